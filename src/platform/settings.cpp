@@ -1,0 +1,120 @@
+#include "platform/settings.h"
+
+#include <algorithm>
+
+namespace rowvane {
+
+namespace {
+
+struct Default {
+    const char16_t* section;
+    const char16_t* key;
+    const char16_t* value;
+};
+
+constexpr Default defaults[] = {
+    {u"intl", u"sDecimal", u"."},
+    {u"intl", u"sThousand", u","},
+    {u"intl", u"sShortDate", u"m/d/yy"},
+    {u"intl", u"sLongDate", u"mmmm d, yyyy"},
+    {u"intl", u"sDate", u"/"},
+    {u"intl", u"sTime", u":"},
+    {u"intl", u"iDate", u"0"},
+    {u"intl", u"iMeasure", u"1"},
+    {u"intl", u"iCurrDigits", u"2"},
+    {u"intl", u"iCurrency", u"0"},
+    {u"intl", u"sCurrency", u"$"},
+    {u"intl", u"iNegCurr", u"0"},
+    {u"VodoDuvod Behavior", u"HTMLGenOnKeyPress", u"YES"},
+    {u"VodoDuvod Behavior", u"HTMLThinBorder", u"FALSE"},
+    {u"VodoDuvod Behavior", u"HTMLEnhancedGrid", u"FALSE"},
+    {u"VodoDuvod Behavior", u"HTMLClipText", u"FALSE"},
+    {u"Row Vane", u"RTL_NoAlignment", u"NO"},
+};
+
+char16_t lowerAscii(char16_t c) { return c >= u'A' && c <= u'Z' ? c + 32 : c; }
+
+std::u16string entryName(std::u16string_view section, std::u16string_view key) {
+    std::u16string name(section);
+    name += u'\n';
+    name += key;
+    std::transform(name.begin(), name.end(), name.begin(), lowerAscii);
+    return name;
+}
+
+}  // namespace
+
+Settings::Settings() { reset(); }
+
+std::u16string Settings::text(std::u16string_view section, std::u16string_view key,
+                              std::u16string_view fallback) const {
+    auto found = values_.find(entryName(section, key));
+    return found == values_.end() ? std::u16string(fallback) : found->second;
+}
+
+int Settings::number(std::u16string_view section, std::u16string_view key, int fallback) const {
+    auto found = values_.find(entryName(section, key));
+    if (found == values_.end()) return fallback;
+    std::u16string_view digits = found->second;
+    bool negative = !digits.empty() && digits[0] == u'-';
+    if (negative) digits.remove_prefix(1);
+    std::int64_t value = 0;
+    for (char16_t c : digits) {
+        if (c < u'0' || c > u'9' || value > INT32_MAX) break;
+        value = value * 10 + (c - u'0');
+    }
+    value = std::min<std::int64_t>(value, INT32_MAX);
+    return static_cast<int>(negative ? -value : value);
+}
+
+bool Settings::flag(std::u16string_view section, std::u16string_view key, bool fallback) const {
+    std::u16string value = text(section, key);
+    if (value.empty()) return fallback;
+    std::transform(value.begin(), value.end(), value.begin(), lowerAscii);
+    return value == u"yes" || value == u"true" || value == u"1";
+}
+
+void Settings::set(std::u16string_view section, std::u16string_view key, std::u16string_view value) {
+    values_[entryName(section, key)] = value;
+    decodeRegional();
+    ++generation_;
+}
+
+void Settings::reset() {
+    values_.clear();
+    for (const Default& entry : defaults) values_[entryName(entry.section, entry.key)] = entry.value;
+    codePage_ = 1252;
+    decodeRegional();
+    ++generation_;
+}
+
+void Settings::setCodePage(int codePage) {
+    codePage_ = codePage;
+    ++generation_;
+}
+
+void Settings::decodeRegional() {
+    auto mark = [this](const char16_t* key, char16_t none) {
+        std::u16string value = text(u"intl", key);
+        return value.empty() ? none : value[0];
+    };
+    regional_.decimalMark = mark(u"sDecimal", u'.');
+    regional_.thousandMark = mark(u"sThousand", 0);
+    regional_.shortDate = text(u"intl", u"sShortDate");
+    regional_.longDate = text(u"intl", u"sLongDate");
+    regional_.dateSeparator = text(u"intl", u"sDate");
+    regional_.timeSeparator = text(u"intl", u"sTime");
+    regional_.dateOrder = static_cast<Regional::DateOrder>(std::clamp(number(u"intl", u"iDate", 0), 0, 2));
+    regional_.metric = number(u"intl", u"iMeasure", 1) == 0;
+    regional_.currencyDigits = std::clamp(number(u"intl", u"iCurrDigits", 2), 0, 9);
+    regional_.currencyPosition = std::clamp(number(u"intl", u"iCurrency", 0), 0, 3);
+    regional_.negativeCurrencyPosition = std::clamp(number(u"intl", u"iNegCurr", 0), 0, 15);
+    regional_.currencySymbol = text(u"intl", u"sCurrency");
+}
+
+Settings& settings() {
+    static Settings store;
+    return store;
+}
+
+}  // namespace rowvane
