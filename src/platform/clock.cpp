@@ -39,11 +39,13 @@ std::uint32_t Clock::ticks() const {
 
 void Clock::set(const RVDateTime& moment) {
     year_month_day calendar(year(moment.year + 1900), month(moment.month + 1u), day(moment.day));
-    fixed_ = Moment(sys_days(calendar)) + hours(moment.hour) + minutes(moment.minute) + seconds(moment.second) +
-             microseconds(moment.microsecond);
+    fixed_ = Moment(sys_days(calendar)) + hours(moment.hour) + minutes(moment.minute) +
+             seconds(moment.second) + microseconds(moment.microsecond);
 }
 
-void Clock::advance(milliseconds span) { fixed_ = moment() + span; }
+void Clock::advance(milliseconds span) {
+    fixed_ = moment() + span;
+}
 
 Clock& systemClock() {
     static Clock clock;

@@ -8,10 +8,10 @@
 
 namespace rowvane {
 
-// The one source of time for dates, timers and messages. It follows the machine's clock until somebody sets it;
-// from then on it only moves when told to.
+// The one source of time for dates, timers and messages. It follows the machine's clock until somebody sets
+// it; from then on it only moves when told to.
 class Clock {
-   public:
+ public:
     // Local date and time.
     RVDateTime now() const;
     // Milliseconds since some fixed moment; wraps like a 32-bit counter.
@@ -21,7 +21,7 @@ class Clock {
     void advance(std::chrono::milliseconds span);
     void followMachine() { fixed_.reset(); }
 
-   private:
+ private:
     using Moment = std::chrono::sys_time<std::chrono::microseconds>;
     Moment moment() const;
 

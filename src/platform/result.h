@@ -17,7 +17,7 @@ struct Error {
 // A value, or the reason why there is none. The caller has to look before it takes the value.
 template <typename T>
 class [[nodiscard]] Result {
-   public:
+ public:
     Result(T value) : content_(std::in_place_index<0>, std::move(value)) {}
     Result(Error error) : content_(std::in_place_index<1>, std::move(error)) {}
 
@@ -33,7 +33,7 @@ class [[nodiscard]] Result {
         return *std::get_if<1>(&content_);
     }
 
-   private:
+ private:
     T& value() {
         assert(*this && "there is an error, not a value");
         return *std::get_if<0>(&content_);
@@ -44,6 +44,8 @@ class [[nodiscard]] Result {
 
 // The outcome of work that yields nothing.
 using Status = Result<std::monostate>;
-inline Status ok() { return std::monostate{}; }
+inline Status ok() {
+    return std::monostate{};
+}
 
 }  // namespace rowvane

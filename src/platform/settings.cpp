@@ -32,7 +32,9 @@ constexpr Default defaults[] = {
     {u"Row Vane", u"RTL_NoAlignment", u"NO"},
 };
 
-char16_t lowerAscii(char16_t c) { return c >= u'A' && c <= u'Z' ? c + 32 : c; }
+char16_t lowerAscii(char16_t c) {
+    return c >= u'A' && c <= u'Z' ? c + 32 : c;
+}
 
 std::u16string entryName(std::u16string_view section, std::u16string_view key) {
     std::u16string name(section);
@@ -44,7 +46,9 @@ std::u16string entryName(std::u16string_view section, std::u16string_view key) {
 
 }  // namespace
 
-Settings::Settings() { reset(); }
+Settings::Settings() {
+    reset();
+}
 
 std::u16string Settings::text(std::u16string_view section, std::u16string_view key,
                               std::u16string_view fallback) const {

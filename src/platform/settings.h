@@ -28,7 +28,7 @@ struct Regional {
 // All that the library reads from its surroundings: profile sections, regional forms, code page. Every entry
 // has a fixed default, so that results are the same on every machine until a host or test sets another value.
 class Settings {
-   public:
+ public:
     Settings();
 
     // Section and key are found in any case.
@@ -49,7 +49,7 @@ class Settings {
     int codePage() const { return codePage_; }
     void setCodePage(int codePage);
 
-   private:
+ private:
     void decodeRegional();
 
     std::map<std::u16string, std::u16string> values_;  // "section\nkey", lower case

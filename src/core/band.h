@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "core/gob.h"
+#include "core/object.h"
+
+namespace rowvane {
+
+// A horizontal strip of the report in which objects stand: page header, detail, footer, summary, the header
+// and trailer of a group, or one of the two layers that cover the whole report.
+class RVBand : public RVVisualObject {
+ public:
+    explicit RVBand(RVBandKind kind);
+
+    RVBandKind kind() const { return kind_; }
+    // "detail", "header", …; "header[2]" for a chain of headers is put together by the writer.
+    std::u16string_view name() const;
+
+    Answer describe(RVDescribeContext&, std::u16string_view property) override;
+    Answer modify(RVSyntaxContext&, std::u16string_view property) override;
+    void writeSyntax(RVDescribeContext&) override;
+    int accept(RVVisitor&) override;
+
+    RVGob* append(std::unique_ptr<RVGob>);
+    RVGob* insertFirst(std::unique_ptr<RVGob>);
+    // Takes the object out and hands it to the caller; null when it isn't here.
+    std::unique_ptr<RVGob> take(RVGob&);
+
+    const std::vector<std::unique_ptr<RVGob>>& objects() const { return objects_; }
+
+    std::int32_t height = 0;  // as declared, in report units
+    bool heightAutosize = false;
+    RVAttribute color;
+    RVAttribute pointer;
+
+    int headerIndex = 0;  // place in the chain of page headers, from 0
+    int groupLevel = -1;  // of a group's bands, from 0
+
+    // Written by the layout.
+    std::int32_t currentHeight = 0;  // in report units; differs from the declared one while it autosizes
+
+ private:
+    RVBandKind kind_;
+    std::vector<std::unique_ptr<RVGob>> objects_;  // in drawing order
+};
+
+}  // namespace rowvane

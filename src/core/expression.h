@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/expr_root.h"
+
+// What the folders below the expression engine ask of it. Implemented in expr/.
+
+namespace rowvane {
+
+class RVInstance;
+
+// Whether the text may be "literal, tab, expression" or is an expression as a whole.
+enum class Split : std::uint8_t { Whole, LiteralOrExpression };
+
+// Compiles a text against the columns, computed fields and arguments of the instance. Null when it doesn't
+// compile; the reason then goes to `message` when one is given.
+RVAttribute rvExprCompile(RVInstance&, std::u16string_view text, RootKind, Split,
+                          std::u16string* message = nullptr);
+
+// The value of an attribute for the instance's evaluation row; the literal stands in for null. An absent
+// attribute gives 0, an empty text, a null date.
+std::int32_t rvExprEvalIntAttr(const RVInstance&, const RVAttribute&);  // lengths in pixels
+double rvExprEvalDoubleAttr(const RVInstance&, const RVAttribute&);
+std::u16string rvExprEvalStringAttr(const RVInstance&, const RVAttribute&);
+RVDateTime rvExprEvalDateTimeAttr(const RVInstance&, const RVAttribute&);
+// The literal length in pixels, without evaluating.
+std::int32_t rvExprAttrLiteralPixels(const RVInstance&, const RVAttribute&);
+
+}  // namespace rowvane

@@ -1,0 +1,159 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "core/band.h"
+#include "core/expr_root.h"
+#include "core/group.h"
+#include "core/owned.h"
+#include "core/rowvane.h"
+#include "core/types.h"
+
+namespace rowvane {
+
+class HostVm;                // platform/host_vm.h
+class RVExprCompileContext;  // expr/compile_context.h
+class RVTableBlock;          // core/table_block.h
+class RVTree;                // objects/tree_settings.h
+
+// ROWVANE(…) settings of printing.
+struct PrintSettings {
+    std::u16string documentName, printerName, fileName, pageRange;
+    std::int32_t marginLeft = 0, marginRight = 0, marginTop = 0, marginBottom = 0;
+    std::int32_t orientation = 0, paperSize = 0, paperSource = 0;
+    std::int32_t copies = 1, quality = 0, color = 0, duplex = 0, scale = 0;
+    std::int32_t columns = 1, columnsWidth = 0;
+    std::int32_t pageRangeInclude = 0;
+    std::int32_t customWidth = 0, customLength = 0;
+    bool collate = true, prompt = false, buttons = false, clipText = false, overrideJob = false;
+    bool canUseDefaultPrinter = false;
+    bool preview = false, previewButtons = false, previewOutline = true, previewRulers = false;
+    std::int32_t previewZoom = 100;
+};
+
+struct LabelSettings {
+    std::u16string name;
+    std::int32_t width = 0, height = 0;
+    std::int32_t rows = 0, rowSpacing = 0, columns = 0, columnSpacing = 0;
+    bool topDown = false, sheet = false;
+    RVGobKind shape = RVGobKind::RoundRectangle;
+    std::int32_t ellipseHeight = 0, ellipseWidth = 0;
+};
+
+struct HelpSettings {
+    std::u16string file, topic;
+    std::int32_t command = 0;
+    std::u16string setFilter, saveAs, retrieveArgument, importFile, setSort, retrieveCriteria,
+        setSortExpression, setCrosstab;
+};
+
+// Pixels per inch and the size of an average character of the device that the report is laid out for.
+struct DeviceScale {
+    int dpiX = 96, dpiY = 96;
+    int characterWidth = 16, characterHeight = 10;
+};
+
+// The words that go with an owner notification: numbers, texts and objects, each where its code says.
+struct NotifyWords {
+    std::intptr_t words[6] = {};
+    std::u16string text;
+    RVGob* object = nullptr;
+};
+
+// One compiled report definition with everything that belongs to it: settings, bands with their objects,
+// data, and the state of the control that shows it. Destroying it frees all. Whoever holds on to an instance
+// across a call to the outside (an owner, a message pump) keeps its InstanceId and looks it up again.
+class RVInstance {
+ public:
+    RVInstance();
+    ~RVInstance();
+    RVInstance(const RVInstance&) = delete;
+    RVInstance& operator=(const RVInstance&) = delete;
+
+    bool isGridLike() const {
+        return style == RVPresentationStyle::Grid || style == RVPresentationStyle::Crosstab ||
+               style == RVPresentationStyle::GridTree;
+    }
+    RVBand* header(int index) const;  // by its number in the chain, from 1
+    // Every band that has objects, in the order of a walk: foreground, headers, detail, footer, summary, each
+    // group's header and trailer, background.
+    std::vector<RVBand*> bands() const;
+    RVGob* findObject(std::u16string_view lowerCaseName) const;
+
+    // --- The definition
+    // -------------------------------------------------------------------------------------
+    RVPresentationStyle style = RVPresentationStyle::Tabular;
+    RVUnits units = RVUnits::ReportUnits;
+    RVColor color = windowColor;
+    std::int32_t timerInterval = 0;
+    std::int32_t rowsPerDetail = 1;
+    std::int32_t rowResize = 0;
+    std::int32_t fontBias = 0;
+    std::int32_t gridColor = -1;
+    std::int32_t gridLines = 0;
+    bool gridColumnMove = true;
+    bool selectedMouse = false;
+    bool htmlRowvane = false;
+    bool noUserPrompt = false;  // no message boxes
+    bool hideGrayLine = false;
+    std::u16string messageTitle;
+    std::u16string
+        sparseNames;  // names or numbers of columns whose repeated values are left out, tab-separated
+    std::u16string oleClientClass, oleClientName;
+    RVAttribute pointer;
+    PrintSettings print;
+    LabelSettings label;
+    HelpSettings help;
+
+    std::vector<std::unique_ptr<RVBand>> headers;  // the chain of page headers, by headerIndex
+    std::unique_ptr<RVBand> detail, footer, summary;
+    std::unique_ptr<RVBand> background, foreground;  // made when an object first names them
+    std::vector<std::unique_ptr<RVGroup>> groups;    // outermost first
+    Owned<RVTableBlock> table;
+    Owned<RVTree> tree;
+    Owned<RVExprCompileContext> compileContext;
+
+    std::unordered_map<std::u16string, RVGob*> objectNames;  // by lower-cased name
+    std::int32_t designWidth = 0;     // right edge of the widest object, in report units
+    int computedFieldCounter = 1000;  // the last number given to a computed field
+
+    bool hasExpressionAttributes = false;
+    bool hasPointers = false;  // an object sets the mouse pointer or may be moved or resized
+    bool syntaxModified = false;
+
+    // --- Scale
+    // ----------------------------------------------------------------------------------------------
+    DeviceScale screen, device;  // what lengths are converted for; `device` while printing
+    std::int32_t zoom = 100;
+    bool scalesForDevice = false;  // printing: lengths go by `device`
+    // Raised by every change that makes converted lengths stale.
+    std::uint32_t scaleGeneration = 1;
+
+    // --- The running control
+    // --------------------------------------------------------------------------------
+    std::uint32_t id = 0;       // see instance_registry.h
+    std::uintptr_t window = 0;  // 0: a data store
+    std::uint32_t windowStyle = 0;
+    HostVm* host = nullptr;
+    std::unique_ptr<RVRowvane> root;
+
+    std::int32_t evaluationRow = 0;  // the row for which expressions are evaluated, from 0
+    std::u16string validationText;   // the typed text while a column's rule is evaluated
+    bool queryMode = false;
+    bool readOnly = false;
+    bool printing = false;
+    bool aggregatesStale = false;
+    bool deferred = false;  // recomputing and redrawing wait; aggregates are only marked stale
+
+    std::int32_t actionCode = 0;  // what the owner answers to the running notification
+    NotifyWords notify;
+    std::uint32_t eventWords[2] = {};  // which notifications the owner wants
+};
+
+}  // namespace rowvane

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "core/expr_root.h"
+#include "platform/lexer.h"
+
+namespace rowvane {
+
+class RVGob;
+class RVInstance;
+
+// What a change of the definition sets off once the whole Modify text has been applied.
+enum class Effect : std::uint32_t {
+    None = 0,
+    RepaintObject = 1 << 0,
+    RepaintWindow = 1 << 1,
+    Relayout = 1 << 2,
+    RowHeights = 1 << 3,
+    ReportWidth = 1 << 4,
+    GridLayout = 1 << 5,
+    GridColumnOrder = 1 << 6,
+    GridResort = 1 << 7,
+    Groups = 1 << 8,  // group breaks and aggregates
+    Labels = 1 << 9,
+    ScrollBars = 1 << 10,
+    Pointer = 1 << 11,       // the mouse pointer may have to change
+    Editor = 1 << 12,        // the column's editor is made anew
+    Dependencies = 1 << 13,  // the object reads other columns now
+    CrosstabRebuild = 1 << 14,
+};
+constexpr Effect operator|(Effect a, Effect b) {
+    return static_cast<Effect>(static_cast<std::uint32_t>(a) | static_cast<std::uint32_t>(b));
+}
+constexpr Effect& operator|=(Effect& a, Effect b) {
+    return a = a | b;
+}
+constexpr bool has(Effect set, Effect one) {
+    return (static_cast<std::uint32_t>(set) & static_cast<std::uint32_t>(one)) != 0;
+}
+
+// Reading a definition, or the statements of a Modify. Both read the same statements from the same kind of
+// token stream; they differ in what a value may look like and in what happens when an expression doesn't
+// compile: a definition keeps it for a second try at its end, a Modify fails.
+struct RVSyntaxContext {
+    enum class Mode : std::uint8_t { Definition, Modify };
+
+    RVSyntaxContext(RVInstance& instance, std::u16string_view text, Mode mode)
+        : instance(instance), tokens(text), mode(mode) {}
+
+    RVInstance& instance;
+    TokenStream tokens;
+    Mode mode;
+
+    // The first error, ready for people; empty while there is none.
+    std::u16string error;
+
+    // Equal constants of a definition are one root, found by kind and source text.
+    std::unordered_multimap<std::u16string, RVAttribute> constants;
+    // Attributes whose text didn't compile where it was read.
+    std::vector<RVAttribute> placeholders;
+
+    // Modify only.
+    Effect effects = Effect::None;
+    std::vector<RVGob*> changedColumns;  // their editors are made anew
+    bool stop = false;                   // the rest of the text is ignored
+    RVInstance* crosstab = nullptr;      // set while its source definition answers for it
+    int starDepth = 0;                   // how deep statements for all objects ("*.…") stand in each other
+};
+
+// Answering a Describe request, or writing a definition.
+struct RVDescribeContext {
+    explicit RVDescribeContext(RVInstance& instance) : instance(instance) {}
+
+    RVInstance& instance;
+    std::u16string output;
+    bool answered = false;  // something was written, if only an empty text: the next answer takes a new line
+
+    RVGob* object = nullptr;         // the object that the last item named
+    int column = 0;                  // and its table column, from 1
+    RVInstance* crosstab = nullptr;  // set while its source definition answers for it
+};
+
+}  // namespace rowvane

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <string_view>
+
+#include "platform/datetime.h"
+#include "platform/decimal.h"
+
+// The codes that definitions, hosts and stored files use. Their numbers are fixed.
+
+namespace rowvane {
+
+// A null number is the largest finite double.
+inline constexpr double nullNumber = std::numeric_limits<double>::max();
+inline constexpr bool isNull(double number) {
+    return number == nullNumber;
+}
+
+// Colours are 0x00bbggrr; a high flag bit names a system colour instead.
+using RVColor = std::uint32_t;
+inline constexpr RVColor windowColor = 0x40000000;
+
+enum class RVPresentationStyle : std::uint8_t {
+    Tabular,  // also form and group
+    Grid,
+    Label,
+    Graph,
+    Crosstab,
+    Composite,
+    Ole,
+    RichText,
+    Tree,
+    GridTree,
+};
+
+enum class RVUnits : std::uint8_t { ReportUnits, Pixels, ThousandthInch, ThousandthCentimetre };
+
+enum class RVBandKind : std::uint8_t {
+    Background,
+    Detail,
+    Footer,
+    Foreground,
+    GroupHeader,
+    GroupTrailer,
+    Header,
+    Summary,
+};
+
+enum class RVGobKind : std::uint8_t {
+    Bitmap,
+    Column,
+    Compute,
+    Ellipse,
+    Line,
+    Rectangle,
+    RoundRectangle,
+    Text,
+    TableBlob,
+    Graph,
+    Crosstab,
+    Report,
+    Ole,
+    Button,
+    GroupBox,
+    InkPicture,
+};
+inline constexpr int gobKindCount = 16;
+
+enum class RVColumnType : std::uint8_t {
+    None = 0,
+    Char = 1,
+    Number = 2,
+    DateTime = 3,
+    Date = 4,
+    Time = 5,
+    Timestamp = 6,
+    Blob = 7,
+    LargeValue = 8,
+    Decimal = 10,
+    Real = 11,
+    Long = 12,
+    ULong = 13,
+};
+
+// The static type of an expression.
+enum class RVExprType : std::uint8_t {
+    String = 0,
+    Number = 1,
+    Boolean = 3,
+    Time = 5,
+    DateTime = 6,  // dates as well
+    Bitmap = 7,
+    Unknown = 8,
+    Decimal = 9,
+};
+
+enum class RVBuffer : std::uint8_t { Primary, Delete, Filter };
+
+// The result codes of the exported interface.
+enum RVApiResult : int {
+    RV_OK = 1,
+    RV_ERR_ROW = -1,
+    RV_ERR_COLUMN = -2,
+    RV_ERR_NOTHING_CURRENT = -3,
+    RV_ERR_NO_COLUMN_OBJECT = -4,
+    RV_ERR_HANDLE = -5,
+    RV_ERR_NAME = -6,
+    RV_ERR_EXPRESSION = -7,
+    RV_ERR_STORAGE = -8,
+    RV_ERR_CANCELLED = -9,
+    RV_ERR_NO_REPORT = -13,
+    RV_ERR_NO_GRAPH = -14,
+    RV_ERR_NO_CODE = -15,
+    RV_ERR_NO_TREE = -16,
+};
+
+// How work on one named thing ended: done, refused, or the name belongs to somebody else.
+enum class Answer : std::uint8_t { Done, Failed, NotMine };
+
+}  // namespace rowvane
