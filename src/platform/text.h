@@ -1,0 +1,75 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace rowvane {
+
+// Text services without a locale: results are the same on every machine. Case is mapped unit by unit, so a
+// text never changes its length.
+
+char16_t toLower(char16_t unit);
+char16_t toUpper(char16_t unit);
+std::u16string toLower(std::u16string_view text);
+std::u16string toUpper(std::u16string_view text);
+void makeLower(std::u16string& text);
+void makeUpper(std::u16string& text);
+
+// Both fold to upper case: the first for letters compared with texts in upper case, the second for access
+// keys compared with virtual key codes.
+inline char16_t shrCharFoldCase(char16_t unit) {
+    return toUpper(unit);
+}
+inline char16_t shrAccelFoldCase(char16_t unit) {
+    return toUpper(unit);
+}
+
+bool isLetter(char32_t character);
+bool isLetterOrDigit(char32_t character);
+bool isSpace(char32_t character);
+inline bool isDigit(char32_t character) {
+    return character >= U'0' && character <= U'9';
+}
+
+// The character at a position and its length in units; a lone surrogate stands for itself.
+struct Character {
+    char32_t code;
+    std::size_t length;
+};
+Character characterAt(std::u16string_view text, std::size_t position);
+
+// Orders by lower-cased code units: "." < digits < "_" < letters. Below 0, 0 or above 0.
+int compareCaseBlind(std::u16string_view a, std::u16string_view b);
+bool equalCaseBlind(std::u16string_view a, std::u16string_view b);
+bool startsWithCaseBlind(std::u16string_view text, std::u16string_view start);
+
+// The order that people expect of sorted names: signs, digits, letters; letters first without case and
+// accents, then accents decide, then lower case before upper case. 0 only for identical texts.
+int compareUserOrder(std::u16string_view a, std::u16string_view b);
+
+// Without the given characters at the end; those at the start count.
+std::u16string_view shrStrTrimChar(std::u16string_view text, char16_t blank = u' ');
+// Without white space at both ends.
+std::u16string_view trimSpace(std::u16string_view text);
+
+// A heading made of a name: "order_date" becomes "Order Date".
+std::u16string shrMakeLabel(std::u16string_view name);
+
+// The number at the start of a text, after white space; "." is the decimal mark. What follows the number is
+// ignored; `length` counts the units read, 0 when there is no number (its value is then 0). Values out of
+// range become infinite or the nearest integer.
+double textToDouble(std::u16string_view text, std::size_t* length = nullptr);
+std::int32_t textToLong(std::u16string_view text, std::size_t* length = nullptr);
+std::uint32_t textToULong(std::u16string_view text, std::size_t* length = nullptr);
+
+// value * numerator / denominator without overflow on the way, halves away from zero; -1 when the result
+// doesn't fit or the denominator is 0.
+std::int32_t mulDiv(std::int32_t value, std::int32_t numerator, std::int32_t denominator);
+
+// For file names, error texts and other interfaces that speak UTF-8. What is malformed becomes U+FFFD.
+std::string toUtf8(std::u16string_view text);
+std::u16string fromUtf8(std::string_view text);
+
+}  // namespace rowvane
