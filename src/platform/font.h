@@ -59,7 +59,7 @@ class Typeface;
 // and alive until the process ends: keep the address.
 class RealFont {
  public:
-    ~RealFont();
+    ~RealFont() = delete;
     RealFont(const RealFont&) = delete;
 
     const Font& description() const { return description_; }
