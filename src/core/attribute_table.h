@@ -66,8 +66,9 @@ struct Choice {
     std::int32_t value;  // the first word of a value is the one that is written
 };
 
-// When an attribute stands in a written statement.
-enum class Written : std::uint8_t { Never, WhenSet, WhenNotDefault, Always };
+// When an attribute stands in a written statement. A text or an expression is set when there is one, a number
+// when it differs from the default.
+enum class Written : std::uint8_t { Never, WhenSet, Always };
 
 struct Attribute;
 
@@ -89,11 +90,15 @@ struct Attribute {
     // Numbers outside are refused.
     std::int32_t least = INT32_MIN;
     std::int32_t most = INT32_MAX;
-    std::int32_t fallback = 0;  // the default; WhenNotDefault compares with it
+    std::int32_t fallback = 0;  // the default, which the object's member starts with
+    bool keepsOnBadNumber =
+        false;  // a Modify with no number, or one out of range, changes nothing and succeeds
     std::span<const Choice> choices = {};
 
     const char16_t* absent = u"?";  // what Describe answers without a value
+    bool answersEscaped = false;    // a text is answered as it would stand in a statement
     Written written = Written::WhenSet;
+    bool (*writtenIf)(const void* holder) = nullptr;  // written only while this holds
     Effect effects = Effect::None;
 
     bool inStatement = true;  // false: only Describe and Modify know it
@@ -108,7 +113,7 @@ struct Attribute {
 // …). The order of the rows is the order in which they are written.
 class AttributeTable {
  public:
-    // Rows of a shared table, which apply to one member of the class.
+    // Rows of a shared table, which apply to a base or one member of the class.
     struct Part {
         const AttributeTable& table;
         void* (*member)(void* object);
@@ -118,8 +123,7 @@ class AttributeTable {
     AttributeTable(std::initializer_list<Section> sections);
 
     struct Entry {
-        const Attribute* attribute;
-        const AttributeTable* part;          // non-null: the row belongs to this part
+        const Attribute* attribute = nullptr;
         std::vector<void* (*)(void*)> path;  // from the object to the one that holds the field
 
         void* holder(void* object) const {
@@ -131,17 +135,25 @@ class AttributeTable {
     // In any case; null when the class has no such attribute.
     const Entry* find(std::u16string_view name) const;
     const std::vector<Entry>& entries() const { return entries_; }
+    // The listed names in alphabetical order, each with the prefix, separated by tabs.
+    std::u16string listedNames(std::u16string_view prefix = {}) const;
 
  private:
     std::vector<Entry> entries_;         // in written order
     std::vector<std::uint16_t> byName_;  // sorted for find
 };
 
+template <typename Class, auto member>
+constexpr auto memberPart() {
+    return [](void* object) -> void* { return &(static_cast<Class*>(object)->*member); };
+}
 template <auto member>
-constexpr auto partOf() {
-    return [](void* object) -> void* {
-        return &(static_cast<typename MemberOf<decltype(member)>::type*>(object)->*member);
-    };
+constexpr auto memberPart() {
+    return memberPart<typename MemberOf<decltype(member)>::type, member>();
+}
+template <typename Class, typename Base>
+constexpr auto basePart() {
+    return [](void* object) -> void* { return static_cast<Base*>(static_cast<Class*>(object)); };
 }
 
 // Reads `keyword = value …` up to the closing parenthesis, which stays. False on the first fault; what was

@@ -15,8 +15,8 @@ class RVBand : public RVVisualObject {
     explicit RVBand(RVBandKind kind);
 
     RVBandKind kind() const { return kind_; }
-    // "detail", "header", …; "header[2]" for a chain of headers is put together by the writer.
-    std::u16string_view name() const;
+    // How statements and answers name the band: "detail", "header" or "header[2]", "trailer.1".
+    std::u16string reference(const RVInstance&) const;
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
@@ -45,5 +45,12 @@ class RVBand : public RVVisualObject {
     RVBandKind kind_;
     std::vector<std::unique_ptr<RVGob>> objects_;  // in drawing order
 };
+
+// The band that "band=" names: detail, footer, summary, header or header[2], header.1 and trailer.1 of a
+// group, background and foreground, which are made when first named. Null when there is no such band.
+RVBand* readBandReference(RVSyntaxContext&);
+
+// Reads the statement of a band, behind "(". The number is that of a header in its chain, from 1.
+bool readBand(RVSyntaxContext&, RVBandKind, int headerNumber);
 
 }  // namespace rowvane

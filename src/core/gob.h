@@ -10,9 +10,19 @@ class RVPaintContext;
 
 enum class SlideUp : std::uint8_t { No, AllAbove, DirectlyAbove };
 
+// Where an object stands in its band, in report units.
+struct GobPlace {
+    RVAttribute x, y, width, height;
+};
+
+struct Accessibility {
+    RVAttribute name, description;
+    std::int32_t role = 0;
+};
+
 // The base of everything that a band shows: texts, columns, computed fields, pictures, shapes, nested
-// reports. A class derives from it, holds its attributes as plain members and lists them in one
-// AttributeTable; the engine in attribute_table.h parses, describes, modifies and writes from that table.
+// reports. A class derives from it, holds its own attributes as plain members and lists all in one
+// AttributeTable; the engine in attribute_table.h reads, describes, modifies and writes from that table.
 //
 // Geometry is in device pixels at the current zoom, for the instance's evaluation row.
 class RVGob : public RVVisualObject {
@@ -21,32 +31,38 @@ class RVGob : public RVVisualObject {
 
     RVGobKind kind() const { return kind_; }
 
-    // All attributes of the class, and the object as the type for which the table was written.
+    // The statement's keyword, which is also what Describe answers to "type".
+    virtual std::u16string_view keyword() const = 0;
+    // All attributes of the class, and the object as the class for which the table was written: `return
+    // this;`.
     virtual const AttributeTable& attributes() const = 0;
     virtual void* self() = 0;
+    // Called when the statement has been read, before the object enters its band: checks that what the class
+    // requires is there. False refuses the statement.
+    virtual bool complete(RVSyntaxContext&) { return true; }
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
     void writeSyntax(RVDescribeContext&) override;
+    int accept(RVVisitor&) override;
 
-    virtual int x(const RVInstance&) const = 0;
-    virtual int y(const RVInstance&) const = 0;
-    virtual int width(const RVInstance&) const = 0;
-    virtual int height(const RVInstance&) const = 0;
+    virtual int x(const RVInstance&) const;
+    virtual int y(const RVInstance&) const;
+    virtual int width(const RVInstance&) const;
+    virtual int height(const RVInstance&) const;
     // The height that the content needs; 0 for objects without content.
     virtual int autoHeight(RVInstance&, RVPaintContext&, int /*row*/) { return 0; }
     // The width that the displayed value takes.
     virtual int displayWidth(RVInstance& instance, RVPaintContext&, int /*row*/) { return width(instance); }
-    // The literal x and width, without evaluating expressions.
-    virtual int designX(const RVInstance&) const = 0;
-    virtual int designWidth(const RVInstance&) const = 0;
-    virtual int border(const RVInstance&) const { return 0; }
+    // The right edge by the literal place, in report units: what the report's width goes by.
+    virtual std::int32_t designRight(const RVInstance&) const;
 
     std::u16string name;  // lower case
     RVBand* band = nullptr;
-    RVAttribute visible;
-    RVAttribute tag;
-    RVAttribute pointer;
+    RVAttribute visible, tag, pointer;
+    GobPlace place;
+    RVAttribute border;
+    Accessibility accessible;
 
     bool moveable = false;
     bool resizeable = false;
@@ -64,5 +80,15 @@ class RVGob : public RVVisualObject {
  private:
     RVGobKind kind_;
 };
+
+// The attributes of RVGob itself, in written order; the place; the accessibility texts. Class tables take
+// them in as parts.
+const AttributeTable& gobAttributes();
+const AttributeTable& gobPlaceAttributes();
+const AttributeTable& gobAccessibilityAttributes();
+
+// Reads the statement of an object, behind "(", and puts the object into the band that it names. Null when
+// the statement is refused.
+RVGob* readGob(RVSyntaxContext&, std::unique_ptr<RVGob>);
 
 }  // namespace rowvane

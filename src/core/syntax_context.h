@@ -17,8 +17,7 @@ class RVInstance;
 // What a change of the definition sets off once the whole Modify text has been applied.
 enum class Effect : std::uint32_t {
     None = 0,
-    RepaintObject = 1 << 0,
-    RepaintWindow = 1 << 1,
+    Repaint = 1 << 0,
     Relayout = 1 << 2,
     RowHeights = 1 << 3,
     ReportWidth = 1 << 4,
@@ -59,7 +58,7 @@ struct RVSyntaxContext {
     // The first error, ready for people; empty while there is none.
     std::u16string error;
 
-    // Equal constants of a definition are one root, found by kind and source text.
+    // Equal constants of a definition are one root, found by source text.
     std::unordered_multimap<std::u16string, RVAttribute> constants;
     // Attributes whose text didn't compile where it was read.
     std::vector<RVAttribute> placeholders;

@@ -1,0 +1,176 @@
+#include "core/band.h"
+
+#include <algorithm>
+
+#include "core/attribute_table.h"
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/syntax_read.h"
+#include "core/visitor.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr Attribute bandRows[] = {
+    {.name = u"height",
+     .field = at<&RVBand::height>(),
+     .form = Form::Integer,
+     .written = Written::Always,
+     .effects = Effect::Relayout},
+    {.name = u"color", .field = at<&RVBand::color>(), .effects = Effect::Repaint},
+    {.name = u"pointer",
+     .field = at<&RVBand::pointer>(),
+     .kind = RootKind::Pointer,
+     .effects = Effect::Pointer},
+    {.name = u"height.autosize",
+     .field = at<&RVBand::heightAutosize>(),
+     .form = Form::YesNo,
+     .effects = Effect::Relayout},
+};
+
+const AttributeTable& bandAttributes() {
+    static const AttributeTable table{std::span(bandRows)};
+    return table;
+}
+
+std::u16string numbered(std::u16string_view before, int number, std::u16string_view after = {}) {
+    std::u16string text(before);
+    writeNumber(text, number);
+    return text.append(after);
+}
+
+}  // namespace
+
+RVBand::RVBand(RVBandKind kind) : kind_(kind) {}
+
+std::u16string RVBand::reference(const RVInstance& instance) const {
+    switch (kind_) {
+        case RVBandKind::Background:
+            return u"background";
+        case RVBandKind::Detail:
+            return u"detail";
+        case RVBandKind::Footer:
+            return u"footer";
+        case RVBandKind::Foreground:
+            return u"foreground";
+        case RVBandKind::GroupHeader:
+            return numbered(u"header.", groupLevel + 1);
+        case RVBandKind::GroupTrailer:
+            return numbered(u"trailer.", groupLevel + 1);
+        case RVBandKind::Header:
+            return instance.headers.size() > 1 ? numbered(u"header[", headerIndex + 1, u"]") : u"header";
+        case RVBandKind::Summary:
+            return u"summary";
+    }
+    return u"?";
+}
+
+Answer RVBand::describe(RVDescribeContext& context, std::u16string_view property) {
+    return describeAttribute(context, bandAttributes(), this, property);
+}
+
+Answer RVBand::modify(RVSyntaxContext& context, std::u16string_view property) {
+    std::int32_t before = height;
+    Answer answer = modifyAttribute(context, bandAttributes(), this, property);
+    if (height < 0) height = before;
+    if (pointer) context.instance.hasPointers = true;
+    return answer;
+}
+
+void RVBand::writeSyntax(RVDescribeContext& context) {
+    context.output += reference(context.instance);
+    context.output += u'(';
+    writeAttributes(context, bandAttributes(), this);
+    context.output += u")\r\n";
+}
+
+int RVBand::accept(RVVisitor& visitor) {
+    return visitor.visitBand(*this);
+}
+
+RVGob* RVBand::append(std::unique_ptr<RVGob> gob) {
+    gob->band = this;
+    // Copies made by the label layout stay behind the objects that they copy.
+    auto place = gob->generated ? objects_.end()
+                                : std::find_if(objects_.begin(), objects_.end(),
+                                               [](const auto& object) { return object->generated; });
+    return objects_.insert(place, std::move(gob))->get();
+}
+
+RVGob* RVBand::insertFirst(std::unique_ptr<RVGob> gob) {
+    gob->band = this;
+    return objects_.insert(objects_.begin(), std::move(gob))->get();
+}
+
+std::unique_ptr<RVGob> RVBand::take(RVGob& gob) {
+    auto found = std::find_if(objects_.begin(), objects_.end(),
+                              [&](const auto& object) { return object.get() == &gob; });
+    if (found == objects_.end()) return nullptr;
+    std::unique_ptr<RVGob> taken = std::move(*found);
+    objects_.erase(found);
+    taken->band = nullptr;
+    return taken;
+}
+
+RVBand* readBandReference(RVSyntaxContext& context) {
+    RVInstance& instance = context.instance;
+    auto name = readWord(context);
+    if (!name) return nullptr;
+
+    if (context.tokens.matchOperator(u"[")) {
+        auto number = context.tokens.next(TokenKind::Integer);
+        bool closed = number && context.tokens.matchOperator(u"]");
+        return closed && *name == u"header" ? instance.header(textToLong(*number)) : nullptr;
+    }
+
+    auto madeOnce = [](std::unique_ptr<RVBand>& band, RVBandKind kind) {
+        if (!band) band = std::make_unique<RVBand>(kind);
+        return band.get();
+    };
+    if (*name == u"detail") return instance.detail.get();
+    if (*name == u"header") return instance.headers.front().get();
+    if (*name == u"footer") return instance.footer.get();
+    if (*name == u"summary") return instance.summary.get();
+    if (*name == u"background") return madeOnce(instance.background, RVBandKind::Background);
+    if (*name == u"foreground") return madeOnce(instance.foreground, RVBandKind::Foreground);
+
+    std::size_t dot = name->find(u'.');
+    if (dot == name->npos) return nullptr;
+    int level = textToLong(std::u16string_view(*name).substr(dot + 1));
+    if (level < 1 || level > static_cast<int>(instance.groups.size())) return nullptr;
+    const RVGroup& group = *instance.groups[static_cast<std::size_t>(level) - 1];
+    if (name->starts_with(u"header.")) return group.header.get();
+    return name->starts_with(u"trailer.") ? group.trailer.get() : nullptr;
+}
+
+bool readBand(RVSyntaxContext& context, RVBandKind kind, int headerNumber) {
+    RVInstance& instance = context.instance;
+    auto read = [&](RVBand& band) {
+        bool done = readAttributes(context, bandAttributes(), &band);
+        if (band.pointer) instance.hasPointers = true;
+        return done;
+    };
+    switch (kind) {
+        case RVBandKind::Detail:
+            return read(*instance.detail);
+        case RVBandKind::Footer:
+            return read(*instance.footer);
+        case RVBandKind::Summary:
+            return read(*instance.summary);
+        default:
+            break;
+    }
+    if (headerNumber <= 1) return read(*instance.headers.front());
+
+    auto band = std::make_unique<RVBand>(RVBandKind::Header);
+    band->headerIndex = headerNumber - 1;
+    if (!read(*band)) return false;
+    auto place = std::find_if(instance.headers.begin(), instance.headers.end(),
+                              [&](const auto& header) { return header->headerIndex >= band->headerIndex; });
+    instance.headers.insert(place, std::move(band));
+    return true;
+}
+
+}  // namespace rowvane

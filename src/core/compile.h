@@ -1,0 +1,16 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "core/instance.h"
+
+namespace rowvane {
+
+// Turns a definition text into an instance with its root object. Null when there is an error; the first one,
+// with its line and column, goes to `error`. An empty text gives null without a message.
+std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* error = nullptr,
+                                      HostVm* host = nullptr);
+
+}  // namespace rowvane

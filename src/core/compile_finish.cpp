@@ -1,0 +1,25 @@
+#include "core/compile_finish.h"
+
+#include "core/expression.h"
+#include "core/instance.h"
+
+namespace rowvane {
+
+void retryPlaceholders(RVSyntaxContext& context) {
+    auto compiles = [&](const RVAttribute& attribute) {
+        RootKind kind = attribute->kind;
+        bool whole = kind == RootKind::Any || kind == RootKind::Number || kind == RootKind::Boolean;
+        RVAttribute compiled = rvExprCompile(context.instance, attribute->source, kind,
+                                             whole ? Split::Whole : Split::LiteralOrExpression);
+        if (!compiled) return false;
+        compiled->axis = attribute->axis;
+        if (!compiled->isLiteral()) context.instance.hasExpressionAttributes = true;
+        // In place: everybody who holds the attribute sees the compiled one.
+        *attribute = std::move(*compiled);
+        return true;
+    };
+    while (std::erase_if(context.placeholders, compiles) > 0) {
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <memory>
+
+#include "core/rowvane.h"
+#include "core/syntax_context.h"
+
+namespace rowvane {
+
+// Compiles the attributes that waited for the rest of the definition, again and again while that helps. Those
+// that never compile keep their default.
+void retryPlaceholders(RVSyntaxContext&);
+
+// What happens when the whole definition has been read. Implemented in host/, where every folder is known.
+bool finishDefinition(RVSyntaxContext&);
+std::unique_ptr<RVRowvane> makeRoot(RVInstance&);
+
+}  // namespace rowvane

@@ -1,0 +1,65 @@
+#include "core/describe_write.h"
+
+#include <charconv>
+
+#include "platform/lexer.h"
+
+namespace rowvane {
+
+namespace {
+
+void startAnswer(RVDescribeContext& context) {
+    if (context.answered) context.output += u'\n';
+    context.answered = true;
+}
+
+}  // namespace
+
+void writeNumber(std::u16string& out, std::int64_t number) {
+    char digits[24];
+    auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
+    out.append(digits, end);
+}
+
+void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text) {
+    out += name;
+    out += u"=\"";
+    appendEscapedSyntax(out, text);
+    out += u"\" ";
+}
+
+void answerNumber(RVDescribeContext& context, std::int64_t number) {
+    startAnswer(context);
+    writeNumber(context.output, number);
+}
+
+void answerText(RVDescribeContext& context, std::u16string_view text) {
+    startAnswer(context);
+    context.output += text;
+}
+
+void answerYesNo(RVDescribeContext& context, bool value) {
+    answerText(context, value ? u"yes" : u"no");
+}
+
+void answerExpression(RVDescribeContext& context, const RVAttribute& attribute, std::u16string_view absent) {
+    startAnswer(context);
+    if (!attribute) {
+        context.output += absent;
+        return;
+    }
+    const std::u16string& text = attribute->source;
+    bool plain = text.find_first_of(u"?!\t\n") == text.npos && !text.starts_with(u'"');
+    if (plain) {
+        context.output += text;
+        return;
+    }
+    context.output += u'"';
+    for (char16_t c : text) {
+        if (c == u'"') context.output += u'~';
+        context.output += c;
+    }
+    context.output += u'"';
+}
+
+}  // namespace rowvane

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "core/syntax_context.h"
+
+// Answers of Describe, one a line, and the pieces of written statements.
+
+namespace rowvane {
+
+void answerNumber(RVDescribeContext&, std::int64_t);
+void answerText(RVDescribeContext&, std::u16string_view);
+void answerYesNo(RVDescribeContext&, bool);
+// The text of an attribute, in quotes where it would otherwise not read as one value; `absent` without one.
+void answerExpression(RVDescribeContext&, const RVAttribute&, std::u16string_view absent = u"?");
+
+void writeNumber(std::u16string& out, std::int64_t);
+// name="text" and a blank, the text escaped.
+void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text);
+
+}  // namespace rowvane

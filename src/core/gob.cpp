@@ -1,0 +1,211 @@
+#include "core/gob.h"
+
+#include "core/attribute_table.h"
+#include "core/describe_write.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/syntax_read.h"
+#include "core/units.h"
+#include "core/visitor.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr Choice slideUpWords[] = {
+    {u"no", static_cast<int>(SlideUp::No)},
+    {u"allabove", static_cast<int>(SlideUp::AllAbove)},
+    {u"directlyabove", static_cast<int>(SlideUp::DirectlyAbove)},
+    {u"false", static_cast<int>(SlideUp::No)},
+    {u"off", static_cast<int>(SlideUp::No)},
+    {u"0", static_cast<int>(SlideUp::No)},
+};
+
+bool readBand(RVSyntaxContext& context, void* object, const Attribute&) {
+    RVBand* band = readBandReference(context);
+    static_cast<RVGob*>(object)->band = band;
+    return band != nullptr;
+}
+
+Answer describeBand(RVDescribeContext& context, void* object, const Attribute&) {
+    const RVGob& gob = *static_cast<RVGob*>(object);
+    answerText(context, gob.band ? gob.band->reference(context.instance) : u"?");
+    return Answer::Done;
+}
+
+void writeBand(RVDescribeContext& context, void* object, const Attribute&) {
+    const RVGob& gob = *static_cast<RVGob*>(object);
+    if (!gob.band) return;
+    context.output += u"band=";
+    context.output += gob.band->reference(context.instance);
+    context.output += u' ';
+}
+
+constexpr AttributeWays bandWays = {.read = readBand, .describe = describeBand, .write = writeBand};
+
+constexpr Effect moved = Effect::Repaint | Effect::ReportWidth | Effect::Dependencies;
+
+constexpr Attribute commonRows[] = {
+    {.name = u"name", .field = at<&RVGob::name>(), .form = Form::Word, .inModify = false},
+    {.name = u"visible",
+     .field = at<&RVGob::visible>(),
+     .absent = u"1",
+     .effects = Effect::Repaint | Effect::Dependencies | Effect::GridColumnOrder},
+    {.name = u"pointer",
+     .field = at<&RVGob::pointer>(),
+     .kind = RootKind::Pointer,
+     .effects = Effect::Pointer},
+    {.name = u"tag", .field = at<&RVGob::tag>(), .kind = RootKind::Text},
+    {.name = u"moveable", .field = at<&RVGob::moveable>(), .form = Form::ZeroOne, .effects = Effect::Pointer},
+    {.name = u"sizetodisplay",
+     .field = at<&RVGob::sizeToDisplay>(),
+     .form = Form::ZeroOne,
+     .inModify = false},
+    {.name = u"resizeable",
+     .field = at<&RVGob::resizeable>(),
+     .form = Form::ZeroOne,
+     .effects = Effect::Pointer},
+    {.name = u"righttoleft",
+     .field = at<&RVGob::rightToLeft>(),
+     .form = Form::ZeroOne,
+     .effects = Effect::Repaint},
+    {.name = u"slideleft", .field = at<&RVGob::slideLeft>(), .form = Form::YesNo, .effects = Effect::Repaint},
+    {.name = u"height.autosize",
+     .field = at<&RVGob::heightAutosize>(),
+     .form = Form::YesNo,
+     .effects = Effect::RowHeights | Effect::Repaint},
+    {.name = u"hidesnaked",
+     .field = at<&RVGob::hideSnaked>(),
+     .form = Form::ZeroOne,
+     .effects = Effect::Repaint},
+    {.name = u"slideup",
+     .field = at<&RVGob::slideUp>(),
+     .form = Form::Choice,
+     .choices = slideUpWords,
+     .effects = Effect::RowHeights | Effect::Repaint},
+    {.name = u"band", .inModify = false, .ways = &bandWays},
+};
+
+constexpr Attribute placeRows[] = {
+    {.name = u"x", .field = at<&GobPlace::x>(), .axis = Axis::Horizontal, .effects = moved},
+    {.name = u"y",
+     .field = at<&GobPlace::y>(),
+     .axis = Axis::Vertical,
+     .effects = moved | Effect::RowHeights},
+    {.name = u"height",
+     .field = at<&GobPlace::height>(),
+     .axis = Axis::Vertical,
+     .effects = moved | Effect::RowHeights},
+    {.name = u"width", .field = at<&GobPlace::width>(), .axis = Axis::Horizontal, .effects = moved},
+};
+
+constexpr Attribute accessibilityRows[] = {
+    {.name = u"accessiblename", .field = at<&Accessibility::name>(), .kind = RootKind::Text},
+    {.name = u"accessibledescription", .field = at<&Accessibility::description>(), .kind = RootKind::Text},
+    {.name = u"accessiblerole",
+     .field = at<&Accessibility::role>(),
+     .form = Form::Integer,
+     .keepsOnBadNumber = true},
+};
+
+// What a border adds to the width of an object, in pixels.
+int borderExtra(std::int32_t border) {
+    switch (border) {
+        case 1:
+            return 4;
+        case 2:
+            return 1;
+        case 3:
+            return 4;  // a sizing frame
+        case 5:
+        case 6:
+            return 2;
+        default:
+            return 0;
+    }
+}
+
+std::int32_t literalNumber(const RVAttribute& attribute) {
+    auto* number = attribute ? std::get_if<std::int32_t>(&attribute->literal) : nullptr;
+    return number ? *number : 0;
+}
+
+}  // namespace
+
+const AttributeTable& gobAttributes() {
+    static const AttributeTable table{std::span(commonRows)};
+    return table;
+}
+
+const AttributeTable& gobPlaceAttributes() {
+    static const AttributeTable table{std::span(placeRows)};
+    return table;
+}
+
+const AttributeTable& gobAccessibilityAttributes() {
+    static const AttributeTable table{std::span(accessibilityRows)};
+    return table;
+}
+
+Answer RVGob::describe(RVDescribeContext& context, std::u16string_view property) {
+    if (property == u"type") {
+        answerText(context, keyword());
+        return Answer::Done;
+    }
+    if (property == u"attributes") {
+        answerText(context, attributes().listedNames());
+        return Answer::Done;
+    }
+    return describeAttribute(context, attributes(), self(), property);
+}
+
+Answer RVGob::modify(RVSyntaxContext& context, std::u16string_view property) {
+    Answer answer = modifyAttribute(context, attributes(), self(), property);
+    if (moveable || resizeable || pointer) context.instance.hasPointers = true;
+    return answer;
+}
+
+void RVGob::writeSyntax(RVDescribeContext& context) {
+    context.output += keyword();
+    context.output += u'(';
+    writeAttributes(context, attributes(), self());
+    context.output += u")\r\n";
+}
+
+int RVGob::accept(RVVisitor& visitor) {
+    return visitor.visitGob(*this);
+}
+
+int RVGob::x(const RVInstance& instance) const {
+    return rvExprEvalIntAttr(instance, place.x);
+}
+int RVGob::y(const RVInstance& instance) const {
+    return rvExprEvalIntAttr(instance, place.y);
+}
+int RVGob::width(const RVInstance& instance) const {
+    return rvExprEvalIntAttr(instance, place.width);
+}
+int RVGob::height(const RVInstance& instance) const {
+    return rvExprEvalIntAttr(instance, place.height);
+}
+
+std::int32_t RVGob::designRight(const RVInstance& instance) const {
+    return literalNumber(place.x) + literalNumber(place.width) +
+           rvPixelsToUnitsX(instance, borderExtra(literalNumber(border)));
+}
+
+RVGob* readGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
+    RVInstance& instance = context.instance;
+    if (!readAttributes(context, gob->attributes(), gob->self())) return nullptr;
+    if (!gob->band || !gob->complete(context)) {
+        syntaxError(context);
+        return nullptr;
+    }
+    if (!gob->sizeToDisplay)
+        instance.designWidth = std::max(instance.designWidth, gob->designRight(instance));
+    if (gob->moveable || gob->resizeable || gob->pointer) instance.hasPointers = true;
+    if (!gob->name.empty()) instance.objectNames.insert_or_assign(gob->name, gob.get());
+    return gob->band->append(std::move(gob));
+}
+
+}  // namespace rowvane

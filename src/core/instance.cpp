@@ -1,0 +1,43 @@
+#include "core/instance.h"
+
+namespace rowvane {
+
+RVInstance::RVInstance()
+    : detail(std::make_unique<RVBand>(RVBandKind::Detail)),
+      footer(std::make_unique<RVBand>(RVBandKind::Footer)),
+      summary(std::make_unique<RVBand>(RVBandKind::Summary)) {
+    headers.push_back(std::make_unique<RVBand>(RVBandKind::Header));
+}
+
+RVInstance::~RVInstance() = default;
+
+RVBand* RVInstance::header(int number) const {
+    for (auto& band : headers)
+        if (band->headerIndex + 1 == number) return band.get();
+    return nullptr;
+}
+
+std::vector<RVBand*> RVInstance::bands() const {
+    std::vector<RVBand*> all;
+    auto add = [&all](const std::unique_ptr<RVBand>& band) {
+        if (band) all.push_back(band.get());
+    };
+    add(foreground);
+    for (auto& header : headers) add(header);
+    add(detail);
+    add(footer);
+    add(summary);
+    for (auto& group : groups) {
+        add(group->header);
+        add(group->trailer);
+    }
+    add(background);
+    return all;
+}
+
+RVGob* RVInstance::findObject(std::u16string_view lowerCaseName) const {
+    auto found = objectNames.find(std::u16string(lowerCaseName));
+    return found == objectNames.end() ? nullptr : found->second;
+}
+
+}  // namespace rowvane

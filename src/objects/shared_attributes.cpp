@@ -1,0 +1,100 @@
+#include "objects/shared_attributes.h"
+
+#include "core/describe_write.h"
+#include "core/syntax_read.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr Effect look = Effect::Repaint | Effect::Dependencies;
+constexpr Effect textSize = look | Effect::RowHeights;
+
+constexpr Attribute fontRows[] = {
+    {.name = u"font.charset", .field = at<&RVFont::charset>(), .effects = textSize},
+    {.name = u"font.face", .field = at<&RVFont::face>(), .kind = RootKind::Text, .effects = textSize},
+    {.name = u"font.family", .field = at<&RVFont::family>(), .effects = textSize},
+    {.name = u"font.height", .field = at<&RVFont::height>(), .effects = textSize},
+    {.name = u"font.italic", .field = at<&RVFont::italic>(), .effects = textSize},
+    {.name = u"font.pitch", .field = at<&RVFont::pitch>(), .effects = textSize},
+    {.name = u"font.strikethrough", .field = at<&RVFont::strikethrough>(), .effects = look},
+    {.name = u"font.weight", .field = at<&RVFont::weight>(), .effects = textSize},
+    {.name = u"font.width", .field = at<&RVFont::width>(), .axis = Axis::Horizontal, .effects = textSize},
+    {.name = u"font.underline", .field = at<&RVFont::underline>(), .effects = look},
+    {.name = u"font.escapement", .field = at<&RVFont::escapement>(), .effects = look},
+    {.name = u"font.orientation", .field = at<&RVFont::orientation>(), .effects = look},
+};
+
+constexpr Attribute backgroundRows[] = {
+    {.name = u"background.mode", .field = at<&RVBackground::mode>(), .effects = look},
+    {.name = u"background.color", .field = at<&RVBackground::color>(), .effects = look},
+};
+
+constexpr Attribute penRows[] = {
+    {.name = u"pen.style", .field = at<&RVPen::style>(), .effects = look},
+    {.name = u"pen.width", .field = at<&RVPen::width>(), .axis = Axis::Horizontal, .effects = look},
+    {.name = u"pen.color", .field = at<&RVPen::color>(), .effects = look},
+};
+
+constexpr Attribute brushRows[] = {
+    {.name = u"brush.hatch", .field = at<&RVBrush::hatch>(), .effects = look},
+    {.name = u"brush.color", .field = at<&RVBrush::color>(), .effects = look},
+};
+
+// The pairs have a token stream of their own, so the statement around them goes on where it was.
+bool readLinkArguments(RVSyntaxContext& context, void* holder, const Attribute&) {
+    RVHtmlLink& link = *static_cast<RVHtmlLink*>(holder);
+    auto text = readString(context);
+    if (!text) return false;
+
+    std::vector<RVHtmlLink::Argument> arguments;
+    RVSyntaxContext inner(context.instance, *text, context.mode);
+    while (!inner.tokens.match(TokenKind::End)) {
+        if (!arguments.empty() && !inner.tokens.matchOperator(u"|")) return false;
+        auto name = inner.tokens.next(TokenKind::Word);
+        if (!name || !inner.tokens.matchOperator(u"=")) return false;
+        std::u16string nameText(*name);
+        RVAttribute value = readExpression(inner, RootKind::Any);
+        if (!value) return false;
+        arguments.push_back({std::move(nameText), std::move(value)});
+    }
+    context.placeholders.insert(context.placeholders.end(), inner.placeholders.begin(),
+                                inner.placeholders.end());
+    link.arguments = std::move(arguments);
+    link.argumentText = std::move(*text);
+    return true;
+}
+
+constexpr AttributeWays linkArgumentWays = {.read = readLinkArguments};
+
+constexpr Attribute htmlLinkRows[] = {
+    {.name = u"html.link", .field = at<&RVHtmlLink::link>(), .kind = RootKind::Text, .absent = u""},
+    {.name = u"html.linkargs",
+     .field = at<&RVHtmlLink::argumentText>(),
+     .form = Form::String,
+     .ways = &linkArgumentWays},
+    {.name = u"html.linktarget", .field = at<&RVHtmlLink::target>(), .kind = RootKind::Text, .absent = u""},
+};
+
+constexpr Attribute htmlValueRows[] = {
+    {.name = u"html.valueishtml", .field = at<&HtmlValue::isHtml>(), .kind = RootKind::Boolean},
+    {.name = u"html.appendedhtml", .field = at<&HtmlValue::appended>(), .kind = RootKind::Text},
+};
+
+}  // namespace
+
+#define TABLE(function, rows)                               \
+    const AttributeTable& function() {                      \
+        static const AttributeTable table{std::span(rows)}; \
+        return table;                                       \
+    }
+
+TABLE(fontAttributes, fontRows)
+TABLE(backgroundAttributes, backgroundRows)
+TABLE(penAttributes, penRows)
+TABLE(brushAttributes, brushRows)
+TABLE(htmlLinkAttributes, htmlLinkRows)
+TABLE(htmlValueAttributes, htmlValueRows)
+#undef TABLE
+
+}  // namespace rowvane

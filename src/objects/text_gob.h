@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/gob.h"
+#include "objects/shared_attributes.h"
+
+namespace rowvane {
+
+// A text in a rectangle of its band: a heading, a label, or the value of a text expression.
+class RVTextGob : public RVGob {
+ public:
+    RVTextGob() : RVGob(RVGobKind::Text) {}
+
+    std::u16string_view keyword() const override { return u"text"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+    bool complete(RVSyntaxContext&) override;
+
+    RVAttribute text, color, alignment;
+    RVFont font;
+    RVBackground background;
+    RVHtmlLink htmlLink;
+    HtmlValue htmlValue;
+};
+
+}  // namespace rowvane
