@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace rowvane {
+
+// Reads and edits the text of SQL statements. Quoted texts, quoted names and comments are never mistaken for
+// keywords, and an open quote or parenthesis reaches to the end of the text.
+
+struct SqlRange {
+    std::size_t start;
+    std::size_t end;
+};
+
+// Where to look for a keyword: everywhere, or only outside the parentheses of nested selects and functions.
+enum class SqlLevel { Any, Outermost };
+
+// The first place of a keyword in any case; between the words of "group by" may stand any white space.
+std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16string_view sql,
+                                          SqlLevel level = SqlLevel::Any);
+
+// Where a WHERE clause belongs in a statement that has none: before GROUP BY, HAVING, ORDER BY, UNION and the
+// like, otherwise at the end (before a closing semicolon or comment).
+std::size_t shrSqlWhereInsertPoint(std::u16string_view sql);
+
+struct SqlTable {
+    std::u16string name;   // without quotes; the alias of a nested select
+    std::u16string owner;  // what stands before the name's last dot
+};
+
+// The tables that a SELECT reads, in the order of its FROM lists. A statement that reads nothing but one
+// nested select or function has no table.
+std::vector<SqlTable> shrSqlParse(std::u16string_view sql);
+
+// The n-th expression of the select list (from 1) without its alias; none when there are fewer, or when a "*"
+// stands there or before it.
+std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number);
+
+// Doubles every ' so that the text can stand between two of them.
+std::u16string shrSqlQuoteString(std::u16string_view text);
+
+// A name as SQL needs it, each part between dots quoted on its own: main.order becomes main."order". Empty
+// when the name can stay as it is.
+std::u16string shrSqlQuoteIdentifier(std::u16string_view name, char16_t quote = u'"');
+
+struct SqlColumnName {
+    std::u16string owner;
+    std::u16string table;
+    std::u16string column;
+    bool plain = false;  // false: not a name but some expression, the parts are empty
+};
+
+// The parts of column, table.column or owner.table.column, without quotes.
+SqlColumnName shrSqlSplitColumnName(std::u16string_view name);
+
+}  // namespace rowvane

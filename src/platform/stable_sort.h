@@ -1,0 +1,66 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <span>
+#include <vector>
+
+namespace rowvane {
+
+namespace stable_sort_detail {
+
+// Sorts `source` into `target`; both hold the same items at the start.
+template <typename T, typename Compare>
+void sortInto(T* source, T* target, std::size_t count, Compare& compare) {
+    if (count <= 8) {
+        for (std::size_t i = 1; i < count; ++i) {
+            T item = target[i];
+            std::size_t at = i;
+            for (; at > 0 && compare(item, target[at - 1]) < 0; --at) target[at] = target[at - 1];
+            target[at] = item;
+        }
+        return;
+    }
+    std::size_t half = count / 2;
+    sortInto(target, source, half, compare);
+    sortInto(target + half, source + half, count - half, compare);
+
+    const T* left = source;
+    const T* const leftEnd = source + half;
+    const T* right = leftEnd;
+    const T* const rightEnd = source + count;
+    if (compare(*right, leftEnd[-1]) >= 0) {
+        while (left != rightEnd) *target++ = *left++;
+        return;
+    }
+    while (left != leftEnd && right != rightEnd) {
+        bool takeRight = compare(*right, *left) < 0;
+        *target++ = takeRight ? *right : *left;
+        right += takeRight;
+        left += !takeRight;
+    }
+    while (left != leftEnd) *target++ = *left++;
+    while (right != rightEnd) *target++ = *right++;
+}
+
+}  // namespace stable_sort_detail
+
+// Sorts pointers, indexes or other small items; `compare(a, b)` answers below 0, 0 or above 0, and equal
+// items keep their order. Comparisons come from the expressions of a report and may contradict themselves:
+// the order is then open, but every item is still there once. When a comparison throws, the items are as they
+// were.
+template <typename T, typename Compare>
+void stableSort(std::span<T> items, Compare compare) {
+    if (items.size() < 2) return;
+    std::vector<T> source(items.begin(), items.end());
+    std::vector<T> target(source);
+    stable_sort_detail::sortInto(source.data(), target.data(), target.size(), compare);
+    std::copy(target.begin(), target.end(), items.begin());
+}
+
+template <typename T, typename Compare>
+void stableSort(std::vector<T>& items, Compare compare) {
+    stableSort(std::span<T>(items), compare);
+}
+
+}  // namespace rowvane
