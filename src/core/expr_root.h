@@ -60,4 +60,11 @@ class RVExprRoot {
 // An absent attribute is a null pointer. Shared, since equal constants of a definition are kept once.
 using RVAttribute = std::shared_ptr<RVExprRoot>;
 
+// One key of a sort: an expression and its direction.
+struct SortKey {
+    RVAttribute expression;
+    bool descending = false;
+    bool codeOrder = false;  // texts by character code instead of the user's order
+};
+
 }  // namespace rowvane

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/expr_root.h"
 
@@ -18,6 +20,10 @@ enum class Split : std::uint8_t { Whole, LiteralOrExpression };
 // compile; the reason then goes to `message` when one is given.
 RVAttribute rvExprCompile(RVInstance&, std::u16string_view text, RootKind, Split,
                           std::u16string* message = nullptr);
+
+// Compiles "name A, price * qty D": expressions with an order word. An empty text gives no keys; nothing when
+// it doesn't compile.
+std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance&, std::u16string_view text);
 
 // The value of an attribute for the instance's evaluation row; the literal stands in for null. An absent
 // attribute gives 0, an empty text, a null date.

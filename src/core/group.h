@@ -7,13 +7,6 @@
 
 namespace rowvane {
 
-// One key of a sort: an expression and its direction.
-struct SortKey {
-    RVAttribute expression;
-    bool descending = false;
-    bool codeOrder = false;  // texts by character code instead of the user's order
-};
-
 // A group level: rows with equal values of its expressions stand together between a header and a trailer.
 // The class is implemented in objects/group.cpp.
 class RVGroup : public RVVisualObject {

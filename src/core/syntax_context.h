@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -63,8 +64,12 @@ struct RVSyntaxContext {
     // Attributes whose text didn't compile where it was read.
     std::vector<RVAttribute> placeholders;
 
+    // The number behind the keyword that is being read: crosstabdata(2)="…".
+    std::optional<std::int32_t> keywordNumber;
+
     // Modify only.
     Effect effects = Effect::None;
+    RVGob* created = nullptr;            // the object that was read last
     std::vector<RVGob*> changedColumns;  // their editors are made anew
     bool stop = false;                   // the rest of the text is ignored
     RVInstance* crosstab = nullptr;      // set while its source definition answers for it

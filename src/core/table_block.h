@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/expr_root.h"
+#include "core/table_source.h"
 #include "core/types.h"
 
 namespace rowvane {
@@ -47,6 +48,9 @@ class RVTableBlock {
     RVColumnDef& column(int number) { return columns_[static_cast<std::size_t>(number) - 1]; }
     // 0 when there is none.
     int findColumn(std::u16string_view lowerCaseName) const;
+    void addColumn(RVColumnDef column) { columns_.push_back(std::move(column)); }
+
+    RVTableSource source;
 
     // Rows of the primary buffer, from 0. Null outside.
     int rowCount() const;

@@ -5,6 +5,7 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/report_attributes.h"
+#include "data/table_statement.h"
 #include "objects/text_gob.h"
 
 namespace rowvane {
@@ -25,6 +26,10 @@ bool report(RVSyntaxContext& context, int) {
     return readAttributes(context, reportAttributes(), &context.instance);
 }
 
+bool table(RVSyntaxContext& context, int) {
+    return readTable(context);
+}
+
 constexpr bool needsTable = true, creatable = true;
 
 constexpr Statement all[] = {
@@ -33,6 +38,7 @@ constexpr Statement all[] = {
     {u"detail", band<RVBandKind::Detail>},
     {u"footer", band<RVBandKind::Footer>},
     {u"summary", band<RVBandKind::Summary>},
+    {u"table", table},
     {u"text", object<RVTextGob>, needsTable, creatable},
 };
 

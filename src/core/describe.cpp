@@ -1,0 +1,82 @@
+#include "core/describe.h"
+
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+bool describeEvaluate(RVDescribeContext& context, TokenStream& tokens) {
+    if (!tokens.match(TokenKind::OpenParen)) return false;
+    auto expression = tokens.next(TokenKind::String);
+    if (!expression || !tokens.matchOperator(u",")) return false;
+    auto row = tokens.next(TokenKind::Integer);
+    if (!row || !tokens.match(TokenKind::CloseParen)) return false;
+    auto value = evaluateText(context.instance, *expression, textToLong(*row));
+    if (value) answerText(context, *value);
+    return value.has_value();
+}
+
+bool describeNumberedColumn(RVDescribeContext& context, TokenStream& tokens) {
+    auto digits = tokens.next(TokenKind::ColumnNumber);
+    if (!digits || !tokens.match(TokenKind::Dot)) return false;
+    int column = textToLong(*digits);
+    auto property = tokens.next(TokenKind::Word);
+    if (!property || column < 1 || column > context.instance.table->columnCount()) return false;
+    context.column = column;
+    return describeColumn(context, column, toLower(*property)) == Answer::Done;
+}
+
+// "header[2].height": the band of a chain of page headers.
+bool describeHeader(RVDescribeContext& context, TokenStream& tokens) {
+    auto number = tokens.next(TokenKind::Integer);
+    if (!number || !tokens.matchOperator(u"]") || !tokens.match(TokenKind::Dot)) return false;
+    auto property = tokens.next(TokenKind::Word);
+    RVBand* band = context.instance.header(textToLong(*number));
+    return property && band && band->describe(context, toLower(*property)) == Answer::Done;
+}
+
+bool describeItem(RVDescribeContext& context, TokenStream& tokens) {
+    auto word = tokens.next(TokenKind::Word);
+    if (!word) return describeNumberedColumn(context, tokens);
+    std::u16string item = toLower(*word);
+    std::size_t dot = item.find(u'.');
+    if (dot == item.npos) return item == u"evaluate" && describeEvaluate(context, tokens);
+
+    std::u16string_view name = std::u16string_view(item).substr(0, dot);
+    std::u16string_view property = std::u16string_view(item).substr(dot + 1);
+    RVInstance& instance = context.instance;
+    if (name == u"rowvane") {
+        if (property == u"header" && tokens.matchOperator(u"[")) return describeHeader(context, tokens);
+        return instance.root->describe(context, property) == Answer::Done;
+    }
+    if (RVGob* gob = instance.findObject(name)) {
+        context.object = gob;
+        return gob->describe(context, property) == Answer::Done;
+    }
+    context.column = instance.table->findColumn(name);
+    return context.column > 0 && describeColumn(context, context.column, property) == Answer::Done;
+}
+
+}  // namespace
+
+bool rvDescribe(RVDescribeContext& context, std::u16string_view request) {
+    TokenStream tokens(request);
+    while (!tokens.match(TokenKind::End)) {
+        if (describeItem(context, tokens)) continue;
+        context.output += u'!';
+        return false;
+    }
+    return true;
+}
+
+std::u16string rvDescribe(RVInstance& instance, std::u16string_view request) {
+    RVDescribeContext context(instance);
+    rvDescribe(context, request);
+    return std::move(context.output);
+}
+
+}  // namespace rowvane

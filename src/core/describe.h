@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "core/syntax_context.h"
+
+// Reading the properties of a running report by name.
+
+namespace rowvane {
+
+class RVObject;
+
+// Answers "rowvane.units t1.text #2.type evaluate('a + b', 1)", one value a line. The first item that fails
+// ends the answer with "!".
+std::u16string rvDescribe(RVInstance&, std::u16string_view request);
+// The same, with the object and column that the last item named, and whether all items were answered.
+bool rvDescribe(RVDescribeContext&, std::u16string_view request);
+
+// --- What the folders above answer ---
+
+// The part of a report that a prefix names: "detail", "table", "export.xml". Null when there is none. In
+// host/.
+RVObject* reportPart(RVInstance&, std::u16string_view prefix);
+// Attributes of a table column that are reached without an object, by its name or number. In column/.
+Answer describeColumn(RVDescribeContext&, int column, std::u16string_view property);
+Answer modifyColumn(RVSyntaxContext&, int column, std::u16string_view property);
+// The value of an expression on a row (from 1, held inside the rows there are), as text. In data/.
+std::optional<std::u16string> evaluateText(RVInstance&, std::u16string_view expression, int row);
+// Report-level properties that tell the state of rows, pages and scrolling. In host/.
+Answer describeRunning(RVDescribeContext&, std::u16string_view property);
+Answer modifyRunning(RVSyntaxContext&, std::u16string_view property);
+
+}  // namespace rowvane

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/syntax_context.h"
+
+// Changing a running report by statements: "t1.text=\"Hi\" destroy t2 create text(…)".
+
+namespace rowvane {
+
+// Applies the statements one after another and then lays out and repaints what they touched. The text of the
+// first error, empty when all was applied; what was applied before it stays.
+std::u16string rvModify(RVInstance&, std::u16string_view statements);
+
+// Takes an object out of its band and of the table of names.
+void destroyObject(RVSyntaxContext&, RVGob&);
+
+// --- What the folders above do ---
+
+// A new data source in place of the old: "table(…)", behind "(". In data/.
+bool modifyTable(RVSyntaxContext&);
+// "create tablecolumn(…)", behind "(". In data/.
+bool createTableColumn(RVSyntaxContext&);
+// Takes a column with its object, texts and values out of the report. In data/.
+void destroyColumn(RVSyntaxContext&, int column);
+// An object has been made by "create", before it is seen. In host/.
+void objectCreated(RVSyntaxContext&, RVGob&);
+// The work that the changes ask for, once all statements have been applied. In control/.
+void applyEffects(RVSyntaxContext&);
+
+}  // namespace rowvane

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "core/expr_root.h"
+#include "core/types.h"
+
+namespace rowvane {
+
+// A declared retrieval argument: arguments=(("region", string)).
+struct RVArgument {
+    std::u16string name;
+    RVColumnType type = RVColumnType::Char;
+    bool list = false;
+};
+
+// An argument of a stored procedure that writes a row: where its value comes from, and where an answer goes.
+struct RVMethodArg {
+    enum class Source : std::uint8_t { Column = 1, Compute = 2, Expression = 3, Unused = 6 };
+    enum class Direction : std::uint8_t { In = 1, Out = 2, InOut = 3 };
+
+    std::u16string name;
+    Source source = Source::Unused;
+    Direction direction = Direction::In;
+    bool original = false;  // the column's value as retrieved
+    std::u16string column;  // its name, or that of a computed field
+    int columnNumber = 0;   // 0 when the name fits no column
+    RVAttribute expression;
+};
+
+// How rows of one kind (deleted, inserted, changed) are written back: by generated SQL or through a
+// procedure.
+struct RVUpdateMethod {
+    bool given = false;
+    bool procedure = false;
+    std::u16string name;
+    std::vector<RVMethodArg> arguments;
+};
+
+// Where the rows come from and how changes go back: the part of "table(…)" beside the columns.
+struct RVTableSource {
+    enum class Kind : std::uint8_t { None = 1, Retrieve = 2, Procedure = 3, Unbound = 4 };
+
+    // In the text, this character stands where an argument is referred to.
+    static constexpr char16_t referenceMark = u'\1';
+    struct Reference {
+        std::u16string text;  // as written, with its colon
+        int argument = 0;     // from 0
+    };
+
+    Kind kind = Kind::None;
+    std::u16string text;
+    std::vector<Reference> references;
+    std::vector<RVArgument> arguments;
+
+    std::u16string updateTable;
+    std::int32_t updateWhere = 0;  // 0 key columns, 1 key and updatable columns, 2 key and changed columns
+    bool updateKeyInPlace = false;
+    RVUpdateMethod deleteMethod, insertMethod, updateMethod;
+
+    std::vector<SortKey> sort;
+    RVAttribute filter;
+    bool retrieveAsNeeded = false;
+    bool storesOnDisk = false;
+    std::u16string language, sortSequence;
+    std::vector<std::u16string> crosstabData;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+
+#include "core/object.h"
+#include "core/table_block.h"
+
+namespace rowvane {
+
+// Reads "table(…)" behind its parenthesis and puts the new data source into the instance. On a fault the
+// instance keeps the one it had.
+bool readTable(RVSyntaxContext&);
+
+// The data source as a part of the report: "rowvane.table.sort".
+class RVTable : public RVObject {
+ public:
+    Answer describe(RVDescribeContext&, std::u16string_view property) override;
+    Answer modify(RVSyntaxContext&, std::u16string_view property) override;
+    void writeSyntax(RVDescribeContext&) override;
+};
+
+// The retrieve statement or procedure call with the references written as they were.
+std::u16string sourceTextWithReferences(const RVTableSource&);
+
+}  // namespace rowvane
