@@ -60,6 +60,12 @@ class RVExprRoot {
 // An absent attribute is a null pointer. Shared, since equal constants of a definition are kept once.
 using RVAttribute = std::shared_ptr<RVExprRoot>;
 
+// The literal of an integer attribute; 0 without one.
+inline std::int32_t literalNumber(const RVAttribute& attribute) {
+    auto* number = attribute ? std::get_if<std::int32_t>(&attribute->literal) : nullptr;
+    return number ? *number : 0;
+}
+
 // One key of a sort: an expression and its direction.
 struct SortKey {
     RVAttribute expression;

@@ -125,11 +125,6 @@ int borderExtra(std::int32_t border) {
     }
 }
 
-std::int32_t literalNumber(const RVAttribute& attribute) {
-    auto* number = attribute ? std::get_if<std::int32_t>(&attribute->literal) : nullptr;
-    return number ? *number : 0;
-}
-
 }  // namespace
 
 const AttributeTable& gobAttributes() {

@@ -6,6 +6,13 @@
 #include "core/instance.h"
 #include "core/report_attributes.h"
 #include "data/table_statement.h"
+#include "objects/bitmap_gob.h"
+#include "objects/button_gob.h"
+#include "objects/compute_gob.h"
+#include "objects/groupbox_gob.h"
+#include "objects/inkpic_gob.h"
+#include "objects/shape_gobs.h"
+#include "objects/tableblob_gob.h"
 #include "objects/text_gob.h"
 
 namespace rowvane {
@@ -39,6 +46,17 @@ constexpr Statement all[] = {
     {u"footer", band<RVBandKind::Footer>},
     {u"summary", band<RVBandKind::Summary>},
     {u"table", table},
+    {u"bitmap", object<RVBitmapGob>, needsTable, creatable},
+    {u"button", object<RVButtonGob>, needsTable, creatable},
+    {u"compute", object<RVComputeGob>, needsTable, creatable},
+    {u"ellipse", object<RVEllipseGob>, needsTable, creatable},
+    {u"groupbox", object<RVGroupBoxGob>, needsTable, creatable},
+    {u"inkpic", object<RVInkPicGob>, needsTable, creatable},
+    {u"line", object<RVLineGob>, needsTable, creatable},
+    {u"oval", object<RVEllipseGob>, needsTable, creatable},
+    {u"rectangle", object<RVRectGob>, needsTable, creatable},
+    {u"roundrectangle", object<RVRoundRectGob>, needsTable, creatable},
+    {u"tableblob", object<RVTableBlobGob>, needsTable, creatable},
     {u"text", object<RVTextGob>, needsTable, creatable},
 };
 

@@ -10,6 +10,39 @@
 
 namespace rowvane {
 
+// Rows of attributes that decide how an object looks: a change repaints it.
+constexpr Attribute lookRow(const char16_t* name, FieldAccess field, RootKind kind = RootKind::Measure,
+                            Axis axis = Axis::None) {
+    return {.name = name,
+            .field = field,
+            .kind = kind,
+            .axis = axis,
+            .effects = Effect::Repaint | Effect::Dependencies};
+}
+constexpr Attribute borderRow(FieldAccess field) {
+    Attribute row = lookRow(u"border", field);
+    row.effects |= Effect::ReportWidth;
+    return row;
+}
+constexpr Attribute switchRow(const char16_t* name, FieldAccess field, bool fallback, Written written) {
+    return {.name = name,
+            .field = field,
+            .form = Form::YesNo,
+            .fallback = fallback,
+            .written = written,
+            .effects = Effect::Repaint};
+}
+constexpr Attribute numberRow(const char16_t* name, FieldAccess field, std::int32_t fallback = 0) {
+    return {.name = name,
+            .field = field,
+            .form = Form::Integer,
+            .fallback = fallback,
+            .effects = Effect::Repaint};
+}
+constexpr Attribute textRow(const char16_t* name, FieldAccess field) {
+    return {.name = name, .field = field, .form = Form::String};
+}
+
 struct RVFont {
     RVAttribute charset, face, family, height, italic, pitch, strikethrough, weight, width, underline,
         escapement, orientation;

@@ -4,16 +4,14 @@ namespace rowvane {
 
 namespace {
 
-constexpr Effect look = Effect::Repaint | Effect::Dependencies;
-
 constexpr Attribute styleRows[] = {
-    {.name = u"color", .field = at<&RVTextGob::color>(), .effects = look},
-    {.name = u"alignment", .field = at<&RVTextGob::alignment>(), .effects = look},
-    {.name = u"border", .field = at<RVTextGob, &RVGob::border>(), .effects = look | Effect::ReportWidth},
+    lookRow(u"color", at<&RVTextGob::color>()),
+    lookRow(u"alignment", at<&RVTextGob::alignment>()),
+    borderRow(at<RVTextGob, &RVGob::border>()),
     {.name = u"accent",
      .field = at<RVTextGob, &RVGob::border>(),
      .written = Written::Never,
-     .effects = look | Effect::ReportWidth,
+     .effects = Effect::Repaint,
      .listed = false},
 };
 
@@ -21,7 +19,7 @@ constexpr Attribute textRows[] = {
     {.name = u"text",
      .field = at<&RVTextGob::text>(),
      .kind = RootKind::Text,
-     .effects = look | Effect::RowHeights},
+     .effects = Effect::Repaint | Effect::Dependencies | Effect::RowHeights},
 };
 
 }  // namespace

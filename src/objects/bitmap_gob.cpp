@@ -1,0 +1,36 @@
+#include "objects/bitmap_gob.h"
+
+namespace rowvane {
+
+const AttributeTable& RVBitmapGob::attributes() const {
+    static constexpr Attribute fileRows[] = {
+        lookRow(u"filename", at<&RVBitmapGob::fileName>(), RootKind::Text),
+    };
+    static constexpr Attribute pictureRows[] = {
+        lookRow(u"stretch", at<&RVBitmapGob::stretch>()),
+        borderRow(at<RVBitmapGob, &RVGob::border>()),
+        lookRow(u"invert", at<&RVBitmapGob::invert>()),
+        lookRow(u"transparentcolor", at<&RVBitmapGob::transparentColor>()),
+        lookRow(u"rotation", at<&RVBitmapGob::rotation>()),
+        lookRow(u"page", at<&RVBitmapGob::page>()),
+    };
+    static constexpr Attribute htmlRows[] = {
+        lookRow(u"html.appendedhtml", at<&RVBitmapGob::appendedHtml>(), RootKind::Text),
+    };
+    static const AttributeTable table{
+        AttributeTable::Part{gobAttributes(), basePart<RVBitmapGob, RVGob>()},
+        std::span(fileRows),
+        AttributeTable::Part{gobPlaceAttributes(), memberPart<RVBitmapGob, &RVGob::place>()},
+        std::span(pictureRows),
+        AttributeTable::Part{htmlLinkAttributes(), memberPart<&RVBitmapGob::htmlLink>()},
+        std::span(htmlRows),
+        AttributeTable::Part{gobAccessibilityAttributes(), memberPart<RVBitmapGob, &RVGob::accessible>()},
+    };
+    return table;
+}
+
+bool RVBitmapGob::complete(RVSyntaxContext&) {
+    return place.x && place.y && place.height && place.width;
+}
+
+}  // namespace rowvane

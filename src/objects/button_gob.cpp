@@ -1,0 +1,39 @@
+#include "objects/button_gob.h"
+
+namespace rowvane {
+
+const AttributeTable& RVButtonGob::attributes() const {
+    static constexpr Attribute actionRows[] = {
+        lookRow(u"filename", at<&RVButtonGob::fileName>(), RootKind::Text),
+        lookRow(u"action", at<&RVButtonGob::action>()),
+        lookRow(u"vtextalign", at<&RVButtonGob::verticalAlign>()),
+        lookRow(u"htextalign", at<&RVButtonGob::horizontalAlign>()),
+    };
+    static constexpr Attribute textRows[] = {
+        lookRow(u"color", at<&RVButtonGob::color>()),
+        lookRow(u"text", at<&RVButtonGob::text>(), RootKind::Text),
+        switchRow(u"defaultpicture", at<&RVButtonGob::defaultPicture>(), false, Written::Always),
+        switchRow(u"suppresseventprocessing", at<&RVButtonGob::suppressEvents>(), false, Written::Always),
+        switchRow(u"enabled", at<&RVButtonGob::enabled>(), true, Written::Always),
+        borderRow(at<RVButtonGob, &RVGob::border>()),
+        lookRow(u"transparentcolor", at<&RVButtonGob::transparentColor>()),
+        lookRow(u"rotation", at<&RVButtonGob::rotation>()),
+        lookRow(u"page", at<&RVButtonGob::page>()),
+    };
+    static const AttributeTable table{
+        AttributeTable::Part{gobAttributes(), basePart<RVButtonGob, RVGob>()},
+        AttributeTable::Part{fontAttributes(), memberPart<&RVButtonGob::font>()},
+        AttributeTable::Part{backgroundAttributes(), memberPart<&RVButtonGob::background>()},
+        std::span(actionRows),
+        AttributeTable::Part{gobPlaceAttributes(), memberPart<RVButtonGob, &RVGob::place>()},
+        std::span(textRows),
+        AttributeTable::Part{gobAccessibilityAttributes(), memberPart<RVButtonGob, &RVGob::accessible>()},
+    };
+    return table;
+}
+
+bool RVButtonGob::complete(RVSyntaxContext&) {
+    return place.x && place.y && place.height && place.width;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/gob.h"
+#include "objects/shared_attributes.h"
+
+namespace rowvane {
+
+// A button that performs an action when it is clicked: retrieving, paging, sorting, saving or one of the
+// host's.
+class RVButtonGob : public RVGob {
+ public:
+    RVButtonGob() : RVGob(RVGobKind::Button) {}
+
+    std::u16string_view keyword() const override { return u"button"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+    bool complete(RVSyntaxContext&) override;
+
+    RVAttribute text, color, action, verticalAlign, horizontalAlign;
+    RVAttribute fileName, transparentColor, rotation, page;  // of the picture
+    bool defaultPicture = false;
+    bool suppressEvents = false;
+    bool enabled = true;
+    RVFont font;
+    RVBackground background;
+};
+
+}  // namespace rowvane

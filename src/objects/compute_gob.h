@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/gob.h"
+#include "objects/shared_attributes.h"
+
+namespace rowvane {
+
+// The value of an expression for each row: a product of columns, a sum over a group, a page number. Hosts
+// read it like a column, by its number.
+class RVComputeGob : public RVGob {
+ public:
+    RVComputeGob() : RVGob(RVGobKind::Compute) {}
+
+    std::u16string_view keyword() const override { return u"compute"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+    bool complete(RVSyntaxContext&) override;
+    Answer describe(RVDescribeContext&, std::u16string_view property) override;
+
+    // The type as which the value is formatted, by the kind of the expression.
+    RVColumnType valueType() const;
+
+    RVAttribute expression, format, color, alignment;
+    RVFont font;
+    RVBackground background;
+    RVHtmlLink htmlLink;
+    HtmlValue htmlValue;
+    bool crosstabRepeat = false;
+    bool lineRemove = false, multiLine = false;  // in rich text
+    int number = 0;                              // from 1001; 0 when there were too many
+};
+
+}  // namespace rowvane

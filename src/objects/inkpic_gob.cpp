@@ -1,0 +1,61 @@
+#include "objects/inkpic_gob.h"
+
+#include "core/instance.h"
+#include "core/table_block.h"
+
+namespace rowvane {
+
+const AttributeTable& RVInkPicGob::attributes() const {
+    static constexpr Attribute columnRows[] = {
+        {.name = u"id",
+         .field = at<&RVInkPicGob::column>(),
+         .form = Form::Integer,
+         .written = Written::Always,
+         .inModify = false},
+    };
+    static constexpr Attribute inkRows[] = {
+        borderRow(at<RVInkPicGob, &RVGob::border>()),
+        textRow(u"table", at<&RVInkPicGob::table>()),
+        textRow(u"keyclause", at<&RVInkPicGob::keyClause>()),
+        lookRow(u"backimage", at<&RVInkPicGob::backImage>(), RootKind::Text),
+        switchRow(u"inkpic.autoerase", at<&RVInkPicGob::autoErase>(), false, Written::WhenSet),
+        numberRow(u"inkpic.backcolor", at<&RVInkPicGob::backColor>()),
+        switchRow(u"inkpic.dynamicrendering", at<&RVInkPicGob::dynamicRendering>(), true, Written::Always),
+        switchRow(u"inkpic.highcontrastink", at<&RVInkPicGob::highContrastInk>(), true, Written::Always),
+        switchRow(u"inkpic.inkenabled", at<&RVInkPicGob::inkEnabled>(), true, Written::Always),
+        switchRow(u"enabled", at<&RVInkPicGob::enabled>(), true, Written::Always),
+        switchRow(u"ink.antialiased", at<&RVInkPicGob::antialiased>(), false, Written::WhenSet),
+        switchRow(u"ink.ignorepressure", at<&RVInkPicGob::ignorePressure>(), false, Written::WhenSet),
+        numberRow(u"inkpic.collectionmode", at<&RVInkPicGob::collectionMode>()),
+        numberRow(u"inkpic.editmode", at<&RVInkPicGob::editMode>()),
+        numberRow(u"inkpic.eraserwidth", at<&RVInkPicGob::eraserWidth>(), 212),
+        numberRow(u"inkpic.erasermode", at<&RVInkPicGob::eraserMode>()),
+        numberRow(u"inkpic.marginx", at<&RVInkPicGob::marginX>()),
+        numberRow(u"inkpic.marginy", at<&RVInkPicGob::marginY>()),
+        numberRow(u"inkpic.picturesizemode", at<&RVInkPicGob::pictureSizeMode>()),
+        numberRow(u"ink.color", at<&RVInkPicGob::inkColor>()),
+        numberRow(u"ink.height", at<&RVInkPicGob::inkHeight>()),
+        numberRow(u"ink.width", at<&RVInkPicGob::inkWidth>()),
+        numberRow(u"ink.pentip", at<&RVInkPicGob::penTip>()),
+        numberRow(u"ink.transparency", at<&RVInkPicGob::transparency>()),
+    };
+    static const AttributeTable table{
+        AttributeTable::Part{gobAttributes(), basePart<RVInkPicGob, RVGob>()},
+        std::span(columnRows),
+        AttributeTable::Part{gobPlaceAttributes(), memberPart<RVInkPicGob, &RVGob::place>()},
+        std::span(inkRows),
+        AttributeTable::Part{gobAccessibilityAttributes(), memberPart<RVInkPicGob, &RVGob::accessible>()},
+    };
+    return table;
+}
+
+bool RVInkPicGob::complete(RVSyntaxContext& context) {
+    const RVTableBlock& columns = *context.instance.table;
+    if (!(place.x && place.y && place.height && place.width) || table.empty() || keyClause.empty() ||
+        !backImage)
+        return false;
+    if (column < 1 || column > columns.columnCount()) return false;
+    return columns.column(column).type == RVColumnType::Blob;
+}
+
+}  // namespace rowvane

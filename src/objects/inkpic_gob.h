@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/gob.h"
+#include "objects/shared_attributes.h"
+
+namespace rowvane {
+
+// A drawing made with a pen over a picture, kept in a blob column.
+class RVInkPicGob : public RVGob {
+ public:
+    RVInkPicGob() : RVGob(RVGobKind::InkPicture) {}
+
+    std::u16string_view keyword() const override { return u"inkpic"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+    bool complete(RVSyntaxContext&) override;
+
+    std::int32_t column = 0;  // the blob column, from 1
+    std::u16string table, keyClause;
+    RVAttribute backImage;
+
+    bool autoErase = false, dynamicRendering = true, highContrastInk = true, inkEnabled = true,
+         enabled = true;
+    std::int32_t backColor = 0, collectionMode = 0, editMode = 0, eraserWidth = 212, eraserMode = 0;
+    std::int32_t marginX = 0, marginY = 0, pictureSizeMode = 0;
+
+    bool antialiased = false, ignorePressure = false;
+    std::int32_t inkColor = 0, inkHeight = 0, inkWidth = 0, penTip = 0, transparency = 0;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/gob.h"
+#include "objects/shared_attributes.h"
+
+namespace rowvane {
+
+// A document kept in a blob column, shown and edited by its own application.
+class RVTableBlobGob : public RVGob {
+ public:
+    RVTableBlobGob() : RVGob(RVGobKind::TableBlob) {}
+
+    std::u16string_view keyword() const override { return u"tableblob"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+    bool complete(RVSyntaxContext&) override;
+
+    std::int32_t column = 0;  // the blob column, from 1
+    std::u16string table, keyClause;
+    RVAttribute templateFile, oleClass, clientName;
+};
+
+}  // namespace rowvane
