@@ -82,7 +82,7 @@ TokenStream::Text TokenStream::next(TokenKind kind) {
     last_ = position_;
     position_ = token.end;
     hasToken_ = false;
-    return token.text;
+    return token.text();
 }
 
 bool TokenStream::matchOperator(std::u16string_view sign) {
@@ -115,7 +115,8 @@ TokenStream::Place TokenStream::place() {
 void TokenStream::finish(TokenKind kind, std::size_t end, std::size_t textStart, std::size_t textEnd) {
     token_.kind = kind;
     token_.end = end;
-    token_.text = std::u16string_view(text_.data() + textStart, textEnd - textStart);
+    token_.textFirst = text_.data() + textStart;
+    token_.textLast = text_.data() + textEnd;
 }
 
 void TokenStream::scan() {
@@ -239,7 +240,10 @@ void TokenStream::scanString(std::size_t start) {
     std::size_t end = static_cast<std::size_t>(at - text_.data());
     if (at == last) return finish(TokenKind::Malformed, end, start, end);
     finish(TokenKind::String, end + 1, start + 1, end);
-    if (escapes) token_.text = unescaped_.emplace_front(unescapeSyntax(token_.text));
+    if (!escapes) return;
+    const std::u16string& text = unescaped_.emplace_front(unescapeSyntax(token_.text()));
+    token_.textFirst = text.data();
+    token_.textLast = text.data() + text.size();
 }
 
 bool TokenStream::isAttributeDot(std::size_t at) const {

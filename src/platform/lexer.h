@@ -52,7 +52,7 @@ class TokenStream {
     void pushBack();
 
     TokenKind peek() { return scanned().kind; }
-    std::u16string_view peekText() { return scanned().text; }
+    std::u16string_view peekText() { return scanned().text(); }
 
     // A place to which the stream can return, however much was read in between.
     std::size_t mark() const { return position_; }
@@ -75,7 +75,12 @@ class TokenStream {
         TokenKind kind = TokenKind::End;
         std::size_t start = 0;
         std::size_t end = 0;
-        std::u16string_view text;
+        const char16_t* textFirst = nullptr;
+        const char16_t* textLast = nullptr;
+
+        std::u16string_view text() const {
+            return {textFirst, static_cast<std::size_t>(textLast - textFirst)};
+        }
     };
 
     const Token& scanned() {

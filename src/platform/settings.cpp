@@ -1,6 +1,9 @@
 #include "platform/settings.h"
 
 #include <algorithm>
+#include <cstdlib>
+
+#include "platform/text.h"
 
 namespace rowvane {
 
@@ -32,15 +35,11 @@ constexpr Default defaults[] = {
     {u"Row Vane", u"RTL_NoAlignment", u"NO"},
 };
 
-char16_t lowerAscii(char16_t c) {
-    return c >= u'A' && c <= u'Z' ? c + 32 : c;
-}
-
 std::u16string entryName(std::u16string_view section, std::u16string_view key) {
     std::u16string name(section);
     name += u'\n';
     name += key;
-    std::transform(name.begin(), name.end(), name.begin(), lowerAscii);
+    makeLower(name);
     return name;
 }
 
@@ -58,24 +57,13 @@ std::u16string Settings::text(std::u16string_view section, std::u16string_view k
 
 int Settings::number(std::u16string_view section, std::u16string_view key, int fallback) const {
     auto found = values_.find(entryName(section, key));
-    if (found == values_.end()) return fallback;
-    std::u16string_view digits = found->second;
-    bool negative = !digits.empty() && digits[0] == u'-';
-    if (negative) digits.remove_prefix(1);
-    std::int64_t value = 0;
-    for (char16_t c : digits) {
-        if (c < u'0' || c > u'9' || value > INT32_MAX) break;
-        value = value * 10 + (c - u'0');
-    }
-    value = std::min<std::int64_t>(value, INT32_MAX);
-    return static_cast<int>(negative ? -value : value);
+    return found == values_.end() ? fallback : textToLong(found->second);
 }
 
 bool Settings::flag(std::u16string_view section, std::u16string_view key, bool fallback) const {
     std::u16string value = text(section, key);
     if (value.empty()) return fallback;
-    std::transform(value.begin(), value.end(), value.begin(), lowerAscii);
-    return value == u"yes" || value == u"true" || value == u"1";
+    return equalCaseBlind(value, u"yes") || equalCaseBlind(value, u"true") || value == u"1";
 }
 
 void Settings::set(std::u16string_view section, std::u16string_view key, std::u16string_view value) {
@@ -119,6 +107,11 @@ void Settings::decodeRegional() {
 Settings& settings() {
     static Settings store;
     return store;
+}
+
+bool environmentSwitch(const char* name) {
+    const char* value = std::getenv(name);
+    return value && std::string_view(value).size() <= 9 && textToLong(fromUtf8(value)) != 0;
 }
 
 }  // namespace rowvane

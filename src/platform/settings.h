@@ -60,4 +60,7 @@ class Settings {
 
 Settings& settings();
 
+// Whether an environment variable holds a whole number other than 0, of at most 9 characters.
+bool environmentSwitch(const char* name);
+
 }  // namespace rowvane

@@ -34,10 +34,12 @@ void sortInto(T* source, T* target, std::size_t count, Compare& compare) {
         return;
     }
     while (left != leftEnd && right != rightEnd) {
-        bool takeRight = compare(*right, *left) < 0;
-        *target++ = takeRight ? *right : *left;
-        right += takeRight;
-        left += !takeRight;
+        // A branch, so that the processor can already fetch what the next comparison needs.
+        if (compare(*right, *left) < 0) {
+            *target++ = *right++;
+        } else {
+            *target++ = *left++;
+        }
     }
     while (left != leftEnd) *target++ = *left++;
     while (right != rightEnd) *target++ = *right++;

@@ -245,14 +245,11 @@ int compareUserOrder(std::u16string_view a, std::u16string_view b) {
     std::size_t common = std::min(a.size(), b.size());
     int letterCase = 0;
     for (std::size_t i = 0; i < common; ++i) {
-        if (a[i] >= asciiSize || b[i] >= asciiSize) return compareByWeights(a, b);
         if (a[i] == b[i]) continue;
+        if (a[i] >= asciiSize || b[i] >= asciiSize) return compareByWeights(a, b);
         const OrderWeight& x = weights[a[i]];
         const OrderWeight& y = weights[b[i]];
-        if (x.letter != y.letter) {
-            // An accent may still follow, but it belongs to this letter and can't outweigh it.
-            return x.letter < y.letter ? -1 : 1;
-        }
+        if (x.letter != y.letter) return x.letter < y.letter ? -1 : 1;
         if (letterCase == 0) letterCase = x.upper ? 1 : -1;
     }
     if (a.size() == b.size()) return letterCase;

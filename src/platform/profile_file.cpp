@@ -1,0 +1,70 @@
+#include "platform/profile_file.h"
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <optional>
+
+#include "platform/code_page.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+std::u16string readFile(std::u16string_view path) {
+    std::filesystem::path file(toUtf8(path));
+    std::error_code error;
+    // A device or pipe would never end.
+    if (!std::filesystem::is_regular_file(file, error)) return {};
+    std::ifstream stream(file, std::ios::binary);
+    std::string bytes{std::istreambuf_iterator<char>(stream), {}};
+    return decodeText(bytes);
+}
+
+std::u16string_view takeLine(std::u16string_view& text) {
+    std::size_t end = text.find_first_of(u"\r\n");
+    std::u16string_view line = text.substr(0, end);
+    text.remove_prefix(end == std::u16string_view::npos ? text.size() : end + 1);
+    return trimSpace(line);
+}
+
+std::u16string_view withoutQuotes(std::u16string_view value) {
+    bool quoted = value.size() > 1 && (value[0] == u'"' || value[0] == u'\'') && value.back() == value[0];
+    return quoted ? value.substr(1, value.size() - 2) : value;
+}
+
+std::optional<std::u16string> findValue(std::u16string_view path, std::u16string_view section,
+                                        std::u16string_view key) {
+    std::u16string content = readFile(path);
+    std::u16string_view text = content;
+    bool inSection = false;
+    while (!text.empty()) {
+        std::u16string_view line = takeLine(text);
+        if (line.starts_with(u'[')) {
+            std::u16string_view name = line.substr(1, line.find(u']') - 1);
+            inSection = equalCaseBlind(trimSpace(name), trimSpace(section));
+            continue;
+        }
+        std::size_t equals = line.find(u'=');
+        if (!inSection || line.starts_with(u';') || equals == std::u16string_view::npos) continue;
+        if (!equalCaseBlind(trimSpace(line.substr(0, equals)), trimSpace(key))) continue;
+        return std::u16string(withoutQuotes(trimSpace(line.substr(equals + 1))));
+    }
+    return std::nullopt;
+}
+
+}  // namespace
+
+std::u16string profileText(std::u16string_view path, std::u16string_view section, std::u16string_view key,
+                           std::u16string_view fallback) {
+    return findValue(path, section, key).value_or(std::u16string(fallback));
+}
+
+std::int32_t profileNumber(std::u16string_view path, std::u16string_view section, std::u16string_view key,
+                           std::int32_t fallback) {
+    auto value = findValue(path, section, key);
+    return value ? textToLong(*value) : fallback;
+}
+
+}  // namespace rowvane
