@@ -1,0 +1,79 @@
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/window.h"
+
+// What the window system keeps; for its own files only. A procedure may destroy any window, so nothing here
+// is held across a message but a handle or a pinned window.
+namespace rowvane {
+
+struct Window {
+    WindowHandle handle;
+    const WindowClass* windowClass = nullptr;
+    WindowProcedure procedure = nullptr;
+    std::unique_ptr<Control> control;
+    std::u16string text;
+    std::uint32_t style = 0;
+    std::uint32_t exStyle = 0;
+    int id = 0;
+    void* data = nullptr;
+    WParam font = 0;
+    std::vector<std::pair<std::u16string, std::uintptr_t>> properties;
+
+    WindowHandle parent;                 // lies in it, or belongs to it when it is at the top level
+    std::vector<WindowHandle> children;  // the topmost first; owned ones are not among them
+    int x = 0;
+    int y = 0;
+    int width = 0;
+    int height = 0;
+
+    bool destroying = false;
+    bool toldDestroy = false;
+    bool toldGone = false;
+    bool redraw = true;
+
+    bool isChild() const { return parent && (style & 0x40000000u); }
+};
+
+struct Timer {
+    WindowHandle window;
+    std::uintptr_t id = 0;
+    std::uint32_t interval = 0;
+    std::uint32_t due = 0;
+};
+
+struct WindowThread {
+    std::vector<std::shared_ptr<Window>> slots;
+    std::vector<std::uint32_t> freeSlots;
+    std::vector<WindowHandle> topLevel;
+
+    std::deque<Message> queue;
+    std::optional<int> quit;
+    std::vector<Timer> timers;
+    std::uint32_t messageTime = 0;
+
+    WindowHandle focus;
+    WindowHandle capture;
+    Cursor cursor{arrowCursor, {}};
+    int cursorCount = 0;
+    std::bitset<256> keysDown;
+    Desktop* desktop = nullptr;
+};
+
+WindowThread& windowThread();
+// Null for a handle that is stale or of another thread.
+Window* findWindow(WindowHandle handle);
+// Keeps the window's memory, though not its life, while messages go out.
+std::shared_ptr<Window> pinWindow(WindowHandle handle);
+std::vector<WindowHandle>& siblingsOf(const Window& window);
+
+}  // namespace rowvane
