@@ -160,6 +160,10 @@ Answer RVGob::modify(RVSyntaxContext& context, std::u16string_view property) {
     return answer;
 }
 
+bool RVGob::read(RVSyntaxContext& context) {
+    return readAttributes(context, attributes(), self());
+}
+
 void RVGob::writeSyntax(RVDescribeContext& context) {
     context.output += keyword();
     context.output += u'(';
@@ -191,8 +195,7 @@ std::int32_t RVGob::designRight(const RVInstance& instance) const {
 
 RVGob* readGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
     RVInstance& instance = context.instance;
-    if (!readAttributes(context, gob->attributes(), gob->self())) return nullptr;
-    if (!gob->band || !gob->complete(context)) {
+    if (!gob->read(context) || !gob->band || !gob->complete(context)) {
         syntaxError(context);
         return nullptr;
     }

@@ -37,6 +37,8 @@ class RVGob : public RVVisualObject {
     // this;`.
     virtual const AttributeTable& attributes() const = 0;
     virtual void* self() = 0;
+    // Reads the attributes of the statement, up to its closing parenthesis.
+    virtual bool read(RVSyntaxContext&);
     // Called when the statement has been read, before the object enters its band: checks that what the class
     // requires is there. False refuses the statement.
     virtual bool complete(RVSyntaxContext&) { return true; }

@@ -105,7 +105,7 @@ constexpr AttributeWays idWays = {.read = [](RVSyntaxContext& context, void*, co
 }};
 
 constexpr Attribute columnRows[] = {
-    {.name = u"compute", .field = at<&RVColumnDef::compute>(), .kind = RootKind::Any},
+    {.name = u"compute", .field = at<&RVColumnDef::compute>(), .kind = RootKind::Any, .inModify = false},
     {.name = u"type", .ways = &typeWays},
     {.name = u"key", .field = at<&RVColumnDef::key>(), .form = Form::YesNo},
     {.name = u"identity", .field = at<&RVColumnDef::identity>(), .form = Form::YesNo},
@@ -605,6 +605,33 @@ std::u16string sourceTextWithReferences(const RVTableSource& source) {
             text += (reference++)->text;
     }
     return text;
+}
+
+Answer describeTableColumn(RVDescribeContext& context, int column, std::u16string_view property) {
+    RVColumnDef& definition = context.instance.table->column(column);
+    if (definition.destroyed) return Answer::Failed;
+    if (property == u"coltype") {
+        RVDescribeContext type(context.instance);
+        writeType(type, &definition, {});
+        std::u16string_view word = type.output;
+        answerText(context, word.empty() ? u"?" : word.substr(5, word.size() - 6));
+        return Answer::Done;
+    }
+    if (property == u"name" || property == u"type" || property == u"id") return Answer::NotMine;
+    return describeAttribute(context, columnAttributes(), &definition, property);
+}
+
+Answer modifyTableColumn(RVSyntaxContext& context, int column, std::u16string_view property) {
+    RVColumnDef& definition = context.instance.table->column(column);
+    if (definition.destroyed) return Answer::Failed;
+    // An empty text takes a rule away.
+    bool rule = property == u"validation" || property == u"validationmsg";
+    if (rule && context.tokens.peek() == TokenKind::String && context.tokens.peekText().empty()) {
+        context.tokens.match(TokenKind::String);
+        (property == u"validation" ? definition.validation : definition.validationMessage) = nullptr;
+        return Answer::Done;
+    }
+    return modifyAttribute(context, columnAttributes(), &definition, property);
 }
 
 bool readTable(RVSyntaxContext& context) {

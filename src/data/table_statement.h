@@ -19,6 +19,10 @@ class RVTable : public RVObject {
     void writeSyntax(RVDescribeContext&) override;
 };
 
+// The attributes of a column of the data source: dbname, key, validation, coltype.
+Answer describeTableColumn(RVDescribeContext&, int column, std::u16string_view property);
+Answer modifyTableColumn(RVSyntaxContext&, int column, std::u16string_view property);
+
 // The retrieve statement or procedure call with the references written as they were.
 std::u16string sourceTextWithReferences(const RVTableSource&);
 

@@ -1,5 +1,6 @@
 #include "core/statement.h"
 
+#include "column/column_gob.h"
 #include "core/attribute_table.h"
 #include "core/band.h"
 #include "core/gob.h"
@@ -48,6 +49,7 @@ constexpr Statement all[] = {
     {u"table", table},
     {u"bitmap", object<RVBitmapGob>, needsTable, creatable},
     {u"button", object<RVButtonGob>, needsTable, creatable},
+    {u"column", object<RVColumnGob>, needsTable, creatable},
     {u"compute", object<RVComputeGob>, needsTable, creatable},
     {u"ellipse", object<RVEllipseGob>, needsTable, creatable},
     {u"groupbox", object<RVGroupBoxGob>, needsTable, creatable},

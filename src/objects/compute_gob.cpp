@@ -85,6 +85,7 @@ const AttributeTable& RVComputeGob::attributes() const {
 bool RVComputeGob::complete(RVSyntaxContext& context) {
     bool placed = place.x && place.y && place.height && place.width;
     if (!expression || (!placed && context.instance.style != RVPresentationStyle::RichText)) return false;
+    if (!format) format = rvGobDefaultFormat(valueType());
     if (context.instance.computedFieldCounter < lastNumber) number = ++context.instance.computedFieldCounter;
     return true;
 }

@@ -83,6 +83,15 @@ constexpr Attribute htmlValueRows[] = {
 
 }  // namespace
 
+RVAttribute rvGobDefaultFormat(RVColumnType type) {
+    const char16_t* text = type == RVColumnType::Time       ? u"[time]"
+                           : type == RVColumnType::DateTime ? u"[shortdate] [time]"
+                                                            : u"[general]";
+    auto format = std::make_shared<RVExprRoot>(RootKind::Format, text);
+    format->literal = std::u16string(text);
+    return format;
+}
+
 #define TABLE(function, rows)                               \
     const AttributeTable& function() {                      \
         static const AttributeTable table{std::span(rows)}; \

@@ -43,6 +43,9 @@ constexpr Attribute textRow(const char16_t* name, FieldAccess field) {
     return {.name = name, .field = field, .form = Form::String};
 }
 
+// The display format of a value for which none was given.
+RVAttribute rvGobDefaultFormat(RVColumnType);
+
 struct RVFont {
     RVAttribute charset, face, family, height, italic, pitch, strikethrough, weight, width, underline,
         escapement, orientation;

@@ -1,0 +1,642 @@
+#include "column/column_gob.h"
+
+#include <algorithm>
+
+#include "core/describe.h"
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/syntax_read.h"
+#include "core/table_block.h"
+#include "data/table_statement.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+using Kind = RVEditStyleKind;
+using Column = RVColumnGob;
+
+constexpr std::int32_t mostShort = 32000;
+constexpr std::int32_t mostStored = 65535;
+
+constexpr RVColor systemColor(int index) {
+    return 0x8000000u + static_cast<RVColor>(index);
+}
+constexpr RVColor windowTextColor = 0x2000000;
+
+// The keywords of a style start with its prefix.
+struct StylePrefix {
+    std::u16string_view prefix;
+    Kind kind;
+};
+constexpr StylePrefix stylePrefixes[] = {
+    {u"edit.", Kind::Edit},
+    {u"inkedit.", Kind::InkEdit},
+    {u"ddlb.", Kind::DropDownList},
+    {u"ddrv.", Kind::DropDownReport},
+    {u"checkbox.", Kind::CheckBox},
+    {u"editmask.", Kind::EditMask},
+    {u"radiobuttons.", Kind::RadioButtons},
+};
+
+std::optional<Kind> styleOf(std::u16string_view keyword) {
+    if (keyword == u"edit.name" || keyword == u"edit.style" || keyword == u"editmask.useformat")
+        return std::nullopt;
+    for (const StylePrefix& style : stylePrefixes)
+        if (keyword.starts_with(style.prefix)) return style.kind;
+    return std::nullopt;
+}
+
+// --- Rows
+// ---------------------------------------------------------------------------------------------------
+
+constexpr Choice cases[] = {{u"any", 0}, {u"upper", 1}, {u"lower", 2}};
+constexpr Choice numberedCases[] = {{u"any", 0}, {u"upper", 1}, {u"lower", 2},
+                                    {u"0", 0},   {u"1", 1},     {u"2", 2}};
+
+template <Kind kind>
+bool hasStyle(const void* holder) {
+    return static_cast<const Column*>(holder)->editStyle == kind;
+}
+template <Kind kind>
+bool hasCalendar(const void* holder) {
+    return hasStyle<kind>(holder) && static_cast<const Column*>(holder)->editMask.calendar;
+}
+bool hasSpin(const void* holder) {
+    return hasStyle<Kind::EditMask>(holder) && static_cast<const Column*>(holder)->editMask.spin;
+}
+bool hasInk(const void* holder) {
+    return static_cast<const Column*>(holder)->hasInk;
+}
+bool hasOther(const void* holder) {
+    return hasStyle<Kind::CheckBox>(holder) && !static_cast<const Column*>(holder)->checkBox.other.empty();
+}
+
+template <auto style, auto member>
+constexpr FieldAccess in() {
+    return at < Column, [](Column & column) -> auto& {
+        return column.*style.*member;
+    }
+    > ();
+}
+
+constexpr Effect edited = Effect::Repaint | Effect::Editor;
+
+template <Kind kind>
+constexpr Attribute option(const char16_t* name, FieldAccess field, Written written = Written::Always,
+                           bool fallback = false) {
+    return {.name = name,
+            .field = field,
+            .form = Form::YesNo,
+            .fallback = fallback,
+            .written = written,
+            .writtenIf = hasStyle<kind>,
+            .effects = edited};
+}
+template <Kind kind>
+constexpr Attribute amount(const char16_t* name, FieldAccess field, Written written = Written::Always) {
+    return {.name = name,
+            .field = field,
+            .form = Form::Integer,
+            .written = written,
+            .writtenIf = hasStyle<kind>,
+            .effects = edited};
+}
+template <Kind kind, Form form = Form::String>
+constexpr Attribute text(const char16_t* name, FieldAccess field) {
+    return {.name = name, .field = field, .form = form, .writtenIf = hasStyle<kind>, .effects = edited};
+}
+template <Kind kind>
+constexpr Attribute caseRow(const char16_t* name, FieldAccess field, std::span<const Choice> words,
+                            Written written) {
+    return {.name = name,
+            .field = field,
+            .form = Form::Choice,
+            .choices = words,
+            .written = written,
+            .writtenIf = hasStyle<kind>,
+            .effects = edited};
+}
+
+bool readLimit(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto limit = readInteger(context);
+    if (!limit || *limit < 0) return false;
+    if (context.mode == RVSyntaxContext::Mode::Modify && *limit > mostStored) return false;
+    bool statement = context.mode == RVSyntaxContext::Mode::Definition;
+    static_cast<Column*>(holder)->limit = statement ? std::min(*limit, mostShort) : *limit;
+    return true;
+}
+constexpr AttributeWays limitWays = {.read = readLimit};
+
+template <Kind kind>
+constexpr Attribute limitRow(const char16_t* name) {
+    return {.name = name,
+            .field = at<&Column::limit>(),
+            .form = Form::Integer,
+            .written = Written::Always,
+            .writtenIf = hasStyle<kind>,
+            .effects = Effect::Editor,
+            .ways = &limitWays};
+}
+template <Kind kind>
+constexpr Attribute imeRow(const char16_t* name) {
+    return amount<kind>(name, at<&Column::imeMode>());
+}
+
+bool readAccelerator(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto character = readString(context);
+    bool statement = context.mode == RVSyntaxContext::Mode::Definition;
+    if (!character || character->empty() || (statement && character->size() != 1)) return false;
+    static_cast<Column*>(holder)->accelerator = character->substr(0, 1);
+    return true;
+}
+constexpr AttributeWays acceleratorWays = {.read = readAccelerator};
+
+bool readValidateCode(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto value = readYesNo(context);
+    if (!value) return false;
+    EditStyle& edit = static_cast<Column*>(holder)->edit;
+    edit.validateCode = *value;
+    edit.codeTable |= *value;
+    return true;
+}
+constexpr AttributeWays validateCodeWays = {.read = readValidateCode};
+
+bool readPercentLines(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
+    auto lines = readInteger(context);
+    if (!lines || *lines < 0) return false;
+    **std::get_if<std::int32_t*>(&static_cast<const FieldPointer&>(attribute.field(holder))) =
+        *lines > mostShort ? 0 : *lines;
+    return true;
+}
+constexpr AttributeWays linesWays = {.read = readPercentLines};
+
+bool writesRowInDetail(const void* holder) {
+    return static_cast<const Column*>(holder)->rowInDetail > 1;
+}
+
+constexpr Attribute placeRows[] = {
+    {.name = u"id",
+     .field = at<&Column::column>(),
+     .form = Form::Integer,
+     .written = Written::Always,
+     .inModify = false},
+    {.name = u"row_in_detail",
+     .field = at<&Column::rowInDetail>(),
+     .form = Form::Integer,
+     .least = 1,
+     .written = Written::Always,
+     .writtenIf = writesRowInDetail,
+     .inModify = false},
+};
+
+constexpr Attribute lookRows[] = {
+    lookRow(u"color", at<&Column::color>()),
+    borderRow(at<Column, &RVGob::border>()),
+    {.name = u"accent",
+     .field = at<Column, &RVGob::border>(),
+     .written = Written::Never,
+     .effects = Effect::Repaint,
+     .listed = false},
+    {.name = u"alignment", .field = at<&Column::alignment>(), .effects = edited | Effect::Dependencies},
+    lookRow(u"format", at<&Column::format>(), RootKind::Format),
+    {.name = u"protect",
+     .field = at<&Column::protect>(),
+     .absent = u"0",
+     .effects = Effect::Editor | Effect::Dependencies},
+    {.name = u"bitmapname",
+     .field = at<&Column::bitmapName>(),
+     .form = Form::YesNo,
+     .effects = Effect::Repaint},
+    {.name = u"accelerator",
+     .field = at<&Column::accelerator>(),
+     .form = Form::String,
+     .ways = &acceleratorWays},
+};
+
+#define IN(style, member) in<&Column::style, &std::remove_cvref_t<decltype(Column::style)>::member>()
+
+constexpr Attribute editRows[] = {
+    {.name = u"edit.name", .field = at<&Column::editName>(), .form = Form::String},
+    {.name = u"edit.format",
+     .field = IN(edit, format),
+     .kind = RootKind::Format,
+     .writtenIf = hasStyle<Kind::Edit>,
+     .effects = edited},
+    option<Kind::Edit>(u"edit.focusrectangle", IN(edit, focusRectangle), Written::WhenSet, true),
+    option<Kind::Edit>(u"edit.autohscroll", IN(edit, autoHScroll)),
+    option<Kind::Edit>(u"edit.autoselect", IN(edit, autoSelect)),
+    option<Kind::Edit>(u"edit.autovscroll", IN(edit, autoVScroll)),
+    caseRow<Kind::Edit>(u"edit.case", IN(edit, textCase), numberedCases, Written::Always),
+    option<Kind::Edit>(u"edit.codetable", IN(edit, codeTable)),
+    option<Kind::Edit>(u"edit.displayonly", IN(edit, displayOnly)),
+    option<Kind::Edit>(u"edit.hscrollbar", IN(edit, hScrollBar)),
+    imeRow<Kind::Edit>(u"edit.imemode"),
+    limitRow<Kind::Edit>(u"edit.limit"),
+    option<Kind::Edit>(u"edit.password", IN(edit, password)),
+    option<Kind::Edit>(u"edit.vscrollbar", IN(edit, vScrollBar)),
+    {.name = u"edit.validatecode",
+     .field = IN(edit, validateCode),
+     .form = Form::YesNo,
+     .written = Written::Always,
+     .writtenIf = hasStyle<Kind::Edit>,
+     .effects = edited,
+     .ways = &validateCodeWays},
+    option<Kind::Edit>(u"edit.nilisnull", IN(edit, nilIsNull)),
+    option<Kind::Edit>(u"edit.required", IN(edit, required)),
+};
+
+constexpr Attribute inkEditRows[] = {
+    option<Kind::InkEdit>(u"inkedit.focusrectangle", IN(inkEdit, focusRectangle), Written::WhenSet, true),
+    option<Kind::InkEdit>(u"inkedit.autoselect", IN(inkEdit, autoSelect)),
+    option<Kind::InkEdit>(u"inkedit.displayonly", IN(inkEdit, displayOnly)),
+    option<Kind::InkEdit>(u"inkedit.hscrollbar", IN(inkEdit, hScrollBar)),
+    imeRow<Kind::InkEdit>(u"inkedit.imemode"),
+    limitRow<Kind::InkEdit>(u"inkedit.limit"),
+    option<Kind::InkEdit>(u"inkedit.vscrollbar", IN(inkEdit, vScrollBar)),
+    option<Kind::InkEdit>(u"inkedit.nilisnull", IN(inkEdit, nilIsNull)),
+    option<Kind::InkEdit>(u"inkedit.required", IN(inkEdit, required)),
+    text<Kind::InkEdit>(u"inkedit.factoid", IN(inkEdit, factoid)),
+    option<Kind::InkEdit>(u"inkedit.usemouseforinput", IN(inkEdit, useMouse)),
+    option<Kind::InkEdit>(u"inkedit.insertastext", IN(inkEdit, insertAsText)),
+    amount<Kind::InkEdit>(u"inkedit.recognitiontimer", IN(inkEdit, recognitionTimer)),
+    amount<Kind::InkEdit>(u"inkedit.inkmode", IN(inkEdit, inkMode)),
+    option<Kind::InkEdit>(u"inkedit.autohscroll", IN(inkEdit, autoHScroll), Written::WhenSet),
+    option<Kind::InkEdit>(u"inkedit.autovscroll", IN(inkEdit, autoVScroll), Written::WhenSet),
+    option<Kind::InkEdit>(u"inkedit.editbar", IN(inkEdit, editBar), Written::WhenSet),
+    caseRow<Kind::InkEdit>(u"inkedit.case", IN(inkEdit, textCase), numberedCases, Written::WhenSet),
+    {.name = u"inkedit.zoomfactor",
+     .field = IN(inkEdit, zoomFactor),
+     .form = Form::Integer,
+     .fallback = 1,
+     .writtenIf = hasStyle<Kind::InkEdit>,
+     .effects = edited},
+};
+
+constexpr Attribute dropDownListRows[] = {
+    option<Kind::DropDownList>(u"ddlb.allowedit", IN(dropDownList, allowEdit)),
+    option<Kind::DropDownList>(u"ddlb.autohscroll", IN(dropDownList, autoHScroll)),
+    imeRow<Kind::DropDownList>(u"ddlb.imemode"),
+    limitRow<Kind::DropDownList>(u"ddlb.limit"),
+    option<Kind::DropDownList>(u"ddlb.showlist", IN(dropDownList, showList)),
+    option<Kind::DropDownList>(u"ddlb.sorted", IN(dropDownList, sorted)),
+    option<Kind::DropDownList>(u"ddlb.useasborder", IN(dropDownList, useAsBorder)),
+    option<Kind::DropDownList>(u"ddlb.vscrollbar", IN(dropDownList, vScrollBar)),
+    caseRow<Kind::DropDownList>(u"ddlb.case", IN(dropDownList, textCase), cases, Written::WhenSet),
+    option<Kind::DropDownList>(u"ddlb.nilisnull", IN(dropDownList, nilIsNull)),
+    option<Kind::DropDownList>(u"ddlb.required", IN(dropDownList, required)),
+};
+
+constexpr Attribute checkBoxRows[] = {
+    option<Kind::CheckBox>(u"checkbox.lefttext", IN(checkBox, leftText)),
+    option<Kind::CheckBox>(u"checkbox.scale", IN(checkBox, scale)),
+    option<Kind::CheckBox>(u"checkbox.threed", IN(checkBox, threeD)),
+    option<Kind::CheckBox>(u"checkbox.3d", IN(checkBox, threeD), Written::Never),
+    text<Kind::CheckBox>(u"checkbox.text", IN(checkBox, text)),
+    text<Kind::CheckBox>(u"checkbox.on", IN(checkBox, on)),
+    text<Kind::CheckBox>(u"checkbox.off", IN(checkBox, off)),
+    {.name = u"checkbox.other",
+     .field = IN(checkBox, other),
+     .form = Form::String,
+     .writtenIf = hasOther,
+     .effects = edited},
+};
+
+constexpr Attribute radioButtonsRows[] = {
+    {.name = u"radiobuttons.columns",
+     .field = IN(radioButtons, columns),
+     .form = Form::Integer,
+     .least = 1,
+     .most = mostStored,
+     .written = Written::Always,
+     .writtenIf = hasStyle<Kind::RadioButtons>,
+     .effects = edited},
+    option<Kind::RadioButtons>(u"radiobuttons.lefttext", IN(radioButtons, leftText)),
+    option<Kind::RadioButtons>(u"radiobuttons.scale", IN(radioButtons, scale)),
+    option<Kind::RadioButtons>(u"radiobuttons.threed", IN(radioButtons, threeD)),
+    option<Kind::RadioButtons>(u"radiobuttons.3d", IN(radioButtons, threeD), Written::Never),
+};
+
+constexpr Attribute dropDownReportRows[] = {
+    option<Kind::DropDownReport>(u"ddrv.allowedit", IN(dropDownReport, allowEdit)),
+    option<Kind::DropDownReport>(u"ddrv.autohscroll", IN(dropDownReport, autoHScroll)),
+    option<Kind::DropDownReport>(u"ddrv.autoretrieve", IN(dropDownReport, autoRetrieve)),
+    option<Kind::DropDownReport>(u"ddrv.useasborder", IN(dropDownReport, useAsBorder)),
+    caseRow<Kind::DropDownReport>(u"ddrv.case", IN(dropDownReport, textCase), cases, Written::WhenSet),
+    text<Kind::DropDownReport, Form::Word>(u"ddrv.datacolumn", IN(dropDownReport, dataColumn)),
+    text<Kind::DropDownReport, Form::Word>(u"ddrv.displaycolumn", IN(dropDownReport, displayColumn)),
+    option<Kind::DropDownReport>(u"ddrv.hscrollbar", IN(dropDownReport, hScrollBar)),
+    option<Kind::DropDownReport>(u"ddrv.hsplitscroll", IN(dropDownReport, hSplitScroll)),
+    imeRow<Kind::DropDownReport>(u"ddrv.imemode"),
+    limitRow<Kind::DropDownReport>(u"ddrv.limit"),
+    text<Kind::DropDownReport, Form::Word>(u"ddrv.name", IN(dropDownReport, name)),
+    option<Kind::DropDownReport>(u"ddrv.nilisnull", IN(dropDownReport, nilIsNull)),
+    amount<Kind::DropDownReport>(u"ddrv.percentwidth", IN(dropDownReport, percentWidth)),
+    {.name = u"ddrv.lines",
+     .field = IN(dropDownReport, lines),
+     .form = Form::Integer,
+     .writtenIf = hasStyle<Kind::DropDownReport>,
+     .effects = edited,
+     .ways = &linesWays},
+    option<Kind::DropDownReport>(u"ddrv.required", IN(dropDownReport, required)),
+    option<Kind::DropDownReport>(u"ddrv.showlist", IN(dropDownReport, showList)),
+    option<Kind::DropDownReport>(u"ddrv.vscrollbar", IN(dropDownReport, vScrollBar)),
+};
+
+constexpr Attribute calendarColor(const char16_t* name, FieldAccess field, RVColor fallback) {
+    return {.name = name,
+            .field = field,
+            .form = Form::Integer,
+            .fallback = static_cast<std::int32_t>(fallback),
+            .writtenIf = hasCalendar<Kind::EditMask>,
+            .effects = edited};
+}
+
+constexpr Attribute editMaskRows[] = {
+    option<Kind::EditMask>(u"editmask.focusrectangle", IN(editMask, focusRectangle)),
+    option<Kind::EditMask>(u"editmask.autoskip", IN(editMask, autoSkip)),
+    option<Kind::EditMask>(u"editmask.required", IN(editMask, required)),
+    option<Kind::EditMask>(u"editmask.readonly", IN(editMask, readOnly)),
+    option<Kind::EditMask>(u"editmask.codetable", IN(editMask, codeTable)),
+    option<Kind::EditMask>(u"editmask.ddcalendar", IN(editMask, calendar)),
+    {.name = u"editmask.ddcal_alignright",
+     .field = IN(editMask, calendarRight),
+     .form = Form::YesNo,
+     .writtenIf = hasCalendar<Kind::EditMask>,
+     .effects = edited},
+    calendarColor(u"editmask.ddcal_textcolor", IN(editMask, textColor), windowTextColor),
+    calendarColor(u"editmask.ddcal_backcolor", IN(editMask, backColor), windowColor),
+    calendarColor(u"editmask.ddcal_titletextcolor", IN(editMask, titleTextColor), systemColor(14)),
+    calendarColor(u"editmask.ddcal_titlebackcolor", IN(editMask, titleBackColor), systemColor(13)),
+    calendarColor(u"editmask.ddcal_trailingtextcolor", IN(editMask, trailingTextColor), systemColor(17)),
+    option<Kind::EditMask>(u"editmask.spin", IN(editMask, spin)),
+    option<Kind::EditMask>(u"editmask.useformat", IN(editMask, useFormat)),
+    {.name = u"editmask.spinincr",
+     .field = IN(editMask, spinIncrement),
+     .form = Form::Integer,
+     .written = Written::Always,
+     .writtenIf = hasSpin,
+     .effects = edited},
+    {.name = u"editmask.spinrange",
+     .field = IN(editMask, spinRange),
+     .form = Form::String,
+     .answersEscaped = true,
+     .writtenIf = hasSpin,
+     .effects = edited},
+    {.name = u"editmask.mask",
+     .field = IN(editMask, mask),
+     .kind = RootKind::Text,
+     .writtenIf = hasStyle<Kind::EditMask>,
+     .effects = edited},
+    imeRow<Kind::EditMask>(u"editmask.imemode"),
+};
+
+constexpr Attribute inkSwitch(const char16_t* name, FieldAccess field) {
+    return {.name = name,
+            .field = field,
+            .form = Form::YesNo,
+            .written = Written::Always,
+            .writtenIf = hasInk,
+            .effects = edited};
+}
+constexpr Attribute inkNumber(const char16_t* name, FieldAccess field) {
+    return {.name = name,
+            .field = field,
+            .form = Form::Integer,
+            .written = Written::Always,
+            .writtenIf = hasInk,
+            .effects = edited};
+}
+constexpr Attribute inkRows[] = {
+    inkSwitch(u"ink.ignorepressure", IN(ink, ignorePressure)),
+    inkSwitch(u"ink.fittocurve", IN(ink, fitToCurve)),
+    inkSwitch(u"ink.antialiased", IN(ink, antialiased)),
+    inkNumber(u"ink.color", IN(ink, color)),
+    inkNumber(u"ink.width", IN(ink, width)),
+    inkNumber(u"ink.height", IN(ink, height)),
+    inkNumber(u"ink.pentip", IN(ink, penTip)),
+    inkNumber(u"ink.transparency", IN(ink, transparency)),
+    inkNumber(u"ink.rasteroperation", IN(ink, rasterOperation)),
+};
+#undef IN
+
+constexpr Attribute criteriaRows[] = {
+    switchRow(u"criteria.required", at<&Column::criteriaRequired>(), false, Written::Always),
+    switchRow(u"criteria.override_edit", at<&Column::criteriaOverrideEdit>(), false, Written::Always),
+    {.name = u"crosstab.repeat",
+     .field = at<&Column::crosstabRepeat>(),
+     .form = Form::YesNo,
+     .written = Written::Always,
+     .inModify = false,
+     .listed = false},
+    switchRow(u"multiline", at<&Column::multiLine>(), false, Written::WhenSet),
+    switchRow(u"lineremove", at<&Column::lineRemove>(), false, Written::WhenSet),
+    switchRow(u"width.autosize", at<Column, &RVGob::widthAutosize>(), false, Written::WhenSet),
+    {.name = u"useinternalleading",
+     .field = at<&Column::useInternalLeading>(),
+     .form = Form::YesNo,
+     .written = Written::Never,
+     .effects = Effect::Repaint | Effect::RowHeights,
+     .inStatement = false},
+};
+
+constexpr Attribute tabRows[] = {
+    {.name = u"tabsequence",
+     .field = at<&Column::tabSequence>(),
+     .form = Form::Integer,
+     .written = Written::Always,
+     .effects = Effect::Editor | Effect::GridResort},
+};
+
+std::u16string doubledSlashes(std::u16string_view text) {
+    std::u16string doubled;
+    for (char16_t c : text) doubled.append(c == u'/' ? 2 : 1, c);
+    return doubled;
+}
+
+// The value list that maps what a check box stores to its caption.
+std::u16string checkBoxValues(const CheckBoxStyle& box) {
+    std::u16string values;
+    for (const std::u16string* value : {&box.on, &box.off, &box.other}) {
+        if (value == &box.other && value->empty()) break;
+        if (!values.empty()) values += u'/';
+        values += doubledSlashes(box.text);
+        values += u'\t';
+        values += doubledSlashes(*value);
+    }
+    return values;
+}
+
+std::u16string_view styleWord(Kind kind) {
+    for (const StylePrefix& style : stylePrefixes)
+        if (style.kind == kind) return style.prefix.substr(0, style.prefix.size() - 1);
+    return u"?";
+}
+
+}  // namespace
+
+RVColumnGob::RVColumnGob()
+    : RVGob(RVGobKind::Column),
+      edit{.autoSelect = true, .focusRectangle = true},
+      dropDownList{},
+      checkBox{.scale = true},
+      radioButtons{.scale = true, .columns = 1},
+      dropDownReport{.autoRetrieve = true, .useAsBorder = true, .percentWidth = 100},
+      editMask{.focusRectangle = true,
+               .textColor = windowTextColor,
+               .titleTextColor = systemColor(14),
+               .trailingTextColor = systemColor(17),
+               .backColor = windowColor,
+               .titleBackColor = systemColor(13)},
+      inkEdit{.autoSelect = true, .focusRectangle = true, .insertAsText = true, .zoomFactor = 1} {}
+
+const AttributeTable& RVColumnGob::attributes() const {
+    static const AttributeTable table{
+        AttributeTable::Part{gobAttributes(), basePart<Column, RVGob>()},
+        std::span(placeRows),
+        AttributeTable::Part{gobPlaceAttributes(), memberPart<Column, &RVGob::place>()},
+        std::span(lookRows),
+        AttributeTable::Part{htmlLinkAttributes(), memberPart<&Column::htmlLink>()},
+        AttributeTable::Part{htmlValueAttributes(), memberPart<&Column::htmlValue>()},
+        std::span(editRows),
+        std::span(inkEditRows),
+        std::span(dropDownListRows),
+        std::span(checkBoxRows),
+        std::span(radioButtonsRows),
+        std::span(dropDownReportRows),
+        std::span(editMaskRows),
+        std::span(inkRows),
+        std::span(criteriaRows),
+        AttributeTable::Part{backgroundAttributes(), memberPart<&Column::background>()},
+        AttributeTable::Part{fontAttributes(), memberPart<&Column::font>()},
+        std::span(tabRows),
+        AttributeTable::Part{gobAccessibilityAttributes(), memberPart<Column, &RVGob::accessible>()},
+    };
+    return table;
+}
+
+// Keywords of two edit styles exclude each other; an input-method mode only joins the style that is there.
+bool RVColumnGob::read(RVSyntaxContext& context) {
+    std::optional<Kind> style;
+    while (auto keyword = readWord(context)) {
+        const AttributeTable::Entry* entry = attributes().find(*keyword);
+        if (!entry || !context.tokens.matchOperator(u"=")) return false;
+        std::optional<Kind> own = styleOf(*keyword);
+        bool joins = keyword->ends_with(u".imemode") && style && *style != Kind::RadioButtons &&
+                     *style != Kind::CheckBox;
+        std::int32_t imeBefore = imeMode;
+        if (own && style && *own != *style && !joins) return false;
+        if (!readAttribute(context, *entry, this)) return false;
+        if (own && style && *own != *style)
+            imeMode = imeBefore;
+        else if (own)
+            style = own;
+        if (keyword->starts_with(u"ink.")) hasInk = true;
+    }
+    editStyle = style.value_or(Kind::Edit);
+    if (!band) band = context.instance.detail.get();
+    return true;
+}
+
+bool RVColumnGob::complete(RVSyntaxContext& context) {
+    RVInstance& instance = context.instance;
+    RVTableBlock& table = *instance.table;
+    if (column < 1 || column > table.columnCount() || rowInDetail > instance.rowsPerDetail) return false;
+    bool placed = place.x && place.y && place.height && place.width;
+    if (!placed && instance.style != RVPresentationStyle::RichText) return false;
+    if (editStyle == Kind::DropDownReport &&
+        (dropDownReport.name.empty() || dropDownReport.displayColumn.empty() ||
+         dropDownReport.dataColumn.empty()))
+        return false;
+
+    RVColumnDef& definition = table.column(column);
+    if (editStyle == Kind::CheckBox) {
+        if (checkBox.text.empty() && checkBox.on.empty() && checkBox.off.empty()) return false;
+        definition.values = checkBoxValues(checkBox);
+    }
+    if (name.empty()) name = toLower(definition.name);
+    if (!format) format = rvGobDefaultFormat(definition.type);
+    if (definition.compute) {
+        tabSequence = 0;
+        if (definition.compute->source.starts_with(u'*')) bitmapName = true;
+    }
+    return true;
+}
+
+Answer RVColumnGob::describe(RVDescribeContext& context, std::u16string_view property) {
+    if (property == u"edit.style") {
+        answerText(context, styleWord(editStyle));
+        return Answer::Done;
+    }
+    std::optional<Kind> style = styleOf(property);
+    if (style && *style != editStyle && !property.ends_with(u".limit") && attributes().find(property)) {
+        answerText(context, u"?");
+        return Answer::Done;
+    }
+    Answer answer = RVGob::describe(context, property);
+    return answer == Answer::NotMine ? describeTableColumn(context, column, property) : answer;
+}
+
+Answer RVColumnGob::modify(RVSyntaxContext& context, std::u16string_view property) {
+    std::optional<Kind> style = styleOf(property);
+    if (style && *style != editStyle && !property.ends_with(u".limit") && attributes().find(property))
+        setEditStyle(*style);
+    if (property.starts_with(u"ink.")) hasInk = true;
+    Answer answer = RVGob::modify(context, property);
+    if (answer == Answer::NotMine) return modifyTableColumn(context, column, property);
+    if (answer == Answer::Done && has(context.effects, Effect::Editor))
+        context.changedColumns.push_back(this);
+    return answer;
+}
+
+void RVColumnGob::setEditStyle(Kind kind) {
+    editStyle = kind;
+    switch (kind) {
+        case Kind::Edit:
+            edit = {};
+            break;
+        case Kind::DropDownList:
+            dropDownList = {};
+            break;
+        case Kind::CheckBox:
+            checkBox = {};
+            break;
+        case Kind::RadioButtons:
+            radioButtons = {.columns = 1};
+            break;
+        case Kind::DropDownReport:
+            dropDownReport = {};
+            break;
+        case Kind::EditMask:
+            editMask = {};
+            break;
+        case Kind::InkEdit:
+            inkEdit = {};
+            break;
+    }
+}
+
+RVColumnGob* findColumnObject(const RVInstance& instance, int column) {
+    for (RVBand* band : instance.bands())
+        for (auto& object : band->objects()) {
+            auto* candidate =
+                object->kind() == RVGobKind::Column ? static_cast<RVColumnGob*>(object.get()) : nullptr;
+            if (candidate && candidate->column == column) return candidate;
+        }
+    return nullptr;
+}
+
+Answer describeColumn(RVDescribeContext& context, int column, std::u16string_view property) {
+    if (RVColumnGob* object = findColumnObject(context.instance, column))
+        return object->describe(context, property);
+    return describeTableColumn(context, column, property);
+}
+
+Answer modifyColumn(RVSyntaxContext& context, int column, std::u16string_view property) {
+    if (RVColumnGob* object = findColumnObject(context.instance, column))
+        return object->modify(context, property);
+    return modifyTableColumn(context, column, property);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,123 @@
+#pragma once
+
+#include "core/gob.h"
+#include "objects/shared_attributes.h"
+
+namespace rowvane {
+
+// How a cell is shown and edited. The numbers stand in stored definitions.
+enum class RVEditStyleKind : std::uint8_t {
+    Edit = 1,
+    DropDownList = 2,
+    CheckBox = 4,
+    RadioButtons = 8,
+    DropDownReport = 16,
+    EditMask = 32,
+    InkEdit = 64,
+};
+
+enum class TextCase : std::uint8_t { Any, Upper, Lower };
+
+// The settings of each edit style. A new column object has those of a statement that names none; a column
+// that a Modify switches to another style starts with all of them off.
+struct EditStyle {
+    bool autoHScroll = false, autoSelect = false, autoVScroll = false, codeTable = false, displayOnly = false,
+         hScrollBar = false, nilIsNull = false, password = false, required = false, vScrollBar = false,
+         validateCode = false, focusRectangle = false;
+    TextCase textCase = TextCase::Any;
+    RVAttribute format;
+};
+struct DropDownListStyle {
+    bool allowEdit = false, autoHScroll = false, nilIsNull = false, required = false, showList = false,
+         sorted = false, useAsBorder = false, vScrollBar = false;
+    TextCase textCase = TextCase::Any;
+};
+struct CheckBoxStyle {
+    bool leftText = false, scale = false, threeD = false;
+    std::u16string text, on, off, other;
+};
+struct RadioButtonsStyle {
+    bool leftText = false, scale = false, threeD = false;
+    std::int32_t columns = 0;
+};
+struct DropDownReportStyle {
+    bool allowEdit = false, autoHScroll = false, autoRetrieve = false, hScrollBar = false,
+         hSplitScroll = false, nilIsNull = false, required = false, showList = false, useAsBorder = false,
+         vScrollBar = false;
+    TextCase textCase = TextCase::Any;
+    std::u16string name, displayColumn, dataColumn;
+    std::int32_t percentWidth = 0, lines = 0;
+};
+struct EditMaskStyle {
+    bool autoSkip = false, codeTable = false, calendar = false, readOnly = false, required = false,
+         spin = false, useFormat = false, focusRectangle = false, calendarRight = false;
+    RVAttribute mask;
+    std::int32_t spinIncrement = 0;
+    std::u16string spinRange;
+    RVColor textColor = 0, titleTextColor = 0, trailingTextColor = 0, backColor = 0,
+            titleBackColor = 0;  // of the calendar
+};
+struct InkEditStyle {
+    bool autoHScroll = false, autoSelect = false, autoVScroll = false, displayOnly = false,
+         hScrollBar = false, nilIsNull = false, required = false, vScrollBar = false, editBar = false,
+         useMouse = false, focusRectangle = false, insertAsText = false;
+    TextCase textCase = TextCase::Any;
+    std::u16string factoid;
+    std::int32_t inkMode = 0, recognitionTimer = 0, zoomFactor = 0;
+};
+struct InkAttributes {
+    bool antialiased = true, fitToCurve = false, ignorePressure = false;
+    std::int32_t color = 0, height = 0, width = 0, penTip = 0, transparency = 0, rasterOperation = 0;
+};
+
+// Shows a column of the data source in a band, and is the place where its values are edited.
+class RVColumnGob : public RVGob {
+ public:
+    RVColumnGob();
+
+    std::u16string_view keyword() const override { return u"column"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+    bool read(RVSyntaxContext&) override;
+    bool complete(RVSyntaxContext&) override;
+
+    Answer describe(RVDescribeContext&, std::u16string_view property) override;
+    Answer modify(RVSyntaxContext&, std::u16string_view property) override;
+
+    // Turns to another edit style; all its settings start off.
+    void setEditStyle(RVEditStyleKind);
+
+    std::int32_t column = 0;       // of the data source, from 1
+    std::int32_t rowInDetail = 1;  // which of several rows in one detail band, from 1
+    std::int32_t tabSequence = 0;  // 0: never reached with the tab key
+
+    RVAttribute color, alignment, format, protect;
+    RVFont font;
+    RVBackground background;
+    RVHtmlLink htmlLink;
+    HtmlValue htmlValue;
+    std::u16string accelerator;  // one character
+    std::u16string editName;
+    bool bitmapName = false;  // the value names a picture
+    bool criteriaRequired = false, criteriaOverrideEdit = false, crosstabRepeat = false;
+    bool multiLine = false, lineRemove = false;  // in rich text
+    bool useInternalLeading = false;
+
+    RVEditStyleKind editStyle = RVEditStyleKind::Edit;
+    std::int32_t limit = 0;  // most characters that can be typed; 0: no limit
+    std::int32_t imeMode = 0;
+    EditStyle edit;
+    DropDownListStyle dropDownList;
+    CheckBoxStyle checkBox;
+    RadioButtonsStyle radioButtons;
+    DropDownReportStyle dropDownReport;
+    EditMaskStyle editMask;
+    InkEditStyle inkEdit;
+    bool hasInk = false;
+    InkAttributes ink;
+};
+
+// The column objects of a report that show a column of the data source.
+RVColumnGob* findColumnObject(const RVInstance&, int column);
+
+}  // namespace rowvane
