@@ -1,6 +1,7 @@
 #include "platform/message_format.h"
 
 #include <algorithm>
+#include <system_error>
 
 #include "platform/string_table.h"
 #include "platform/text.h"
@@ -160,6 +161,10 @@ std::optional<std::u16string> rvMessageFormat(int number, std::initializer_list<
         at += length;
     }
     return result;
+}
+
+std::u16string systemErrorText(int number) {
+    return fromUtf8(std::generic_category().message(number));
 }
 
 }  // namespace rowvane

@@ -272,11 +272,13 @@ std::u16string_view trimSpace(std::u16string_view text) {
 
 std::u16string shrMakeLabel(std::u16string_view name) {
     std::u16string label(name);
+    // Names that a database keeps in capitals would shout.
+    if (toUpper(name) == name) makeLower(label);
     bool wordStarts = true;
     for (char16_t& unit : label) {
         if (unit == u'_') unit = u' ';
         if (wordStarts) unit = toUpper(unit);
-        wordStarts = unit == u' ';
+        wordStarts = isSpace(unit);
     }
     return label;
 }

@@ -54,7 +54,8 @@ std::u16string_view shrStrTrimChar(std::u16string_view text, char16_t blank = u'
 // Without white space at both ends.
 std::u16string_view trimSpace(std::u16string_view text);
 
-// A heading made of a name: "order_date" becomes "Order Date".
+// A heading made of a name: "order_date" and "ORDER_DATE" become "Order Date", "orderDate" becomes
+// "OrderDate".
 std::u16string shrMakeLabel(std::u16string_view name);
 
 // The number at the start of a text, after white space; "." is the decimal mark. What follows the number is

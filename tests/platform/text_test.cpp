@@ -84,6 +84,8 @@ TEST(Text, TrimsAndLabels) {
     EXPECT_EQ(shrStrTrimChar(u"  a  "), u"  a");
     EXPECT_EQ(trimSpace(u"\t a b \r\n"), u"a b");
     EXPECT_EQ(shrMakeLabel(u"order_date id"), u"Order Date Id");
+    EXPECT_EQ(shrMakeLabel(u"ORDER_ID"), u"Order Id");
+    EXPECT_EQ(shrMakeLabel(u"shipTo"), u"ShipTo");
 }
 
 TEST(Text, ConvertsUtf8BothWays) {
