@@ -12,6 +12,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "platform/text.h"
 #include "platform/typeface.h"
 
 namespace rowvane {
@@ -47,23 +48,6 @@ constexpr Symbol wingdings[] = {{0xF2, 0x21E8}, {0xFC, 0x2713}};
 // How often letters and blanks stand in running text, per thousand, from a to z and blank.
 constexpr int letterFrequency[] = {64, 14, 27, 35, 100, 20, 14, 42, 63, 3, 6,  35, 20, 56,
                                    56, 17, 4,  49, 56,  71, 31, 10, 18, 3, 18, 2,  166};
-
-std::string narrow(std::u16string_view text) {
-    std::string result;
-    for (char16_t unit : text) {
-        if (unit < 0x80) {
-            result += static_cast<char>(unit >= u'A' && unit <= u'Z' ? unit + 32 : unit);
-        } else if (unit < 0x800) {
-            result += static_cast<char>(0xC0 | (unit >> 6));
-            result += static_cast<char>(0x80 | (unit & 63));
-        } else {
-            result += static_cast<char>(0xE0 | (unit >> 12));
-            result += static_cast<char>(0x80 | ((unit >> 6) & 63));
-            result += static_cast<char>(0x80 | (unit & 63));
-        }
-    }
-    return result;
-}
 
 const char* familyFor(const Font& font) {
     switch (font.pitchAndFamily & 0xF0) {
@@ -218,7 +202,7 @@ class FontRegistry {
  private:
     const Typeface* typefaceFor(const Font& description) {
         const bool bold = description.weight >= boldWeight;
-        const std::string face = narrow(description.face);
+        const std::string face = toUtf8(toLower(description.face));
         auto [entry, isNew] = typefacesByFace_.try_emplace(
             {face, description.pitchAndFamily, bold, description.italic}, nullptr);
         if (!isNew) return entry->second;
@@ -263,6 +247,8 @@ RealFont::RealFont(const Font& description, const Typeface* typeface)
         metrics_.ascent = em_ * 4 / 5;
         metrics_.descent = em_ - metrics_.ascent;
         metrics_.averageWidth = (em_ + 1) / 2;
+        metrics_.underlineTop = 1;
+        metrics_.strikeOutTop = em_ / 4;
         return;
     }
 
@@ -282,6 +268,10 @@ RealFont::RealFont(const Font& description, const Typeface* typeface)
     metrics_.height = metrics_.ascent + metrics_.descent;
     metrics_.internalLeading = metrics_.height - em_;
     metrics_.externalLeading = scaled(measure(HB_OT_METRICS_TAG_HORIZONTAL_LINE_GAP), em_, unitsPerEm);
+    metrics_.lineThickness = std::max(1, scaled(measure(HB_OT_METRICS_TAG_UNDERLINE_SIZE), em_, unitsPerEm));
+    metrics_.underlineTop =
+        std::max(1, scaled(-measure(HB_OT_METRICS_TAG_UNDERLINE_OFFSET), em_, unitsPerEm));
+    metrics_.strikeOutTop = scaled(measure(HB_OT_METRICS_TAG_STRIKEOUT_OFFSET), em_, unitsPerEm);
 
     double average = 0;
     for (int i = 0; i < 27; ++i) {
@@ -309,7 +299,7 @@ int RealFont::glyphAdvance(std::uint32_t index) const {
 
 const RealFont::CharPage& RealFont::fillPage(unsigned number) const {
     auto page = std::make_unique<CharPage>();
-    const bool isSymbolFace = narrow(description_.face) == "wingdings";
+    const bool isSymbolFace = equalCaseBlind(description_.face, u"Wingdings");
     for (unsigned i = 0; i < 256; ++i) {
         const char16_t unit = static_cast<char16_t>(number << 8 | i);
         CharGlyph& glyph = (*page)[i];
@@ -369,7 +359,7 @@ const RealFont& shrFontCreate(const Font& description, FontSource source) {
 }
 
 int shrFontPointSize(const Font& description, int dotsPerInch) {
-    return (shrFontCreate(description).em() * 72 + dotsPerInch / 2) / dotsPerInch;
+    return mulDiv(shrFontCreate(description).em(), 72, dotsPerInch);
 }
 
 }  // namespace rowvane

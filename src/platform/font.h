@@ -38,6 +38,9 @@ struct FontMetrics {
     int internalLeading = 0;  // height - em
     int externalLeading = 0;
     int averageWidth = 0;
+    int underlineTop = 0;   // below the baseline
+    int strikeOutTop = 0;   // above the baseline
+    int lineThickness = 1;  // of both
 };
 
 // How a font shows one UTF-16 unit by itself.

@@ -28,6 +28,8 @@ constexpr Default defaults[] = {
     {u"intl", u"iCurrency", u"0"},
     {u"intl", u"sCurrency", u"$"},
     {u"intl", u"iNegCurr", u"0"},
+    {u"devices", u"Rowvane PDF", u"rowvane,PDF:"},
+    {u"windows", u"device", u"Rowvane PDF"},
     {u"VodoDuvod Behavior", u"HTMLGenOnKeyPress", u"YES"},
     {u"VodoDuvod Behavior", u"HTMLThinBorder", u"FALSE"},
     {u"VodoDuvod Behavior", u"HTMLEnhancedGrid", u"FALSE"},
