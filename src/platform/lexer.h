@@ -54,7 +54,8 @@ class TokenStream {
     TokenKind peek() { return scanned().kind; }
     std::u16string_view peekText() { return scanned().text(); }
 
-    // A place to which the stream can return, however much was read in between.
+    // The offset behind the last token taken. The stream can return to it, however much was read in between, and
+    // the text between two of them is what was read.
     std::size_t mark() const { return position_; }
     void rewind(std::size_t mark);
 
