@@ -139,10 +139,11 @@ RVBand* readBandReference(RVSyntaxContext& context) {
     std::size_t dot = name->find(u'.');
     if (dot == name->npos) return nullptr;
     int level = textToLong(std::u16string_view(*name).substr(dot + 1));
-    if (level < 1 || level > static_cast<int>(instance.groups.size())) return nullptr;
-    const RVGroup& group = *instance.groups[static_cast<std::size_t>(level) - 1];
-    if (name->starts_with(u"header.")) return group.header.get();
-    return name->starts_with(u"trailer.") ? group.trailer.get() : nullptr;
+    auto group = std::find_if(instance.groups.begin(), instance.groups.end(),
+                              [&](const auto& candidate) { return candidate->level == level - 1; });
+    if (group == instance.groups.end()) return nullptr;
+    if (name->starts_with(u"header.")) return (*group)->header.get();
+    return name->starts_with(u"trailer.") ? (*group)->trailer.get() : nullptr;
 }
 
 bool readBand(RVSyntaxContext& context, RVBandKind kind, int headerNumber) {

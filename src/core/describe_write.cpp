@@ -15,6 +15,16 @@ void startAnswer(RVDescribeContext& context) {
 
 }  // namespace
 
+std::u16string sortText(const std::vector<SortKey>& keys) {
+    std::u16string text;
+    for (const SortKey& key : keys) {
+        if (!text.empty()) text += u", ";
+        text += key.expression->source;
+        text += key.codeOrder ? (key.descending ? u" ds" : u" s") : (key.descending ? u" D" : u" A");
+    }
+    return text;
+}
+
 void writeNumber(std::u16string& out, std::int64_t number) {
     char digits[24];
     auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;

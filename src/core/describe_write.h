@@ -15,6 +15,9 @@ void answerYesNo(RVDescribeContext&, bool);
 // The text of an attribute, in quotes where it would otherwise not read as one value; `absent` without one.
 void answerExpression(RVDescribeContext&, const RVAttribute&, std::u16string_view absent = u"?");
 
+// "name A, price D"
+std::u16string sortText(const std::vector<SortKey>&);
+
 void writeNumber(std::u16string& out, std::int64_t);
 // name="text" and a blank, the text escaped.
 void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text);

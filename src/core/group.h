@@ -11,19 +11,23 @@ namespace rowvane {
 // The class is implemented in objects/group.cpp.
 class RVGroup : public RVVisualObject {
  public:
-    explicit RVGroup(int level);
+    RVGroup();
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
     void writeSyntax(RVDescribeContext&) override;
     int accept(RVVisitor&) override;
 
-    int level;  // from 0, the outermost
+    std::int32_t level = -1;  // from 0, the outermost
     std::unique_ptr<RVBand> header, trailer;
-    RVAttribute by;             // the list of expressions that break the group
-    std::vector<SortKey> sort;  // order of whole groups, by their aggregates
+    std::vector<RVAttribute> by;  // a change of one of them starts a new group
+    std::vector<SortKey> sort;    // order of whole groups, by their aggregates
     bool newPage = false;
     bool resetPageCount = false;
+    bool suppressHeader = false;  // not shown again at the top of a page
 };
+
+// Reads "group(…)" behind its parenthesis and puts the level in its place among the others.
+bool readGroup(RVSyntaxContext&);
 
 }  // namespace rowvane

@@ -118,6 +118,22 @@ RVAttribute readExpression(RVSyntaxContext& context, RootKind kind, Axis axis) {
     return shared(context, std::move(attribute));
 }
 
+std::optional<std::vector<SortKey>> readSort(RVSyntaxContext& context) {
+    auto text = readString(context);
+    if (!text) return std::nullopt;
+    auto keys = rvExprCompileSortKeys(context.instance, *text);
+    if (keys || context.mode == Mode::Modify) return keys;
+    auto waiting = std::make_shared<RVExprRoot>(RootKind::Text, std::move(*text));
+    waiting->placeholder = true;
+    return std::vector<SortKey>{{std::move(waiting), false, false}};
+}
+
+void retrySort(RVInstance& instance, std::vector<SortKey>& keys) {
+    if (keys.size() != 1 || !keys[0].expression->placeholder) return;
+    if (auto compiled = rvExprCompileSortKeys(instance, keys[0].expression->source))
+        keys = std::move(*compiled);
+}
+
 bool syntaxError(RVSyntaxContext& context) {
     if (context.error.empty()) {
         auto place = context.tokens.place();

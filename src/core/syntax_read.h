@@ -23,6 +23,11 @@ std::optional<std::u16string> readWord(RVSyntaxContext&);
 // doesn't compile; a definition then gets a placeholder.
 RVAttribute readExpression(RVSyntaxContext&, RootKind, Axis = Axis::None);
 
+// A sort specification in quotes. In a definition one that doesn't compile yet is kept as a text: see
+// retrySort.
+std::optional<std::vector<SortKey>> readSort(RVSyntaxContext&);
+void retrySort(RVInstance&, std::vector<SortKey>&);
+
 // Notes the first error of a text: "Line 3  Column 7: incorrect syntax.", at the place where reading stopped.
 // Always false, so that a reader can end with it.
 bool syntaxError(RVSyntaxContext&);

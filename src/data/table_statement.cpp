@@ -264,29 +264,10 @@ Answer describeSource(RVDescribeContext& context, void* holder, const Attribute&
     return Answer::Done;
 }
 
-std::u16string sortText(const std::vector<SortKey>& keys) {
-    std::u16string text;
-    for (const SortKey& key : keys) {
-        if (!text.empty()) text += u", ";
-        text += key.expression->source;
-        text += key.codeOrder ? (key.descending ? u" ds" : u" s") : (key.descending ? u" D" : u" A");
-    }
-    return text;
-}
-
-// A sort that names what isn't known yet is kept as a text and compiled when the definition is complete.
-bool readSort(RVSyntaxContext& context, void* holder, const Attribute&) {
-    auto text = readString(context);
-    if (!text) return context.mode == RVSyntaxContext::Mode::Modify;
-    static_cast<RVTableSource*>(holder)->sort.clear();
-    if (auto keys = rvExprCompileSortKeys(context.instance, *text)) {
-        static_cast<RVTableSource*>(holder)->sort = std::move(*keys);
-    } else {
-        auto waiting = std::make_shared<RVExprRoot>(RootKind::Text, std::move(*text));
-        waiting->placeholder = true;
-        static_cast<RVTableSource*>(holder)->sort.push_back({std::move(waiting), false, false});
-    }
-    return true;
+bool readTableSort(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto keys = readSort(context);
+    if (keys) static_cast<RVTableSource*>(holder)->sort = std::move(*keys);
+    return keys.has_value();
 }
 
 Answer describeSort(RVDescribeContext& context, void* holder, const Attribute&) {
@@ -444,7 +425,7 @@ constexpr AttributeWays methodArgumentWays = {.read = readMethodArguments,
 // ------------------------------------------------------------------------------------------
 
 constexpr AttributeWays argumentsWays = {.read = readArguments, .describe = describeArguments};
-constexpr AttributeWays sortWays = {.read = readSort, .describe = describeSort};
+constexpr AttributeWays sortWays = {.read = readTableSort, .describe = describeSort};
 constexpr AttributeWays crosstabDataWays = {.read = readCrosstabData};
 constexpr AttributeWays ignoredText = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
     return readString(context).has_value();

@@ -1,6 +1,7 @@
 #include "core/describe.h"
 #include "core/instance.h"
 #include "data/table_statement.h"
+#include "objects/tree_settings.h"
 
 namespace rowvane {
 
@@ -11,6 +12,7 @@ RVObject* reportPart(RVInstance& instance, std::u16string_view prefix) {
     if (prefix == u"summary") return instance.summary.get();
     if (prefix == u"header") return instance.headers.front().get();
     if (prefix == u"table") return instance.table ? &table : nullptr;
+    if (prefix == u"tree") return instance.tree.get();
     return nullptr;
 }
 

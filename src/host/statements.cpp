@@ -12,9 +12,11 @@
 #include "objects/compute_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/inkpic_gob.h"
+#include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
 #include "objects/tableblob_gob.h"
 #include "objects/text_gob.h"
+#include "objects/tree_settings.h"
 
 namespace rowvane {
 
@@ -38,6 +40,26 @@ bool table(RVSyntaxContext& context, int) {
     return readTable(context);
 }
 
+bool group(RVSyntaxContext& context, int) {
+    return readGroup(context);
+}
+
+bool tree(RVSyntaxContext& context, int) {
+    return readTree(context);
+}
+
+// sparse(names="region\tcity"): columns whose value is left out while it repeats.
+bool sparse(RVSyntaxContext& context, int) {
+    static constexpr Attribute rows[] = {textRow(u"names", at<&RVInstance::sparseNames>())};
+    static const AttributeTable table{std::span(rows)};
+    return readAttributes(context, table, &context.instance) && !context.instance.sparseNames.empty();
+}
+
+// Kept for old definitions; it never holds anything.
+bool combine(RVSyntaxContext&, int) {
+    return true;
+}
+
 constexpr bool needsTable = true, creatable = true;
 
 constexpr Statement all[] = {
@@ -47,6 +69,11 @@ constexpr Statement all[] = {
     {u"footer", band<RVBandKind::Footer>},
     {u"summary", band<RVBandKind::Summary>},
     {u"table", table},
+    {u"group", group, needsTable},
+    {u"tree", tree, needsTable},
+    {u"sparse", sparse},
+    {u"combine", combine},
+    {u"report", object<RVReportGob>, needsTable, creatable},
     {u"bitmap", object<RVBitmapGob>, needsTable, creatable},
     {u"button", object<RVButtonGob>, needsTable, creatable},
     {u"column", object<RVColumnGob>, needsTable, creatable},

@@ -1,0 +1,85 @@
+#include "objects/report_gob.h"
+
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/syntax_read.h"
+
+namespace rowvane {
+
+namespace {
+
+// nest_arguments=(("dept_id"), ("region"))
+bool readArguments(RVSyntaxContext& context, void* holder, const Attribute&) {
+    TokenStream& tokens = context.tokens;
+    std::vector<RVAttribute> arguments;
+    if (!tokens.match(TokenKind::OpenParen)) return false;
+    while (tokens.match(TokenKind::OpenParen)) {
+        arguments.push_back(readExpression(context, RootKind::Any));
+        if (!arguments.back() || !tokens.match(TokenKind::CloseParen)) return false;
+        tokens.matchOperator(u",");
+    }
+    if (!tokens.match(TokenKind::CloseParen)) return false;
+    static_cast<RVReportGob*>(holder)->arguments = std::move(arguments);
+    return true;
+}
+
+std::u16string argumentsText(const RVReportGob& report) {
+    std::u16string text;
+    for (const RVAttribute& argument : report.arguments) {
+        text += text.empty() ? u"((\"" : u",(\"";
+        appendEscapedSyntax(text, argument->source);
+        text += u"\")";
+    }
+    return text.empty() ? text : text += u')';
+}
+
+Answer describeArguments(RVDescribeContext& context, void* holder, const Attribute& attribute) {
+    std::u16string text = argumentsText(*static_cast<RVReportGob*>(holder));
+    answerText(context, text.empty() ? attribute.absent : text);
+    return Answer::Done;
+}
+
+void writeArguments(RVDescribeContext& context, void* holder, const Attribute&) {
+    std::u16string text = argumentsText(*static_cast<RVReportGob*>(holder));
+    if (!text.empty()) context.output.append(u"nest_arguments=").append(text).append(u" ");
+}
+
+constexpr AttributeWays argumentWays = {
+    .read = readArguments, .describe = describeArguments, .write = writeArguments};
+
+constexpr Effect paged = Effect::Relayout;
+
+constexpr Attribute rows[] = {
+    borderRow(at<RVReportGob, &RVGob::border>()),
+    {.name = u"trail_footer",
+     .field = at<&RVReportGob::trailFooter>(),
+     .form = Form::YesNo,
+     .fallback = 1,
+     .written = Written::Always,
+     .effects = paged},
+    {.name = u"newpage", .field = at<&RVReportGob::newPage>(), .form = Form::YesNo, .effects = paged},
+    {.name = u"criteria", .field = at<&RVReportGob::criteria>(), .form = Form::String, .effects = paged},
+    {.name = u"dataobject", .field = at<&RVReportGob::definition>(), .form = Form::String, .effects = paged},
+    {.name = u"nest_arguments", .effects = paged, .ways = &argumentWays},
+};
+
+}  // namespace
+
+const AttributeTable& RVReportGob::attributes() const {
+    static const AttributeTable table{
+        AttributeTable::Part{gobAttributes(), basePart<RVReportGob, RVGob>()},
+        AttributeTable::Part{gobPlaceAttributes(), memberPart<RVReportGob, &RVGob::place>()},
+        std::span(rows),
+        AttributeTable::Part{gobAccessibilityAttributes(), memberPart<RVReportGob, &RVGob::accessible>()},
+    };
+    return table;
+}
+
+bool RVReportGob::complete(RVSyntaxContext& context) {
+    // Only a report made of reports lets the footer of a child close the page.
+    if (context.instance.style != RVPresentationStyle::Composite) trailFooter = true;
+    moveable = resizeable = false;
+    return place.x && place.y && place.height && place.width;
+}
+
+}  // namespace rowvane
