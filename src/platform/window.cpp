@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "platform/clock.h"
+#include "platform/standard_controls.h"
 #include "platform/text.h"
 #include "platform/window_messages.h"
 #include "platform/window_state.h"
@@ -87,6 +88,13 @@ namespace {
 struct ClassTable {
     std::mutex mutex;
     std::map<std::u16string, WindowClass> classes;  // nodes stay: windows point to them
+
+    ClassTable() {
+        for (WindowClass& standard : standardWindowClasses()) {
+            std::u16string key = toLower(standard.name);
+            classes.emplace(std::move(key), std::move(standard));
+        }
+    }
 };
 
 ClassTable& classTable() {
@@ -107,6 +115,10 @@ LResult controlProcedure(WindowHandle handle, unsigned message, WParam wParam, L
                                      : defaultWindowProcedure(handle, message, wParam, lParam);
 }
 
+WindowProcedure firstProcedure(const WindowClass& windowClass) {
+    return windowClass.makeControl ? controlProcedure : windowClass.procedure;
+}
+
 }  // namespace
 
 LResult Control::handle(unsigned message, WParam wParam, LParam lParam) {
@@ -115,6 +127,12 @@ LResult Control::handle(unsigned message, WParam wParam, LParam lParam) {
 
 bool Control::alive() const {
     return isWindow(window_);
+}
+
+bool Control::notify(unsigned notification) {
+    sendMessage(parentOf(window_), WM_COMMAND, packWords(windowId(window_), static_cast<int>(notification)),
+                window_.lParam());
+    return alive();
 }
 
 bool registerWindowClass(WindowClass windowClass) {
@@ -142,7 +160,7 @@ WindowHandle createWindow(const WindowCreation& creation) {
 
     auto window = std::make_shared<Window>();
     window->windowClass = windowClass;
-    window->procedure = windowClass->makeControl ? controlProcedure : windowClass->procedure;
+    window->procedure = firstProcedure(*windowClass);
     window->text = creation.text;
     window->style = creation.style & ~WS_VISIBLE;
     window->exStyle = creation.exStyle;
@@ -315,6 +333,11 @@ WindowProcedure windowProcedure(WindowHandle handle) {
 WindowProcedure setWindowProcedure(WindowHandle handle, WindowProcedure procedure) {
     Window* window = findWindow(handle);
     return window ? std::exchange(window->procedure, procedure) : nullptr;
+}
+
+WindowProcedure classProcedure(WindowHandle handle) {
+    Window* window = findWindow(handle);
+    return window ? firstProcedure(*window->windowClass) : nullptr;
 }
 
 namespace {

@@ -61,6 +61,8 @@ class Control {
  protected:
     WindowHandle window() const { return window_; }
     bool alive() const;
+    // WM_COMMAND with this notification to the parent. False when the window is gone afterwards.
+    bool notify(unsigned notification);
 
  private:
     WindowHandle window_;
@@ -125,6 +127,8 @@ void setWindowData(WindowHandle window, void* data);
 WindowProcedure windowProcedure(WindowHandle window);
 // Puts another procedure before the window's own, which it answers: pass on to it what isn't handled.
 WindowProcedure setWindowProcedure(WindowHandle window, WindowProcedure procedure);
+// The procedure that all windows of its class begin with.
+WindowProcedure classProcedure(WindowHandle window);
 
 // Pointer-wide values under a name, 0 when there is none.
 void setWindowProperty(WindowHandle window, std::u16string_view name, std::uintptr_t value);

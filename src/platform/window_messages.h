@@ -102,4 +102,140 @@ inline constexpr std::uint32_t CS_VREDRAW = 0x0001;
 inline constexpr std::uint32_t CS_HREDRAW = 0x0002;
 inline constexpr std::uint32_t CS_DBLCLKS = 0x0008;
 
+// Edit
+inline constexpr unsigned EM_GETSEL = 0x00B0;  // wParam, lParam: std::uint32_t* for start and end, or none
+inline constexpr unsigned EM_SETSEL = 0x00B1;
+inline constexpr unsigned EM_LINESCROLL = 0x00B6;
+inline constexpr unsigned EM_SCROLLCARET = 0x00B7;
+inline constexpr unsigned EM_GETMODIFY = 0x00B8;
+inline constexpr unsigned EM_SETMODIFY = 0x00B9;
+inline constexpr unsigned EM_GETLINECOUNT = 0x00BA;
+inline constexpr unsigned EM_LINELENGTH = 0x00C1;
+inline constexpr unsigned EM_REPLACESEL = 0x00C2;
+inline constexpr unsigned EM_GETLINE = 0x00C4;  // the buffer's first unit tells its room
+inline constexpr unsigned EM_LIMITTEXT = 0x00C5;
+inline constexpr unsigned EM_CANUNDO = 0x00C6;
+inline constexpr unsigned EM_UNDO = 0x00C7;
+inline constexpr unsigned EM_LINEFROMCHAR = 0x00C9;
+inline constexpr unsigned EM_GETFIRSTVISIBLELINE = 0x00CE;
+inline constexpr unsigned EM_SETMARGINS = 0x00D3;
+inline constexpr unsigned EM_SHOWSCROLLBAR = 0x0460;
+inline constexpr unsigned EN_SETFOCUS = 0x0100;
+inline constexpr unsigned EN_KILLFOCUS = 0x0200;
+inline constexpr unsigned EN_CHANGE = 0x0300;
+inline constexpr unsigned EN_UPDATE = 0x0400;
+inline constexpr std::uint32_t ES_CENTER = 0x0001;
+inline constexpr std::uint32_t ES_RIGHT = 0x0002;
+inline constexpr std::uint32_t ES_MULTILINE = 0x0004;
+inline constexpr std::uint32_t ES_UPPERCASE = 0x0008;
+inline constexpr std::uint32_t ES_LOWERCASE = 0x0010;
+inline constexpr std::uint32_t ES_PASSWORD = 0x0020;
+inline constexpr std::uint32_t ES_AUTOVSCROLL = 0x0040;
+inline constexpr std::uint32_t ES_AUTOHSCROLL = 0x0080;
+inline constexpr std::uint32_t ES_READONLY = 0x0800;
+
+// Buttons
+inline constexpr unsigned BM_GETCHECK = 0x00F0;
+inline constexpr unsigned BM_SETCHECK = 0x00F1;
+inline constexpr unsigned BM_CLICK = 0x00F5;
+inline constexpr unsigned BN_CLICKED = 0;
+inline constexpr std::uint32_t BS_PUSHBUTTON = 0;
+inline constexpr std::uint32_t BS_DEFPUSHBUTTON = 1;
+inline constexpr std::uint32_t BS_AUTOCHECKBOX = 3;
+inline constexpr std::uint32_t BS_GROUPBOX = 7;
+inline constexpr std::uint32_t BS_AUTORADIOBUTTON = 9;
+
+// Lists
+inline constexpr unsigned LB_ADDSTRING = 0x0180;
+inline constexpr unsigned LB_INSERTSTRING = 0x0181;
+inline constexpr unsigned LB_DELETESTRING = 0x0182;
+inline constexpr unsigned LB_RESETCONTENT = 0x0184;
+inline constexpr unsigned LB_SETCURSEL = 0x0186;
+inline constexpr unsigned LB_GETCURSEL = 0x0188;
+inline constexpr unsigned LB_GETTEXT = 0x0189;
+inline constexpr unsigned LB_GETTEXTLEN = 0x018A;
+inline constexpr unsigned LB_GETCOUNT = 0x018B;
+inline constexpr unsigned LB_FINDSTRING = 0x018F;
+inline constexpr unsigned LB_GETITEMDATA = 0x0199;
+inline constexpr unsigned LB_SETITEMDATA = 0x019A;
+inline constexpr unsigned LB_FINDSTRINGEXACT = 0x01A2;
+inline constexpr unsigned LBN_SELCHANGE = 1;
+inline constexpr unsigned LBN_DBLCLK = 2;
+inline constexpr std::uint32_t LBS_NOTIFY = 0x0001;
+inline constexpr std::uint32_t LBS_SORT = 0x0002;
+inline constexpr unsigned CB_ADDSTRING = 0x0143;
+inline constexpr unsigned CB_DELETESTRING = 0x0144;
+inline constexpr unsigned CB_GETCOUNT = 0x0146;
+inline constexpr unsigned CB_GETCURSEL = 0x0147;
+inline constexpr unsigned CB_GETLBTEXT = 0x0148;
+inline constexpr unsigned CB_GETLBTEXTLEN = 0x0149;
+inline constexpr unsigned CB_INSERTSTRING = 0x014A;
+inline constexpr unsigned CB_RESETCONTENT = 0x014B;
+inline constexpr unsigned CB_FINDSTRING = 0x014C;
+inline constexpr unsigned CB_SETCURSEL = 0x014E;
+inline constexpr unsigned CB_GETITEMDATA = 0x0150;
+inline constexpr unsigned CB_SETITEMDATA = 0x0151;
+inline constexpr unsigned CB_FINDSTRINGEXACT = 0x0158;
+inline constexpr unsigned CBN_SELCHANGE = 1;
+inline constexpr unsigned CBN_EDITCHANGE = 5;
+inline constexpr std::uint32_t CBS_DROPDOWN = 0x0002;
+inline constexpr std::uint32_t CBS_DROPDOWNLIST = 0x0003;
+inline constexpr std::uint32_t CBS_SORT = 0x0100;
+
+// Static
+inline constexpr std::uint32_t SS_BLACKRECT = 0x0004;
+inline constexpr std::uint32_t SS_BLACKFRAME = 0x0007;
+
+// Scroll bars: which one, and what WM_HSCROLL and WM_VSCROLL tell
+inline constexpr int SB_HORZ = 0;
+inline constexpr int SB_VERT = 1;
+inline constexpr int SB_CTL = 2;
+inline constexpr int SB_BOTH = 3;
+inline constexpr int SB_LINEUP = 0;
+inline constexpr int SB_LINELEFT = 0;
+inline constexpr int SB_LINEDOWN = 1;
+inline constexpr int SB_LINERIGHT = 1;
+inline constexpr int SB_PAGEUP = 2;
+inline constexpr int SB_PAGELEFT = 2;
+inline constexpr int SB_PAGEDOWN = 3;
+inline constexpr int SB_PAGERIGHT = 3;
+inline constexpr int SB_THUMBPOSITION = 4;
+inline constexpr int SB_THUMBTRACK = 5;
+inline constexpr int SB_TOP = 6;
+inline constexpr int SB_LEFT = 6;
+inline constexpr int SB_BOTTOM = 7;
+inline constexpr int SB_RIGHT = 7;
+inline constexpr int SB_ENDSCROLL = 8;
+inline constexpr std::uint32_t SBS_VERT = 0x0001;
+
+// Which keys a control wants for itself (WM_GETDLGCODE)
+inline constexpr unsigned DLGC_WANTARROWS = 0x0001;
+inline constexpr unsigned DLGC_WANTTAB = 0x0002;
+inline constexpr unsigned DLGC_WANTALLKEYS = 0x0004;
+inline constexpr unsigned DLGC_HASSETSEL = 0x0008;
+inline constexpr unsigned DLGC_WANTCHARS = 0x0080;
+
+// Virtual keys; letters and digits are their own upper-case characters
+inline constexpr int VK_BACK = 8;
+inline constexpr int VK_TAB = 9;
+inline constexpr int VK_RETURN = 13;
+inline constexpr int VK_SHIFT = 16;
+inline constexpr int VK_CONTROL = 17;
+inline constexpr int VK_MENU = 18;
+inline constexpr int VK_ESCAPE = 27;
+inline constexpr int VK_SPACE = 32;
+inline constexpr int VK_PRIOR = 33;
+inline constexpr int VK_NEXT = 34;
+inline constexpr int VK_END = 35;
+inline constexpr int VK_HOME = 36;
+inline constexpr int VK_LEFT = 37;
+inline constexpr int VK_UP = 38;
+inline constexpr int VK_RIGHT = 39;
+inline constexpr int VK_DOWN = 40;
+inline constexpr int VK_INSERT = 45;
+inline constexpr int VK_DELETE = 46;
+inline constexpr int VK_DECIMAL = 110;
+inline constexpr int VK_F4 = 115;
+inline constexpr int VK_NUMLOCK = 144;
+
 }  // namespace rowvane

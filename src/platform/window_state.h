@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/user_interface.h"
 #include "platform/window.h"
 
 // What the window system keeps; for its own files only. A procedure may destroy any window, so nothing here
@@ -67,6 +68,8 @@ struct WindowThread {
     int cursorCount = 0;
     std::bitset<256> keysDown;
     Desktop* desktop = nullptr;
+    UserInterface* user = nullptr;
+    std::deque<Shown> shown;
 };
 
 WindowThread& windowThread();
@@ -75,5 +78,8 @@ Window* findWindow(WindowHandle handle);
 // Keeps the window's memory, though not its life, while messages go out.
 std::shared_ptr<Window> pinWindow(WindowHandle handle);
 std::vector<WindowHandle>& siblingsOf(const Window& window);
+
+UserInterface& currentUser();
+void noteShown(Shown::Kind kind, std::u16string caption, std::u16string text);
 
 }  // namespace rowvane

@@ -1,0 +1,362 @@
+#include "platform/edit_control.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/clipboard.h"
+#include "platform/text.h"
+#include "platform/window_messages.h"
+
+namespace rowvane {
+
+namespace {
+
+bool isLineBreak(char16_t unit) {
+    return unit == u'\r' || unit == u'\n';
+}
+
+std::u16string_view textAt(LParam parameter) {
+    auto text = reinterpret_cast<const char16_t*>(parameter);
+    return text ? std::u16string_view(text) : std::u16string_view();
+}
+
+}  // namespace
+
+LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
+    auto signedWord = static_cast<std::int32_t>(wParam);
+    switch (message) {
+        case WM_CREATE:
+            text_ = reinterpret_cast<const WindowCreation*>(lParam)->text;
+            text_ = fitting(text_, text_.size());
+            return 0;
+        case WM_SETTEXT:
+            setText(std::u16string(textAt(lParam)));
+            return 1;
+        case WM_GETTEXTLENGTH:
+            return static_cast<LResult>(text_.size());
+        case WM_GETTEXT: {
+            auto target = reinterpret_cast<char16_t*>(lParam);
+            if (!target || wParam == 0) return 0;
+            std::size_t length = text_.copy(target, wParam - 1);
+            target[length] = u'\0';
+            return static_cast<LResult>(length);
+        }
+        case WM_SETFOCUS:
+            notify(EN_SETFOCUS);
+            return 0;
+        case WM_KILLFOCUS:
+            notify(EN_KILLFOCUS);
+            return 0;
+        case WM_GETDLGCODE:
+            return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_HASSETSEL |
+                   (isMultiLine() && !hasStyle(ES_READONLY) ? DLGC_WANTALLKEYS : 0u);
+        case WM_KEYDOWN:
+            if (key(static_cast<int>(wParam))) return 0;
+            break;
+        case WM_CHAR:
+            character(static_cast<char16_t>(wParam));
+            return 0;
+        case WM_CUT:
+            cut();
+            return 0;
+        case WM_COPY:
+            copy();
+            return 0;
+        case WM_PASTE:
+            paste();
+            return 0;
+        case WM_CLEAR:
+            if (!hasStyle(ES_READONLY) && selectionStart() != selectionEnd()) replaceSelection({}, true);
+            return 0;
+
+        case EM_GETSEL: {
+            std::size_t start = selectionStart(), end = selectionEnd();
+            if (auto target = reinterpret_cast<std::uint32_t*>(wParam))
+                *target = static_cast<std::uint32_t>(start);
+            if (auto target = reinterpret_cast<std::uint32_t*>(lParam))
+                *target = static_cast<std::uint32_t>(end);
+            return end > 0xFFFF ? -1 : static_cast<LResult>(start | end << 16);
+        }
+        case EM_SETSEL:
+            // A start of -1 only gives up the selection, an end of -1 is the end of the text.
+            if (signedWord < 0) {
+                select(caret_, caret_);
+            } else {
+                select(wParam, lParam < 0 ? text_.size() : static_cast<std::size_t>(lParam));
+            }
+            return 0;
+        case EM_REPLACESEL:
+            replaceSelection(textAt(lParam), wParam != 0);
+            return 0;
+        case EM_SCROLLCARET:
+            scrollTo(lineOf(caret_));
+            return 1;
+        case EM_LINESCROLL: {
+            if (!isMultiLine()) return 0;
+            auto last = static_cast<LParam>(lines().size()) - 1;
+            firstLine_ = static_cast<std::size_t>(
+                std::clamp<LParam>(static_cast<LParam>(firstLine_) + lParam, 0, last));
+            return 1;
+        }
+        case EM_GETFIRSTVISIBLELINE:
+            return static_cast<LResult>(firstLine_);
+        case EM_GETLINECOUNT:
+            return static_cast<LResult>(lines().size());
+        case EM_LINEFROMCHAR:
+            return static_cast<LResult>(lineOf(signedWord < 0 ? selectionStart() : wParam));
+        case EM_LINELENGTH:
+            return lineLength(signedWord);
+        case EM_GETLINE: {
+            auto target = reinterpret_cast<char16_t*>(lParam);
+            if (!target || wParam >= lines().size()) return 0;
+            const Line& line = lines()[wParam];
+            return static_cast<LResult>(
+                text_.copy(target, std::min<std::size_t>(target[0], line.end - line.start), line.start));
+        }
+        case EM_LIMITTEXT:
+            limit_ = wParam;
+            return 0;
+        case EM_GETMODIFY:
+            return modified_;
+        case EM_SETMODIFY:
+            modified_ = wParam != 0;
+            return 0;
+        case EM_CANUNDO:
+            return undo_.possible;
+        case EM_UNDO:
+            undo();
+            return 1;
+        default:
+            break;
+    }
+    return Control::handle(message, wParam, lParam);
+}
+
+void EditControl::select(std::size_t anchor, std::size_t caret) {
+    anchor_ = std::min(anchor, text_.size());
+    caret_ = std::min(caret, text_.size());
+}
+
+// --- Changes
+
+std::u16string EditControl::fitting(std::u16string_view text, std::size_t room) const {
+    if (!isMultiLine()) text = text.substr(0, text.find_first_of(u"\r\n"));
+    if (text.size() > room) {
+        bool splitsPair = room > 0 && text[room - 1] >= 0xD800 && text[room - 1] < 0xDC00;
+        text = text.substr(0, splitsPair ? room - 1 : room);
+    }
+    std::u16string result(text);
+    if (hasStyle(ES_UPPERCASE)) makeUpper(result);
+    if (hasStyle(ES_LOWERCASE)) makeLower(result);
+    return result;
+}
+
+void EditControl::setText(std::u16string text) {
+    text_ = fitting(text, text.size());
+    select(0, 0);
+    firstLine_ = 0;
+    modified_ = false;
+    undo_.possible = false;
+    lines_.clear();
+    // A field of several lines only tells what the user does.
+    if (!isMultiLine()) changed();
+}
+
+void EditControl::replaceSelection(std::u16string_view replacement, bool canUndo) {
+    std::size_t start = selectionStart(), end = selectionEnd();
+    std::size_t kept = text_.size() - (end - start);
+    std::size_t room = limit_ == 0 ? replacement.size() : limit_ > kept ? limit_ - kept : 0;
+    std::u16string inserted = fitting(replacement, room);
+    if (inserted.empty() && start == end) return;
+
+    undo_.possible = canUndo;
+    if (canUndo) {
+        undo_.text = text_;
+        undo_.anchor = anchor_;
+        undo_.caret = caret_;
+    }
+    text_.replace(start, end - start, inserted);
+    select(start + inserted.size(), start + inserted.size());
+    modified_ = true;
+    lines_.clear();
+    changed();
+}
+
+void EditControl::erase(bool backwards) {
+    if (selectionStart() == selectionEnd()) {
+        std::size_t other = backwards ? before(caret_) : after(caret_);
+        select(std::min(other, caret_), std::max(other, caret_));
+    }
+    if (selectionStart() != selectionEnd()) replaceSelection({}, true);
+}
+
+void EditControl::undo() {
+    if (!undo_.possible) return;
+    std::swap(text_, undo_.text);
+    std::swap(anchor_, undo_.anchor);
+    std::swap(caret_, undo_.caret);
+    modified_ = true;
+    lines_.clear();
+    changed();
+}
+
+void EditControl::changed() {
+    scrollTo(lineOf(caret_));
+    if (notify(EN_UPDATE)) notify(EN_CHANGE);
+}
+
+// --- Clipboard
+
+void EditControl::copy() {
+    if (selectionStart() == selectionEnd() || hasStyle(ES_PASSWORD)) return;
+    Clipboard::setText(text_.substr(selectionStart(), selectionEnd() - selectionStart()));
+}
+
+void EditControl::cut() {
+    if (hasStyle(ES_READONLY) || hasStyle(ES_PASSWORD) || selectionStart() == selectionEnd()) return;
+    copy();
+    replaceSelection({}, true);
+}
+
+void EditControl::paste() {
+    if (hasStyle(ES_READONLY)) return;
+    if (std::optional<std::u16string> copied = Clipboard::text()) replaceSelection(*copied, true);
+}
+
+// --- Keys
+
+bool EditControl::key(int virtualKey) {
+    bool shift = keyIsDown(VK_SHIFT), control = keyIsDown(VK_CONTROL);
+    switch (virtualKey) {
+        case VK_LEFT:
+            move(control ? wordStart(caret_, true) : before(caret_), shift);
+            return true;
+        case VK_RIGHT:
+            move(control ? wordStart(caret_, false) : after(caret_), shift);
+            return true;
+        case VK_HOME:
+            move(control ? 0 : lines()[lineOf(caret_)].start, shift);
+            return true;
+        case VK_END:
+            move(control ? text_.size() : lines()[lineOf(caret_)].end, shift);
+            return true;
+        case VK_UP:
+            moveLine(-1, shift);
+            return true;
+        case VK_DOWN:
+            moveLine(1, shift);
+            return true;
+        case VK_DELETE:
+            if (shift) {
+                cut();
+            } else if (!hasStyle(ES_READONLY)) {
+                erase(false);
+            }
+            return true;
+        case VK_INSERT:
+            if (shift) paste();
+            if (control) copy();
+            return true;
+        default:
+            return false;
+    }
+}
+
+void EditControl::character(char16_t unit) {
+    constexpr char16_t control = 64;  // Ctrl+C arrives as the character C less this
+    switch (unit) {
+        case u'C' - control:
+            return copy();
+        case u'V' - control:
+            return paste();
+        case u'X' - control:
+            return cut();
+        case u'Z' - control:
+            return undo();
+        default:
+            break;
+    }
+    if (hasStyle(ES_READONLY)) return;
+    if (unit == VK_BACK) return erase(true);
+    if (unit == u'\r') {
+        if (isMultiLine()) replaceSelection(u"\r\n", true);
+        return;
+    }
+    if (unit >= u' ' || (unit == u'\t' && isMultiLine())) replaceSelection({&unit, 1}, true);
+}
+
+void EditControl::move(std::size_t position, bool keepAnchor) {
+    select(keepAnchor ? anchor_ : position, position);
+    scrollTo(lineOf(caret_));
+}
+
+void EditControl::moveLine(int count, bool keepAnchor) {
+    std::size_t from = lineOf(caret_);
+    if (count < 0 ? from == 0 : from + 1 == lines().size()) return;
+    const Line& to = lines()[count < 0 ? from - 1 : from + 1];
+    move(std::min(to.start + (caret_ - lines()[from].start), to.end), keepAnchor);
+}
+
+// A line break and a pair of surrogates are passed in one step.
+std::size_t EditControl::before(std::size_t position) const {
+    if (position < 2) return 0;
+    char16_t first = text_[position - 2], second = text_[position - 1];
+    bool together = (first == u'\r' && second == u'\n') ||
+                    (first >= 0xD800 && first < 0xDC00 && second >= 0xDC00 && second < 0xE000);
+    return position - (together ? 2 : 1);
+}
+
+std::size_t EditControl::after(std::size_t position) const {
+    if (position >= text_.size()) return text_.size();
+    if (text_.compare(position, 2, u"\r\n") == 0) return position + 2;
+    return position + characterAt(text_, position).length;
+}
+
+std::size_t EditControl::wordStart(std::size_t position, bool backwards) const {
+    if (backwards) {
+        while (position > 0 && isSpace(text_[position - 1])) --position;
+        while (position > 0 && !isSpace(text_[position - 1])) --position;
+    } else {
+        while (position < text_.size() && !isSpace(text_[position])) ++position;
+        while (position < text_.size() && isSpace(text_[position])) ++position;
+    }
+    return position;
+}
+
+// --- Lines
+
+const std::vector<EditControl::Line>& EditControl::lines() const {
+    if (!lines_.empty()) return lines_;
+    std::size_t start = 0;
+    for (std::size_t at = 0; isMultiLine() && at < text_.size(); ++at) {
+        if (!isLineBreak(text_[at])) continue;
+        lines_.push_back({start, at});
+        if (text_.compare(at, 2, u"\r\n") == 0) ++at;
+        start = at + 1;
+    }
+    lines_.push_back({start, text_.size()});
+    return lines_;
+}
+
+std::size_t EditControl::lineOf(std::size_t position) const {
+    const std::vector<Line>& all = lines();
+    auto next = std::upper_bound(all.begin(), all.end(), position,
+                                 [](std::size_t at, const Line& line) { return at < line.start; });
+    return static_cast<std::size_t>(next - all.begin()) - 1;
+}
+
+LResult EditControl::lineLength(LParam position) const {
+    auto lengthOf = [](const Line& line) { return static_cast<LResult>(line.end - line.start); };
+    if (position >= 0) return lengthOf(lines()[lineOf(static_cast<std::size_t>(position))]);
+    // What isn't selected of the lines that the selection touches.
+    const Line& first = lines()[lineOf(selectionStart())];
+    const Line& last = lines()[lineOf(selectionEnd())];
+    return static_cast<LResult>(selectionStart() - first.start) +
+           static_cast<LResult>(last.end - std::min(selectionEnd(), last.end));
+}
+
+void EditControl::scrollTo(std::size_t line) {
+    firstLine_ = std::min(firstLine_, line);
+}
+
+}  // namespace rowvane
