@@ -189,7 +189,7 @@ std::u16string AttributeTable::listedNames(std::u16string_view prefix) const {
         if (!entries_[index].attribute->listed) continue;
         if (!names.empty()) names += u'\t';
         names += prefix;
-        names += entries_[index].attribute->name;
+        names += toLower(entries_[index].attribute->name);
     }
     return names;
 }

@@ -81,7 +81,7 @@ struct AttributeWays {
 };
 
 struct Attribute {
-    const char16_t* name;  // lower case
+    const char16_t* name;  // as it is written; found in any case
     FieldAccess field = nullptr;
     Form form = Form::Expression;
     RootKind kind = RootKind::Measure;  // of an expression

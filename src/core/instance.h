@@ -13,6 +13,7 @@
 #include "core/group.h"
 #include "core/owned.h"
 #include "core/rowvane.h"
+#include "core/settings_object.h"
 #include "core/types.h"
 
 namespace rowvane {
@@ -117,6 +118,7 @@ class RVInstance {
     std::vector<std::unique_ptr<RVGroup>> groups;    // outermost first
     Owned<RVTableBlock> table;
     Owned<RVTree> tree;
+    std::vector<std::unique_ptr<RVSettings>> settings;  // of web pages and exports, one of each kind
     Owned<RVExprCompileContext> compileContext;
 
     std::unordered_map<std::u16string, RVGob*> objectNames;  // by lower-cased name

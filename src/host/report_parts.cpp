@@ -1,7 +1,9 @@
+#include "host/report_parts.h"
 #include "core/describe.h"
 #include "core/instance.h"
 #include "data/table_statement.h"
 #include "objects/tree_settings.h"
+#include "xml/web_settings.h"
 
 namespace rowvane {
 
@@ -13,7 +15,16 @@ RVObject* reportPart(RVInstance& instance, std::u16string_view prefix) {
     if (prefix == u"header") return instance.headers.front().get();
     if (prefix == u"table") return instance.table ? &table : nullptr;
     if (prefix == u"tree") return instance.tree.get();
-    return nullptr;
+    return settingsOf(instance, prefix);
+}
+
+RVSettings* settingsOf(RVInstance& instance, std::u16string_view keyword) {
+    for (auto& settings : instance.settings)
+        if (settings->keyword() == keyword) return settings.get();
+    auto made = makeWebSettings(keyword);
+    if (!made) return nullptr;
+    instance.settings.push_back(std::move(made));
+    return instance.settings.back().get();
 }
 
 }  // namespace rowvane

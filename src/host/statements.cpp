@@ -17,6 +17,7 @@
 #include "objects/tableblob_gob.h"
 #include "objects/text_gob.h"
 #include "objects/tree_settings.h"
+#include "xml/web_settings.h"
 
 namespace rowvane {
 
@@ -42,6 +43,16 @@ bool table(RVSyntaxContext& context, int) {
 
 bool group(RVSyntaxContext& context, int) {
     return readGroup(context);
+}
+
+// A second statement of a kind takes the place of the first.
+template <typename Settings>
+bool settings(RVSyntaxContext& context, int) {
+    auto made = std::make_unique<Settings>();
+    auto& all = context.instance.settings;
+    std::erase_if(all, [&](const auto& old) { return old->keyword() == made->keyword(); });
+    all.push_back(std::move(made));
+    return all.back()->read(context);
 }
 
 bool tree(RVSyntaxContext& context, int) {
@@ -73,6 +84,13 @@ constexpr Statement all[] = {
     {u"tree", tree, needsTable},
     {u"sparse", sparse},
     {u"combine", combine},
+    {u"htmltable", settings<RVHTMLTable>},
+    {u"htmlgen", settings<RVHTMLGen>},
+    {u"xhtmlgen", settings<RVXHTMLGen>},
+    {u"cssgen", settings<RVCSSGen>},
+    {u"xmlgen", settings<RVXMLGen>},
+    {u"xsltgen", settings<RVXSLTGen>},
+    {u"jsgen", settings<RVJSGen>},
     {u"report", object<RVReportGob>, needsTable, creatable},
     {u"bitmap", object<RVBitmapGob>, needsTable, creatable},
     {u"button", object<RVButtonGob>, needsTable, creatable},

@@ -76,6 +76,14 @@ constexpr Attribute htmlLinkRows[] = {
     {.name = u"html.linktarget", .field = at<&RVHtmlLink::target>(), .kind = RootKind::Text, .absent = u""},
 };
 
+constexpr Attribute selfLinkRows[] = {
+    {.name = u"selfLink", .field = at<&RVHtmlLink::link>(), .kind = RootKind::Text},
+    {.name = u"selfLinkArgs",
+     .field = at<&RVHtmlLink::argumentText>(),
+     .form = Form::String,
+     .ways = &linkArgumentWays},
+};
+
 constexpr Attribute htmlValueRows[] = {
     {.name = u"html.valueishtml", .field = at<&HtmlValue::isHtml>(), .kind = RootKind::Boolean},
     {.name = u"html.appendedhtml", .field = at<&HtmlValue::appended>(), .kind = RootKind::Text},
@@ -103,6 +111,7 @@ TABLE(backgroundAttributes, backgroundRows)
 TABLE(penAttributes, penRows)
 TABLE(brushAttributes, brushRows)
 TABLE(htmlLinkAttributes, htmlLinkRows)
+TABLE(selfLinkAttributes, selfLinkRows)
 TABLE(htmlValueAttributes, htmlValueRows)
 #undef TABLE
 

@@ -79,6 +79,8 @@ struct RVHtmlLink {
     std::vector<Argument> arguments;
 };
 const AttributeTable& htmlLinkAttributes();
+// The same for a page's own address: selflink and selflinkargs.
+const AttributeTable& selfLinkAttributes();
 
 // How a value enters a web page.
 struct HtmlValue {

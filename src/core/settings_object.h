@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/attribute_table.h"
+#include "core/object.h"
+
+namespace rowvane {
+
+// Settings of one kind of output, such as "htmlgen(…)": a statement whose values are all attributes. The
+// instance keeps one of each kind, made when the definition or somebody else first names it.
+class RVSettings : public RVObject {
+ public:
+    // As the statement is written; found in any case.
+    virtual std::u16string_view keyword() const = 0;
+    virtual const AttributeTable& attributes() const = 0;
+    virtual void* self() = 0;
+
+    bool read(RVSyntaxContext&);
+    Answer describe(RVDescribeContext&, std::u16string_view property) override;
+    Answer modify(RVSyntaxContext&, std::u16string_view property) override;
+    void writeSyntax(RVDescribeContext&) override;
+
+ private:
+    bool given_ = false;  // by a statement or a Modify; only then is it written
+};
+
+}  // namespace rowvane

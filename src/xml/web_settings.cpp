@@ -1,0 +1,216 @@
+#include "xml/web_settings.h"
+
+#include "core/describe_write.h"
+#include "core/syntax_read.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr Attribute text(const char16_t* name, FieldAccess field) {
+    return {.name = name, .field = field, .kind = RootKind::Text};
+}
+constexpr Attribute yesNo(const char16_t* name, FieldAccess field) {
+    return {.name = name, .field = field, .kind = RootKind::Boolean};
+}
+constexpr Attribute number(const char16_t* name, FieldAccess field) {
+    return {.name = name, .field = field};
+}
+constexpr Attribute running(const char16_t* name, FieldAccess field) {
+    return {.name = name,
+            .field = field,
+            .form = Form::YesNo,
+            .written = Written::Never,
+            .inStatement = false,
+            .listed = false};
+}
+
+const AttributeTable& fileAttributes() {
+    static constexpr Attribute rows[] = {text(u"publishPath", at<&PublishedFile::publishPath>()),
+                                         text(u"resourceBase", at<&PublishedFile::resourceBase>())};
+    static const AttributeTable table{std::span(rows)};
+    return table;
+}
+
+// Old definitions give the rows of a page here; the number has no meaning any more.
+bool readPaging(RVSyntaxContext& context, void*, const Attribute&) {
+    return readInteger(context).has_value();
+}
+constexpr AttributeWays pagingWays = {.read = readPaging};
+
+constexpr const char16_t* pagingNames[] = {u"PostBack!", u"Callback!", u"XMLClientSide!"};
+constexpr const char16_t* pagingWords[] = {u"postback", u"callback", u"xmlclientside"};
+
+// A Modify also takes the names, written with their "!".
+Answer modifyPagingMethod(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto& method = static_cast<RVHTMLGen*>(holder)->pagingMethod;
+    if (auto word = readWord(context)) {
+        if (!context.tokens.matchOperator(u"!")) return Answer::Failed;
+        for (int i = 0; i < 3; ++i) {
+            if (*word != pagingWords[i]) continue;
+            method = i;
+            return Answer::Done;
+        }
+        return Answer::Failed;
+    }
+    auto value = readInteger(context);
+    if (!value || *value < 0 || *value > 2) return Answer::Failed;
+    method = *value;
+    return Answer::Done;
+}
+
+Answer describePagingMethod(RVDescribeContext& context, void* holder, const Attribute& attribute) {
+    std::int32_t method = static_cast<RVHTMLGen*>(holder)->pagingMethod;
+    answerText(context, method >= 0 && method <= 2 ? pagingNames[method] : attribute.absent);
+    return Answer::Done;
+}
+
+constexpr AttributeWays pagingMethodWays = {.describe = describePagingMethod, .modify = modifyPagingMethod};
+
+// A new page size is evaluated at the next page.
+Answer modifyPageSize(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto& settings = *static_cast<RVHTMLGen*>(holder);
+    RVAttribute size = readExpression(context, RootKind::Measure);
+    if (!size) return Answer::Failed;
+    settings.pageSize = std::move(size);
+    settings.currentPageSize = -1;
+    return Answer::Done;
+}
+constexpr AttributeWays pageSizeWays = {.modify = modifyPageSize};
+
+}  // namespace
+
+const AttributeTable& RVJSGen::attributes() const {
+    static const AttributeTable table{AttributeTable::Part{fileAttributes(), memberPart<&RVJSGen::file>()}};
+    return table;
+}
+
+const AttributeTable& RVXSLTGen::attributes() const {
+    static const AttributeTable table{AttributeTable::Part{fileAttributes(), memberPart<&RVXSLTGen::file>()}};
+    return table;
+}
+
+const AttributeTable& RVXMLGen::attributes() const {
+    static constexpr Attribute rows[] = {yesNo(u"inline", at<&RVXMLGen::isInline>()),
+                                         {.name = u"paging",
+                                          .written = Written::Never,
+                                          .inModify = false,
+                                          .listed = false,
+                                          .ways = &pagingWays}};
+    static const AttributeTable table{AttributeTable::Part{fileAttributes(), memberPart<&RVXMLGen::file>()},
+                                      std::span(rows)};
+    return table;
+}
+
+const AttributeTable& RVCSSGen::attributes() const {
+    static constexpr Attribute rows[] = {yesNo(u"sessionSpecific", at<&RVCSSGen::sessionSpecific>())};
+    static const AttributeTable table{AttributeTable::Part{fileAttributes(), memberPart<&RVCSSGen::file>()},
+                                      std::span(rows)};
+    return table;
+}
+
+const AttributeTable& RVXHTMLGen::attributes() const {
+    static constexpr Attribute rows[] = {text(u"browser", at<&RVXHTMLGen::browser>())};
+    static const AttributeTable table{std::span(rows)};
+    return table;
+}
+
+const AttributeTable& RVHTMLTable::attributes() const {
+    static constexpr Attribute rows[] = {
+        number(u"border", at<&RVHTMLTable::border>()),
+        number(u"cellPadding", at<&RVHTMLTable::cellPadding>()),
+        number(u"cellSpacing", at<&RVHTMLTable::cellSpacing>()),
+        yesNo(u"generateCSS", at<&RVHTMLTable::generateCSS>()),
+        yesNo(u"noWrap", at<&RVHTMLTable::noWrap>()),
+        number(u"width", at<&RVHTMLTable::width>()),
+        {.name = u"styleSheet",
+         .field = at<&RVHTMLTable::styleSheet>(),
+         .form = Form::String,
+         .inModify = false},
+    };
+    static const AttributeTable table{std::span(rows)};
+    return table;
+}
+
+const AttributeTable& RVHTMLGen::attributes() const {
+    using Gen = RVHTMLGen;
+    static constexpr Attribute rows[] = {
+        text(u"browser", at<&Gen::browser>()),
+        yesNo(u"clientComputedFields", at<&Gen::clientComputedFields>()),
+        yesNo(u"clientEvents", at<&Gen::clientEvents>()),
+        yesNo(u"clientFormatting", at<&Gen::clientFormatting>()),
+        yesNo(u"clientScriptable", at<&Gen::clientScriptable>()),
+        yesNo(u"clientValidation", at<&Gen::clientValidation>()),
+        text(u"commonJSFile", at<&Gen::commonJSFile>()),
+        text(u"dateJSFile", at<&Gen::dateJSFile>()),
+        yesNo(u"encodeSelfLinkArgs", at<&Gen::encodeSelfLinkArgs>()),
+        yesNo(u"firstOnPage", at<&Gen::firstOnPage>()),
+        yesNo(u"generateDDRVFrames", at<&Gen::generateDDRVFrames>()),
+        yesNo(u"generateJavaScript", at<&Gen::generateJavaScript>()),
+        text(u"htmlVersion", at<&Gen::htmlVersion>()),
+        yesNo(u"netscapeLayers", at<&Gen::netscapeLayers>()),
+        text(u"numberJSFile", at<&Gen::numberJSFile>()),
+        text(u"objectName", at<&Gen::objectName>()),
+        {.name = u"pageSize", .field = at<&Gen::pageSize>(), .ways = &pageSizeWays},
+        {.name = u"pagingMethod",
+         .field = at<&Gen::pagingMethod>(),
+         .form = Form::Integer,
+         .written = Written::Always,
+         .ways = &pagingMethodWays},
+        text(u"resourceBase", at<&Gen::resourceBase>()),
+    };
+    static constexpr Attribute lastRows[] = {
+        text(u"stringJSFile", at<&Gen::stringJSFile>()),
+        number(u"tabIndexBase", at<&Gen::tabIndexBase>()),
+        text(u"userJSFile", at<&Gen::userJSFile>()),
+        {.name = u"fourGLWeb",
+         .field = at<&Gen::fourGLWeb>(),
+         .form = Form::YesNo,
+         .written = Written::Never,
+         .inStatement = false},
+        running(u"clientcallbackable", at<&Gen::clientCallbackable>()),
+        running(u"controldisable", at<&Gen::controlDisable>()),
+        running(u"disabledatacontext", at<&Gen::disableDataContext>()),
+        running(u"disablerowselectedstate", at<&Gen::disableRowSelectedState>()),
+        running(u"displayonly", at<&Gen::displayOnly>()),
+        running(u"doubleclickedevent", at<&Gen::doubleClickedEvent>()),
+        running(u"pagecallbackrendering", at<&Gen::pageCallbackRendering>()),
+        running(u"qfnetbuttonrendering", at<&Gen::netButtonRendering>()),
+        running(u"querymoderendering", at<&Gen::queryModeRendering>()),
+        running(u"rbuttondownevent", at<&Gen::rightButtonDownEvent>()),
+        running(u"renderbackground", at<&Gen::renderBackground>()),
+        running(u"renderforeground", at<&Gen::renderForeground>()),
+        running(u"rendergobsinzeroheightband", at<&Gen::renderInZeroHeightBand>()),
+        running(u"rendergraph", at<&Gen::renderGraph>()),
+        running(u"sharedatarendering", at<&Gen::shareDataRendering>()),
+        running(u"sharedatarenderingasslave", at<&Gen::shareDataRenderingAsSlave>()),
+        running(u"standardcompliant", at<&Gen::standardCompliant>()),
+        {.name = u"masterobjectname",
+         .field = at<&Gen::masterObjectName>(),
+         .form = Form::String,
+         .absent = u"",
+         .written = Written::Never,
+         .inStatement = false,
+         .listed = false},
+    };
+    static const AttributeTable table{
+        std::span(rows),
+        AttributeTable::Part{selfLinkAttributes(), memberPart<&Gen::selfLink>()},
+        std::span(lastRows),
+    };
+    return table;
+}
+
+std::unique_ptr<RVSettings> makeWebSettings(std::u16string_view keyword) {
+    if (keyword == u"htmltable") return std::make_unique<RVHTMLTable>();
+    if (keyword == u"htmlgen") return std::make_unique<RVHTMLGen>();
+    if (keyword == u"xhtmlgen") return std::make_unique<RVXHTMLGen>();
+    if (keyword == u"cssgen") return std::make_unique<RVCSSGen>();
+    if (keyword == u"xmlgen") return std::make_unique<RVXMLGen>();
+    if (keyword == u"xsltgen") return std::make_unique<RVXSLTGen>();
+    if (keyword == u"jsgen") return std::make_unique<RVJSGen>();
+    return nullptr;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,106 @@
+#pragma once
+
+#include <memory>
+
+#include "core/settings_object.h"
+#include "objects/shared_attributes.h"
+
+// How a report becomes web pages: the statements htmltable, htmlgen, xhtmlgen, cssgen, xmlgen, xsltgen and
+// jsgen.
+
+namespace rowvane {
+
+// Where a generated file is written, and the address under which pages refer to it.
+struct PublishedFile {
+    RVAttribute publishPath, resourceBase;
+};
+
+class RVJSGen : public RVSettings {
+ public:
+    std::u16string_view keyword() const override { return u"jsgen"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+
+    PublishedFile file;
+};
+
+class RVXSLTGen : public RVSettings {
+ public:
+    std::u16string_view keyword() const override { return u"xsltgen"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+
+    PublishedFile file;
+};
+
+class RVXMLGen : public RVSettings {
+ public:
+    std::u16string_view keyword() const override { return u"xmlgen"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+
+    PublishedFile file;
+    RVAttribute isInline;
+};
+
+class RVCSSGen : public RVSettings {
+ public:
+    std::u16string_view keyword() const override { return u"cssgen"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+
+    PublishedFile file;
+    RVAttribute sessionSpecific;
+};
+
+class RVXHTMLGen : public RVSettings {
+ public:
+    std::u16string_view keyword() const override { return u"xhtmlgen"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+
+    RVAttribute browser;
+};
+
+class RVHTMLTable : public RVSettings {
+ public:
+    std::u16string_view keyword() const override { return u"htmltable"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+
+    RVAttribute generateCSS, noWrap, border, cellSpacing, cellPadding, width;
+    std::u16string styleSheet;
+};
+
+class RVHTMLGen : public RVSettings {
+ public:
+    enum class Paging : std::uint8_t { PostBack, CallBack, XmlClientSide };
+
+    std::u16string_view keyword() const override { return u"htmlgen"; }
+    const AttributeTable& attributes() const override;
+    void* self() override { return this; }
+
+    RVAttribute generateJavaScript, clientEvents, clientValidation, clientComputedFields, clientFormatting,
+        clientScriptable, firstOnPage, encodeSelfLinkArgs, netscapeLayers, generateDDRVFrames;
+    RVAttribute pageSize, tabIndexBase;
+    RVAttribute objectName, browser, htmlVersion, resourceBase, commonJSFile, dateJSFile, numberJSFile,
+        stringJSFile, userJSFile;
+    RVHtmlLink selfLink;
+    std::int32_t pagingMethod = 0;
+
+    // Set while the control runs, never part of the definition.
+    bool fourGLWeb = false, disableDataContext = false, disableRowSelectedState = false,
+         controlDisable = false, displayOnly = false, renderBackground = false, renderForeground = false,
+         renderGraph = false, renderInZeroHeightBand = true, queryModeRendering = false,
+         shareDataRendering = false, shareDataRenderingAsSlave = false, netButtonRendering = false,
+         standardCompliant = false, clientCallbackable = false, pageCallbackRendering = false,
+         doubleClickedEvent = false, rightButtonDownEvent = false;
+    std::u16string masterObjectName;
+    std::int32_t firstRow = -1;         // of the page shown
+    std::int32_t currentPageSize = -1;  // evaluated once for each page size
+};
+
+// New settings of the kind that a prefix names; null when it names none.
+std::unique_ptr<RVSettings> makeWebSettings(std::u16string_view keyword);
+
+}  // namespace rowvane
