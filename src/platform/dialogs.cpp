@@ -144,31 +144,33 @@ void endDialog(WindowHandle dialog, int result) {
     showWindow(dialog, false);
 }
 
-bool isDialogMessage(WindowHandle dialog, const Message& message) {
+bool handleDialogKey(WindowHandle window, int virtualKey) {
+    WindowHandle dialog = topLevelOf(window);
+    if (!findDialog(dialog)) return false;
+    auto wanted = static_cast<unsigned>(sendMessage(window, WM_GETDLGCODE));
     DialogWindow* control = findDialog(dialog);
-    if (!control || (message.window != dialog && !isChild(dialog, message.window))) return false;
-    if (message.message == WM_KEYDOWN) {
-        auto wanted = static_cast<unsigned>(sendMessage(message.window, WM_GETDLGCODE));
-        control = findDialog(dialog);
-        if (!control) return true;
-        switch (message.wParam) {
-            case VK_TAB:
-                if (wanted & (DLGC_WANTTAB | DLGC_WANTALLKEYS)) break;
-                setFocus(control->nextStop(message.window, keyIsDown(VK_SHIFT)));
-                return true;
-            case VK_RETURN:
-                if (wanted & DLGC_WANTALLKEYS) break;
-                sendMessage(control->defaultButton(), BM_CLICK);
-                return true;
-            case VK_ESCAPE:
-                if (wanted & DLGC_WANTALLKEYS) break;
-                sendMessage(dialog, WM_COMMAND, 2);
-                return true;
-            default:
-                break;
-        }
+    if (!control) return true;
+    if (wanted & (DLGC_WANTALLKEYS | (virtualKey == VK_TAB ? DLGC_WANTTAB : 0))) return false;
+    switch (virtualKey) {
+        case VK_TAB:
+            setFocus(control->nextStop(window, keyIsDown(VK_SHIFT)));
+            return true;
+        case VK_RETURN:
+            sendMessage(control->defaultButton(), BM_CLICK);
+            return true;
+        case VK_ESCAPE:
+            sendMessage(dialog, WM_COMMAND, 2);
+            return true;
+        default:
+            return false;
     }
-    dispatchMessage(message);
+}
+
+bool isDialogMessage(WindowHandle dialog, const Message& message) {
+    if (!findDialog(dialog) || (message.window != dialog && !isChild(dialog, message.window))) return false;
+    if (message.message != WM_KEYDOWN || !handleDialogKey(message.window, static_cast<int>(message.wParam))) {
+        dispatchMessage(message);
+    }
     return true;
 }
 

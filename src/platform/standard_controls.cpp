@@ -18,7 +18,7 @@ class StaticControl final : public Control {
 
     LResult handle(unsigned message, WParam wParam, LParam lParam) override {
         // Clicks go through to what lies below.
-        if (message == WM_NCHITTEST) return -1;
+        if (message == WM_NCHITTEST) return HTTRANSPARENT;
         return Control::handle(message, wParam, lParam);
     }
 };
@@ -258,6 +258,7 @@ std::vector<WindowClass> standardWindowClasses() {
         standard(u"LISTBOX", makeList<ListControl::Kind::ListBox>),
         standard(u"COMBOBOX", makeList<ListControl::Kind::ComboBox>),
         standard(u"dialog", makeDialogWindow),
+        standard(u"SCROLLBAR", makeScrollBar),
     };
 }
 

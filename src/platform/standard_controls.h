@@ -12,5 +12,6 @@ namespace rowvane {
 std::vector<WindowClass> standardWindowClasses();
 
 std::unique_ptr<Control> makeDialogWindow(WindowHandle window);
+std::unique_ptr<Control> makeScrollBar(WindowHandle window);
 
 }  // namespace rowvane

@@ -178,7 +178,8 @@ WindowHandle createWindow(const WindowCreation& creation) {
     siblings.insert(window->isChild() ? siblings.end() : siblings.begin(), handle);
 
     if (sendMessage(handle, WM_CREATE, 0, reinterpret_cast<LParam>(&creation)) == -1) destroyWindow(handle);
-    sendMessage(handle, WM_SIZE, 0, packWords(window->width, window->height));
+    window->toldSize = {-1, -1};
+    tellSize(handle);
     sendMessage(handle, WM_MOVE, 0, packWords(window->x, window->y));
     if (creation.style & WS_VISIBLE) showWindow(handle, true);
     return isWindow(handle) ? handle : WindowHandle();
@@ -439,13 +440,65 @@ void moveWindow(WindowHandle handle, int x, int y, int width, int height) {
     width = std::max(width, 0);
     height = std::max(height, 0);
     bool moved = x != window->x || y != window->y;
-    bool resized = width != window->width || height != window->height;
     window->x = x;
     window->y = y;
     window->width = width;
     window->height = height;
     if (moved) sendMessage(handle, WM_MOVE, 0, packWords(x, y));
-    if (resized) sendMessage(handle, WM_SIZE, 0, packWords(width, height));
+    tellSize(handle);
+}
+
+Rect clientArea(const Window& window) {
+    int border = window.style & WS_BORDER ? 1 : 0;
+    Rect area{border, border, window.width - border, window.height - border};
+    if (window.style & WS_VSCROLL) {
+        if (window.exStyle & WS_EX_LEFTSCROLLBAR) {
+            area.left += scrollBarBreadth;
+        } else {
+            area.right -= scrollBarBreadth;
+        }
+    }
+    if (window.style & WS_HSCROLL) area.bottom -= scrollBarBreadth;
+    area.right = std::max(area.right, area.left);
+    area.bottom = std::max(area.bottom, area.top);
+    return area;
+}
+
+void tellSize(WindowHandle handle) {
+    Window* window = findWindow(handle);
+    Size size = clientSize(handle);
+    if (!window || size == window->toldSize) return;
+    window->toldSize = size;
+    sendMessage(handle, WM_SIZE, 0, packWords(size.width, size.height));
+}
+
+Rect windowRect(WindowHandle handle) {
+    Window* window = findWindow(handle);
+    if (!window) return {};
+    Point origin{window->x, window->y};
+    if (window->isChild()) origin = clientToScreen(window->parent, origin);
+    return {origin.x, origin.y, origin.x + window->width, origin.y + window->height};
+}
+
+Size clientSize(WindowHandle handle) {
+    Window* window = findWindow(handle);
+    if (!window) return {};
+    Rect area = clientArea(*window);
+    return {area.width(), area.height()};
+}
+
+Point clientToScreen(WindowHandle handle, Point point) {
+    for (Window* window = findWindow(handle); window;
+         window = window->isChild() ? findWindow(window->parent) : nullptr) {
+        Rect area = clientArea(*window);
+        point = {point.x + area.left + window->x, point.y + area.top + window->y};
+    }
+    return point;
+}
+
+Point screenToClient(WindowHandle handle, Point point) {
+    Point origin = clientToScreen(handle, {});
+    return {point.x - origin.x, point.y - origin.y};
 }
 
 void bringToTop(WindowHandle handle) {
@@ -462,6 +515,20 @@ LResult sendMessage(WindowHandle handle, unsigned message, WParam wParam, LParam
     std::shared_ptr<Window> window = pinWindow(handle);
     return window ? window->procedure(handle, message, wParam, lParam) : 0;
 }
+
+namespace {
+
+LResult hitTest(const Window& window, Point onScreen) {
+    Point inside = screenToClient(window.handle, onScreen);
+    Size size = clientSize(window.handle);
+    bool besideX = inside.x < 0 || inside.x >= size.width;
+    bool besideY = inside.y < 0 || inside.y >= size.height;
+    if (besideX && !besideY && (window.style & WS_VSCROLL)) return HTVSCROLL;
+    if (besideY && !besideX && (window.style & WS_HSCROLL)) return HTHSCROLL;
+    return HTCLIENT;
+}
+
+}  // namespace
 
 LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wParam, LParam lParam) {
     Window* window = findWindow(handle);
@@ -490,7 +557,18 @@ LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wPa
             window->redraw = wParam != 0;
             return 0;
         case WM_NCHITTEST:
-            return 1;
+            return hitTest(*window, {lowWord(static_cast<std::uintptr_t>(lParam)),
+                                     highWord(static_cast<std::uintptr_t>(lParam))});
+        case WM_NCLBUTTONDOWN:
+            if (wParam == HTHSCROLL || wParam == HTVSCROLL) {
+                pressScrollBar(handle, wParam == HTVSCROLL ? SB_VERT : SB_HORZ,
+                               {lowWord(static_cast<std::uintptr_t>(lParam)),
+                                highWord(static_cast<std::uintptr_t>(lParam))});
+            }
+            return 0;
+        case WM_SETCURSOR:
+            setCursor({arrowCursor, {}});
+            return 0;
         default:
             return 0;
     }

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/geometry.h"
+
 // Windows inside the process: a tree that exchanges messages, without a display. Every thread has windows, a
 // message queue, timers, a focus and a mouse of its own, so that controls on different threads share nothing;
 // a window of another thread is refused like one that is gone.
@@ -147,6 +149,13 @@ void enableWindow(WindowHandle window, bool enable);
 bool isWindowEnabled(WindowHandle window);
 void moveWindow(WindowHandle window, int x, int y, int width, int height);
 void bringToTop(WindowHandle window);
+
+// On the screen, with border and scroll bars.
+Rect windowRect(WindowHandle window);
+// What is left inside them.
+Size clientSize(WindowHandle window);
+Point clientToScreen(WindowHandle window, Point inClient);
+Point screenToClient(WindowHandle window, Point onScreen);
 
 // --- Messages
 

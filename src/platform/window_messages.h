@@ -208,6 +208,12 @@ inline constexpr int SB_RIGHT = 7;
 inline constexpr int SB_ENDSCROLL = 8;
 inline constexpr std::uint32_t SBS_VERT = 0x0001;
 
+// What lies under the mouse (WM_NCHITTEST); HTTRANSPARENT: ask the window below
+inline constexpr int HTTRANSPARENT = -1;
+inline constexpr int HTCLIENT = 1;
+inline constexpr int HTHSCROLL = 6;
+inline constexpr int HTVSCROLL = 7;
+
 // Which keys a control wants for itself (WM_GETDLGCODE)
 inline constexpr unsigned DLGC_WANTARROWS = 0x0001;
 inline constexpr unsigned DLGC_WANTTAB = 0x0002;

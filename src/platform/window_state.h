@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/geometry.h"
+#include "platform/scroll_bar.h"
 #include "platform/user_interface.h"
 #include "platform/window.h"
 
@@ -37,6 +39,9 @@ struct Window {
     int width = 0;
     int height = 0;
 
+    Size toldSize;  // of the client area, by the last WM_SIZE
+    std::array<ScrollInfo, 3> bars;
+
     bool destroying = false;
     bool toldDestroy = false;
     bool toldGone = false;
@@ -44,6 +49,19 @@ struct Window {
 
     bool isChild() const { return parent && (style & 0x40000000u); }
 };
+
+inline constexpr int scrollBarBreadth = 16;
+
+// The client area, seen from the window's own left top corner.
+Rect clientArea(const Window& window);
+// WM_SIZE when the client area has another size than the window knows.
+void tellSize(WindowHandle window);
+
+// The mouse went down on a scroll bar, and what it does until it is up again; false when no thumb is held.
+void pressScrollBar(WindowHandle window, int bar, Point onScreen);
+bool dragScrollBar(Point onScreen, bool released);
+// True when the dialog that the window is in has used the key up.
+bool handleDialogKey(WindowHandle window, int virtualKey);
 
 struct Timer {
     WindowHandle window;
@@ -67,6 +85,20 @@ struct WindowThread {
     Cursor cursor{arrowCursor, {}};
     int cursorCount = 0;
     std::bitset<256> keysDown;
+    Point mouse;
+    unsigned buttonsDown = 0;
+    WindowHandle leaveWanted;
+    struct {
+        WindowHandle window;
+        unsigned message = 0;
+        Point place;
+        std::uint32_t time = 0;
+    } lastPress;
+    struct {
+        WindowHandle window;
+        int bar = 0;
+        int grip = 0;  // from the thumb's start to the mouse
+    } scrollDrag;
     Desktop* desktop = nullptr;
     UserInterface* user = nullptr;
     std::deque<Shown> shown;
