@@ -19,6 +19,7 @@
 namespace rowvane {
 
 class HostVm;                // platform/host_vm.h
+struct RVAggregate;          // expr/aggregate.h
 class RVExprCompileContext;  // expr/compile_context.h
 class RVTableBlock;          // core/table_block.h
 class RVTree;                // objects/tree_settings.h
@@ -150,6 +151,7 @@ class RVInstance {
     bool queryMode = false;
     bool readOnly = false;
     bool printing = false;
+    std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
     bool aggregatesStale = false;
     bool deferred = false;  // recomputing and redrawing wait; aggregates are only marked stale
 

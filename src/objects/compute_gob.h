@@ -16,6 +16,7 @@ class RVComputeGob : public RVGob {
     void* self() override { return this; }
     bool complete(RVSyntaxContext&) override;
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
+    const RVExprRoot* computedValue() const override { return expression.get(); }
 
     // The type as which the value is formatted, by the kind of the expression.
     RVColumnType valueType() const;

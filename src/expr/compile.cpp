@@ -1,0 +1,204 @@
+#include "expr/compile.h"
+
+#include <algorithm>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "expr/aggregate.h"
+#include "expr/parser.h"
+#include "platform/message_format.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+using Type = RVExprType;
+
+namespace {
+
+RootKind kindFor(Type type) {
+    switch (type) {
+        case Type::String:
+            return RootKind::Text;
+        case Type::Number:
+            return RootKind::Number;
+        case Type::Boolean:
+            return RootKind::Boolean;
+        case Type::Time:
+            return RootKind::Time;
+        case Type::DateTime:
+            return RootKind::DateTime;
+        case Type::Decimal:
+            return RootKind::Decimal;
+        case Type::Bitmap:
+            return RootKind::Bitmap;
+        default:
+            return RootKind::Untyped;
+    }
+}
+
+// The message that an expression of this type can't stand for such a value; 0 when it can.
+int mismatch(RootKind wanted, Type type) {
+    RootKind kind = kindFor(type);
+    if (wanted == kind || (wanted == RootKind::Any && kind != RootKind::Untyped)) return 0;
+    switch (kind) {
+        case RootKind::Text:
+            return wanted == RootKind::Format || wanted == RootKind::Pointer ? 0 : text_id::StringExpected;
+        case RootKind::Number:
+        case RootKind::Decimal:
+            return wanted == RootKind::Number || wanted == RootKind::Measure || wanted == RootKind::Decimal
+                       ? 0
+                       : text_id::NumberExpected;
+        case RootKind::Boolean:
+            return text_id::BooleanExpected;
+        case RootKind::Time:
+            return text_id::TimeExpected;
+        case RootKind::DateTime:
+            return text_id::DateTimeExpected;
+        default:
+            return text_id::BitmapExpected;
+    }
+}
+
+bool isSwitchWord(std::u16string_view text) {
+    constexpr std::u16string_view words[] = {u"", u"0", u"1", u"no", u"yes", u"false", u"true"};
+    return std::ranges::any_of(words, [text](auto word) { return equalCaseBlind(word, text); });
+}
+
+bool isNumber(std::u16string_view text) {
+    std::size_t length = 0;
+    text = trimSpace(text);
+    textToDouble(text, &length);
+    return length > 0 && length == text.size();
+}
+
+// Reads the fixed value of an attribute; 0 or a message.
+int readLiteral(RVExprRoot& root, std::u16string_view text) {
+    switch (root.kind) {
+        case RootKind::Boolean:
+            root.literal = equalCaseBlind(text, u"yes") || equalCaseBlind(text, u"true") || text == u"1";
+            return 0;
+        case RootKind::Number:
+        case RootKind::Measure:
+            if (!isNumber(text)) return text_id::NumberExpected;
+            if (root.kind == RootKind::Number) {
+                root.literal = textToDouble(text);
+            } else {
+                root.literal = textToLong(text);
+            }
+            return 0;
+        case RootKind::Text:
+        case RootKind::Format:
+        case RootKind::Pointer:
+        case RootKind::Bitmap:
+            root.literal = std::u16string(text);
+            return 0;
+        default:
+            return 0;
+    }
+}
+
+RVAttribute rootOf(RVInstance& instance, RVExprNode tree, RootKind kind, std::u16string_view source) {
+    rvExprBindAggregates(instance, tree);
+    auto root = std::make_shared<RVExprRoot>(kind, std::u16string(source));
+    root->tree = makeOwned<RVExprNode>(std::move(tree));
+    return root;
+}
+
+RVAttribute compileList(RVInstance& instance, std::u16string_view text, RVExprParser& parser) {
+    std::vector<RVExprNode> items;
+    if (parser.tokens.match(TokenKind::End)) return nullptr;
+    do {
+        items.push_back(parser.expression());
+        Type type = rvExprStaticType(items.back());
+        if (!items.back()) {
+            parser.fail(text_id::ExpressionNotValid);
+        } else if (type == Type::Bitmap || type == Type::Unknown) {
+            parser.fail(text_id::BitmapExpected);
+        }
+        if (parser.error != 0) return nullptr;
+    } while (parser.tokens.matchOperator(u","));
+    if (!parser.tokens.match(TokenKind::End)) {
+        parser.fail(text_id::ExpressionNotValid);
+        return nullptr;
+    }
+    return rootOf(instance, RVExprNode(RVExprOpcode::List, std::move(items)), RootKind::List, text);
+}
+
+}  // namespace
+
+RVAttribute rvExprCompile(RVInstance& instance, std::u16string_view text, RootKind kind, Split split,
+                          std::u16string* message) {
+    auto refuse = [message](int reason) -> RVAttribute {
+        if (message && reason != 0) *message = rvMessageFormat(reason).value_or(u"");
+        return nullptr;
+    };
+    if (message) message->clear();
+
+    std::size_t tab = split == Split::Whole ? text.npos : text.find(u'\t');
+    std::u16string_view expression = tab == text.npos ? text : text.substr(tab + 1);
+    bool literalOnly = split == Split::LiteralOrExpression && tab == text.npos;
+    // Filters and rules are written without a literal.
+    if (kind == RootKind::Boolean && !isSwitchWord(text)) literalOnly = false;
+    RVExprRoot literal(kind);
+    if (literalOnly || tab != text.npos)
+        if (int reason = readLiteral(literal, text.substr(0, tab)); reason != 0) return refuse(reason);
+    if (literalOnly) {
+        auto root = std::make_shared<RVExprRoot>(kind, std::u16string(text));
+        root->literal = std::move(literal.literal);
+        return root;
+    }
+
+    RVExprParser parser(instance, expression);
+    if (kind == RootKind::List) {
+        RVAttribute list = compileList(instance, text, parser);
+        return list ? list : refuse(parser.error);
+    }
+    RVExprNode tree = parser.expression();
+    bool empty = !tree && parser.tokens.peek() == TokenKind::End;
+    if (!empty && !parser.tokens.match(TokenKind::End)) parser.fail(text_id::ExpressionNotValid);
+    if (tree) {
+        if (int reason = mismatch(kind, rvExprStaticType(tree)); reason != 0) parser.fail(reason);
+    }
+    if (!tree || parser.error != 0) return refuse(parser.error);
+    if (kind == RootKind::Any) kind = kindFor(rvExprStaticType(tree));
+    RVAttribute root = rootOf(instance, std::move(tree), kind, text);
+    root->literal = std::move(literal.literal);
+    return root;
+}
+
+std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance& instance, std::u16string_view text) {
+    struct Order {
+        std::u16string_view word;
+        bool descending, codeOrder;
+    };
+    static constexpr Order orders[] = {
+        {u"a", false, false},         {u"ascending", false, false}, {u"asc", false, false},
+        {u"i", false, false},         {u"ai", false, false},        {u"d", true, false},
+        {u"descending", true, false}, {u"desc", true, false},       {u"di", true, false},
+        {u"s", false, true},          {u"as", false, true},         {u"ds", true, true},
+    };
+
+    std::vector<SortKey> keys;
+    RVExprParser parser(instance, text);
+    while (!parser.tokens.match(TokenKind::End)) {
+        std::size_t start = parser.tokens.mark();
+        RVExprNode tree = parser.expression();
+        if (!tree) return std::nullopt;
+        RootKind kind = kindFor(rvExprStaticType(tree));
+        if (kind == RootKind::Bitmap || kind == RootKind::Untyped) break;
+        std::u16string_view source = trimSpace(text.substr(start, parser.tokens.mark() - start));
+        SortKey key{rootOf(instance, std::move(tree), kind, source)};
+        for (auto& order : orders) {
+            if (!parser.tokens.matchWord(order.word)) continue;
+            key.descending = order.descending;
+            key.codeOrder = order.codeOrder;
+            break;
+        }
+        keys.push_back(std::move(key));
+        parser.tokens.matchOperator(u",");
+    }
+    return keys;
+}
+
+}  // namespace rowvane

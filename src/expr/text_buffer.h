@@ -1,0 +1,46 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <string_view>
+
+namespace rowvane {
+
+// Room for the text that an operation makes for one row. Short texts need no memory of their own.
+class TextBuffer {
+ public:
+    TextBuffer() = default;
+    TextBuffer(const TextBuffer&) = delete;
+    TextBuffer& operator=(const TextBuffer&) = delete;
+
+    // Room for so many units; what stood in the buffer is kept.
+    char16_t* reserve(std::size_t size) {
+        if (size > capacity_) {
+            auto larger = std::make_unique_for_overwrite<char16_t[]>(std::max(size, 2 * capacity_));
+            std::copy_n(text_, std::min(size, capacity_), larger.get());
+            capacity_ = std::max(size, 2 * capacity_);
+            own_ = std::move(larger);
+            text_ = own_.get();
+        }
+        return text_;
+    }
+
+    // The text followed by another. Both may stand in the buffer.
+    std::u16string_view join(std::u16string_view text, std::u16string_view more) {
+        bool here = text.data() == text_;
+        char16_t* start = reserve(text.size() + more.size());
+        if (!here) std::copy(text.begin(), text.end(), start);
+        std::copy(more.begin(), more.end(), start + text.size());
+        return {start, text.size() + more.size()};
+    }
+    std::u16string_view keep(std::u16string_view text) { return join(text, {}); }
+
+ private:
+    std::unique_ptr<char16_t[]> own_;
+    std::size_t capacity_ = 100;
+    char16_t short_[100];
+    char16_t* text_ = short_;
+};
+
+}  // namespace rowvane
