@@ -25,7 +25,8 @@ constexpr int largestEm = 1 << 14;
 constexpr const char* sans = "Liberation Sans";
 constexpr const char* serif = "Liberation Serif";
 constexpr const char* mono = "Liberation Mono";
-constexpr const char* symbols = "DejaVu Sans";
+constexpr const char* symbols = "DejaVu Sans";  // with Hebrew and Arabic as well
+constexpr const char* asian = "WenQuanYi Micro Hei";
 
 // Faces that definitions name and that are never taken from the machine, so that pages look the same on all.
 struct Substitute {
@@ -183,7 +184,7 @@ class FontRegistry {
         const bool bold = font.description().weight >= boldWeight;
         auto [entry, isNew] = fallbackTypefaces_.try_emplace({character, bold}, nullptr);
         if (isNew) {
-            auto place = findInstalled({symbols, "Droid Sans Fallback"}, bold, false, character);
+            auto place = findInstalled({symbols, asian}, bold, false, character);
             const Typeface* typeface = place ? &open(*place) : nullptr;
             if (typeface && typeface->has(character)) entry->second = typeface;
         }

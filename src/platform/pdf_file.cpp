@@ -126,9 +126,13 @@ Status PdfFile::finish(int catalog, int information) {
     if (std::fclose(std::exchange(file_, nullptr)) != 0 && !errorNumber_) errorNumber_ = errno;
     if (!errorNumber_ && !temporaryPath_.empty() && std::rename(temporaryPath_.c_str(), path_.c_str()) != 0)
         errorNumber_ = errno;
-    if (!errorNumber_) return ok();
-    if (!temporaryPath_.empty()) unlink(temporaryPath_.c_str());
-    return fileError(errorNumber_, path_);
+    if (errorNumber_ && !temporaryPath_.empty()) unlink(temporaryPath_.c_str());
+    return status();
+}
+
+Status PdfFile::status() const {
+    if (errorNumber_) return fileError(errorNumber_, path_);
+    return ok();
 }
 
 }  // namespace rowvane

@@ -33,7 +33,8 @@ class PdfFile {
     // Writes the directory of objects. Everything that went wrong on the way (a full disk) is reported here.
     Status finish(int catalog, int information);
 
-    bool failed() const { return errorNumber_ != 0; }
+    // How writing went so far.
+    Status status() const;
 
  private:
     PdfFile(std::FILE* file, std::string path, std::string temporaryPath);

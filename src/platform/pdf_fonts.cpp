@@ -97,8 +97,16 @@ PdfFonts::SizedFont* PdfFonts::use(const RealFont& font) {
         faces_.push_back({font.typeface(), file_.reserve(), file_.reserve(), {}, {}});
         face = std::prev(faces_.end());
     }
-    fonts_.push_back(SizedFont(font, *face, static_cast<int>(fonts_.size()), file_.reserve()));
-    return entry->second = &fonts_.back();
+    // Underlined and turned texts show the same glyphs.
+    auto sized = std::find_if(fonts_.begin(), fonts_.end(), [&](const SizedFont& other) {
+        return &other.face_ == &*face && other.font_.em() == font.em() &&
+               other.font_.stretch() == font.stretch();
+    });
+    if (sized == fonts_.end()) {
+        fonts_.push_back(SizedFont(font, *face, static_cast<int>(fonts_.size()), file_.reserve()));
+        sized = std::prev(fonts_.end());
+    }
+    return entry->second = &*sized;
 }
 
 std::string PdfFonts::finish() {

@@ -9,6 +9,7 @@
 #include <unordered_map>
 
 #include "platform/text.h"
+#include "platform/typeface.h"
 
 namespace rowvane {
 
@@ -62,20 +63,21 @@ int wholePixels(hb_position_t position) {
 
 class TextShaper {
  public:
-    TextShaper(const RealFont& font, std::u16string_view text, ReadingOrder order) : text_(text) {
+    TextShaper(const RealFont& font, std::u16string_view text, ReadingOrder order)
+        : font_(font), text_(text) {
         decode();
         findLevels(order);
         result_.advances_.assign(text.size(), ShapedText::joined);
         const std::size_t count = characters_.size();
         for (std::size_t start = 0; start < count;) {
-            const RealFont* face = &font.fallbackFor(characters_[start]);
+            const RealFont* face = &fontFor(start);
             hb_script_t script = scriptOf(start);
             std::size_t end = start + 1;
             for (; end < count && levels_[end] == levels_[start]; ++end) {
                 const hb_script_t next = scriptOf(end);
                 if (!isNeutral(next) && !isNeutral(script) && next != script) break;
                 const bool anyFont = characters_[end] == U' ' || belongsToCharacterBefore(characters_[end]);
-                if (!anyFont && &font.fallbackFor(characters_[end]) != face) break;
+                if (!anyFont && &fontFor(end) != face) break;
                 if (isNeutral(script)) script = next;
             }
             shape(*face, start, end, script);
@@ -110,6 +112,25 @@ class TextShaper {
         const FriBidiLevel highest = fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), count,
                                                                          &direction, levels_.data());
         if (highest == 0) levels_.assign(characters_.size(), 0);  // out of memory: all from left to right
+    }
+
+    // One that has the character and, if possible, its marks too, by themselves or as part of an accented
+    // letter.
+    const RealFont& fontFor(std::size_t index) const {
+        const RealFont* font = &font_.fallbackFor(characters_[index]);
+        hb_codepoint_t letter = characters_[index];
+        for (std::size_t i = index + 1; i < characters_.size() && belongsToCharacterBefore(characters_[i]);
+             ++i) {
+            hb_codepoint_t accented = 0;
+            if (hb_unicode_compose(hb_unicode_funcs_get_default(), letter, characters_[i], &accented) &&
+                font->typeface()->has(accented)) {
+                letter = accented;
+                continue;
+            }
+            const RealFont& other = font->fallbackFor(characters_[i]);
+            if (other.typeface()->has(characters_[index])) font = &other;
+        }
+        return *font;
     }
 
     hb_script_t scriptOf(std::size_t index) const {
@@ -178,6 +199,7 @@ class TextShaper {
         void operator()(hb_buffer_t* buffer) const { hb_buffer_destroy(buffer); }
     };
 
+    const RealFont& font_;
     std::u16string_view text_;
     std::u32string characters_;
     std::vector<std::uint32_t> positions_;  // of the characters in the text, and its end
