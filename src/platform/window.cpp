@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "platform/standard_controls.h"
 #include "platform/text.h"
+#include "platform/update_region.h"
 #include "platform/window_messages.h"
 #include "platform/window_state.h"
 
@@ -391,6 +392,15 @@ void setWindowText(WindowHandle window, std::u16string_view text) {
 
 // --- State
 
+namespace {
+
+// In the client area of its parent.
+Rect outline(const Window& window) {
+    return {window.x, window.y, window.x + window.width, window.y + window.height};
+}
+
+}  // namespace
+
 void showWindow(WindowHandle handle, bool show) {
     Window* window = findWindow(handle);
     if (!window || show == ((window->style & WS_VISIBLE) != 0)) return;
@@ -402,6 +412,11 @@ void showWindow(WindowHandle handle, bool show) {
     window->style = show ? window->style | WS_VISIBLE : window->style & ~WS_VISIBLE;
     bool child = window->isChild();
     WindowHandle parent = window->parent;
+    if (show) {
+        invalidateTree(handle);
+    } else if (child) {
+        invalidateRect(parent, outline(*window), Erase::Yes);
+    }
     if (!show && (focusWindow() == handle || isChild(handle, focusWindow()))) {
         setFocus(child ? parent : WindowHandle());
     }
@@ -440,10 +455,17 @@ void moveWindow(WindowHandle handle, int x, int y, int width, int height) {
     width = std::max(width, 0);
     height = std::max(height, 0);
     bool moved = x != window->x || y != window->y;
+    Rect before = outline(*window);
     window->x = x;
     window->y = y;
     window->width = width;
     window->height = height;
+    if (window->isChild() && (window->style & WS_VISIBLE)) {
+        Region uncovered(before);
+        uncovered.remove(outline(*window));
+        WindowHandle parent = window->parent;
+        for (const Rect& area : uncovered.rectangles()) invalidateRect(parent, area, Erase::Yes);
+    }
     if (moved) sendMessage(handle, WM_MOVE, 0, packWords(x, y));
     tellSize(handle);
 }
@@ -468,7 +490,13 @@ void tellSize(WindowHandle handle) {
     Window* window = findWindow(handle);
     Size size = clientSize(handle);
     if (!window || size == window->toldSize) return;
-    window->toldSize = size;
+    Size before = std::exchange(window->toldSize, size);
+    if (window->windowClass->style & (CS_HREDRAW | CS_VREDRAW)) {
+        invalidateWindow(handle, Erase::Yes);
+    } else {
+        invalidateRect(handle, {before.width, 0, size.width, size.height}, Erase::Yes);
+        invalidateRect(handle, {0, before.height, size.width, size.height}, Erase::Yes);
+    }
     sendMessage(handle, WM_SIZE, 0, packWords(size.width, size.height));
 }
 
@@ -556,6 +584,9 @@ LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wPa
         case WM_SETREDRAW:
             window->redraw = wParam != 0;
             return 0;
+        case WM_PAINT:
+            validateWindow(handle);
+            return 0;
         case WM_NCHITTEST:
             return hitTest(*window, {lowWord(static_cast<std::uintptr_t>(lParam)),
                                      highWord(static_cast<std::uintptr_t>(lParam))});
@@ -605,6 +636,10 @@ bool takeMessage(Message& message) {
         message = {{}, WM_QUIT, static_cast<WParam>(*std::exchange(thread.quit, std::nullopt)), 0, now};
         return true;
     }
+    if (WindowHandle invalid = nextToPaint()) {
+        message = {invalid, WM_PAINT, 0, 0, now};
+        return true;
+    }
     for (Timer& timer : thread.timers) {
         if (!isDue(timer, now)) continue;
         timer.due = now + timer.interval;  // a late one is not made up for
@@ -616,7 +651,14 @@ bool takeMessage(Message& message) {
 
 LResult dispatchMessage(const Message& message) {
     windowThread().messageTime = message.time;
-    return sendMessage(message.window, message.message, message.wParam, message.lParam);
+    Window* window = findWindow(message.window);
+    unsigned validations = window ? window->validations : 0;
+    LResult result = sendMessage(message.window, message.message, message.wParam, message.lParam);
+    // A procedure that ignores WM_PAINT would get it forever.
+    window = findWindow(message.window);
+    if (message.message == WM_PAINT && window && window->validations == validations)
+        validateWindow(message.window);
+    return result;
 }
 
 bool dispatchMessages() {

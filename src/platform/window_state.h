@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "platform/geometry.h"
+#include "platform/region.h"
 #include "platform/scroll_bar.h"
 #include "platform/user_interface.h"
 #include "platform/window.h"
@@ -42,6 +43,11 @@ struct Window {
     Size toldSize;  // of the client area, by the last WM_SIZE
     std::array<ScrollInfo, 3> bars;
 
+    Region update;  // in client coordinates
+    bool erase = false;
+    bool listed = false;  // among the thread's invalid windows
+    unsigned validations = 0;
+
     bool destroying = false;
     bool toldDestroy = false;
     bool toldGone = false;
@@ -56,6 +62,10 @@ inline constexpr int scrollBarBreadth = 16;
 Rect clientArea(const Window& window);
 // WM_SIZE when the client area has another size than the window knows.
 void tellSize(WindowHandle window);
+
+// The next window that WM_PAINT goes to.
+WindowHandle nextToPaint();
+void invalidateTree(WindowHandle top);
 
 // The mouse went down on a scroll bar, and what it does until it is up again; false when no thumb is held.
 void pressScrollBar(WindowHandle window, int bar, Point onScreen);
@@ -78,6 +88,7 @@ struct WindowThread {
     std::deque<Message> queue;
     std::optional<int> quit;
     std::vector<Timer> timers;
+    std::vector<WindowHandle> invalid;  // in the order in which they want to be painted
     std::uint32_t messageTime = 0;
 
     WindowHandle focus;

@@ -203,7 +203,7 @@ TEST_F(WindowTest, FocusTellsBothSidesAndLeavesHiddenWindows) {
     EXPECT_FALSE(focusWindow());
 }
 
-TEST_F(WindowTest, TakesPostedMessagesThenQuitThenTimers) {
+TEST_F(WindowTest, TakesPostedMessagesThenQuitThenPaintsAndTimers) {
     WindowHandle window = make(1);
     WindowHandle doomed = make(2);
     setTimer(window, 7, 100);
@@ -219,6 +219,9 @@ TEST_F(WindowTest, TakesPostedMessagesThenQuitThenTimers) {
     EXPECT_TRUE(takeMessage(message_));
     EXPECT_EQ(message_.message, WM_QUIT);
     EXPECT_EQ(message_.wParam, 3u);
+    EXPECT_TRUE(takeMessage(message_));
+    EXPECT_EQ(message_.message, WM_PAINT);
+    dispatchMessage(message_);
     EXPECT_TRUE(takeMessage(message_));
     EXPECT_EQ(message_.message, WM_TIMER);
     EXPECT_EQ(message_.wParam, 7u);
