@@ -15,8 +15,7 @@ class DialogWindow final : public Control {
  public:
     using Control::Control;
 
-    // The controls first, so that the procedure finds them all when it begins.
-    void open(const DialogTemplate& from, DialogProcedure procedure, void* parameter) {
+    void addControls(const DialogTemplate& from) {
         number = from.number;
         for (const DialogControl& control : from.controls) {
             createWindow({.className = classOf(control.kind),
@@ -28,8 +27,10 @@ class DialogWindow final : public Control {
                           .height = pixelsY(control.height),
                           .parent = window(),
                           .id = control.id});
-            if (!alive()) return;
         }
+    }
+
+    void start(DialogProcedure procedure, void* parameter) {
         procedure_ = procedure;
         bool chooseFocus = sendMessage(window(), WM_INITDIALOG, 0, reinterpret_cast<LParam>(parameter)) != 0;
         if (chooseFocus && alive()) setFocus(nextStop({}, false));
@@ -68,14 +69,14 @@ class DialogWindow final : public Control {
         return {};
     }
 
-    int number = 0;
-    std::optional<int> result;
-
- private:
     // The dialog font has characters of 6 by 13 pixels on average.
     static int pixelsX(int units) { return units * 6 / 4; }
     static int pixelsY(int units) { return units * 13 / 8; }
 
+    int number = 0;
+    std::optional<int> result;
+
+ private:
     static std::u16string_view classOf(DialogControl::Kind kind) {
         static constexpr std::u16string_view names[] = {u"STATIC",   u"edit",      u"BUTTON", u"LISTBOX",
                                                         u"COMBOBOX", u"SCROLLBAR", u"qfrv105"};
@@ -100,6 +101,11 @@ std::unique_ptr<Control> makeDialogWindow(WindowHandle window) {
     return std::make_unique<DialogWindow>(window);
 }
 
+void startDialog(WindowHandle window, DialogProcedure procedure, void* parameter) {
+    std::shared_ptr<Window> pinned = pinWindow(window);
+    if (DialogWindow* control = findDialog(window)) control->start(procedure, parameter);
+}
+
 WindowHandle createDialog(int templateNumber, WindowHandle owner, DialogProcedure procedure,
                           void* parameter) {
     const DialogTemplate* found = findDialogTemplate(templateNumber);
@@ -107,12 +113,13 @@ WindowHandle createDialog(int templateNumber, WindowHandle owner, DialogProcedur
     WindowHandle window = createWindow({.className = u"dialog",
                                         .text = found->caption,
                                         .style = WS_POPUP,
-                                        .width = found->width * 6 / 4,
-                                        .height = found->height * 13 / 8,
+                                        .width = DialogWindow::pixelsX(found->width),
+                                        .height = DialogWindow::pixelsY(found->height),
                                         .parent = owner});
-    std::shared_ptr<Window> pinned = pinWindow(window);
-    if (!pinned) return {};
-    static_cast<DialogWindow&>(*pinned->control).open(*found, procedure, parameter);
+    DialogWindow* control = findDialog(window);
+    if (!control) return {};
+    control->addControls(*found);
+    startDialog(window, procedure, parameter);
     showWindow(window, true);
     return isWindow(window) ? window : WindowHandle();
 }

@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "platform/dialogs.h"
 #include "platform/window.h"
 
 namespace rowvane {
@@ -13,5 +14,8 @@ std::vector<WindowClass> standardWindowClasses();
 
 std::unique_ptr<Control> makeDialogWindow(WindowHandle window);
 std::unique_ptr<Control> makeScrollBar(WindowHandle window);
+
+// Puts a procedure behind a window of the class "dialog", which begins with WM_INITDIALOG.
+void startDialog(WindowHandle window, DialogProcedure procedure, void* parameter);
 
 }  // namespace rowvane

@@ -394,6 +394,11 @@ void setWindowText(WindowHandle window, std::u16string_view text) {
 
 namespace {
 
+void tellDesktop(WindowHandle handle) {
+    Desktop* desktop = windowThread().desktop;
+    if (desktop && topLevelOf(handle) == handle) desktop->windowChanged(handle);
+}
+
 // In the client area of its parent.
 Rect outline(const Window& window) {
     return {window.x, window.y, window.x + window.width, window.y + window.height};
@@ -420,7 +425,7 @@ void showWindow(WindowHandle handle, bool show) {
     if (!show && (focusWindow() == handle || isChild(handle, focusWindow()))) {
         setFocus(child ? parent : WindowHandle());
     }
-    if (Desktop* desktop = windowThread().desktop; desktop && !child) desktop->windowChanged(handle);
+    tellDesktop(handle);
 }
 
 bool isWindowVisible(WindowHandle handle) {
@@ -466,6 +471,7 @@ void moveWindow(WindowHandle handle, int x, int y, int width, int height) {
         WindowHandle parent = window->parent;
         for (const Rect& area : uncovered.rectangles()) invalidateRect(parent, area, Erase::Yes);
     }
+    tellDesktop(handle);
     if (moved) sendMessage(handle, WM_MOVE, 0, packWords(x, y));
     tellSize(handle);
 }
@@ -535,6 +541,7 @@ void bringToTop(WindowHandle handle) {
     std::vector<WindowHandle>& siblings = siblingsOf(*window);
     auto place = std::find(siblings.begin(), siblings.end(), handle);
     if (place != siblings.end()) std::rotate(siblings.begin(), place, place + 1);
+    tellDesktop(handle);
 }
 
 // --- Messages
@@ -565,6 +572,8 @@ LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wPa
         case WM_SETTEXT: {
             auto text = reinterpret_cast<const char16_t*>(lParam);
             window->text = text ? text : u"";
+            invalidateWindow(handle, Erase::Yes);
+            tellDesktop(handle);
             return 1;
         }
         case WM_GETTEXTLENGTH:
@@ -751,6 +760,10 @@ bool keyIsDown(int virtualKey) {
 void setKeyDown(int virtualKey, bool down) {
     if (virtualKey >= 0 && virtualKey < 256)
         windowThread().keysDown[static_cast<std::size_t>(virtualKey)] = down;
+}
+
+void notifyWinEvent(const AccessibleEvent& event) {
+    if (Desktop* desktop = windowThread().desktop) desktop->accessibleEvent(event);
 }
 
 void setDesktop(Desktop* desktop) {

@@ -226,6 +226,19 @@ void setKeyDown(int virtualKey, bool down);
 
 // --- The way out
 
+struct AccessibleEvent {
+    static constexpr unsigned create = 0x8000;
+    static constexpr unsigned destroy = 0x8001;
+    static constexpr unsigned focus = 0x8005;
+    static constexpr unsigned stateChange = 0x800A;
+
+    unsigned event = 0;
+    WindowHandle window;
+    int object = -4;  // the client area
+    int child = 0;
+};
+void notifyWinEvent(const AccessibleEvent& event);
+
 // Where a desktop would stand: it shows what top-level windows look like (windowImage) and turns what people
 // do into input. Every call has a harmless default; nobody needs to be there.
 class Desktop {
@@ -238,6 +251,8 @@ class Desktop {
     // Something in a top-level window wants to be painted.
     virtual void paintWanted(WindowHandle) {}
     virtual void cursorChanged(const Cursor&) {}
+    // For people who don't see the window: something in it got the focus, appeared, went or changed.
+    virtual void accessibleEvent(const AccessibleEvent&) {}
 };
 
 // For this thread; null for none. Lent: it must stay until it is taken away.

@@ -34,6 +34,7 @@ inline constexpr unsigned WM_GETMINMAXINFO = 0x0024;
 inline constexpr unsigned WM_SETFONT = 0x0030;  // wParam: const RealFont*, lParam: paint again
 inline constexpr unsigned WM_GETFONT = 0x0031;
 inline constexpr unsigned WM_GETOBJECT = 0x003D;
+inline constexpr unsigned WM_NOTIFY = 0x004E;
 inline constexpr unsigned WM_INPUTLANGCHANGE = 0x0051;
 inline constexpr unsigned WM_NCDESTROY = 0x0082;
 inline constexpr unsigned WM_NCHITTEST = 0x0084;
