@@ -5,8 +5,8 @@
 
 namespace rowvane {
 
-// What was copied last. It is shared by the whole process, as people expect, and guarded; a desktop that
-// joins it to its own clipboard sets and reads it from outside.
+// What was copied last in this thread: people who work in different threads of a server don't see each other's
+// texts. A desktop that joins it to its own clipboard sets and reads it from outside.
 class Clipboard {
  public:
     // While another program holds the clipboard, nothing can be read or written.

@@ -110,6 +110,8 @@ struct WindowThread {
         int bar = 0;
         int grip = 0;  // from the thumb's start to the mouse
     } scrollDrag;
+    std::optional<std::u16string> clipboard;
+    bool clipboardBusy = false;
     Desktop* desktop = nullptr;
     UserInterface* user = nullptr;
     std::deque<Shown> shown;
