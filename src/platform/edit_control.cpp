@@ -4,7 +4,9 @@
 #include <utility>
 
 #include "platform/clipboard.h"
+#include "platform/scroll_bar.h"
 #include "platform/text.h"
+#include "platform/update_region.h"
 #include "platform/window_messages.h"
 
 namespace rowvane {
@@ -41,6 +43,26 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
             target[length] = u'\0';
             return static_cast<LResult>(length);
         }
+        case WM_SETFONT:
+            font_ = wParam;
+            lines_.clear();
+            if (lParam) invalidateWindow(window(), Erase::Yes);
+            return 0;
+        case WM_GETFONT:
+            return static_cast<LResult>(font_);
+        case WM_SIZE:
+            lines_.clear();
+            return 0;
+        case WM_SETCURSOR:
+            setCursor({textCursor, {}});
+            return 1;
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+        case WM_LBUTTONUP:
+        case WM_MOUSEMOVE:
+            mouse(message, {lowWord(static_cast<std::uintptr_t>(lParam)),
+                            highWord(static_cast<std::uintptr_t>(lParam))});
+            return 0;
         case WM_SETFOCUS:
             notify(EN_SETFOCUS);
             return 0;
@@ -89,13 +111,14 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
             replaceSelection(textAt(lParam), wParam != 0);
             return 0;
         case EM_SCROLLCARET:
-            scrollTo(lineOf(caret_));
+            showCaret();
             return 1;
         case EM_LINESCROLL: {
             if (!isMultiLine()) return 0;
             auto last = static_cast<LParam>(lines().size()) - 1;
             firstLine_ = static_cast<std::size_t>(
                 std::clamp<LParam>(static_cast<LParam>(firstLine_) + lParam, 0, last));
+            invalidateWindow(window(), Erase::Yes);
             return 1;
         }
         case EM_GETFIRSTVISIBLELINE:
@@ -109,10 +132,19 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
         case EM_GETLINE: {
             auto target = reinterpret_cast<char16_t*>(lParam);
             if (!target || wParam >= lines().size()) return 0;
-            const Line& line = lines()[wParam];
+            const TextLine& line = lines()[wParam];
             return static_cast<LResult>(
                 text_.copy(target, std::min<std::size_t>(target[0], line.end - line.start), line.start));
         }
+        case EM_SETMARGINS:
+            if (wParam & 1) leftMargin_ = lowWord(static_cast<std::uintptr_t>(lParam));
+            if (wParam & 2) rightMargin_ = highWord(static_cast<std::uintptr_t>(lParam));
+            lines_.clear();
+            invalidateWindow(window(), Erase::Yes);
+            return 0;
+        case EM_SHOWSCROLLBAR:
+            showScrollBar(window(), static_cast<int>(wParam), lParam != 0);
+            return 0;
         case EM_LIMITTEXT:
             limit_ = wParam;
             return 0;
@@ -135,6 +167,7 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
 void EditControl::select(std::size_t anchor, std::size_t caret) {
     anchor_ = std::min(anchor, text_.size());
     caret_ = std::min(caret, text_.size());
+    invalidateWindow(window(), Erase::Yes);
 }
 
 // --- Changes
@@ -201,7 +234,8 @@ void EditControl::undo() {
 }
 
 void EditControl::changed() {
-    scrollTo(lineOf(caret_));
+    showCaret();
+    invalidateWindow(window(), Erase::Yes);
     if (notify(EN_UPDATE)) notify(EN_CHANGE);
 }
 
@@ -287,13 +321,13 @@ void EditControl::character(char16_t unit) {
 
 void EditControl::move(std::size_t position, bool keepAnchor) {
     select(keepAnchor ? anchor_ : position, position);
-    scrollTo(lineOf(caret_));
+    showCaret();
 }
 
 void EditControl::moveLine(int count, bool keepAnchor) {
     std::size_t from = lineOf(caret_);
     if (count < 0 ? from == 0 : from + 1 == lines().size()) return;
-    const Line& to = lines()[count < 0 ? from - 1 : from + 1];
+    const TextLine& to = lines()[count < 0 ? from - 1 : from + 1];
     move(std::min(to.start + (caret_ - lines()[from].start), to.end), keepAnchor);
 }
 
@@ -325,38 +359,115 @@ std::size_t EditControl::wordStart(std::size_t position, bool backwards) const {
 
 // --- Lines
 
-const std::vector<EditControl::Line>& EditControl::lines() const {
+const std::vector<TextLine>& EditControl::lines() const {
     if (!lines_.empty()) return lines_;
-    std::size_t start = 0;
-    for (std::size_t at = 0; isMultiLine() && at < text_.size(); ++at) {
-        if (!isLineBreak(text_[at])) continue;
-        lines_.push_back({start, at});
-        if (text_.compare(at, 2, u"\r\n") == 0) ++at;
-        start = at + 1;
+    if (!isMultiLine()) {
+        lines_.push_back({0, text_.size()});
+        return lines_;
     }
-    lines_.push_back({start, text_.size()});
+    bool wraps = !hasStyle(ES_AUTOHSCROLL);
+    lines_ = breakText({.font = &font()}, text_, textArea().width(), wraps ? DT_WORDBREAK : 0u);
+    if (!text_.empty() && isLineBreak(text_.back())) lines_.push_back({text_.size(), text_.size()});
     return lines_;
 }
 
 std::size_t EditControl::lineOf(std::size_t position) const {
-    const std::vector<Line>& all = lines();
+    const std::vector<TextLine>& all = lines();
     auto next = std::upper_bound(all.begin(), all.end(), position,
-                                 [](std::size_t at, const Line& line) { return at < line.start; });
+                                 [](std::size_t at, const TextLine& line) { return at < line.start; });
     return static_cast<std::size_t>(next - all.begin()) - 1;
 }
 
 LResult EditControl::lineLength(LParam position) const {
-    auto lengthOf = [](const Line& line) { return static_cast<LResult>(line.end - line.start); };
+    auto lengthOf = [](const TextLine& line) { return static_cast<LResult>(line.end - line.start); };
     if (position >= 0) return lengthOf(lines()[lineOf(static_cast<std::size_t>(position))]);
     // What isn't selected of the lines that the selection touches.
-    const Line& first = lines()[lineOf(selectionStart())];
-    const Line& last = lines()[lineOf(selectionEnd())];
+    const TextLine& first = lines()[lineOf(selectionStart())];
+    const TextLine& last = lines()[lineOf(selectionEnd())];
     return static_cast<LResult>(selectionStart() - first.start) +
            static_cast<LResult>(last.end - std::min(selectionEnd(), last.end));
 }
 
-void EditControl::scrollTo(std::size_t line) {
-    firstLine_ = std::min(firstLine_, line);
+// --- Where the text stands
+
+const RealFont& EditControl::font() const {
+    if (font_) return *reinterpret_cast<const RealFont*>(font_);
+    return shrFontCreate({.height = -11, .face = u"Tahoma"});
+}
+
+Rect EditControl::textArea() const {
+    Size size = clientSize(window());
+    return {leftMargin_, 0, std::max(size.width - rightMargin_, leftMargin_), size.height};
+}
+
+std::size_t EditControl::visibleLines() const {
+    return static_cast<std::size_t>(std::max(textArea().height() / font().metrics().height, 1));
+}
+
+std::u16string EditControl::shown(std::size_t start, std::size_t end) const {
+    if (hasStyle(ES_PASSWORD)) return std::u16string(end - start, u'*');
+    return text_.substr(start, end - start);
+}
+
+int EditControl::widthOf(std::size_t start, std::size_t end) const {
+    if (end <= start) return 0;
+    return measureText({.font = &font()}, shown(start, end), 0, DT_SINGLELINE | DT_NOPREFIX | DT_EXPANDTABS)
+        .width;
+}
+
+int EditControl::lineLeft(const TextLine& line) const {
+    Rect area = textArea();
+    int spare = area.width() - widthOf(line.start, line.end);
+    if (spare > 0 && hasStyle(ES_RIGHT)) return area.left + spare;
+    if (spare > 0 && hasStyle(ES_CENTER)) return area.left + spare / 2;
+    return area.left - scrolledX_;
+}
+
+std::size_t EditControl::positionAt(Point place) const {
+    int below = std::max(place.y, 0) / font().metrics().height;
+    std::size_t number = std::min(firstLine_ + static_cast<std::size_t>(below), lines().size() - 1);
+    const TextLine& line = lines()[number];
+    int x = place.x - lineLeft(line);
+    std::size_t position = line.start;
+    for (int left = 0; position < line.end;) {
+        std::size_t next = after(position);
+        int right = widthOf(line.start, next);
+        if (x < (left + right) / 2) break;
+        left = right;
+        position = next;
+    }
+    return position;
+}
+
+void EditControl::showCaret() {
+    std::size_t line = lineOf(caret_);
+    firstLine_ = std::clamp(firstLine_, line + 1 - std::min(line + 1, visibleLines()), line);
+    if (!hasStyle(ES_AUTOHSCROLL)) return;
+    int x = widthOf(lines()[line].start, caret_);
+    scrolledX_ = std::clamp(scrolledX_, std::max(x - textArea().width() + 1, 0), x);
+}
+
+void EditControl::mouse(unsigned message, Point place) {
+    switch (message) {
+        case WM_LBUTTONDOWN:
+            setFocus(window());
+            if (!alive()) return;
+            setCapture(window());
+            move(positionAt(place), keyIsDown(VK_SHIFT));
+            return;
+        case WM_LBUTTONDBLCLK: {
+            std::size_t end = positionAt(place);
+            std::size_t start = wordStart(after(end), true);
+            while (end < text_.size() && !isSpace(text_[end])) ++end;
+            select(start, end);
+            return;
+        }
+        case WM_LBUTTONUP:
+            if (captureWindow() == window()) releaseCapture();
+            return;
+        default:
+            if (captureWindow() == window()) move(positionAt(place), true);
+    }
 }
 
 }  // namespace rowvane

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/text_layout.h"
 #include "platform/window.h"
 
 namespace rowvane {
@@ -34,11 +35,6 @@ class EditControl : public Control {
     bool modified_ = false;
 
  private:
-    struct Line {
-        std::size_t start;
-        std::size_t end;  // without the line break
-    };
-
     bool key(int virtualKey);
     void character(char16_t unit);
     void move(std::size_t position, bool keepAnchor);
@@ -53,16 +49,31 @@ class EditControl : public Control {
     void changed();
     std::u16string fitting(std::u16string_view text, std::size_t room) const;
 
-    const std::vector<Line>& lines() const;
+    const std::vector<TextLine>& lines() const;
     std::size_t lineOf(std::size_t position) const;
     LResult lineLength(LParam position) const;
-    void scrollTo(std::size_t line);
+
+    // --- Where the text stands in the client area
+    const RealFont& font() const;
+    Rect textArea() const;
+    std::size_t visibleLines() const;
+    // The text as it is seen.
+    std::u16string shown(std::size_t start, std::size_t end) const;
+    int widthOf(std::size_t start, std::size_t end) const;
+    int lineLeft(const TextLine& line) const;
+    std::size_t positionAt(Point place) const;
+    void showCaret();
+    void mouse(unsigned message, Point place);
 
     std::u16string text_;
     std::size_t anchor_ = 0;
     std::size_t caret_ = 0;
     std::size_t limit_ = 0;  // what a user may type, 0 for any length
     std::size_t firstLine_ = 0;
+    int scrolledX_ = 0;
+    int leftMargin_ = 0;
+    int rightMargin_ = 0;
+    WParam font_ = 0;
 
     struct {
         std::u16string text;
@@ -71,7 +82,7 @@ class EditControl : public Control {
         bool possible = false;
     } undo_;
 
-    mutable std::vector<Line> lines_;  // empty until somebody asks
+    mutable std::vector<TextLine> lines_;  // empty until somebody asks
 };
 
 }  // namespace rowvane

@@ -245,4 +245,14 @@ Size measureText(const TextStyle& style, std::u16string_view text, int width, un
     return size;
 }
 
+std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags) {
+    std::vector<TextLine> all;
+    LineReader lines(style, text, width, flags);
+    for (Line line; lines.next(line);) {
+        auto start = static_cast<std::size_t>(lines.paragraph().data() - text.data());
+        all.push_back({start + line.start, start + line.end});
+    }
+    return all;
+}
+
 }  // namespace rowvane

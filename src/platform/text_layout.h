@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string_view>
+#include <vector>
 
 #include "platform/font.h"
 #include "platform/geometry.h"
@@ -39,5 +40,13 @@ struct TextStyle {
 // or CR LF; with DT_WORDBREAK also at blanks, which then take no room, between Asian characters and, where a
 // word is wider than the line, inside it. A width of 0 or less breaks nothing.
 Size measureText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
+
+// What stands on one line, without the blanks or the line break at its end.
+struct TextLine {
+    std::size_t start;
+    std::size_t end;
+};
+// The lines that measureText counts, for fields in which somebody types: "&" is a character like others.
+std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
 
 }  // namespace rowvane

@@ -1,6 +1,7 @@
 #include "platform/edit_control.h"
 
 #include "platform/clipboard.h"
+#include "platform/input.h"
 #include "platform/window_messages.h"
 
 namespace rowvane {
@@ -128,6 +129,38 @@ TEST_F(EditControlTest, TellsItsLines) {
     EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 2);
     sendMessage(edit, EM_LINESCROLL, 0, -9);
     EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 0);
+}
+
+TEST_F(EditControlTest, WrapsAndScrollsToTheCaret) {
+    make(ES_MULTILINE, u"north south east");
+    const RealFont& font = shrFontCreate({.height = -16, .face = u"Courier New"});
+    sendMessage(edit, WM_SETFONT, reinterpret_cast<WParam>(&font));
+    int width = font.metrics().averageWidth, height = font.metrics().height;
+    moveWindow(edit, 0, 0, width * 8, height * 2);
+    EXPECT_EQ(sendMessage(edit, EM_GETLINECOUNT), 3);
+    EXPECT_EQ(line(1), u"south");
+    select(16, 16);
+    EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 0);
+    sendMessage(edit, EM_SCROLLCARET);
+    EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 1);
+    select(0, 0);
+    sendMessage(edit, EM_SCROLLCARET);
+    EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 0);
+}
+
+TEST_F(EditControlTest, TheMouseSelects) {
+    showWindow(parent, true);
+    make(ES_MULTILINE | WS_VISIBLE, u"north south\r\neast");
+    moveWindow(parent, 0, 0, 300, 100);
+    moveWindow(edit, 0, 0, 300, 100);
+    const RealFont& font = shrFontCreate({.height = -16, .face = u"Courier New"});
+    sendMessage(edit, WM_SETFONT, reinterpret_cast<WParam>(&font));
+    int width = font.metrics().averageWidth, height = font.metrics().height;
+    drag(edit, {width * 2 + 1, 1}, {width * 2 - 1, height + 1});
+    EXPECT_EQ(selection(), (std::pair{2, 15}));
+    EXPECT_EQ(focusWindow(), edit);
+    doubleClick(edit, {width * 7, 1});
+    EXPECT_EQ(selection(), (std::pair{6, 11}));
 }
 
 TEST_F(EditControlTest, SharesTheClipboard) {
