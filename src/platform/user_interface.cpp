@@ -30,16 +30,16 @@ std::optional<FileChoice> chooseFile(const FileRequest& request) {
 
 }  // namespace
 
-Choice MessageBox::safeChoice() const {
+BoxAnswer MessageBox::safeChoice() const {
     switch (style & 15) {
         case 0:
-            return Choice::Ok;
+            return BoxAnswer::Ok;
         case 2:
-            return Choice::Abort;
+            return BoxAnswer::Abort;
         case yesNo:
-            return Choice::No;
+            return BoxAnswer::No;
         default:
-            return Choice::Cancel;
+            return BoxAnswer::Cancel;
     }
 }
 
@@ -49,7 +49,7 @@ UserPresence::~UserPresence() {
     windowThread().user = before_;
 }
 
-Choice showMessageBox(const MessageBox& box) {
+BoxAnswer showMessageBox(const MessageBox& box) {
     noteShown(Shown::Kind::Message, box.caption, box.text);
     return currentUser().answerMessage(box);
 }

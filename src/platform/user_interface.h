@@ -13,7 +13,7 @@ namespace rowvane {
 
 class Dialog;
 
-enum class Choice : std::uint8_t { Ok = 1, Cancel = 2, Abort = 3, Retry = 4, Ignore = 5, Yes = 6, No = 7 };
+enum class BoxAnswer : std::uint8_t { Ok = 1, Cancel = 2, Abort = 3, Retry = 4, Ignore = 5, Yes = 6, No = 7 };
 
 struct MessageBox {
     // The low four bits of a style choose the buttons, the next four the sign.
@@ -30,7 +30,7 @@ struct MessageBox {
     std::uint32_t style = 0;
 
     // The answer that changes nothing: OK where it is the only one, else Cancel, No or Abort.
-    Choice safeChoice() const;
+    BoxAnswer safeChoice() const;
 };
 
 struct FileType {
@@ -107,11 +107,11 @@ class UserInterface {
 
     // Fills in the dialog and presses its buttons. One that is still open afterwards gets Cancel.
     virtual void answerDialog(Dialog&) {}
-    virtual Choice answerMessage(const MessageBox& box) { return box.safeChoice(); }
+    virtual BoxAnswer answerMessage(const MessageBox& box) { return box.safeChoice(); }
     virtual std::optional<FileChoice> chooseFile(const FileRequest&) { return std::nullopt; }
     // False: don't print.
     virtual bool setUpPrint(PrintRequest&) { return false; }
-    // Choice and settings of a printer: its name, none to leave it as it is.
+    // BoxAnswer and settings of a printer: its name, none to leave it as it is.
     virtual std::optional<std::u16string> choosePrinter(WindowHandle, const std::u16string& /*current*/) {
         return std::nullopt;
     }
@@ -133,7 +133,7 @@ class UserPresence {
 
 // --- Asking
 
-Choice showMessageBox(const MessageBox& box);
+BoxAnswer showMessageBox(const MessageBox& box);
 std::optional<FileChoice> shrGetOpenFileName(FileRequest request);
 std::optional<FileChoice> shrGetSaveFileName(FileRequest request);
 bool shrPrintDialog(WindowHandle owner, PrintRequest& request);

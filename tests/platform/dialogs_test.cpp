@@ -116,9 +116,9 @@ TEST(Dialogs, KeysGoRoundAndPressTheDefaultButton) {
 
 TEST(UserInterface, SafeAnswersWithoutAnybody) {
     forgetShown();
-    EXPECT_EQ(showMessageBox({.text = u"Saved."}), Choice::Ok);
+    EXPECT_EQ(showMessageBox({.text = u"Saved."}), BoxAnswer::Ok);
     EXPECT_EQ(showMessageBox({.text = u"Overwrite?", .style = MessageBox::yesNo | MessageBox::question}),
-              Choice::No);
+              BoxAnswer::No);
     EXPECT_FALSE(shrGetSaveFileName({.title = u"Save"}));
     PrintRequest request{.copies = 3};
     EXPECT_FALSE(shrPrintDialog({}, request));
