@@ -7,14 +7,13 @@
 #include <vector>
 
 #include "core/expr_root.h"
+#include "core/row_set.h"
 #include "core/table_source.h"
 #include "core/types.h"
 
 namespace rowvane {
 
-class RVDataBuffer;  // data/row_buffer.h
 class RVInstance;
-class RVRowRecord;  // a compact block; only the table knows its layout
 
 // A column of the data source. Column numbers start at 1.
 struct RVColumnDef {
@@ -35,9 +34,6 @@ struct RVColumnDef {
     RVAttribute compute, validation, validationMessage;
 };
 
-// Which value of a cell: the one shown, or the one that was retrieved.
-enum class CellVersion : std::uint8_t { Current, Original };
-
 // The data source of a definition (its columns, statement and update rules) and its rows in three buffers.
 // All reading of cells goes through here: whether a value is null, original, kept on disk or shared with
 // another control is settled in this one place.
@@ -48,26 +44,51 @@ class RVTableBlock {
     RVColumnDef& column(int number) { return columns_[static_cast<std::size_t>(number) - 1]; }
     // 0 when there is none.
     int findColumn(std::u16string_view lowerCaseName) const;
-    void addColumn(RVColumnDef column) { columns_.push_back(std::move(column)); }
+    void addColumn(RVColumnDef);
 
     RVTableSource source;
 
+    // The rows that are shown: its own, or others with the same columns, which have to outlive it or be taken
+    // away again (those of another control, of a parent's row, of query mode). Null means its own.
+    RowSet& rows() { return *rows_; }
+    const RowSet& rows() const { return *rows_; }
+    RowSet& ownRows() { return ownRows_; }
+    void showRows(RowSet* rows) { rows_ = rows ? rows : &ownRows_; }
+
     // Rows of the primary buffer, from 0. Null outside.
-    int rowCount() const;
-    const RVRowRecord* row(int index) const;
+    int rowCount() const { return static_cast<int>(rows_->primary.size()); }
+    const RVRowRecord* row(int index) const { return const_cast<RVTableBlock*>(this)->row(index); }
+    RVRowRecord* row(int index) {
+        return index >= 0 && index < rowCount() ? rows_->primary[static_cast<std::size_t>(index)] : nullptr;
+    }
 
     // Cells, for any type that holds such a value; the null form of the type otherwise. Texts are lent until
     // the row changes or goes.
-    bool isNull(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
-    double number(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
-    std::u16string_view text(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
-    RVDateTime dateTime(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
-    RVDecimal decimal(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
+    bool isNull(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
+        return rows_->isNull(row, column, version);
+    }
+    double number(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
+        return rows_->number(row, column, version);
+    }
+    std::u16string_view text(const RVRowRecord& row, int column,
+                             CellVersion version = CellVersion::Current) const {
+        return rows_->text(row, column, version);
+    }
+    RVDateTime dateTime(const RVRowRecord& row, int column,
+                        CellVersion version = CellVersion::Current) const {
+        return rows_->dateTime(row, column, version);
+    }
+    RVDecimal decimal(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
+        return rows_->decimal(row, column, version);
+    }
 
     std::int32_t currentRow = -1;
+    std::int32_t firstVisibleRow = 0, lastVisibleRow = 0;
 
  private:
     std::vector<RVColumnDef> columns_;
+    RowSet ownRows_;
+    RowSet* rows_ = &ownRows_;
 };
 
 }  // namespace rowvane

@@ -1,0 +1,52 @@
+#include "core/row_memory.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace rowvane {
+
+namespace {
+
+// Small at first, for the many small sets of rows that nested reports keep.
+constexpr std::size_t firstChunk = 2 << 10, largestChunk = 4 << 20;
+
+}  // namespace
+
+std::size_t RowMemory::largeKind(std::size_t size) {
+    std::size_t power = std::bit_width(size - 1) - 1;  // 2^power < size <= 2^(power + 1)
+    std::size_t step = std::size_t{1} << (power - 2);
+    return smallKinds + 4 * (power - 10) + (size - (std::size_t{1} << power) + step - 1) / step;
+}
+
+std::size_t RowMemory::sizeOfLargeKind(std::size_t kind) {
+    std::size_t steps = kind - smallKinds;
+    return (4 + steps % 4) << (steps / 4 + 8);
+}
+
+std::byte* RowMemory::newChunk(std::size_t size) {
+    if (file_) {
+        std::span<std::byte> piece = file_->extend(size);
+        if (!piece.empty()) return piece.data();
+    }
+    return chunks_.emplace_back(std::make_unique_for_overwrite<std::byte[]>(size)).get();
+}
+
+void* RowMemory::allocateFromNewChunk(std::size_t size) {
+    // What is large has a chunk of its own, so that the rest of the last one isn't lost.
+    if (size > largestChunk / 4) return newChunk(size);
+    chunkSize_ = std::clamp(std::max(chunkSize_ * 2, size * 4), firstChunk, largestChunk);
+    std::byte* block = newChunk(chunkSize_);
+    next_ = block + size;
+    left_ = chunkSize_ - size;
+    return block;
+}
+
+void RowMemory::releaseAll() {
+    if (file_) file_->truncate();
+    chunks_.clear();
+    next_ = nullptr;
+    left_ = chunkSize_ = 0;
+    free_.clear();
+}
+
+}  // namespace rowvane

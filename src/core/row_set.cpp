@@ -1,0 +1,419 @@
+#include "core/row_set.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <type_traits>
+
+namespace rowvane {
+
+namespace {
+
+double toDouble(const RVDecimal& decimal) {
+    double number = 0;
+    for (auto byte = decimal.magnitude.rbegin(); byte != decimal.magnitude.rend(); ++byte)
+        number = number * 256 + *byte;
+    number /= std::pow(10, decimal.decimals);
+    return decimal.isNegative() ? -number : number;
+}
+
+// Towards zero; what doesn't fit into 64 bits gives 0, what doesn't fit into 32 keeps its low bits.
+std::uint32_t wordOf(double number) {
+    if (!(std::abs(number) < 9223372036854775808.0)) return 0;
+    return static_cast<std::uint32_t>(static_cast<std::int64_t>(number));
+}
+
+// A column of dates and times keeps only the half that its type has.
+RVDateTime normalized(RVDateTime value, RVColumnType type) {
+    if (type == RVColumnType::Time) {
+        value.year = RVDateTime::noDate;
+        value.month = value.day = 0;
+        return value;
+    }
+    if (!value.hasDate()) return {};
+    if (type == RVColumnType::Date || !value.hasTime()) {
+        value.microsecond = 0;
+        value.hour = type == RVColumnType::Date ? RVDateTime::noTime : 0;
+        value.minute = value.second = 0;
+    }
+    return value;
+}
+
+std::size_t cellSize(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Real:
+        case RVColumnType::Long:
+        case RVColumnType::ULong:
+            return 4;
+        case RVColumnType::DateTime:
+        case RVColumnType::Date:
+        case RVColumnType::Time:
+            return sizeof(RVDateTime);
+        case RVColumnType::Decimal:
+            return sizeof(RVDecimal);
+        case RVColumnType::None:
+            return 0;
+        default:
+            return 8;
+    }
+}
+
+}  // namespace
+
+void RowSet::addColumn(RVColumnType type, int decimals) {
+    constexpr std::uint32_t bitsInHead = 8 * sizeof(RVRowRecord::hasValue);
+    constexpr std::uint32_t head = offsetof(RVRowRecord, hasValue);
+    // Behind the cells that are there, so that the rows need only become longer.
+    auto number = static_cast<std::uint32_t>(cells_.size());
+    std::uint32_t end = cells_.empty() ? sizeof(RVRowRecord) : 0;
+    if (!cells_.empty()) {
+        const Cell& last = cells_.back();
+        end = last.offset + static_cast<std::uint32_t>(cellSize(last.type));
+        end = std::max(end, last.valueByte + 1);
+    }
+    Cell added{.type = type, .decimals = static_cast<std::uint8_t>(decimals)};
+    added.valueBit = static_cast<std::uint8_t>(1 << number % 8);
+    if (number < bitsInHead)
+        added.valueByte = head + number / 8;
+    else
+        added.valueByte = number % 8 == 0 ? end++ : cells_.back().valueByte;
+    auto size = static_cast<std::uint32_t>(cellSize(type));
+    std::uint32_t alignment = size == 8 ? 8 : size == sizeof(RVDecimal) ? 1 : 4;
+    added.offset = (end + alignment - 1) / alignment * alignment;
+    cells_.push_back(added);
+    if (added.isBlob()) ++blobColumns_;
+
+    std::size_t newSize = added.offset + size;
+    if (primary.empty() && deleted.empty() && filtered.empty()) {
+        rowSize_ = newSize;
+        return;
+    }
+    RowMemory longer(isOnDisk() ? RVSpillFile::open() : nullptr);
+    copyRowsInto(longer, newSize);
+}
+
+bool RowSet::setStorage(bool onDisk) {
+    if (onDisk == isOnDisk()) return true;
+    std::unique_ptr<RVSpillFile> file = onDisk ? RVSpillFile::open() : nullptr;
+    if (onDisk && !file) return false;
+    RowMemory other(std::move(file));
+    copyRowsInto(other, rowSize_);
+    return true;
+}
+
+void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
+    auto copyText = [&](std::byte* cell) {
+        const Text* text = load<const Text*>(cell);
+        if (!text) return;
+        std::size_t size = sizeof(Text) + text->length * sizeof(char16_t);
+        void* copy = target.allocate(size);
+        std::memcpy(copy, text, size);
+        put(cell, copy);
+    };
+    for (RVDataBuffer* rows : {&primary, &deleted, &filtered}) {
+        for (RVRowRecord*& row : *rows) {
+            auto* copy = static_cast<std::byte*>(target.allocate(newRowSize));
+            std::memcpy(copy, row, rowSize_);
+            std::memset(copy + rowSize_, 0, newRowSize - rowSize_);
+            row = reinterpret_cast<RVRowRecord*>(copy);
+            for (int column = 1; column <= columnCount(); ++column) {
+                if (cell(column).isText() && find(*row, column, CellVersion::Current))
+                    copyText(copy + cell(column).offset);
+            }
+            if (!row->changes) continue;
+            for (RowChanges::Original& original : row->changes->originals) {
+                if (cell(original.column).isText() && !original.isNull) copyText(original.cell.data());
+            }
+        }
+    }
+    memory_ = std::move(target);
+    rowSize_ = newRowSize;
+}
+
+RVRowRecord* RowSet::newRow() {
+    void* block = memory_.allocate(rowSize_);
+    std::memset(static_cast<std::byte*>(block) + sizeof(RVRowRecord), 0, rowSize_ - sizeof(RVRowRecord));
+    return new (block) RVRowRecord(++lastId_);
+}
+
+void RowSet::destroyRow(RVRowRecord* row) {
+    for (const Cell& place : cells_) {
+        if (place.isText()) releaseValue(place, bytes(*row) + place.offset);
+    }
+    releaseContents(*row);
+    memory_.release(row, rowSize_);
+}
+
+// What a row holds outside the memory of the set.
+void RowSet::releaseContents(RVRowRecord& row) {
+    if (blobColumns_) {
+        for (const Cell& place : cells_) {
+            if (place.isBlob()) releaseValue(place, bytes(row) + place.offset);
+        }
+    }
+    freeOriginals(row);
+    if (!row.changes) return;
+    delete row.changes;
+    row.changes = nullptr;
+    --changedRows_;
+}
+
+void RowSet::clear() {
+    for (RVDataBuffer* rows : {&primary, &deleted, &filtered}) {
+        if (blobColumns_ || changedRows_) {
+            for (RVRowRecord* row : *rows) releaseContents(*row);
+        }
+        RVDataBuffer().swap(*rows);
+    }
+    memory_.releaseAll();
+    lastId_ = 0;
+}
+
+// --- Reading
+// ------------------------------------------------------------------------------------------------------
+
+double RowSet::convertedNumber(const Cell& place, const std::byte* value) const {
+    switch (place.type) {
+        case RVColumnType::Real:
+            return load<float>(value);
+        case RVColumnType::Long:
+            return load<std::int32_t>(value);
+        case RVColumnType::ULong:
+            return load<std::uint32_t>(value);
+        case RVColumnType::Decimal:
+            return toDouble(load<RVDecimal>(value));
+        default:
+            return nullNumber;
+    }
+}
+
+RVDateTime RowSet::dateTime(const RVRowRecord& row, int column, CellVersion version) const {
+    const std::byte* value = find(row, column, version);
+    RVColumnType type = cell(column).type;
+    bool isDate = type == RVColumnType::DateTime || type == RVColumnType::Date || type == RVColumnType::Time;
+    return value && isDate ? load<RVDateTime>(value) : RVDateTime();
+}
+
+RVDecimal RowSet::decimal(const RVRowRecord& row, int column, CellVersion version) const {
+    const std::byte* value = find(row, column, version);
+    return value && cell(column).type == RVColumnType::Decimal ? load<RVDecimal>(value) : RVDecimal();
+}
+
+CellValue RowSet::value(const RVRowRecord& row, int column, CellVersion version) const {
+    const std::byte* value = find(row, column, version);
+    if (!value) return {};
+    switch (cell(column).type) {
+        case RVColumnType::Char:
+        case RVColumnType::Timestamp:
+            return textAt(value);
+        case RVColumnType::Number:
+            return load<double>(value);
+        case RVColumnType::Real:
+            return load<float>(value);
+        case RVColumnType::Long:
+            return load<std::int32_t>(value);
+        case RVColumnType::ULong:
+            return load<std::uint32_t>(value);
+        case RVColumnType::Decimal:
+            return load<RVDecimal>(value);
+        case RVColumnType::DateTime:
+        case RVColumnType::Date:
+        case RVColumnType::Time:
+            return load<RVDateTime>(value);
+        default:
+            return {};
+    }
+}
+
+// --- Writing
+// ------------------------------------------------------------------------------------------------------
+
+// Writes the stored form of a value. A text gets its own copy in the memory of the set.
+bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bool& isNull) {
+    isNull = false;
+    return std::visit(
+        [&](const auto& given) {
+            using T = std::decay_t<decltype(given)>;
+            if constexpr (std::is_same_v<T, std::monostate>) {
+                isNull = true;
+                return true;
+            } else if constexpr (std::is_same_v<T, std::u16string_view>) {
+                if (!place.isText()) return false;
+                Text* copy = nullptr;
+                if (!given.empty()) {
+                    std::size_t size = given.size() * sizeof(char16_t);
+                    copy = static_cast<Text*>(memory_.allocate(sizeof(Text) + size));
+                    copy->length = static_cast<std::uint32_t>(given.size());
+                    std::memcpy(copy + 1, given.data(), size);
+                }
+                put(to, copy);
+                return true;
+            } else if constexpr (std::is_same_v<T, RVDateTime>) {
+                if (place.type != RVColumnType::DateTime && place.type != RVColumnType::Date &&
+                    place.type != RVColumnType::Time)
+                    return false;
+                RVDateTime kept = normalized(given, place.type);
+                isNull = kept.isNull();
+                put(to, kept);
+                return true;
+            } else {
+                constexpr bool fromDecimal = std::is_same_v<T, RVDecimal>;
+                if constexpr (fromDecimal)
+                    isNull = given.isNull();
+                else if constexpr (std::is_same_v<T, double>)
+                    isNull = rowvane::isNull(given);
+                auto asDouble = [&] {
+                    if constexpr (fromDecimal)
+                        return toDouble(given);
+                    else
+                        return static_cast<double>(given);
+                };
+                switch (place.type) {
+                    case RVColumnType::Number:
+                        put(to, asDouble());
+                        return true;
+                    case RVColumnType::Real:
+                        put(to, static_cast<float>(asDouble()));
+                        return true;
+                    case RVColumnType::Long:
+                    case RVColumnType::ULong:
+                        if constexpr (std::is_integral_v<T>)
+                            put(to, given);
+                        else
+                            put(to, wordOf(asDouble()));
+                        return true;
+                    case RVColumnType::Decimal:
+                        if constexpr (fromDecimal) put(to, given);
+                        return fromDecimal;
+                    default:
+                        return false;
+                }
+            }
+        },
+        value);
+}
+
+void RowSet::releaseValue(const Cell& place, const std::byte* value) {
+    if (place.isText()) {
+        if (Text* text = load<Text*>(value))
+            memory_.release(text, sizeof(Text) + text->length * sizeof(char16_t));
+    } else if (place.isBlob()) {
+        delete load<RVBlobValue*>(value);
+    }
+}
+
+void RowSet::setHasValue(RVRowRecord& row, const Cell& place, bool has) {
+    std::byte& marks = bytes(row)[place.valueByte];
+    marks = has ? marks | std::byte{place.valueBit} : marks & ~std::byte{place.valueBit};
+}
+
+bool RowSet::storeValue(RVRowRecord& row, int column, const CellValue& value) {
+    const Cell& place = cell(column);
+    std::byte* at = bytes(row) + place.offset;
+    std::array<std::byte, 16> before, after{};
+    bool isNull;
+    if (!encode(after.data(), place, value, isNull)) return false;
+    // A cell without value is all zero, so that texts need no look at the marks.
+    if (isNull) after = {};
+    std::size_t size = cellSize(place.type);
+    std::memcpy(before.data(), at, size);
+    std::memcpy(at, after.data(), size);
+    releaseValue(place, before.data());
+    setHasValue(row, place, !isNull);
+    return true;
+}
+
+bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value, bool key) {
+    const Cell& place = cell(column);
+    std::byte* at = bytes(row) + place.offset;
+    bool keeps = !row.isNew && !hasOriginal(row, column);
+    RowChanges::Original original{column, isNull(row, column), {}};
+    if (keeps) {
+        // The value moves to the originals; the cell is free for the new one.
+        std::memcpy(original.cell.data(), at, cellSize(place.type));
+        std::memset(at, 0, cellSize(place.type));
+    }
+    if (!storeValue(row, column, value)) {
+        if (keeps) std::memcpy(at, original.cell.data(), cellSize(place.type));
+        return false;
+    }
+    RowChanges& changed = changes(row);
+    if (keeps) {
+        auto after = std::upper_bound(changed.originals.begin(), changed.originals.end(), column,
+                                      [](int c, const RowChanges::Original& o) { return c < o.column; });
+        changed.originals.insert(after, original);
+    }
+    ++changed.count;
+    if (key && !row.isNew) row.keyChanged = true;
+    row.isModified = true;
+    return true;
+}
+
+const RVBlobValue* RowSet::blob(const RVRowRecord& row, int column) const {
+    return cell(column).isBlob() ? load<const RVBlobValue*>(bytes(row) + cell(column).offset) : nullptr;
+}
+
+RVBlobValue* RowSet::storeBlob(RVRowRecord& row, int column) {
+    const Cell& place = cell(column);
+    assert(place.isBlob() && "only such columns hold blobs");
+    auto* value = load<RVBlobValue*>(bytes(row) + place.offset);
+    if (value) return value;
+    value = new RVBlobValue;
+    put(bytes(row) + place.offset, value);
+    setHasValue(row, place, true);
+    return value;
+}
+
+// --- Changes
+// ------------------------------------------------------------------------------------------------------
+
+RowChanges& RowSet::changes(RVRowRecord& row) {
+    if (!row.changes) {
+        row.changes = new RowChanges;
+        ++changedRows_;
+    }
+    return *row.changes;
+}
+
+const RowChanges::Original* RowSet::findOriginal(const RVRowRecord& row, int column) const {
+    if (!row.changes) return nullptr;
+    const auto& originals = row.changes->originals;
+    auto found = std::lower_bound(originals.begin(), originals.end(), column,
+                                  [](const RowChanges::Original& o, int c) { return o.column < c; });
+    return found != originals.end() && found->column == column ? &*found : nullptr;
+}
+
+bool RowSet::setOriginal(RVRowRecord& row, int column, const CellValue& value) {
+    RowChanges::Original original{column, false, {}};
+    if (!cell(column).isBlob() && !encode(original.cell.data(), cell(column), value, original.isNull))
+        return false;
+    freeOriginal(row, column);
+    auto& originals = changes(row).originals;
+    auto after = std::upper_bound(originals.begin(), originals.end(), column,
+                                  [](int c, const RowChanges::Original& o) { return c < o.column; });
+    originals.insert(after, original);
+    return true;
+}
+
+void RowSet::freeOriginal(RVRowRecord& row, int column) {
+    const RowChanges::Original* original = findOriginal(row, column);
+    if (!original) return;
+    releaseValue(cell(column), original->cell.data());
+    auto& originals = row.changes->originals;
+    originals.erase(originals.begin() + (original - originals.data()));
+}
+
+void RowSet::freeOriginals(RVRowRecord& row) {
+    if (!row.changes) return;
+    for (const RowChanges::Original& original : row.changes->originals)
+        releaseValue(cell(original.column), original.cell.data());
+    row.changes->originals.clear();
+}
+
+void RowSet::copyValues(RVRowRecord& to, const RowSet& source, const RVRowRecord& from) {
+    for (int column = 1; column <= columnCount(); ++column) {
+        if (!cell(column).isBlob()) storeValue(to, column, source.value(from, column));
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,133 @@
+#include "core/row_set.h"
+
+#include <gmock/gmock.h>
+
+#include "core/table_block.h"
+
+using namespace rowvane;
+
+namespace {
+
+enum Column { Id = 1, Name, Price, Ordered, Photo };
+
+// A set with a few typical columns.
+void addColumns(RowSet& rows) {
+    for (RVColumnType type : {RVColumnType::Long, RVColumnType::Char, RVColumnType::Number,
+                              RVColumnType::Date, RVColumnType::Blob})
+        rows.addColumn(type);
+}
+
+RVRowRecord& addRow(RowSet& rows, std::int32_t id, std::u16string_view name, double price) {
+    RVRowRecord* row = rows.newRow();
+    rows.primary.push_back(row);
+    rows.storeValue(*row, Id, id);
+    rows.storeValue(*row, Name, name);
+    rows.storeValue(*row, Price, price);
+    return *row;
+}
+
+}  // namespace
+
+TEST(RowSet, KeepsTheFirstValueOfAChangedItem) {
+    RowSet rows;
+    addColumns(rows);
+    RVRowRecord& row = addRow(rows, 1, u"Miller", 2.5);
+    EXPECT_FALSE(row.isModified);
+
+    rows.changeItem(row, Name, u"Smith");
+    rows.changeItem(row, Name, {});
+    EXPECT_TRUE(row.isModified);
+    EXPECT_TRUE(rows.isNull(row, Name));
+    EXPECT_EQ(rows.text(row, Name, CellVersion::Original), u"Miller");
+    EXPECT_EQ(rows.number(row, Price, CellVersion::Original), 2.5) << "an unchanged one is its own original";
+
+    EXPECT_FALSE(rows.changeItem(row, Price, u"dear"));
+    EXPECT_EQ(rows.number(row, Price), 2.5);
+    EXPECT_FALSE(rows.hasOriginal(row, Price)) << "nothing was changed";
+}
+
+TEST(RowSet, KeepsNoOriginalsOfNewRows) {
+    RowSet rows;
+    addColumns(rows);
+    RVRowRecord& row = addRow(rows, 1, u"Miller", 2.5);
+    row.isNew = true;
+    rows.changeItem(row, Id, 7, true);
+    EXPECT_FALSE(row.hasOriginals());
+    EXPECT_FALSE(row.keyChanged);
+}
+
+TEST(RowSet, ConvertsNumbersToTheTypeOfTheColumn) {
+    RowSet rows;
+    addColumns(rows);
+    rows.addColumn(RVColumnType::ULong);
+    RVRowRecord& row = addRow(rows, 0, u"", 0);
+    struct Case {
+        CellValue value;
+        double asLong, asULong;
+    };
+    for (auto [value, asLong, asULong] : {
+             Case{2.9, 2, 2},
+             Case{-2.9, -2, 4294967294.0},
+             Case{std::int32_t{-1}, -1, 4294967295.0},
+             Case{1e300, 0, 0},
+         }) {
+        EXPECT_TRUE(rows.storeValue(row, Id, value));
+        EXPECT_TRUE(rows.storeValue(row, 6, value));
+        EXPECT_EQ(rows.number(row, Id), asLong);
+        EXPECT_EQ(rows.number(row, 6), asULong);
+    }
+    EXPECT_TRUE(rows.storeValue(row, Id, nullNumber));
+    EXPECT_TRUE(rows.isNull(row, Id));
+    EXPECT_FALSE(rows.isNull(row, Name)) << "an empty text is a value";
+}
+
+TEST(RowSet, MovesBetweenMemoryAndDisk) {
+    RowSet rows;
+    addColumns(rows);
+    for (int i = 0; i < 5000; ++i) addRow(rows, i, std::u16string(i % 700, u'x'), i / 2.0);
+    rows.changeItem(*rows.primary[600], Name, u"short");
+    rows.storeBlob(*rows.primary[600], Photo)->bytes.resize(10);
+
+    for (bool onDisk : {true, false}) {
+        ASSERT_TRUE(rows.setStorage(onDisk));
+        EXPECT_EQ(rows.isOnDisk(), onDisk);
+        for (int i = 0; i < 5000; ++i) {
+            const RVRowRecord& row = *rows.primary[i];
+            ASSERT_EQ(rows.text(row, Name, CellVersion::Original).size(), i % 700);
+            ASSERT_EQ(rows.number(row, Price), i / 2.0);
+        }
+        EXPECT_EQ(rows.text(*rows.primary[600], Name), u"short");
+        EXPECT_EQ(rows.blob(*rows.primary[600], Photo)->bytes.size(), 10);
+        addRow(rows, 1, u"later", 1);
+    }
+}
+
+TEST(RowSet, TakesColumnsWhileThereAreRows) {
+    RVTableBlock table;
+    table.addColumn({.name = u"name"});
+    RVRowRecord* row = table.rows().newRow();
+    table.rows().primary.push_back(row);
+    table.rows().storeValue(*row, 1, u"Miller");
+    for (int i = 2; i <= 40; ++i)
+        table.addColumn({.name = u"n", .type = i % 2 ? RVColumnType::Number : RVColumnType::Long});
+    row = table.row(0);
+    EXPECT_TRUE(table.isNull(*row, 40));
+    for (int i = 2; i <= 40; i += 3) table.rows().storeValue(*row, i, i + 0.5);
+    EXPECT_EQ(table.text(*row, 1), u"Miller");
+    for (int i = 2; i <= 40; ++i) {
+        double expected = i % 3 != 2 ? nullNumber : i % 2 ? i + 0.5 : i;
+        EXPECT_EQ(table.number(*row, i), expected);
+    }
+}
+
+TEST(RowSet, UsesTheRoomOfDestroyedRowsAgain) {
+    RowSet rows;
+    addColumns(rows);
+    const RVRowRecord* first = &addRow(rows, 1, u"some longer text", 1);
+    const char16_t* text = rows.text(*first, Name).data();
+    rows.destroyRow(rows.primary.back());
+    rows.primary.pop_back();
+    EXPECT_EQ(&addRow(rows, 2, u"text of that size", 2), first);
+    EXPECT_EQ(rows.text(*first, Name).data(), text);
+    EXPECT_EQ(first->id, 2u);
+}
