@@ -84,6 +84,8 @@ class RVColumnGob : public RVGob {
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
 
+    int tableColumn() const override { return column; }
+
     // Turns to another edit style; all its settings start off.
     void setEditStyle(RVEditStyleKind);
 

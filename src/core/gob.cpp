@@ -202,7 +202,7 @@ RVGob* readGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
     if (!gob->sizeToDisplay)
         instance.designWidth = std::max(instance.designWidth, gob->designRight(instance));
     if (gob->moveable || gob->resizeable || gob->pointer) instance.hasPointers = true;
-    if (!gob->name.empty()) instance.objectNames.insert_or_assign(gob->name, gob.get());
+    instance.enterName(*gob);
     RVBand& band = *gob->band;
     return context.created = band.append(std::move(gob));
 }

@@ -56,6 +56,8 @@ class RVGob : public RVVisualObject {
     virtual int autoHeight(RVInstance&, RVPaintContext&, int /*row*/) { return 0; }
     // The width that the displayed value takes.
     virtual int displayWidth(RVInstance& instance, RVPaintContext&, int /*row*/) { return width(instance); }
+    // The column of the data source that the object shows, from 1; 0 for every other object.
+    virtual int tableColumn() const { return 0; }
     // The expression of a computed field; null for every other object.
     virtual const RVExprRoot* computedValue() const { return nullptr; }
     // The right edge by the literal place, in report units: what the report's width goes by.

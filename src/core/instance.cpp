@@ -1,6 +1,17 @@
 #include "core/instance.h"
 
+#include <atomic>
+
 namespace rowvane {
+
+namespace {
+
+std::uint64_t nextGeneration() {
+    static std::atomic<std::uint64_t> last = 0;
+    return ++last;
+}
+
+}  // namespace
 
 RVInstance::RVInstance()
     : detail(std::make_unique<RVBand>(RVBandKind::Detail)),
@@ -38,6 +49,19 @@ std::vector<RVBand*> RVInstance::bands() const {
 RVGob* RVInstance::findObject(std::u16string_view lowerCaseName) const {
     auto found = objectNames.find(std::u16string(lowerCaseName));
     return found == objectNames.end() ? nullptr : found->second;
+}
+
+void RVInstance::enterName(RVGob& gob) {
+    if (gob.name.empty()) return;
+    objectNames.insert_or_assign(gob.name, &gob);
+    namesGeneration = nextGeneration();
+}
+
+void RVInstance::forgetName(const RVGob& gob) {
+    auto named = objectNames.find(gob.name);
+    if (named == objectNames.end() || named->second != &gob) return;
+    objectNames.erase(named);
+    namesGeneration = nextGeneration();
 }
 
 }  // namespace rowvane

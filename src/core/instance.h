@@ -18,11 +18,12 @@
 
 namespace rowvane {
 
-class HostVm;                // platform/host_vm.h
-struct RVAggregate;          // expr/aggregate.h
-class RVExprCompileContext;  // expr/compile_context.h
-class RVTableBlock;          // core/table_block.h
-class RVTree;                // objects/tree_settings.h
+class HostVm;          // platform/host_vm.h
+class RVPageLayout;    // expr/page_layout.h
+class RVDependencies;  // expr/depends.h
+struct RVAggregate;    // expr/aggregate.h
+class RVTableBlock;    // core/table_block.h
+class RVTree;          // objects/tree_settings.h
 
 // ROWVANE(…) settings of printing.
 struct PrintSettings {
@@ -87,6 +88,8 @@ class RVInstance {
     // group's header and trailer, background.
     std::vector<RVBand*> bands() const;
     RVGob* findObject(std::u16string_view lowerCaseName) const;
+    void enterName(RVGob&);
+    void forgetName(const RVGob&);
 
     // --- The definition
     // -------------------------------------------------------------------------------------
@@ -120,9 +123,13 @@ class RVInstance {
     Owned<RVTableBlock> table;
     Owned<RVTree> tree;
     std::vector<std::unique_ptr<RVSettings>> settings;  // of web pages and exports, one of each kind
-    Owned<RVExprCompileContext> compileContext;
+    Owned<RVDependencies>
+        dependencies;  // made when asked for; dropped when objects or their attributes change
 
     std::unordered_map<std::u16string, RVGob*> objectNames;  // by lower-cased name
+    // Changes with the names, and differs between instances: who remembers an object found by name compares
+    // it.
+    std::uint64_t namesGeneration = 0;
     std::int32_t designWidth = 0;     // right edge of the widest object, in report units
     int computedFieldCounter = 1000;  // the last number given to a computed field
 
@@ -146,8 +153,10 @@ class RVInstance {
     HostVm* host = nullptr;
     std::unique_ptr<RVRowvane> root;
 
-    std::int32_t evaluationRow = 0;  // the row for which expressions are evaluated, from 0
-    std::u16string validationText;   // the typed text while a column's rule is evaluated
+    std::int32_t evaluationRow = 0;       // the row for which expressions are evaluated, from 0
+    const RVPageLayout* pages = nullptr;  // of whoever lays the rows out at the moment
+    std::u16string validationText;        // the typed text while a column's rule is evaluated
+    RVDateTime printMoment;               // when the running print job started
     bool queryMode = false;
     bool readOnly = false;
     bool printing = false;

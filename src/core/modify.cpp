@@ -134,6 +134,7 @@ std::u16string modifyText(RVInstance& instance, std::u16string_view statements, 
         syntaxError(context);
         break;
     }
+    if (has(context.effects, Effect::Dependencies)) instance.dependencies.reset();
     applyEffects(context);
     return std::move(context.error);
 }
@@ -141,9 +142,8 @@ std::u16string modifyText(RVInstance& instance, std::u16string_view statements, 
 }  // namespace
 
 void destroyObject(RVSyntaxContext& context, RVGob& gob) {
-    RVInstance& instance = context.instance;
-    auto named = instance.objectNames.find(gob.name);
-    if (named != instance.objectNames.end() && named->second == &gob) instance.objectNames.erase(named);
+    context.instance.forgetName(gob);
+    context.instance.dependencies.reset();
     std::erase(context.changedColumns, &gob);
     gob.band->take(gob);
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "core/object.h"
 
@@ -20,6 +22,18 @@ class RVRowvane : public RVVisualObject {
     // Labels: one sheet is the objects of the detail band, copied for each label position.
     virtual void buildLabelLayout() {}
     virtual void removeLabelCopies() {}
+
+    // What expressions ask of a running report.
+    // The text in the editor of the current cell, if there is one.
+    virtual std::optional<std::u16string> editValueText() const { return std::nullopt; }
+    // Trees: whether a row's node shows its children. Levels count from 0.
+    virtual bool isNodeExpanded(int /*row*/, int /*level*/) const { return false; }
+    // Crosstabs: whether a column holds the value with this number, under this text in a level of the header.
+    virtual bool holdsCrosstabValue(int /*column*/, int /*value*/) const { return false; }
+    virtual bool holdsCrosstabValue(int /*column*/, int /*value*/, int /*level*/,
+                                    std::u16string_view /*header*/) const {
+        return false;
+    }
 
     RVInstance& instance;
 };

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <variant>
 #include <vector>
 
 #include "core/expr_root.h"
@@ -14,6 +15,13 @@ struct RVArgument {
     std::u16string name;
     RVColumnType type = RVColumnType::Char;
     bool list = false;
+};
+
+// What was given for an argument when the rows were retrieved: one value, or any number for a list.
+struct RVArgumentValue {
+    using Value = std::variant<std::monostate, double, RVDecimal, RVDateTime, std::u16string>;
+
+    std::vector<Value> values;
 };
 
 // An argument of a stored procedure that writes a row: where its value comes from, and where an answer goes.
@@ -54,6 +62,7 @@ struct RVTableSource {
     std::u16string text;
     std::vector<Reference> references;
     std::vector<RVArgument> arguments;
+    std::vector<RVArgumentValue> argumentValues;  // of the last retrieve
 
     std::u16string updateTable;
     std::int32_t updateWhere = 0;  // 0 key columns, 1 key and updatable columns, 2 key and changed columns

@@ -9,6 +9,7 @@
 #include "platform/message_format.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
+#include "platform/user_interface.h"
 
 namespace rowvane {
 
@@ -164,6 +165,19 @@ RVAttribute rvExprCompile(RVInstance& instance, std::u16string_view text, RootKi
     if (kind == RootKind::Any) kind = kindFor(rvExprStaticType(tree));
     RVAttribute root = rootOf(instance, std::move(tree), kind, text);
     root->literal = std::move(literal.literal);
+    return root;
+}
+
+std::u16string messageCaption(const RVInstance& instance) {
+    return instance.messageTitle.empty() ? stringOrNotice(text_id::Rowvane) : instance.messageTitle;
+}
+
+RVAttribute rvExprCompileReport(RVInstance& instance, std::u16string_view text, RootKind kind) {
+    std::u16string message;
+    RVAttribute root = rvExprCompile(instance, text, kind, Split::Whole, &message);
+    if (!message.empty() && !instance.noUserPrompt)
+        showMessageBox(
+            {{}, message, messageCaption(instance), MessageBox::exclamation | MessageBox::taskModal});
     return root;
 }
 

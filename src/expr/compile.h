@@ -7,6 +7,11 @@
 
 namespace rowvane {
 
+// Compiles a whole text and shows people the reason when it doesn't compile.
+RVAttribute rvExprCompileReport(RVInstance&, std::u16string_view text, RootKind);
+// The caption of a report's messages.
+std::u16string messageCaption(const RVInstance&);
+
 // The root that reads one column; null when expressions can't hold such a value.
 RVAttribute rvExprFromColumn(const RVInstance&, int column);
 

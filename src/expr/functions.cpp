@@ -4,6 +4,7 @@
 #include "core/table_block.h"
 #include "expr/function_table.h"
 #include "expr/parser.h"
+#include "platform/message_format.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 
@@ -15,7 +16,7 @@ using Type = RVExprType;
 namespace {
 
 constexpr RVBuiltinFunction functions[] = {
-#define FUNCTION(name, opcode, arguments) {u"" #name, Op::opcode, arguments},
+#define FUNCTION(name, opcode, arguments, shown) {u"" #name, Op::opcode, arguments, shown},
 #include "expr/functions.def"
 };
 
@@ -53,6 +54,17 @@ const RVBuiltinFunction* findFunction(std::u16string_view name) {
     auto* found =
         std::ranges::lower_bound(functions, std::u16string_view(upper), {}, &RVBuiltinFunction::name);
     return found != std::end(functions) && found->name == upper ? found : nullptr;
+}
+
+std::vector<std::u16string> functionTemplates(int scope) {
+    std::u16string rows = scope == pageRows     ? u"page"
+                          : scope == objectRows ? u"crosstab"
+                          : scope > 0           ? formatText(u"group %d", {scope})
+                                                : u"all";
+    std::vector<std::u16string> templates;
+    for (auto& function : functions)
+        if (function.shown) templates.push_back(formatText(function.shown, {rows}));
+    return templates;
 }
 
 RVExprNode RVExprParser::function() {

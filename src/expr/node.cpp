@@ -4,6 +4,8 @@
 #include <array>
 #include <cstring>
 
+#include "expr/field_reference.h"
+
 namespace rowvane {
 
 namespace {
@@ -35,6 +37,9 @@ struct SameValue {
     bool operator()(const RVDateTime& a) const { return std::memcmp(&a, &same<RVDateTime>(), sizeof a) == 0; }
     bool operator()(const RVDecimal& a) const { return std::memcmp(&a, &same<RVDecimal>(), sizeof a) == 0; }
     bool operator()(const RVExprNode::Text& a) const { return *a == *same<RVExprNode::Text>(); }
+    bool operator()(const std::shared_ptr<const RVFieldReference>& a) const {
+        return a->name == same<std::shared_ptr<const RVFieldReference>>()->name;
+    }
     // Follows from the operands and the range.
     bool operator()(const std::shared_ptr<RVAggregate>&) const { return true; }
 };

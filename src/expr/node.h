@@ -15,7 +15,8 @@
 
 namespace rowvane {
 
-struct RVAggregate;  // expr/aggregate.h
+struct RVAggregate;      // expr/aggregate.h
+class RVFieldReference;  // expr/field_reference.h
 
 enum class RVExprOpcode : std::int16_t {
     None = -1,
@@ -48,8 +49,8 @@ inline constexpr RVAggregateRange allRows = -1, pageRows = -2, objectRows = -3;
 class RVExprNode {
  public:
     using Text = std::shared_ptr<const std::u16string>;
-    using Value =
-        std::variant<std::monostate, double, RVDateTime, RVDecimal, Text, std::shared_ptr<RVAggregate>>;
+    using Value = std::variant<std::monostate, double, RVDateTime, RVDecimal, Text,
+                               std::shared_ptr<RVAggregate>, std::shared_ptr<const RVFieldReference>>;
 
     // No tree is higher: whoever walks one needs no more stack than this many calls.
     static constexpr int maxHeight = 1000;
@@ -71,7 +72,12 @@ class RVExprNode {
     const RVDateTime& dateTime() const { return *std::get_if<RVDateTime>(&value); }
     const RVDecimal& decimal() const { return *std::get_if<RVDecimal>(&value); }
     std::u16string_view text() const { return **std::get_if<Text>(&value); }
-    const RVAggregate* aggregate() const { return std::get_if<std::shared_ptr<RVAggregate>>(&value)->get(); }
+    const std::shared_ptr<RVAggregate>& aggregate() const {
+        return *std::get_if<std::shared_ptr<RVAggregate>>(&value);
+    }
+    const RVFieldReference& field() const {
+        return **std::get_if<std::shared_ptr<const RVFieldReference>>(&value);
+    }
 
     RVExprOpcode opcode = RVExprOpcode::None;
     std::uint16_t column = 0;    // a column from 1, an argument from 0, a value of a crosstab

@@ -5,6 +5,7 @@
 
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "expr/field_reference.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 
@@ -323,7 +324,8 @@ RVExprNode RVExprParser::namedReference(std::u16string_view word) {
     if (const RVGob* gob = instance_.findObject(name)) {
         const RVExprRoot* field = gob->computedValue();
         if (field && !field->placeholder && field->tree)
-            return RVExprNode(typedForm(Op::ComputedNumber, rvExprStaticType(*field->tree)), textOf(name));
+            return RVExprNode(typedForm(Op::ComputedNumber, rvExprStaticType(*field->tree)),
+                              std::make_shared<const RVFieldReference>(std::move(name)));
     }
     if (instance_.table) {
         auto& known = instance_.table->source.arguments;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <string_view>
 
@@ -26,13 +27,19 @@ class TextBuffer {
         return text_;
     }
 
-    // The text followed by another. Both may stand in the buffer.
+    // The text followed by another. The first may stand anywhere in the buffer.
     std::u16string_view join(std::u16string_view text, std::u16string_view more) {
-        bool here = text.data() == text_;
+        auto offset = static_cast<std::size_t>(text.data() - text_);
+        bool here = std::less_equal<>()(text_, text.data()) && std::less<>()(text.data(), text_ + capacity_);
         char16_t* start = reserve(text.size() + more.size());
-        if (!here) std::copy(text.begin(), text.end(), start);
+        std::char_traits<char16_t>::move(start, here ? start + offset : text.data(), text.size());
         std::copy(more.begin(), more.end(), start + text.size());
         return {start, text.size() + more.size()};
+    }
+    // A copy of the text at the start of the buffer, to be changed there.
+    char16_t* copy(std::u16string_view text) {
+        join(text, {});
+        return text_;
     }
     std::u16string_view keep(std::u16string_view text) { return join(text, {}); }
 

@@ -111,7 +111,7 @@ class UserInterface {
     virtual std::optional<FileChoice> chooseFile(const FileRequest&) { return std::nullopt; }
     // False: don't print.
     virtual bool setUpPrint(PrintRequest&) { return false; }
-    // BoxAnswer and settings of a printer: its name, none to leave it as it is.
+    // Choice and settings of a printer: its name, none to leave it as it is.
     virtual std::optional<std::u16string> choosePrinter(WindowHandle, const std::u16string& /*current*/) {
         return std::nullopt;
     }

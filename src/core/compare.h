@@ -1,0 +1,50 @@
+#pragma once
+
+#include <string_view>
+#include <tuple>
+
+#include "core/types.h"
+#include "platform/text.h"
+
+// The order of two values: -1, 0 or 1. A null is less than any value and equal to another null.
+
+namespace rowvane {
+
+inline int rvCompareDouble(double a, double b) {
+    if (isNull(a) || isNull(b)) return isNull(b) - isNull(a);
+    return a < b ? -1 : a > b;
+}
+
+inline int rvCompareDate(const RVDateTime& a, const RVDateTime& b) {
+    if (!a.hasDate() || !b.hasDate()) return a.hasDate() - b.hasDate();
+    auto parts = [](const RVDateTime& date) { return std::tuple(date.year, date.month, date.day); };
+    return parts(a) < parts(b) ? -1 : parts(a) > parts(b);
+}
+
+inline int rvCompareTime(const RVDateTime& a, const RVDateTime& b) {
+    if (!a.hasTime() || !b.hasTime()) return a.hasTime() - b.hasTime();
+    auto parts = [](const RVDateTime& time) {
+        return std::tuple(time.hour, time.minute, time.second, time.microsecond);
+    };
+    return parts(a) < parts(b) ? -1 : parts(a) > parts(b);
+}
+
+inline int rvCompareDateTime(const RVDateTime& a, const RVDateTime& b) {
+    int order = rvCompareDate(a, b);
+    return order != 0 ? order : rvCompareTime(a, b);
+}
+
+// Texts are null without data. By character code, and as people sort names.
+inline int rvCompareString(std::u16string_view a, std::u16string_view b) {
+    if (!a.data() || !b.data()) return (a.data() != nullptr) - (b.data() != nullptr);
+    int order = a.compare(b);
+    return order < 0 ? -1 : order > 0;
+}
+
+inline int rvCompareStringLocale(std::u16string_view a, std::u16string_view b) {
+    if (!a.data() || !b.data()) return (a.data() != nullptr) - (b.data() != nullptr);
+    int order = compareUserOrder(a, b);
+    return order < 0 ? -1 : order > 0;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,152 @@
+#include "expr/depends.h"
+
+#include <algorithm>
+
+#include "core/attribute_table.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "expr/field_reference.h"
+#include "expr/node.h"
+
+namespace rowvane {
+
+using Op = RVExprOpcode;
+using Readers = RVDependencies::Readers;
+
+namespace {
+
+class Registration {
+ public:
+    Registration(RVInstance& instance, RVGob& object)
+        : instance_(instance), object_(object), lists_(*instance.dependencies) {
+        RVBandKind band = object.band ? object.band->kind() : RVBandKind::Detail;
+        movesWithPage_ = band == RVBandKind::Header || band == RVBandKind::Footer;
+    }
+
+    void enter(Readers& list, bool everyRow = false) {
+        if (!list.empty() && list.back().object == &object_) {
+            list.back().everyRow |= everyRow;
+        } else {
+            list.push_back({&object_, everyRow});
+        }
+    }
+
+    void enterColumn(int column, bool everyRow = false) {
+        enter(lists_.ofColumn(column), everyRow);
+        if (movesWithPage_) enter(lists_.page);
+    }
+
+    void walk(const RVAttribute& attribute) {
+        if (attribute && attribute->tree) walk(*attribute->tree, false);
+    }
+
+ private:
+    void enterAllColumns() {
+        for (int column = 1; instance_.table && column <= instance_.table->columnCount(); ++column)
+            enter(lists_.ofColumn(column));
+    }
+
+    void walk(const RVExprNode& tree, bool everyRow) {
+        visitNodes(tree, [this, everyRow](const RVExprNode& node) { return visit(node, everyRow); });
+    }
+
+    // Whether the operands are to be walked in the same way.
+    bool visit(const RVExprNode& node, bool everyRow) {
+        switch (infoOf(node.opcode).layout) {
+            case NodeLayout::Column:
+                enterColumn(node.column, everyRow || node.rowOffset != 0);
+                return true;
+            case NodeLayout::Aggregate:
+            case NodeLayout::Ranked:
+                enter(lists_.rows);
+                if (node.range == pageRows) enter(lists_.page);
+                for (auto& operand : node.operands) walk(operand, true);
+                return false;
+            case NodeLayout::CrosstabValue:
+            case NodeLayout::CrosstabHeader:
+                enterAllColumns();
+                return true;
+            case NodeLayout::Computed: {
+                const RVExprRoot* field = node.field().find(instance_);
+                if (!field || !field->tree || std::ranges::find(visited_, field) != visited_.end())
+                    return false;
+                visited_.push_back(field);
+                walk(*field->tree, everyRow);
+                return false;
+            }
+            default:
+                break;
+        }
+        switch (node.opcode) {
+            case Op::Today:
+            case Op::Now:
+                enter(lists_.time);
+                break;
+            case Op::CurrentRow:
+                enter(lists_.currentRow);
+                break;
+            case Op::GetRow:
+            case Op::Page:
+            case Op::PageAbs:
+            case Op::Describe:
+                enter(lists_.rows);
+                enter(lists_.page);
+                break;
+            case Op::PageCount:
+            case Op::RowCount:
+                enter(lists_.rows);
+                break;
+            case Op::IsRowModified:
+                enterAllColumns();
+                break;
+            case Op::IsSelected:
+                lists_.selection = true;
+                break;
+            default:
+                break;
+        }
+        return true;
+    }
+
+    RVInstance& instance_;
+    RVGob& object_;
+    RVDependencies& lists_;
+    bool movesWithPage_;
+    std::vector<const RVExprRoot*> visited_;  // computed fields, which may refer to each other
+};
+
+}  // namespace
+
+Readers& RVDependencies::ofColumn(int column) {
+    auto index = static_cast<std::size_t>(column);
+    if (index >= columns_.size()) columns_.resize(index + 1);
+    return columns_[index];
+}
+
+RVDependencies& rvDependencies(RVInstance& instance) {
+    if (instance.dependencies) return *instance.dependencies;
+    instance.dependencies = makeOwned<RVDependencies>();
+    for (RVBand* band : instance.bands()) {
+        for (auto& object : band->objects()) {
+            Registration registration(instance, *object);
+            if (band->kind() == RVBandKind::Background) registration.enter(instance.dependencies->page);
+            if (object->kind() == RVGobKind::Graph) registration.enter(instance.dependencies->rows);
+            forEachExpression(
+                object->attributes(), object->self(),
+                [&registration](RVAttribute& attribute, const Attribute&) { registration.walk(attribute); });
+            int number = object->tableColumn();
+            if (number < 1 || number > instance.table->columnCount()) continue;
+            registration.enterColumn(number);
+            registration.walk(instance.table->column(number).compute);
+            registration.walk(instance.table->column(number).validation);
+        }
+    }
+    return *instance.dependencies;
+}
+
+void rvDependsRefreshList(RVInstance& instance, const Readers& list, int row) {
+    if (instance.deferred) return;
+    for (auto& reader : list) rvObjectInvalidateRow(instance, *reader.object, reader.everyRow ? -1 : row);
+}
+
+}  // namespace rowvane

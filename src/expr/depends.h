@@ -1,0 +1,41 @@
+#pragma once
+
+#include <vector>
+
+namespace rowvane {
+
+class RVGob;
+class RVInstance;
+
+// Which objects of a report read what, so that a change repaints those and no others.
+class RVDependencies {
+ public:
+    struct Reader {
+        RVGob* object;
+        bool everyRow;  // it reads the value of other rows too
+    };
+    using Readers = std::vector<Reader>;
+
+    Readers& ofColumn(int column);
+
+    Readers rows;            // the set of rows: their number, aggregates
+    Readers page;            // what changes with the page that is shown
+    Readers time;            // today() and now()
+    Readers currentRow;      // currentrow()
+    bool selection = false;  // somebody asks whether rows are selected
+
+ private:
+    std::vector<Readers> columns_;
+};
+
+RVDependencies& rvDependencies(RVInstance&);
+
+// Repaints the readers on a row; on all visible ones for -1.
+void rvDependsRefreshList(RVInstance&, const RVDependencies::Readers&, int row);
+
+// --- In control/ ---
+
+// Marks the place of an object on a row to be painted again; for row -1 on every visible row.
+void rvObjectInvalidateRow(RVInstance&, RVGob&, int row);
+
+}  // namespace rowvane

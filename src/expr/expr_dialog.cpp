@@ -1,0 +1,197 @@
+#include "expr/expr_dialog.h"
+
+#include "core/instance.h"
+#include "core/show_help.h"
+#include "core/table_block.h"
+#include "expr/compile.h"
+#include "expr/function_table.h"
+#include "platform/dialogs.h"
+#include "platform/message_format.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+#include "platform/user_interface.h"
+#include "platform/window_messages.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int templateNumber = 18;
+constexpr std::u16string_view contextProperty = u"CMPDILOG";
+
+enum ControlId : int {
+    Accept = 1,
+    Cancel = 2,
+    Expression = 110,
+    Verify = 111,
+    Columns = 112,
+    Functions = 113,
+    Plus = 114,
+    Minus = 115,
+    Open = 116,
+    Times = 117,
+    Over = 118,
+    Close = 119,
+    Help = 122,
+};
+
+struct RVExprDialogContext {
+    RVInstance& instance;
+    std::u16string title;
+    std::optional<std::u16string> text;
+    bool emptyAllowed;
+    RootKind kind;  // Boolean for a validation rule, otherwise Any
+};
+
+void addItem(WindowHandle list, const std::u16string& text, int data) {
+    LResult item = sendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LParam>(text.c_str()));
+    sendMessage(list, LB_SETITEMDATA, static_cast<WParam>(item), data);
+}
+
+void rvExprDlgInit(WindowHandle dialog, const RVExprDialogContext& context) {
+    if (context.text) setWindowText(childWithId(dialog, Expression), *context.text);
+    if (!context.title.empty()) setWindowText(dialog, context.title);
+    if (const RVTableBlock* table = context.instance.table.get()) {
+        for (int number = 1; number <= table->columnCount(); ++number) {
+            const RVColumnDef& column = table->column(number);
+            if (!column.compute && !column.destroyed && column.type != RVColumnType::Blob)
+                addItem(childWithId(dialog, Columns), column.name, number);
+        }
+    }
+    for (auto& function : functionTemplates(allRows)) addItem(childWithId(dialog, Functions), function, 0);
+}
+
+void showMessage(WindowHandle dialog, const RVExprDialogContext& context, int message) {
+    showMessageBox(
+        {dialog, stringOrNotice(message), messageCaption(context.instance), MessageBox::exclamation});
+}
+
+// Whether the written text can be taken; it then stands in the result, none for an allowed empty one.
+bool rvExprDlgCheck(WindowHandle dialog, const RVExprDialogContext& context,
+                    std::optional<std::u16string>& result, bool verifyOnly) {
+    result.reset();
+    std::u16string text = windowText(childWithId(dialog, Expression));
+    if (trimSpace(text).empty()) {
+        if (!context.emptyAllowed) showMessage(dialog, context, text_id::NullExpressionNotValid);
+        return context.emptyAllowed;
+    }
+    if (!rvExprCompileReport(context.instance, text, context.kind)) return false;
+    if (verifyOnly) {
+        showMessage(dialog, context, text_id::ExpressionValid);
+    } else {
+        result = std::move(text);
+    }
+    return true;
+}
+
+// The part of an inserted text that people will want to replace: a column's number, or what stands in
+// parentheses.
+std::u16string_view partToReplace(std::u16string_view text) {
+    std::size_t start = text.find(u'#');
+    std::size_t end = text.npos;
+    if (start != text.npos) {
+        for (char16_t stop : {u' ', u',', u')'})
+            if (end == text.npos) end = text.find(stop, start);
+    } else if (start = text.find(u'('); start != text.npos) {
+        end = text.find(u')', ++start);
+    }
+    return end == text.npos ? text.substr(0, 0) : text.substr(start, end - start);
+}
+
+void rvExprDlgInsertText(WindowHandle dialog, const std::u16string& text) {
+    WindowHandle edit = childWithId(dialog, Expression);
+    std::uint32_t caret = 0;
+    sendMessage(edit, EM_GETSEL, reinterpret_cast<WParam>(&caret));
+    sendMessage(edit, EM_REPLACESEL, 0, reinterpret_cast<LParam>(text.c_str()));
+    std::u16string_view part = partToReplace(text);
+    if (!part.empty()) {
+        std::size_t start = caret + static_cast<std::size_t>(part.data() - text.data());
+        sendMessage(edit, EM_SETSEL, start, static_cast<LParam>(start + part.size()));
+        sendMessage(edit, EM_SCROLLCARET);
+    }
+    setFocus(edit);
+}
+
+void insertChosen(WindowHandle dialog, const RVExprDialogContext& context, int listId) {
+    WindowHandle list = childWithId(dialog, listId);
+    LResult item = sendMessage(list, LB_GETCURSEL);
+    if (item < 0) return;
+    auto index = static_cast<WParam>(item);
+    std::u16string text(static_cast<std::size_t>(sendMessage(list, LB_GETTEXTLEN, index)) + 1, u'\0');
+    sendMessage(list, LB_GETTEXT, index, reinterpret_cast<LParam>(text.data()));
+    text.pop_back();
+    if (listId == Columns) {
+        // Other names would not be read as one word.
+        auto number = static_cast<int>(sendMessage(list, LB_GETITEMDATA, index));
+        const std::u16string& name = context.instance.table->column(number).name;
+        text =
+            !name.empty() && isLetter(name[0]) ? formatText(u" %s ", {name}) : formatText(u" #%d ", {number});
+    }
+    sendMessage(list, LB_SETCURSEL, static_cast<WParam>(-1));
+    rvExprDlgInsertText(dialog, text);
+}
+
+void command(WindowHandle dialog, RVExprDialogContext& context, int id, unsigned notification) {
+    std::optional<std::u16string> text;
+    switch (id) {
+        case Accept:
+            if (rvExprDlgCheck(dialog, context, text, false)) {
+                context.text = std::move(text);
+                endDialog(dialog, 1);
+            } else {
+                messageBeep();
+            }
+            break;
+        case Cancel:
+            endDialog(dialog, 0);
+            break;
+        case Verify:
+            rvExprDlgCheck(dialog, context, text, true);
+            break;
+        case Columns:
+        case Functions:
+            if (notification == LBN_SELCHANGE) insertChosen(dialog, context, id);
+            break;
+        case Help:
+            rvShowHelp(context.instance, context.instance.help.setSortExpression);
+            break;
+        default:
+            if (id >= Plus && id <= Close)
+                rvExprDlgInsertText(dialog, formatText(u" %s ", {windowText(childWithId(dialog, id))}));
+    }
+}
+
+LResult rvModifyExprDlgProc(WindowHandle dialog, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_INITDIALOG) {
+        setWindowProperty(dialog, contextProperty, static_cast<std::uintptr_t>(lParam));
+        rvExprDlgInit(dialog, *reinterpret_cast<RVExprDialogContext*>(lParam));
+        return 1;
+    }
+    if (message != WM_COMMAND) return 0;
+    auto* context = reinterpret_cast<RVExprDialogContext*>(windowProperty(dialog, contextProperty));
+    if (context) command(dialog, *context, lowWord(wParam), static_cast<unsigned>(highWord(wParam)));
+    return 1;
+}
+
+int run(RVExprDialogContext context, WindowHandle owner, std::optional<std::u16string>& text) {
+    if (context.instance.noUserPrompt) return 0;
+    int answer = shrDialogBoxParam(templateNumber, owner, rvModifyExprDlgProc, &context);
+    if (answer > 0) text = std::move(context.text);
+    return std::max(answer, 0);
+}
+
+}  // namespace
+
+int rvExprDialogRun(RVInstance& instance, WindowHandle owner, std::u16string_view title,
+                    std::optional<std::u16string>& text, EmptyExpression empty) {
+    return run({instance, std::u16string(title), text, empty == EmptyExpression::Allowed, RootKind::Any},
+               owner, text);
+}
+
+int rvValidationExprDialogRun(RVInstance& instance, WindowHandle owner, std::u16string_view title,
+                              std::optional<std::u16string>& text, EmptyExpression empty) {
+    return run({instance, std::u16string(title), text, empty == EmptyExpression::Allowed, RootKind::Boolean},
+               owner, text);
+}
+
+}  // namespace rowvane

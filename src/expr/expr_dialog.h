@@ -1,0 +1,23 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/window.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+enum class EmptyExpression : bool { Refused, Allowed };
+
+// Lets people write an expression over the report's columns, checked before it is taken. Answers 1 when they
+// accepted one, which then stands in `text`; an allowed empty one leaves none. 0 when they cancelled, or when
+// the report shows no messages. The second asks for a condition.
+int rvExprDialogRun(RVInstance&, WindowHandle owner, std::u16string_view title,
+                    std::optional<std::u16string>& text, EmptyExpression);
+int rvValidationExprDialogRun(RVInstance&, WindowHandle owner, std::u16string_view title,
+                              std::optional<std::u16string>& text, EmptyExpression);
+
+}  // namespace rowvane

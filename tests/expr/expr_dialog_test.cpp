@@ -1,0 +1,100 @@
+#include "expr/expr_dialog.h"
+
+#include <functional>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "platform/dialogs.h"
+#include "platform/user_interface.h"
+
+using namespace rowvane;
+
+namespace {
+
+constexpr int ok = 1, cancel = 2, expressionField = 110, verify = 111, columnList = 112, functionList = 113,
+              plus = 114;
+
+struct Person : UserInterface {
+    std::function<void(Dialog&)> act;
+    void answerDialog(Dialog& dialog) override { act(dialog); }
+};
+
+class ExprDialog : public testing::Test {
+ protected:
+    ExprDialog() {
+        instance.table = makeOwned<RVTableBlock>();
+        for (const char16_t* name : {u"total", u"picture", u"2005"}) {
+            RVColumnDef column;
+            column.name = name;
+            column.type = column.name == u"picture" ? RVColumnType::Blob : RVColumnType::Number;
+            instance.table->addColumn(std::move(column));
+        }
+        forgetShown();
+    }
+
+    int run(std::function<void(Dialog&)> act) {
+        person.act = std::move(act);
+        return rvExprDialogRun(instance, {}, u"Rule", text, EmptyExpression::Refused);
+    }
+
+    RVInstance instance;
+    Person person;
+    UserPresence here{person};
+    std::optional<std::u16string> text;
+};
+
+}  // namespace
+
+TEST_F(ExprDialog, InsertsWhatIsChosenAndTakesTheFirstText) {
+    int answer = run([](Dialog& dialog) {
+        EXPECT_EQ(dialog.caption(), u"Rule");
+        EXPECT_EQ(dialog.items(columnList), (std::vector<std::u16string>{u"total", u"2005"}));
+        dialog.choose(functionList, u"abs( x )");
+        // The argument is selected and gives way to the column.
+        dialog.choose(columnList, u"2005");
+        EXPECT_EQ(dialog.text(expressionField), u"abs( #3 )");
+        dialog.type(expressionField, u"1");
+        dialog.press(plus);
+        dialog.press(ok);
+        EXPECT_TRUE(dialog.isOpen());  // not complete
+        dialog.type(expressionField, u"1 + 2");
+        dialog.press(verify);
+        EXPECT_EQ(shownToUser().back().text, u"Expression is OK.");
+        dialog.press(ok);
+        EXPECT_FALSE(dialog.isOpen());
+    });
+    EXPECT_EQ(answer, 1);
+    EXPECT_EQ(text, u"1 + 2");
+}
+
+TEST_F(ExprDialog, KeepsTheTextWhenCancelledOrEmpty) {
+    text = u"1";
+    EXPECT_EQ(run([](Dialog& dialog) {
+                  dialog.type(expressionField, u" ");
+                  dialog.press(ok);
+                  EXPECT_TRUE(dialog.isOpen());
+                  EXPECT_EQ(shownToUser()[shownToUser().size() - 2].text, u"NULL expression is not valid.");
+                  dialog.press(cancel);
+              }),
+              0);
+    EXPECT_EQ(text, u"1");
+
+    person.act = [](Dialog& dialog) {
+        dialog.type(expressionField, u"");
+        dialog.press(ok);
+    };
+    EXPECT_EQ(rvExprDialogRun(instance, {}, u"", text, EmptyExpression::Allowed), 1);
+    EXPECT_FALSE(text);
+}
+
+TEST_F(ExprDialog, AsksForAConditionWhereOneIsNeeded) {
+    person.act = [](Dialog& dialog) {
+        dialog.type(expressionField, u"1 + 2");
+        dialog.press(ok);
+        EXPECT_TRUE(dialog.isOpen());
+        dialog.type(expressionField, u"1 + 2 = 3");
+        dialog.press(ok);
+    };
+    EXPECT_EQ(rvValidationExprDialogRun(instance, {}, u"", text, EmptyExpression::Refused), 1);
+    EXPECT_EQ(text, u"1 + 2 = 3");
+}
