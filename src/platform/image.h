@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "platform/geometry.h"
+#include "platform/result.h"
+
+namespace rowvane {
+
+using Color = std::uint32_t;  // 0x00bbggrr
+
+// Pixels from the top left, 0xAARRGGBB, colours not multiplied by their opacity.
+struct Image {
+    int width = 0;
+    int height = 0;
+    std::vector<std::uint32_t> pixels;
+
+    Rect bounds() const { return {0, 0, width, height}; }
+    std::uint32_t& at(int x, int y) { return pixels[static_cast<std::size_t>(y) * width + x]; }
+    std::uint32_t at(int x, int y) const { return pixels[static_cast<std::size_t>(y) * width + x]; }
+};
+
+// An opaque pixel of this colour, and the colour of a pixel.
+constexpr std::uint32_t pixelOf(Color color) {
+    return 0xFF000000 | (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
+}
+constexpr Color colorOf(std::uint32_t pixel) {
+    return pixelOf(pixel) & 0xFFFFFF;
+}
+
+Status writePng(const Image& image, const std::string& path);
+
+}  // namespace rowvane
