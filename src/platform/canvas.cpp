@@ -9,6 +9,18 @@
 
 namespace rowvane {
 
+namespace {
+
+// Far outside of every device, and still small enough to calculate with.
+constexpr int farAway = 1 << 28;
+
+Rect nearby(const Rect& box) {
+    const auto near = [](int coordinate) { return std::clamp(coordinate, -farAway, farAway); };
+    return {near(box.left), near(box.top), near(box.right), near(box.bottom)};
+}
+
+}  // namespace
+
 std::span<const int> dashesOf(Pen::Style style) {
     static constexpr std::array dash{18, 6};
     static constexpr std::array dot{3, 3};
@@ -41,17 +53,19 @@ void Canvas::rectangle(const Rect& box, const Pen& pen, const Brush& brush) {
     roundRectangle(box, {}, pen, brush);
 }
 
-void Canvas::ellipse(const Rect& box, const Pen& pen, const Brush& brush) {
+void Canvas::ellipse(const Rect& wanted, const Pen& pen, const Brush& brush) {
+    const Rect box = nearby(wanted);
     roundRectangle(box, {box.width(), box.height()}, pen, brush);
 }
 
-void Canvas::roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) {
+void Canvas::roundRectangle(const Rect& wanted, Size corner, const Pen& pen, const Brush& brush) {
+    const Rect box = nearby(wanted);
     if (box.isEmpty()) return;
     if (pen.style == Pen::Style::None && corner == Size{}) {
         return fillRect({box.left, box.top, box.right - 1, box.bottom - 1}, brush);
     }
     // The outline runs through the middle of the outermost pixels.
-    const int inset = pen.style == Pen::Style::InsideFrame ? std::max(0, pen.width / 2) : 0;
+    const int inset = pen.style == Pen::Style::InsideFrame ? std::clamp(pen.width / 2, 0, farAway) : 0;
     const double left = box.left + inset, top = box.top + inset;
     const double right = std::max(left, box.right - 1.0 - inset);
     const double bottom = std::max(top, box.bottom - 1.0 - inset);
@@ -82,8 +96,9 @@ void Canvas::frameRect(const Rect& box, const Brush& brush) {
     fillRect({box.right - 1, box.top, box.right, box.bottom}, brush);
 }
 
-void Canvas::toggleFrame(const Rect& box, int lineWidth, Color color) {
-    const int width = std::max(1, lineWidth);
+void Canvas::toggleFrame(const Rect& wanted, int lineWidth, Color color) {
+    const Rect box = nearby(wanted);
+    const int width = std::clamp(lineWidth, 1, farAway);
     if (box.width() <= 2 * width || box.height() <= 2 * width) return toggleRect(box, color);
     // Without touching any pixel twice: it would look like none.
     toggleRect({box.left, box.top, box.right, box.top + width}, color);

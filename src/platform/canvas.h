@@ -103,8 +103,10 @@ class Canvas {
     void toggleFrame(const Rect& box, int lineWidth, Color color = 0);
 
     // Stretches a part of a picture to the target. Where the picture is transparent, nothing changes.
-    virtual void drawImage(const Image& image, const Rect& source, const Rect& target,
-                           ImageMode mode = ImageMode::Copy) = 0;
+    virtual void drawImage(const Image& image, const Rect& source, const Rect& target, ImageMode mode) = 0;
+    void drawImage(const Image& image, const Rect& source, const Rect& target) {
+        drawImage(image, source, target, ImageMode::Copy);
+    }
     void drawImage(const Image& image, Point corner);
 
     // All text comes as glyphs: shrDrawText and its kin find them.
