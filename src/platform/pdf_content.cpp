@@ -72,13 +72,13 @@ void PdfContent::restore() {
     forget();
 }
 
-void PdfContent::color(std::uint32_t rgb, std::uint32_t& current, std::string_view colored,
-                       std::string_view gray) {
-    if (rgb == current) return;
-    current = rgb;
-    const int red = (rgb >> 16) & 255;
-    const int green = (rgb >> 8) & 255;
-    const int blue = rgb & 255;
+void PdfContent::setColor(std::uint32_t color, std::uint32_t& current, std::string_view colored,
+                          std::string_view gray) {
+    if (color == current) return;
+    current = color;
+    const int red = color & 255;
+    const int green = (color >> 8) & 255;
+    const int blue = (color >> 16) & 255;
     auto part = [this](int value) { appendNumber(operators_, value / 255.0); };
     part(red);
     if (red == green && green == blue) {
@@ -92,7 +92,14 @@ void PdfContent::color(std::uint32_t rgb, std::uint32_t& current, std::string_vi
     operators_ += colored;
 }
 
-void PdfContent::text(int x, int y, const GlyphRun& run, std::uint32_t rgb) {
+void PdfContent::fillPattern(std::string_view name) {
+    graphics() += "/Pattern cs /";
+    operators_ += name;
+    operators_ += " scn\n";
+    fill_ = noColor;
+}
+
+void PdfContent::text(int x, int y, const GlyphRun& run, std::uint32_t color) {
     PdfFonts::SizedFont* font = font_ && &font_->font() == run.font ? font_ : fonts_.use(*run.font);
     if (!font || run.glyphs.empty()) return;
     if (!inText_) {
@@ -101,7 +108,7 @@ void PdfContent::text(int x, int y, const GlyphRun& run, std::uint32_t rgb) {
         turned_ = false;
         lineX_ = lineY_ = 0;
     }
-    fillColor(rgb);
+    fillColor(color);
     if (font != font_) {
         operators_ += "/F";
         number(font->number(), ' ');

@@ -8,8 +8,8 @@
 
 namespace rowvane {
 
-// The operators of one page, in pixels with y upwards. It leaves out what is in force already: a report sets
-// the same few fonts and colours again and again.
+// The operators of one page, in pixels with y upwards and colours as 0x00bbggrr. It leaves out what is in
+// force already: a report sets the same few fonts and colours again and again.
 class PdfContent {
  public:
     explicit PdfContent(PdfFonts& fonts) : fonts_(fonts) {}
@@ -19,18 +19,21 @@ class PdfContent {
 
     // Any operators that belong outside of text and keep font and colours.
     std::string& graphics();
-    void fillColor(std::uint32_t rgb) { color(rgb, fill_, " rg\n", " g\n"); }
-    void strokeColor(std::uint32_t rgb) { color(rgb, stroke_, " RG\n", " G\n"); }
+    void fillColor(std::uint32_t color) { setColor(color, fill_, " rg\n", " g\n"); }
+    void strokeColor(std::uint32_t color) { setColor(color, stroke_, " RG\n", " G\n"); }
+    // Fills with a named pattern until the next colour.
+    void fillPattern(std::string_view name);
     void save();
     void restore();
 
     // Draws a run whose origin is at x, y.
-    void text(int x, int y, const GlyphRun& run, std::uint32_t rgb);
+    void text(int x, int y, const GlyphRun& run, std::uint32_t color);
 
  private:
     static constexpr std::uint32_t noColor = 0xFFFFFFFF;
 
-    void color(std::uint32_t rgb, std::uint32_t& current, std::string_view colored, std::string_view gray);
+    void setColor(std::uint32_t color, std::uint32_t& current, std::string_view colored,
+                  std::string_view gray);
     void number(int value, char after);
     void endText();
     void forget();

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/canvas.h"
 #include "platform/text_shaper.h"
 
 namespace rowvane {
@@ -232,6 +233,62 @@ int lineHeight(const RealFont& font, unsigned flags) {
     return font.metrics().height + (flags & DT_EXTERNALLEADING ? font.metrics().externalLeading : 0);
 }
 
+// A point of a line: so far along the baseline and below it, turned by the font's escapement around the
+// line's beginning.
+Point onBaseline(const RealFont& font, Point start, int along, int below) {
+    const int escapement = font.description().escapement;
+    if (escapement == 0) return {start.x + along, start.y + below};
+    const double angle = escapement * std::numbers::pi / 1800;
+    return {start.x + static_cast<int>(std::lround(along * std::cos(angle) + below * std::sin(angle))),
+            start.y + static_cast<int>(std::lround(below * std::cos(angle) - along * std::sin(angle)))};
+}
+
+// A bar along the baseline: an underline, a strike-out, a background.
+void drawBar(Canvas& canvas, const RealFont& font, Point start, Rect bar, std::uint32_t color) {
+    if (font.description().escapement == 0) {
+        canvas.fillRect({start.x + bar.left, start.y + bar.top, start.x + bar.right, start.y + bar.bottom},
+                        {.color = color});
+        return;
+    }
+    const Point corners[] = {
+        onBaseline(font, start, bar.left, bar.top), onBaseline(font, start, bar.right, bar.top),
+        onBaseline(font, start, bar.right, bar.bottom), onBaseline(font, start, bar.left, bar.bottom)};
+    canvas.polygon(corners, noPen, {.color = color});
+}
+
+void drawLine(Canvas& canvas, const TextStyle& style, const LineReader& lines, const Line& line, Point start,
+              std::optional<int> justifiedWidth, const char16_t* underlined) {
+    thread_local std::vector<Glyph> glyphs;
+    thread_local std::vector<ShapedText::Piece> pieces;
+    const int width = lines.place(line, justifiedWidth, glyphs, pieces);
+
+    const RealFont& font = *style.font;
+    const FontMetrics& metrics = font.metrics();
+    if (style.background)
+        drawBar(canvas, font, start, {0, -metrics.ascent, width, metrics.descent}, *style.background);
+    for (const ShapedText::Piece& piece : pieces) {
+        if (piece.glyphCount == 0) continue;
+        const std::span<const Glyph> shown(glyphs.data() + piece.firstGlyph, piece.glyphCount);
+        canvas.drawGlyphs(start, {piece.font, shown, lines.paragraph()}, style.color);
+    }
+    const int under = metrics.underlineTop;
+    const int strike = -metrics.strikeOutTop;
+    if (font.description().underline)
+        drawBar(canvas, font, start, {0, under, width, under + metrics.lineThickness}, style.color);
+    if (font.description().strikeOut)
+        drawBar(canvas, font, start, {0, strike, width, strike + metrics.lineThickness}, style.color);
+    const char16_t* first = lines.paragraph().data();
+    if (!underlined || font.description().underline || underlined < first + line.start ||
+        underlined >= first + line.end)
+        return;
+    const auto position = static_cast<std::uint32_t>(underlined - first);
+    for (const Glyph& glyph : glyphs) {
+        if (glyph.textLength == 0 || glyph.textStart != position) continue;
+        const int right = glyph.x + font.glyph(*underlined).advance;
+        drawBar(canvas, font, start, {glyph.x, under, right, under + metrics.lineThickness}, style.color);
+    }
+}
+
 }  // namespace
 
 Size measureText(const TextStyle& style, std::u16string_view text, int width, unsigned flags) {
@@ -253,6 +310,76 @@ std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text
         all.push_back({start + line.start, start + line.end});
     }
     return all;
+}
+
+int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
+                unsigned flags) {
+    const int width = rectangle.right - rectangle.left;
+    if (flags & DT_CALCRECT) {
+        const Size size = measureText(style, text, width, flags);
+        rectangle.right = rectangle.left + size.width;
+        rectangle.bottom = rectangle.top + size.height;
+        return size.height;
+    }
+
+    thread_local std::u16string buffer;
+    const PlainText plain = removePrefixes(text, flags, buffer);
+    const int step = lineHeight(*style.font, flags);
+    const int top = [&] {
+        if (!(flags & DT_SINGLELINE) || !(flags & (DT_BOTTOM | DT_VCENTER))) return rectangle.top;
+        const int free = rectangle.bottom - rectangle.top - step;
+        return rectangle.top + (flags & DT_BOTTOM ? free : free / 2);
+    }();
+
+    LineReader lines(style, plain.text, width, flags);
+    const bool clips = !(flags & DT_NOCLIP);
+    bool clipped = false;
+    int y = top;
+    for (Line line; lines.next(line); y += step) {
+        if (clips && (y >= rectangle.bottom || y + step <= rectangle.top)) continue;
+        int x = rectangle.left;
+        if (flags & DT_RIGHT) x = rectangle.right - line.width;
+        if (flags & DT_CENTER) x = rectangle.left + (width - line.width) / 2;
+        // Most texts fit: a clip is set only for those that don't.
+        const bool fits = x >= rectangle.left && x + line.width <= rectangle.right && y >= rectangle.top &&
+                          y + step <= rectangle.bottom;
+        if (clips && !fits && !clipped) {
+            canvas.save();
+            canvas.clip(rectangle);
+            clipped = true;
+        }
+        const bool justified = flags & DT_JUSTIFY;
+        drawLine(canvas, style, lines, line, {x, y + style.font->metrics().ascent},
+                 justified ? std::optional(width) : std::nullopt, plain.underlined);
+    }
+    if (clipped) canvas.restore();
+    return y - top;
+}
+
+int shrDrawTextLogFont(Canvas& canvas, const TextStyle& style, std::u16string_view text,
+                       const Rect& rectangle, TextPlace place) {
+    const unsigned flags = DT_NOPREFIX | DT_EXPANDTABS;
+    const RealFont& font = *style.font;
+    const Size size = measureText(style, text, 0, flags);
+    // The corners of the turned block, seen from its upright corner at the top left.
+    Rect covered;
+    for (Point corner : {Point{size.width, 0}, Point{0, size.height}, Point{size.width, size.height}}) {
+        corner = onBaseline(font, {}, corner.x, corner.y);
+        covered = {std::min(covered.left, corner.x), std::min(covered.top, corner.y),
+                   std::max(covered.right, corner.x), std::max(covered.bottom, corner.y)};
+    }
+    const int free = rectangle.right - rectangle.left - (covered.right - covered.left);
+    const int indent = place == TextPlace::Right ? free : place == TextPlace::Centre ? free / 2 : 0;
+    const Point corner{rectangle.left + indent - covered.left, rectangle.top - covered.top};
+
+    LineReader lines(style, text, 0, flags);
+    int below = font.metrics().ascent;
+    for (Line line; lines.next(line); below += lineHeight(font, flags)) {
+        const int space = size.width - line.width;
+        const int along = place == TextPlace::Right ? space : place == TextPlace::Centre ? space / 2 : 0;
+        drawLine(canvas, style, lines, line, onBaseline(font, corner, along, below), std::nullopt, nullptr);
+    }
+    return size.height;
 }
 
 }  // namespace rowvane

@@ -10,6 +10,8 @@
 
 namespace rowvane {
 
+class Canvas;
+
 // How shrDrawText and measureText set a text.
 enum TextFlags : unsigned {
     DT_CENTER = 0x1,
@@ -48,5 +50,16 @@ struct TextLine {
 };
 // The lines that measureText counts, for fields in which somebody types: "&" is a character like others.
 std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
+
+// Draws a text into a rectangle and returns its height. It measures as measureText does, so that what is
+// drawn fits where it was measured to fit.
+int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
+                unsigned flags);
+
+// Draws lines along the font's escapement; what they cover begins at the rectangle's top and lies left,
+// centred or right in it by the code.
+enum class TextPlace : unsigned { Left = 0x843, Centre = 0x845, Right = 0x849 };
+int shrDrawTextLogFont(Canvas& canvas, const TextStyle& style, std::u16string_view text,
+                       const Rect& rectangle, TextPlace place);
 
 }  // namespace rowvane

@@ -1,0 +1,111 @@
+// Short text cells on their way into a PDF, and as the limit the same glyphs through cairo's own PDF surface.
+
+#include <benchmark/benchmark.h>
+#include <cairo-pdf.h>
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "platform/printer.h"
+#include "platform/text.h"
+#include "platform/text_layout.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int rowCount = 50'000;
+constexpr int columnCount = 8;
+constexpr int rowsPerPage = 50;
+constexpr int cellWidth = 590;
+constexpr int cellHeight = 120;
+
+const std::vector<std::u16string>& cells() {
+    static const std::vector<std::u16string> texts = [] {
+        std::vector<std::u16string> made;
+        for (int row = 0; row < rowCount; ++row)
+            for (int column = 0; column < columnCount; ++column)
+                made.push_back(fromUtf8(column % 2 ? std::to_string(row * 37 + column * 54321 % 99999) + ".50"
+                                                   : "Item " + std::to_string(row)));
+        return made;
+    }();
+    return texts;
+}
+
+const RealFont& cellFont() {
+    Font font;
+    font.face = u"Arial";
+    font.height = -83;
+    return shrFontCreate(font);
+}
+
+std::string target() {
+    return (std::filesystem::temp_directory_path() / "rowvane-bench.pdf").string();
+}
+
+void printCells(benchmark::State& state) {
+    cells();
+    PrinterName name = *shrGetDefaultPrinter();
+    name.port = fromUtf8(target());
+    const TextStyle style{.font = &cellFont()};
+    for (auto _ : state) {
+        auto job = CreateDCW(name);
+        bool good = bool(job->StartDocW(u"Cells"));
+        auto text = cells().begin();
+        for (int row = 0; row < rowCount; ++row) {
+            if (row % rowsPerPage == 0) good = good && job->StartPage();
+            const int top = row % rowsPerPage * cellHeight;
+            for (int column = 0; column < columnCount; ++column) {
+                Rect place{column * cellWidth, top, (column + 1) * cellWidth, top + cellHeight};
+                shrDrawText(job->canvas(), style, *text++, place, DT_NOPREFIX);
+            }
+            if (row % rowsPerPage == rowsPerPage - 1) good = good && job->EndPage();
+        }
+        if (!good || !job->EndDoc()) state.SkipWithError("the document can't be written");
+    }
+    std::filesystem::remove(target());
+}
+BENCHMARK(printCells)->Unit(benchmark::kMillisecond);
+
+void printCellsWithCairoAlone(benchmark::State& state) {
+    cells();
+    std::vector<cairo_glyph_t> glyphs;
+    for (auto _ : state) {
+        cairo_surface_t* surface = cairo_pdf_surface_create(target().c_str(), 612, 792);
+        cairo_t* context = cairo_create(surface);
+        cairo_scale(context, 0.12, 0.12);
+        cairo_set_scaled_font(context, cellFont().cairoFont());
+        auto text = cells().begin();
+        for (int row = 0; row < rowCount; ++row) {
+            for (int column = 0; column < columnCount; ++column) {
+                glyphs.clear();
+                double x = column * cellWidth + 150;
+                for (char16_t unit : *text++) {
+                    const CharGlyph& glyph = cellFont().glyph(unit);
+                    glyphs.push_back({glyph.index, x, row % rowsPerPage * cellHeight + 225.0});
+                    x += glyph.advance;
+                }
+                cairo_show_glyphs(context, glyphs.data(), static_cast<int>(glyphs.size()));
+            }
+            if (row % rowsPerPage == rowsPerPage - 1) cairo_show_page(context);
+        }
+        cairo_destroy(context);
+        cairo_surface_destroy(surface);
+    }
+    std::filesystem::remove(target());
+}
+BENCHMARK(printCellsWithCairoAlone)->Unit(benchmark::kMillisecond);
+
+void measureTextSeenBefore(benchmark::State& state, std::u16string_view text) {
+    const TextStyle style{.font = &cellFont()};
+    for (auto _ : state) benchmark::DoNotOptimize(measureText(style, text, 2000, DT_WORDBREAK));
+}
+BENCHMARK_CAPTURE(measureTextSeenBefore, number, u"1,234.50");
+BENCHMARK_CAPTURE(measureTextSeenBefore, sentence,
+                  u"A remark of some length that has to be broken into lines here");
+BENCHMARK_CAPTURE(measureTextSeenBefore, arabic, u"السلام عليكم ورحمة الله وبركاته");
+
+}  // namespace
+
+}  // namespace rowvane
