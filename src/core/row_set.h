@@ -5,10 +5,10 @@
 #include <utility>
 #include <vector>
 
-#include "core/cell_value.h"
 #include "core/row_memory.h"
 #include "core/row_record.h"
 #include "core/types.h"
+#include "platform/cell_value.h"
 
 namespace rowvane {
 

@@ -390,30 +390,36 @@ std::string toUtf8(std::u16string_view text) {
 
 std::u16string fromUtf8(std::string_view text) {
     std::u16string result;
-    result.reserve(text.size());
+    assignUtf8(result, text);
+    return result;
+}
+
+void assignUtf8(std::u16string& result, std::string_view text) {
+    result.resize(text.size());  // no character has more units than bytes
+    char16_t* out = result.data();
     for (std::size_t at = 0; at < text.size();) {
         auto lead = static_cast<unsigned char>(text[at]);
         if (lead < asciiSize) {
-            result += lead;
+            *out++ = lead;
             ++at;
             continue;
         }
         auto left = static_cast<gssize>(text.size() - at);
         gunichar character = g_utf8_get_char_validated(text.data() + at, left);
         if (character > 0x10FFFF) {
-            result += u'\uFFFD';
+            *out++ = u'\uFFFD';
             ++at;
             continue;
         }
         if (character < 0x10000) {
-            result += static_cast<char16_t>(character);
+            *out++ = static_cast<char16_t>(character);
         } else {
-            result += static_cast<char16_t>(0xD7C0 + (character >> 10));
-            result += static_cast<char16_t>(0xDC00 + (character & 0x3FF));
+            *out++ = static_cast<char16_t>(0xD7C0 + (character >> 10));
+            *out++ = static_cast<char16_t>(0xDC00 + (character & 0x3FF));
         }
         at += static_cast<std::size_t>(g_utf8_skip[lead]);
     }
-    return result;
+    result.resize(static_cast<std::size_t>(out - result.data()));
 }
 
 }  // namespace rowvane

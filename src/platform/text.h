@@ -72,5 +72,7 @@ std::int32_t mulDiv(std::int32_t value, std::int32_t numerator, std::int32_t den
 // For file names, error texts and other interfaces that speak UTF-8. What is malformed becomes U+FFFD.
 std::string toUtf8(std::u16string_view text);
 std::u16string fromUtf8(std::string_view text);
+// The same into a text that is used again and again and keeps its memory.
+void assignUtf8(std::u16string& result, std::string_view text);
 
 }  // namespace rowvane

@@ -1,0 +1,104 @@
+#include "platform/database.h"
+
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <cstdio>
+#include <type_traits>
+
+#include "platform/database_sqlite.h"
+#include "platform/sql_datetime.h"
+#include "platform/sql_text.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr double largestPlainNumber = 2147483647;
+
+// The shortest digits that read back as the same number; large ones as 2.5e+9.
+template <typename Number>
+std::optional<std::u16string> numberLiteral(Number value) {
+    if (!std::isfinite(value)) return std::nullopt;
+    std::array<char, 400> buffer;
+    bool isLarge = std::abs(value) > largestPlainNumber;
+    auto form = isLarge ? std::chars_format::scientific : std::chars_format::fixed;
+    char* end = std::to_chars(buffer.data(), buffer.data() + buffer.size(), value, form).ptr;
+    std::string digits(buffer.data(), end);
+    if (isLarge) {
+        std::size_t exponent = digits.find("e+") + 2;
+        if (digits[exponent] == '0') digits.erase(exponent, 1);
+        if (digits.find('.') == std::string::npos) digits.insert(exponent - 2, ".0");
+    }
+    return fromUtf8(digits);
+}
+
+Error noProcedures() {
+    return {-1, u"This database has no stored procedures."};
+}
+
+struct Driver {
+    std::u16string_view vendor;
+    Result<std::unique_ptr<Database>> (*connect)(const DbLogin&);
+};
+constexpr Driver drivers[] = {
+    {u"", connectSqlite},
+    {u"SQLite", connectSqlite},
+};
+
+}  // namespace
+
+Status DbCursor::prepareProcedure(std::u16string_view, int) {
+    return noProcedures();
+}
+
+Status Database::canCallProcedures() {
+    return noProcedures();
+}
+
+Result<std::int64_t> Database::callProcedure(std::u16string_view, std::span<DbArgument>) {
+    return noProcedures();
+}
+
+std::optional<std::u16string> Database::literal(const CellValue& value) const {
+    return std::visit(
+        [this](const auto& content) -> std::optional<std::u16string> {
+            using Content = std::decay_t<decltype(content)>;
+            if constexpr (std::is_same_v<Content, std::monostate>) {
+                return u"NULL";
+            } else if constexpr (std::is_same_v<Content, std::u16string_view>) {
+                return u"'" + shrSqlQuoteString(content) + u"'";
+            } else if constexpr (std::is_floating_point_v<Content>) {
+                return numberLiteral(content);
+            } else if constexpr (std::is_integral_v<Content>) {
+                return fromUtf8(std::to_string(content));
+            } else if constexpr (std::is_same_v<Content, RVDateTime>) {
+                return content.isNull() ? u"NULL" : dateTimeLiteral(content);
+            } else {
+                if (content.isNull()) return u"NULL";
+                return std::nullopt;
+            }
+        },
+        value);
+}
+
+std::optional<std::u16string> Database::binaryLiteral(std::u16string_view hexadecimal) const {
+    if (startsWithCaseBlind(hexadecimal, u"0x")) hexadecimal.remove_prefix(2);
+    bool valid = hexadecimal.size() % 2 == 0 &&
+                 hexadecimal.find_first_not_of(u"0123456789abcdefABCDEF") == std::u16string_view::npos;
+    if (!valid) return std::nullopt;
+    return u"X'" + std::u16string(hexadecimal) + u"'";
+}
+
+std::u16string Database::dateTimeLiteral(const RVDateTime& value) const {
+    return u"'" + fromUtf8(sqlDateTimeText(value)) + u"'";
+}
+
+Result<std::unique_ptr<Database>> connectDatabase(const DbLogin& login) {
+    for (const Driver& driver : drivers)
+        if (equalCaseBlind(driver.vendor, login.vendor)) return driver.connect(login);
+    return Error{-1, u"There is no driver for databases of the vendor \"" + login.vendor + u"\"."};
+}
+
+}  // namespace rowvane
