@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 namespace rowvane {
 
@@ -24,5 +25,28 @@ struct RVDateTime {
     bool isNull() const { return !hasDate() && !hasTime(); }
 };
 static_assert(sizeof(RVDateTime) == 12);
+
+// Years and months are written as people do here (1999, 12). Dates lie in the years 1 to 32000.
+
+// 0 for an impossible month.
+int daysInMonth(int year, int month);
+// Null when there is no such day or time.
+RVDateTime shrDateTimeMake(int year, int month, int day);
+RVDateTime shrDateTimeMake(int year, int month, int day, int hour, int minute, int second,
+                           int microsecond = 0);
+
+// The time part stays, also an absent one. Null without a date or outside the years.
+RVDateTime shrDateAddDays(const RVDateTime& value, std::int64_t days);
+// How much later the first is, without regard to the times. Both need a date.
+int shrDateDaysAfter(const RVDateTime& a, const RVDateTime& b);
+// How much later the first is on its day, without regard to dates and fractions.
+int shrDateSecondsAfter(const RVDateTime& a, const RVDateTime& b);
+// 0 is Sunday.
+int shrDateDayOfWeek(const RVDateTime& value);
+
+// "Sunday" to "Saturday" for 0 to 6, "January" to "December" for 1 to 12, empty for other numbers. The short
+// names are the first three letters.
+std::u16string_view shrDayName(int dayOfWeek);
+std::u16string_view monthName(int month);
 
 }  // namespace rowvane
