@@ -9,14 +9,6 @@ namespace rowvane {
 
 namespace {
 
-double toDouble(const RVDecimal& decimal) {
-    double number = 0;
-    for (auto byte = decimal.magnitude.rbegin(); byte != decimal.magnitude.rend(); ++byte)
-        number = number * 256 + *byte;
-    number /= std::pow(10, decimal.decimals);
-    return decimal.isNegative() ? -number : number;
-}
-
 // Towards zero; what doesn't fit into 64 bits gives 0, what doesn't fit into 32 keeps its low bits.
 std::uint32_t wordOf(double number) {
     if (!(std::abs(number) < 9223372036854775808.0)) return 0;
