@@ -2,8 +2,6 @@
 
 #include <atomic>
 
-#include "core/instance_registry.h"
-
 namespace rowvane {
 
 namespace {
@@ -18,14 +16,11 @@ std::uint64_t nextGeneration() {
 RVInstance::RVInstance()
     : detail(std::make_unique<RVBand>(RVBandKind::Detail)),
       footer(std::make_unique<RVBand>(RVBandKind::Footer)),
-      summary(std::make_unique<RVBand>(RVBandKind::Summary)),
-      id(enterInstance(*this)) {
+      summary(std::make_unique<RVBand>(RVBandKind::Summary)) {
     headers.push_back(std::make_unique<RVBand>(RVBandKind::Header));
 }
 
-RVInstance::~RVInstance() {
-    forgetInstance(id);
-}
+RVInstance::~RVInstance() = default;
 
 RVBand* RVInstance::header(int number) const {
     for (auto& band : headers)

@@ -26,8 +26,7 @@ struct RowChanges {
 
 // One row: a block with a small head and its cells behind it. Where a cell stands only the RowSet knows,
 // which makes the row and gives access to its values.
-class RVRowRecord {
- public:
+struct RVRowRecord {
     explicit RVRowRecord(std::uint32_t id) : id(id) {}
     RVRowRecord(const RVRowRecord&) = delete;
     RVRowRecord& operator=(const RVRowRecord&) = delete;

@@ -154,7 +154,7 @@ constexpr DialogControl print[] = {
     {Static, -1, u"Enter page numbers and/or page ranges separated by commas. For example, 2,5,8-10 ", 0, 14,
      97, 200, 24},
     {Static, -1, u"P&rint:", 0, 7, 136, 40, 9},
-    {ComboBox, 3116, u"", CBS_DROPDOWNLIST | WS_TABSTOP, 50, 134, 172, 60},
+    {ComboBox, 3116, u"", CBS_DROPDOWNLIST | WS_TABSTOP, 50, 134, 172, 12},
     {Button, 1, u"OK", okButton, 230, 9, 46, 14},
     {Button, 2, u"Cancel", button, 230, 28, 46, 14},
     {Button, 3117, u"Prin&ter...", button, 230, 48, 46, 14},

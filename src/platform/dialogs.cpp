@@ -17,16 +17,11 @@ class DialogWindow final : public Control {
 
     void addControls(const DialogTemplate& from) {
         number = from.number;
-        for (const DialogControl& control : from.controls) {
-            createWindow({.className = classOf(control.kind),
-                          .text = control.text,
-                          .style = control.style | WS_CHILD | WS_VISIBLE,
-                          .x = pixelsX(control.x),
-                          .y = pixelsY(control.y),
-                          .width = pixelsX(control.width),
-                          .height = pixelsY(control.height),
-                          .parent = window(),
-                          .id = control.id});
+        // Group boxes last, so that they lie below what they surround.
+        for (bool groups : {false, true}) {
+            for (const DialogControl& control : from.controls) {
+                if (isGroupBox(control) == groups) add(control);
+            }
         }
     }
 
@@ -77,6 +72,22 @@ class DialogWindow final : public Control {
     std::optional<int> result;
 
  private:
+    void add(const DialogControl& control) {
+        createWindow({.className = classOf(control.kind),
+                      .text = control.text,
+                      .style = control.style | WS_CHILD | WS_VISIBLE,
+                      .x = pixelsX(control.x),
+                      .y = pixelsY(control.y),
+                      .width = pixelsX(control.width),
+                      .height = pixelsY(control.height),
+                      .parent = window(),
+                      .id = control.id});
+    }
+
+    static bool isGroupBox(const DialogControl& control) {
+        return control.kind == DialogControl::Kind::Button && (control.style & 15) == BS_GROUPBOX;
+    }
+
     static std::u16string_view classOf(DialogControl::Kind kind) {
         static constexpr std::u16string_view names[] = {u"STATIC",   u"edit",      u"BUTTON", u"LISTBOX",
                                                         u"COMBOBOX", u"SCROLLBAR", u"qfrv105"};

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/clipboard.h"
+#include "platform/control_look.h"
 #include "platform/scroll_bar.h"
 #include "platform/text.h"
 #include "platform/update_region.h"
@@ -44,12 +45,8 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
             return static_cast<LResult>(length);
         }
         case WM_SETFONT:
-            font_ = wParam;
             lines_.clear();
-            if (lParam) invalidateWindow(window(), Erase::Yes);
-            return 0;
-        case WM_GETFONT:
-            return static_cast<LResult>(font_);
+            break;
         case WM_SIZE:
             lines_.clear();
             return 0;
@@ -63,10 +60,15 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
             mouse(message, {lowWord(static_cast<std::uintptr_t>(lParam)),
                             highWord(static_cast<std::uintptr_t>(lParam))});
             return 0;
+        case WM_ENABLE:
+            invalidateWindow(window(), Erase::Yes);
+            return 0;
         case WM_SETFOCUS:
+            invalidateWindow(window(), Erase::Yes);
             notify(EN_SETFOCUS);
             return 0;
         case WM_KILLFOCUS:
+            invalidateWindow(window(), Erase::Yes);
             notify(EN_KILLFOCUS);
             return 0;
         case WM_GETDLGCODE:
@@ -113,14 +115,13 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
         case EM_SCROLLCARET:
             showCaret();
             return 1;
-        case EM_LINESCROLL: {
+        case EM_LINESCROLL:
             if (!isMultiLine()) return 0;
-            auto last = static_cast<LParam>(lines().size()) - 1;
-            firstLine_ = static_cast<std::size_t>(
-                std::clamp<LParam>(static_cast<LParam>(firstLine_) + lParam, 0, last));
-            invalidateWindow(window(), Erase::Yes);
+            scrollTo(static_cast<int>(firstLine_) + static_cast<std::int32_t>(lParam));
             return 1;
-        }
+        case WM_VSCROLL:
+            scrollTo(view().after(lowWord(wParam), highWord(wParam)));
+            return 0;
         case EM_GETFIRSTVISIBLELINE:
             return static_cast<LResult>(firstLine_);
         case EM_GETLINECOUNT:
@@ -390,18 +391,19 @@ LResult EditControl::lineLength(LParam position) const {
 
 // --- Where the text stands
 
-const RealFont& EditControl::font() const {
-    if (font_) return *reinterpret_cast<const RealFont*>(font_);
-    return shrFontCreate({.height = -11, .face = u"Tahoma"});
-}
-
 Rect EditControl::textArea() const {
     Size size = clientSize(window());
     return {leftMargin_, 0, std::max(size.width - rightMargin_, leftMargin_), size.height};
 }
 
-std::size_t EditControl::visibleLines() const {
-    return static_cast<std::size_t>(std::max(textArea().height() / font().metrics().height, 1));
+ScrollInfo EditControl::view() const {
+    return {0, static_cast<int>(lines().size()) - 1,
+            std::max(textArea().height() / font().metrics().height, 1), static_cast<int>(firstLine_)};
+}
+
+void EditControl::scrollTo(int line) {
+    firstLine_ = static_cast<std::size_t>(std::clamp(line, 0, static_cast<int>(lines().size()) - 1));
+    invalidateWindow(window(), Erase::Yes);
 }
 
 std::u16string EditControl::shown(std::size_t start, std::size_t end) const {
@@ -441,7 +443,8 @@ std::size_t EditControl::positionAt(Point place) const {
 
 void EditControl::showCaret() {
     std::size_t line = lineOf(caret_);
-    firstLine_ = std::clamp(firstLine_, line + 1 - std::min(line + 1, visibleLines()), line);
+    auto shown = static_cast<std::size_t>(view().page);
+    firstLine_ = std::clamp(firstLine_, line + 1 - std::min(line + 1, shown), line);
     if (!hasStyle(ES_AUTOHSCROLL)) return;
     int x = widthOf(lines()[line].start, caret_);
     scrolledX_ = std::clamp(scrolledX_, std::max(x - textArea().width() + 1, 0), x);
@@ -467,6 +470,50 @@ void EditControl::mouse(unsigned message, Point place) {
             return;
         default:
             if (captureWindow() == window()) move(positionAt(place), true);
+    }
+}
+
+void EditControl::paint(Canvas& canvas) {
+    bool usable = isWindowEnabled(window());
+    bool quiet = !usable || hasStyle(ES_READONLY);
+    ControlColors colors{GetSysColor(usable ? COLOR_WINDOWTEXT : COLOR_GRAYTEXT),
+                         GetSysColor(quiet ? COLOR_BTNFACE : COLOR_WINDOW)};
+    if (!askColors(window(), quiet ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT, colors)) return;
+    Size size = clientSize(window());
+    if (colors.background) canvas.fillRect({0, 0, size.width, size.height}, {.color = *colors.background});
+
+    if (hasStyle(WS_VSCROLL)) setScrollInfo(window(), SB_VERT, view(), EmptyBar::Keep);
+    bool focused = focusWindow() == window();
+    int y = 0;
+    for (std::size_t number = firstLine_; number < lines().size() && y < size.height; ++number) {
+        const TextLine& line = lines()[number];
+        Rect place{lineLeft(line), y, 0, y + font().metrics().height};
+        place.right = place.left + widthOf(line.start, line.end);
+        std::u16string text = shown(line.start, line.end);
+        TextStyle style{.font = &font(), .color = colors.text};
+        constexpr unsigned flags = DT_SINGLELINE | DT_NOPREFIX | DT_EXPANDTABS;
+        Rect all = place;
+        shrDrawText(canvas, style, text, all, flags);
+
+        std::size_t from = std::clamp(selectionStart(), line.start, line.end);
+        std::size_t to = std::clamp(selectionEnd(), line.start, line.end);
+        if (focused && from < to) {
+            // The same line again in other colours, so that joined letters stay as they are.
+            Rect marked{place.left + widthOf(line.start, from), place.top,
+                        place.left + widthOf(line.start, to), place.bottom};
+            canvas.save();
+            canvas.clip(marked);
+            canvas.fillRect(marked, {.color = GetSysColor(COLOR_HIGHLIGHT)});
+            style.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
+            all = place;
+            shrDrawText(canvas, style, text, all, flags);
+            canvas.restore();
+        }
+        if (focused && lineOf(caret_) == number) {
+            int x = place.left + widthOf(line.start, std::min(caret_, line.end));
+            canvas.invertRect({x, place.top, x + 1, place.bottom});
+        }
+        y = place.bottom;
     }
 }
 

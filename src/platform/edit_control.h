@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/scroll_bar.h"
 #include "platform/text_layout.h"
 #include "platform/window.h"
 
@@ -32,6 +33,8 @@ class EditControl : public Control {
     virtual void erase(bool backwards);
     virtual void setText(std::u16string text);
 
+    void paint(Canvas& canvas) override;
+
     bool modified_ = false;
 
  private:
@@ -54,9 +57,9 @@ class EditControl : public Control {
     LResult lineLength(LParam position) const;
 
     // --- Where the text stands in the client area
-    const RealFont& font() const;
     Rect textArea() const;
-    std::size_t visibleLines() const;
+    ScrollInfo view() const;  // in lines
+    void scrollTo(int line);
     // The text as it is seen.
     std::u16string shown(std::size_t start, std::size_t end) const;
     int widthOf(std::size_t start, std::size_t end) const;
@@ -73,7 +76,6 @@ class EditControl : public Control {
     int scrolledX_ = 0;
     int leftMargin_ = 0;
     int rightMargin_ = 0;
-    WParam font_ = 0;
 
     struct {
         std::u16string text;

@@ -10,8 +10,10 @@
 
 namespace rowvane {
 
+class Canvas;
+
 // An object of another program inside a report. That program isn't there: the object keeps its contents byte
-// for byte.
+// for byte and shows where it stands.
 class OleObject {
  public:
     explicit OleObject(std::u16string clientName) : clientName(std::move(clientName)) {}
@@ -24,6 +26,8 @@ class OleObject {
     Rect place;  // where it was drawn last
 
     bool canDraw() const { return !contents.empty(); }
+    // A grey frame with the client's name.
+    void draw(Canvas& canvas, const Rect& rectangle);
     bool isHit(Point point) const { return place.contains(point); }
 
     // Editing needs the object's own program.

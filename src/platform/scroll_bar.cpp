@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "platform/control_look.h"
 #include "platform/standard_controls.h"
+#include "platform/update_region.h"
 #include "platform/window_messages.h"
 #include "platform/window_state.h"
 
@@ -11,6 +13,37 @@ namespace rowvane {
 
 int ScrollInfo::end() const {
     return maximum - std::max(page - 1, 0);
+}
+
+int ScrollInfo::after(int code, int thumb) const {
+    std::int64_t target = position;
+    switch (code) {
+        case SB_LINEUP:
+            --target;
+            break;
+        case SB_LINEDOWN:
+            ++target;
+            break;
+        case SB_PAGEUP:
+            target -= std::max(page, 1);
+            break;
+        case SB_PAGEDOWN:
+            target += std::max(page, 1);
+            break;
+        case SB_THUMBPOSITION:
+        case SB_THUMBTRACK:
+            target = thumb;
+            break;
+        case SB_TOP:
+            target = minimum;
+            break;
+        case SB_BOTTOM:
+            target = end();
+            break;
+        default:
+            break;
+    }
+    return static_cast<int>(std::clamp<std::int64_t>(target, minimum, std::max(end(), minimum)));
 }
 
 namespace {
@@ -27,7 +60,7 @@ ScrollInfo scrollInfo(WindowHandle window, int bar) {
     return info ? *info : ScrollInfo();
 }
 
-int setScrollInfo(WindowHandle window, int bar, const ScrollInfo& info) {
+int setScrollInfo(WindowHandle window, int bar, const ScrollInfo& info, EmptyBar whenEmpty) {
     ScrollInfo* known = findBar(window, bar);
     if (!known) return 0;
     ScrollInfo kept = info;
@@ -38,8 +71,10 @@ int setScrollInfo(WindowHandle window, int bar, const ScrollInfo& info) {
     kept.position = std::clamp(kept.position, kept.minimum, std::max(kept.end(), kept.minimum));
     bool empty = kept.end() <= kept.minimum;
     bool wasEmpty = known->end() <= known->minimum;
+    if (bar == SB_CTL && kept != *known) invalidateWindow(window, Erase::No);
     *known = kept;
-    if (bar != SB_CTL && (empty || wasEmpty)) showScrollBar(window, bar, !empty);
+    if (bar != SB_CTL && whenEmpty == EmptyBar::Hide && (empty || wasEmpty))
+        showScrollBar(window, bar, !empty);
     return kept.position;
 }
 
@@ -163,6 +198,23 @@ bool dragScrollBar(Point onScreen, bool released) {
 
 namespace {
 
+void drawBar(Canvas& canvas, const Rect& place, const ScrollInfo& info, bool vertical) {
+    BarShape shape = shapeOf(info, vertical ? place.height() : place.width());
+    auto part = [&](int start, int end) {
+        return vertical ? Rect{place.left, place.top + start, place.right, place.top + end}
+                        : Rect{place.left + start, place.top, place.left + end, place.bottom};
+    };
+    canvas.fillRect(place, {.color = GetSysColor(COLOR_SCROLLBAR)});
+    bool usable = info.end() > info.minimum;
+    Color sign = GetSysColor(usable ? COLOR_BTNTEXT : COLOR_GRAYTEXT);
+    Rect back = part(0, shape.button), forth = part(shape.length - shape.button, shape.length);
+    drawRaised(canvas, back);
+    drawArrow(canvas, back, vertical ? Arrow::Up : Arrow::Left, sign);
+    drawRaised(canvas, forth);
+    drawArrow(canvas, forth, vertical ? Arrow::Down : Arrow::Right, sign);
+    if (usable) drawRaised(canvas, part(shape.thumbStart, shape.thumbStart + shape.thumbLength));
+}
+
 class ScrollBarControl final : public Control {
  public:
     using Control::Control;
@@ -174,9 +226,29 @@ class ScrollBarControl final : public Control {
         pressScrollBar(window(), SB_CTL, clientToScreen(window(), {lowWord(place), highWord(place)}));
         return 0;
     }
+
+ protected:
+    void paint(Canvas& canvas) override {
+        Size size = clientSize(window());
+        drawBar(canvas, {0, 0, size.width, size.height}, scrollInfo(window(), SB_CTL),
+                isVertical(window(), SB_CTL));
+    }
 };
 
 }  // namespace
+
+void drawScrollBars(Canvas& canvas, const Window& window, Point corner) {
+    Rect client = clientArea(window).movedBy(corner.x, corner.y);
+    bool left = window.exStyle & WS_EX_LEFTSCROLLBAR;
+    if (window.style & WS_VSCROLL) {
+        int x = left ? client.left - scrollBarBreadth : client.right;
+        drawBar(canvas, {x, client.top, x + scrollBarBreadth, client.bottom}, window.bars[SB_VERT], true);
+    }
+    if (window.style & WS_HSCROLL) {
+        drawBar(canvas, {client.left, client.bottom, client.right, client.bottom + scrollBarBreadth},
+                window.bars[SB_HORZ], false);
+    }
+}
 
 std::unique_ptr<Control> makeScrollBar(WindowHandle window) {
     return std::make_unique<ScrollBarControl>(window);

@@ -13,13 +13,16 @@ struct ScrollInfo {
 
     // The thumb's last position.
     int end() const;
+    // Where a WM_HSCROLL or WM_VSCROLL with this code and thumb leads.
+    int after(int code, int thumb) const;
     bool operator==(const ScrollInfo&) const = default;
 };
 
 ScrollInfo scrollInfo(WindowHandle window, int bar);
 // Answers the position, which is kept within the range. An edge without anything to scroll loses its bar and
 // gets it back with the next range.
-int setScrollInfo(WindowHandle window, int bar, const ScrollInfo& info);
+enum class EmptyBar : bool { Hide, Keep };
+int setScrollInfo(WindowHandle window, int bar, const ScrollInfo& info, EmptyBar empty = EmptyBar::Hide);
 void setScrollRange(WindowHandle window, int bar, int minimum, int maximum);
 int setScrollPosition(WindowHandle window, int bar, int position);
 

@@ -45,7 +45,7 @@ Region updateRegion(WindowHandle handle) {
 
 void updateWindow(WindowHandle handle) {
     Window* window = findWindow(handle);
-    if (!window || window->update.isEmpty() || !isWindowVisible(handle)) return;
+    if (!window || window->update.isEmpty() || window->paintings > 0 || !isWindowVisible(handle)) return;
     sendMessage(handle, WM_PAINT);
 }
 
@@ -56,11 +56,15 @@ void invalidateTree(WindowHandle top) {
 
 WindowHandle nextToPaint() {
     std::vector<WindowHandle>& invalid = windowThread().invalid;
-    while (!invalid.empty()) {
-        Window* window = findWindow(invalid.front());
-        if (window && !window->update.isEmpty() && isWindowVisible(window->handle)) return window->handle;
+    for (auto at = invalid.begin(); at != invalid.end();) {
+        Window* window = findWindow(*at);
+        if (window && !window->update.isEmpty() && isWindowVisible(*at)) {
+            if (window->paintings == 0) return *at;
+            ++at;
+            continue;
+        }
         if (window) window->listed = false;
-        invalid.erase(invalid.begin());
+        at = invalid.erase(at);
     }
     return {};
 }

@@ -15,6 +15,7 @@ void invalidateRect(WindowHandle window, const Rect& area, Erase erase);
 void validateWindow(WindowHandle window);
 void validateRect(WindowHandle window, const Rect& area);
 Region updateRegion(WindowHandle window);
+// While the window is painted nothing happens: what is invalid then comes afterwards.
 void updateWindow(WindowHandle window);
 
 }  // namespace rowvane

@@ -8,9 +8,11 @@
 
 #include "platform/clock.h"
 #include "platform/standard_controls.h"
+#include "platform/system_table.h"
 #include "platform/text.h"
 #include "platform/update_region.h"
 #include "platform/window_messages.h"
+#include "platform/window_paint.h"
 #include "platform/window_state.h"
 
 namespace rowvane {
@@ -123,11 +125,22 @@ WindowProcedure firstProcedure(const WindowClass& windowClass) {
 }  // namespace
 
 LResult Control::handle(unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_PAINT) {
+        Painting painting(window_);
+        if (alive()) paint(painting.canvas());
+        return 0;
+    }
     return defaultWindowProcedure(window_, message, wParam, lParam);
 }
 
 bool Control::alive() const {
     return isWindow(window_);
+}
+
+const RealFont& Control::font() const {
+    const Window* window = findWindow(window_);
+    if (window && window->font) return *reinterpret_cast<const RealFont*>(window->font);
+    return shrFontCreate({.height = -11, .face = u"Tahoma"});
 }
 
 bool Control::notify(unsigned notification) {
@@ -587,6 +600,7 @@ LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wPa
         }
         case WM_SETFONT:
             window->font = wParam;
+            if (lParam) invalidateWindow(handle, Erase::Yes);
             return 0;
         case WM_GETFONT:
             return static_cast<LResult>(window->font);
@@ -594,8 +608,16 @@ LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wPa
             window->redraw = wParam != 0;
             return 0;
         case WM_PAINT:
-            validateWindow(handle);
+            Painting{handle};
             return 0;
+        case WM_ERASEBKGND: {
+            int color = window->windowClass->background;
+            if (color < 0) return 0;
+            Size size = clientSize(handle);
+            reinterpret_cast<Canvas*>(wParam)->fillRect({0, 0, size.width, size.height},
+                                                        {.color = GetSysColor(color)});
+            return 1;
+        }
         case WM_NCHITTEST:
             return hitTest(*window, {lowWord(static_cast<std::uintptr_t>(lParam)),
                                      highWord(static_cast<std::uintptr_t>(lParam))});

@@ -14,6 +14,9 @@
 // a window of another thread is refused like one that is gone.
 namespace rowvane {
 
+class Canvas;
+class RealFont;
+
 using WParam = std::uintptr_t;
 using LParam = std::intptr_t;
 using LResult = std::intptr_t;
@@ -63,6 +66,9 @@ class Control {
  protected:
     WindowHandle window() const { return window_; }
     bool alive() const;
+    const RealFont& font() const;
+    // Answers WM_PAINT.
+    virtual void paint(Canvas&) {}
     // WM_COMMAND with this notification to the parent. False when the window is gone afterwards.
     bool notify(unsigned notification);
 
@@ -250,6 +256,8 @@ class Desktop {
     virtual void windowChanged(WindowHandle) {}
     // Something in a top-level window wants to be painted.
     virtual void paintWanted(WindowHandle) {}
+    // It was painted: windowImage tells how it looks now.
+    virtual void painted(WindowHandle) {}
     virtual void cursorChanged(const Cursor&) {}
     // For people who don't see the window: something in it got the focus, appeared, went or changed.
     virtual void accessibleEvent(const AccessibleEvent&) {}

@@ -13,12 +13,15 @@
 #include "platform/geometry.h"
 #include "platform/region.h"
 #include "platform/scroll_bar.h"
+#include "platform/system_table.h"
 #include "platform/user_interface.h"
 #include "platform/window.h"
 
 // What the window system keeps; for its own files only. A procedure may destroy any window, so nothing here
 // is held across a message but a handle or a pinned window.
 namespace rowvane {
+
+struct WindowSurface;
 
 struct Window {
     WindowHandle handle;
@@ -43,10 +46,12 @@ struct Window {
     Size toldSize;  // of the client area, by the last WM_SIZE
     std::array<ScrollInfo, 3> bars;
 
-    Region update;  // in client coordinates
+    std::shared_ptr<WindowSurface> surface;  // of the client area; none until somebody paints
+    Region update;                           // in client coordinates
     bool erase = false;
     bool listed = false;  // among the thread's invalid windows
     unsigned validations = 0;
+    int paintings = 0;  // under way: until they end no other begins
 
     bool destroying = false;
     bool toldDestroy = false;
@@ -56,7 +61,7 @@ struct Window {
     bool isChild() const { return parent && (style & 0x40000000u); }
 };
 
-inline constexpr int scrollBarBreadth = 16;
+inline constexpr int scrollBarBreadth = GetSystemMetrics(SM_CXVSCROLL);
 
 // The client area, seen from the window's own left top corner.
 Rect clientArea(const Window& window);
@@ -70,6 +75,8 @@ void invalidateTree(WindowHandle top);
 // The mouse went down on a scroll bar, and what it does until it is up again; false when no thumb is held.
 void pressScrollBar(WindowHandle window, int bar, Point onScreen);
 bool dragScrollBar(Point onScreen, bool released);
+// Those at the edges of a window whose corner is here.
+void drawScrollBars(Canvas& canvas, const Window& window, Point corner);
 // True when the dialog that the window is in has used the key up.
 bool handleDialogKey(WindowHandle window, int virtualKey);
 

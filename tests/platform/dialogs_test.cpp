@@ -1,5 +1,6 @@
 #include "platform/dialogs.h"
 
+#include "platform/input.h"
 #include "platform/user_interface.h"
 #include "platform/window_messages.h"
 
@@ -112,6 +113,23 @@ TEST(Dialogs, KeysGoRoundAndPressTheDefaultButton) {
     EXPECT_EQ(copies, 1u);
     destroyWindow(dialog);
     EXPECT_FALSE(isDialogMessage(dialog, {dialog, WM_KEYDOWN}));
+}
+
+TEST(Dialogs, AComboBoxDropsItsItemsDown) {
+    std::optional<std::uint32_t> copies;
+    WindowHandle dialog = createDialog(3502, {}, printProcedure, &copies);
+    WindowHandle combo = childWithId(dialog, 3116);
+    click(combo, {5, 5});
+    ASSERT_EQ(childrenOf({}).size(), 2u);
+    WindowHandle items = childrenOf({})[0];
+    EXPECT_EQ(parentOf(items), combo);
+    click(items, {5, clientSize(items).height - 1});
+    EXPECT_EQ(windowText(combo), u"Even");
+    EXPECT_FALSE(isWindow(items));
+    click(combo, {5, 5});
+    setFocus(childWithId(dialog, 3111));
+    EXPECT_EQ(childrenOf({}).size(), 1u);
+    destroyWindow(dialog);
 }
 
 TEST(UserInterface, SafeAnswersWithoutAnybody) {
