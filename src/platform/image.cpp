@@ -2,10 +2,15 @@
 
 #include <png.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 
 namespace rowvane {
+
+void makeTransparent(Image& image, Color color) {
+    std::ranges::replace(image.pixels, pixelOf(color), 0u);
+}
 
 Status writePng(const Image& image, const std::string& path) {
     if (image.width <= 0 || image.height <= 0) return Error{EINVAL, u"An empty picture can't be stored."};

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/geometry.h"
@@ -30,6 +32,11 @@ constexpr Color colorOf(std::uint32_t pixel) {
     return pixelOf(pixel) & 0xFFFFFF;
 }
 
+// Pixels of this colour become transparent.
+void makeTransparent(Image& image, Color color);
+
+// A picture from the content of a BMP, PNG, JPEG, GIF or ICO file; none when it is broken or of another kind.
+std::optional<Image> readImage(std::string_view bytes);
 Status writePng(const Image& image, const std::string& path);
 
 }  // namespace rowvane
