@@ -64,20 +64,23 @@ Status PdfCanvas::beginPage() {
         appendNumber(operators, number);
         operators += ' ';
     }
-    operators += "cm 1 J 1 j\n";
-    document_->content.save();
+    operators += "cm 1 j\n";
+    saved_ = 0;
     return ok();
 }
 
 Status PdfCanvas::endPage(int copies) {
     if (!document_ || !inPage_) return noDocument();
+    while (saved_ > 0) restore();
+    document_->content.graphics();  // ends a text
     inPage_ = false;
-    document_->content.restore();
     PdfFile& file = *document_->file;
     const int content = file.reserve();
-    // Paper has no colour of its own that could be inverted.
-    const std::string paper = inverts_ ? "1 g 0 0 14400 14400 re f\n" : "";
-    file.writeStream(content, "", paper + document_->content.operators());
+    const std::string& operators = document_->content.operators();
+    if (inverts_)  // paper has no colour of its own that could be inverted
+        file.writeStream(content, "", "1 g 0 0 14400 14400 re f\n" + operators);
+    else
+        file.writeStream(content, "", operators);
 
     std::string body = "<</Type/Page/Parent " + reference(document_->pages) + "/Resources " +
                        reference(document_->resources) + "/Contents " + reference(content) + "/MediaBox[0 0 ";
@@ -259,11 +262,15 @@ void PdfCanvas::drawImage(const Image& image, const Rect& source, const Rect& ta
 }
 
 void PdfCanvas::save() {
-    if (inPage_) document_->content.save();
+    if (!inPage_) return;
+    document_->content.save();
+    ++saved_;
 }
 
 void PdfCanvas::restore() {
-    if (inPage_) document_->content.restore();
+    if (!inPage_ || saved_ == 0) return;
+    document_->content.restore();
+    --saved_;
 }
 
 void PdfCanvas::moveOrigin(int dx, int dy) {

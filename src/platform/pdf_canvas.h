@@ -67,6 +67,7 @@ class PdfCanvas : public Canvas {
     PdfPage page_;
     bool inPage_ = false;
     bool inverts_ = false;
+    int saved_ = 0;
     std::unique_ptr<Document> document_;
 };
 
