@@ -1,0 +1,123 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "core/types.h"
+#include "expr/page_layout.h"
+#include "platform/font.h"
+
+namespace rowvane {
+
+struct GroupBreaks;  // data/group_breaks.h
+class RVInstance;
+
+// Heights that the user gave to single rows, in report units, by the row's id.
+using OwnRowHeights = std::unordered_map<std::uint32_t, std::int32_t>;
+
+// What a report is laid out for. All lengths are in pixels of the scale that the instance has at that time.
+struct LayoutRequest {
+    enum class Medium : std::uint8_t { Window, Pages };
+
+    Medium medium = Medium::Window;
+    std::int32_t height = 0;  // of the window or of a page inside its margins; 0: there are no pages
+    const GroupBreaks* groups = nullptr;
+    const OwnRowHeights* rowHeights = nullptr;
+    FontSource fonts = FontSource::Installed;  // with which autosized texts are measured
+};
+
+// What stands at a place between page header and footer: a run of rows, all equally high, or one band.
+struct LayoutStrip {
+    std::int64_t top = 0;
+    std::int32_t row = 0;                  // the first of the rows; the row for which the band is shown
+    std::int32_t height = 0;               // of each line of rows; of the band
+    std::int32_t level = -1;               // of a group's band, from 0
+    RVBandKind kind = RVBandKind::Detail;  // Detail, GroupHeader, GroupTrailer or Summary
+};
+
+// A line of rows side by side, usually one.
+struct LayoutLine {
+    std::int64_t top = 0;
+    std::int32_t height = 0;
+    std::int32_t firstRow = 0;
+    std::int32_t rowCount = 1;
+
+    std::int64_t bottom() const { return top + height; }
+    std::int32_t lastRow() const { return firstRow + rowCount - 1; }
+};
+
+// Where the bands stand that are on every page, from its upper edge.
+struct PageFrame {
+    struct Span {
+        std::int32_t top = 0, height = 0;
+        std::int32_t bottom() const { return top + height; }
+    };
+    std::vector<Span> headers;  // in the order of the chain
+    Span rows;                  // what is left for rows and group bands
+    Span footer;
+};
+
+// A report laid out: one continuous strip of rows and bands, cut into pages of equal height, so that page p
+// (from 0) shows what lies between p and p + 1 page heights. Painting, printing, scrolling and hit tests all
+// read this. Nothing is kept for a single row while its neighbours are equally high, and every question is
+// answered by a search, never by a walk. The instance and the rows' own heights have to outlive it.
+class RVLayout : public RVPageLayout {
+ public:
+    const PageFrame& frame() const { return frame_; }
+    // In the order from top to bottom, which is also that of the rows.
+    std::span<const LayoutStrip> strips() const { return strips_; }
+    std::int64_t height() const { return height_; }
+    std::int32_t rowCount() const { return rowCount_; }
+    std::int32_t rowsPerLine() const { return rowsPerLine_; }
+
+    // The row has to exist.
+    LayoutLine line(std::int32_t row) const;
+    // The line at y; beside a group's band the line to which it belongs; above and below everything the first
+    // and the last. There have to be rows.
+    LayoutLine lineAt(std::int64_t y) const;
+    // The first strip that reaches below y: painting begins there and goes on while strips lie above the
+    // lower edge. The number of strips when there is none.
+    std::size_t stripAt(std::int64_t y) const;
+    std::int64_t stripBottom(std::size_t strip) const;
+    // The upper edge of the group headers directly above a row's line, or of the line itself.
+    std::int64_t topWithHeaders(std::int32_t row) const;
+
+    // What one page shows of the strip; 0 without pages.
+    std::int32_t pageHeight() const { return frame_.rows.height; }
+    std::int32_t pages() const;
+    std::int32_t pageAt(std::int64_t y) const;  // from 0
+
+    // For expressions; newspaper columns count as one page.
+    int page(int row) const override;
+    int absolutePage(int row) const override;
+    int pageCount(int row) const override;
+    std::optional<std::int32_t> rowHeight(int row) const override;
+
+ private:
+    friend class RVLayoutEngine;
+
+    std::int32_t pageOf(int row) const;
+    std::size_t runOf(std::int32_t row) const;
+    std::int32_t runEnd(std::size_t strip) const;  // the first row behind the run
+    LayoutLine lineInRun(std::size_t strip, std::int32_t line) const;
+
+    const RVInstance* instance_ = nullptr;
+    const OwnRowHeights* ownHeights_ = nullptr;
+    bool finished_ = false;
+    PageFrame frame_;
+    std::vector<LayoutStrip> strips_;
+    std::vector<std::int32_t> numberRestarts_;  // the pages, from 0, that have the number 1; the first is one
+    std::int64_t height_ = 0;
+    std::int32_t rowCount_ = 0;
+    std::int32_t rowsPerLine_ = 1;
+    std::int32_t columns_ = 1;  // newspaper columns on a sheet
+};
+
+// Lays a report out with the heights that its bands have now, those that autosize measured for each row.
+// Never fails: a band higher than the page goes on over the next ones.
+RVLayout layout(RVInstance&, const LayoutRequest&);
+
+}  // namespace rowvane

@@ -1,0 +1,196 @@
+#include "control/layout_engine.h"
+
+#include <algorithm>
+
+#include "core/table_block.h"
+#include "core/units.h"
+#include "data/group_breaks.h"
+
+namespace rowvane {
+
+RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& request, RVLayout& result)
+    : instance_(instance), request_(request), result_(result) {
+    rowsPerLine_ = std::max(instance.rowsPerDetail, 1);
+    rowHeight_ = std::max(rvUnitsToPixelsY(instance, instance.detail->height), 0);
+    rowsVary_ = instance.detail->heightAutosize || (request.rowHeights && !request.rowHeights->empty());
+
+    result_.instance_ = &instance;
+    result_.ownHeights_ = request.rowHeights;
+    result_.rowsPerLine_ = rowsPerLine_;
+    result_.rowCount_ = instance.table ? instance.table->rowCount() : 0;
+    if (request.medium == LayoutRequest::Medium::Pages)
+        result_.columns_ = std::max(instance.print.columns, 1);
+}
+
+void RVLayoutEngine::run() {
+    placeFrame();
+    breaksPages_ = needsPageBreaks();
+
+    static const GroupBreaks noBreaks;
+    const GroupBreaks& breaks = request_.groups && levels() > 0 ? *request_.groups : noBreaks;
+    Group group{.firstRow = 0, .endRow = 0, .startLevel = 0, .endLevel = 0};
+    for (auto next = breaks.from(1); group.firstRow < result_.rowCount_; group.firstRow = group.endRow) {
+        bool isLast = next == breaks.starts.end() || next->row >= result_.rowCount_;
+        group.endRow = isLast ? result_.rowCount_ : next->row;
+        group.endLevel = isLast ? 0 : std::clamp(next->level, 0, levels());
+        placeGroup(group);
+        group.startLevel = group.endLevel;
+        if (!isLast) ++next;
+    }
+    result_.height_ = y_;
+    result_.finished_ = true;
+}
+
+// The bands of the page from the top down, each header a pixel below the one before it; the footer at the
+// lower edge unless the headers need its place; the rest is for rows.
+void RVLayoutEngine::placeFrame() {
+    PageFrame& frame = result_.frame_;
+    std::int32_t height = std::max(request_.height, 0);
+    std::int32_t y = 0;
+    for (auto& header : instance_.headers) {
+        frame.headers.push_back({y, bandHeight(*header, 0)});
+        y = frame.headers.back().bottom() + 1;
+    }
+    frame.footer.height = bandHeight(*instance_.footer, std::max(result_.rowCount_ - 1, 0));
+    frame.footer.top = std::max(y, height - frame.footer.height);
+
+    frame.rows = {y, height};
+    if (frame.rows.height > y) frame.rows.height -= y;
+    if (frame.rows.height > frame.footer.height) frame.rows.height -= frame.footer.height;
+    // Whole rows only, where all are equal.
+    if (levels() == 0 && !rowsVary_ && rowHeight_ > 0 && rowHeight_ < frame.rows.height)
+        frame.rows.height -= frame.rows.height % rowHeight_;
+}
+
+bool RVLayoutEngine::needsPageBreaks() const {
+    if (result_.pageHeight() <= 0) return false;
+    if (request_.medium == LayoutRequest::Medium::Pages) return true;
+    if (levels() == 0) return false;
+    auto all = [&](auto holds) {
+        return std::all_of(instance_.groups.begin(), instance_.groups.end(), holds);
+    };
+    if (!all([](auto& group) { return !group->newPage; })) return true;
+    // A window with groups scrolls by pages, each with the headers of its groups, unless nothing would show
+    // it.
+    return !instance_.hideGrayLine ||
+           (!instance_.tree && !all([](auto& group) { return group->suppressHeader; }));
+}
+
+void RVLayoutEngine::placeGroup(const Group& group) {
+    for (std::int32_t row = group.firstRow; row < group.endRow;) {
+        std::int32_t lineEnd = std::min(row + rowsPerLine_, group.endRow);
+        bool startsGroup = row == group.firstRow;
+        bool endsGroup = lineEnd == group.endRow;
+        std::int32_t startLevel = startsGroup ? group.startLevel : levels();
+
+        std::int64_t headers = measureHeaders(row, startLevel, breaksPages_ && pageY() == 0);
+        std::int32_t height = lineHeight(row);
+        std::int64_t trailers = endsGroup ? measureTrailers(group) : 0;
+
+        if (breaksPages_ && pageY() > 0) {
+            auto anyStarts = [&](bool RVGroup::*wish) {
+                return std::any_of(instance_.groups.begin() + startLevel, instance_.groups.end(),
+                                   [&](auto& started) { return started.get()->*wish; });
+            };
+            if (pageY() + headers + height + trailers > result_.pageHeight() ||
+                anyStarts(&RVGroup::newPage)) {
+                startPage(anyStarts(&RVGroup::resetPageCount));
+                measureHeaders(row, startLevel, true);
+            }
+        }
+
+        for (const Band& header : headers_) add(*header.band, row, header.height);
+        std::int32_t lines = 1;
+        if (!rowsVary_ && !endsGroup) {
+            // All further lines that fit here at once, but not the last one, which the trailers follow.
+            std::int32_t further = (group.endRow - lineEnd - 1) / rowsPerLine_;
+            std::int64_t space =
+                breaksPages_ && height > 0 ? (result_.pageHeight() - pageY()) / height - 1 : further;
+            lines += static_cast<std::int32_t>(std::clamp<std::int64_t>(space, 0, further));
+        }
+        addLines(row, lines, height);
+        if (endsGroup)
+            for (const Band& trailer : trailers_) add(*trailer.band, group.endRow - 1, trailer.height);
+        row = endsGroup ? lineEnd : row + lines * rowsPerLine_;
+    }
+}
+
+std::int32_t RVLayoutEngine::lineHeight(std::int32_t row) {
+    if (!rowsVary_) return rowHeight_;
+    if (request_.rowHeights) {
+        auto own = request_.rowHeights->find(instance_.table->row(row)->id);
+        if (own != request_.rowHeights->end()) return std::max(rvUnitsToPixelsY(instance_, own->second), 0);
+    }
+    return bandHeight(*instance_.detail, row);
+}
+
+std::int32_t RVLayoutEngine::bandHeight(const RVBand& band, std::int32_t /*row*/) {
+    return std::max(rvUnitsToPixelsY(instance_, band.height), 0);
+}
+
+// The group headers above a line. At the top of a page those of all levels are shown again, except where a
+// group keeps its header for its first row.
+std::int64_t RVLayoutEngine::measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts) {
+    headers_.clear();
+    std::int64_t sum = 0;
+    for (std::int32_t level = pageStarts ? 0 : startLevel; level < levels(); ++level) {
+        const RVGroup& group = *instance_.groups[static_cast<std::size_t>(level)];
+        if (!group.header || (level < startLevel && group.suppressHeader)) continue;
+        headers_.push_back({group.header.get(), bandHeight(*group.header, row)});
+        sum += headers_.back().height;
+    }
+    return sum;
+}
+
+// The trailers of the groups that end, from the innermost, and behind the last row the summary.
+std::int64_t RVLayoutEngine::measureTrailers(const Group& group) {
+    trailers_.clear();
+    std::int64_t sum = 0;
+    auto append = [&](const RVBand* band) {
+        if (!band) return;
+        trailers_.push_back({band, bandHeight(*band, group.endRow - 1)});
+        sum += trailers_.back().height;
+    };
+    for (std::int32_t level = levels() - 1; level >= group.endLevel; --level)
+        append(instance_.groups[static_cast<std::size_t>(level)]->trailer.get());
+    if (group.endRow == result_.rowCount_ && !instance_.summary->objects().empty())
+        append(instance_.summary.get());
+    return sum;
+}
+
+void RVLayoutEngine::add(const RVBand& band, std::int32_t row, std::int32_t height) {
+    if (height <= 0) return;
+    result_.strips_.push_back(
+        {.top = y_, .row = row, .height = height, .level = band.groupLevel, .kind = band.kind()});
+    advance(height);
+}
+
+void RVLayoutEngine::addLines(std::int32_t row, std::int32_t count, std::int32_t height) {
+    const LayoutStrip* last = result_.strips_.empty() ? nullptr : &result_.strips_.back();
+    bool continues = last && last->kind == RVBandKind::Detail && last->height == height &&
+                     (row - last->row) % rowsPerLine_ == 0 &&
+                     last->top + std::int64_t{(row - last->row) / rowsPerLine_} * height == y_;
+    if (!continues) result_.strips_.push_back({.top = y_, .row = row, .height = height});
+    advance(std::int64_t{count} * height);
+}
+
+// What is higher than the rest of its page goes on over the next ones.
+void RVLayoutEngine::advance(std::int64_t height) {
+    y_ += height;
+    std::int64_t page = result_.pageHeight();
+    if (breaksPages_ && pageY() > page) pageTop_ += (pageY() - 1) / page * page;
+}
+
+void RVLayoutEngine::startPage(bool restartsNumber) {
+    pageTop_ += result_.pageHeight();
+    y_ = pageTop_;
+    if (restartsNumber) result_.numberRestarts_.push_back(result_.pageAt(y_));
+}
+
+RVLayout layout(RVInstance& instance, const LayoutRequest& request) {
+    RVLayout result;
+    RVLayoutEngine(instance, request, result).run();
+    return result;
+}
+
+}  // namespace rowvane

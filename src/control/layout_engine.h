@@ -1,0 +1,58 @@
+#pragma once
+
+#include <vector>
+
+#include "control/layout.h"
+#include "core/instance.h"
+
+namespace rowvane {
+
+// One pass that lays a report out. Every line of rows is placed exactly once, whatever its height, so the
+// pass ends for any definition.
+class RVLayoutEngine {
+ public:
+    RVLayoutEngine(RVInstance&, const LayoutRequest&, RVLayout& result);
+    void run();
+
+ private:
+    struct Group {
+        std::int32_t firstRow, endRow;
+        std::int32_t startLevel;  // the outermost that starts with the first row; the number of levels: none
+        std::int32_t endLevel;    // the outermost that ends with the last row
+    };
+
+    void placeFrame();
+    bool needsPageBreaks() const;
+    void placeGroup(const Group&);
+
+    std::int32_t lineHeight(std::int32_t row);
+    std::int32_t bandHeight(const RVBand&, std::int32_t row);
+    std::int64_t measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts);
+    std::int64_t measureTrailers(const Group&);
+
+    void add(const RVBand&, std::int32_t row, std::int32_t height);
+    void addLines(std::int32_t row, std::int32_t count, std::int32_t height);
+    void advance(std::int64_t height);
+    void startPage(bool restartsNumber);
+
+    std::int32_t levels() const { return static_cast<std::int32_t>(instance_.groups.size()); }
+    std::int64_t pageY() const { return y_ - pageTop_; }
+
+    RVInstance& instance_;
+    const LayoutRequest& request_;
+    RVLayout& result_;
+
+    std::int32_t rowsPerLine_ = 1;
+    std::int32_t rowHeight_ = 0;  // as the detail band declares it
+    bool rowsVary_ = false;       // in height
+    bool breaksPages_ = false;
+    std::int64_t y_ = 0, pageTop_ = 0;
+
+    struct Band {
+        const RVBand* band;
+        std::int32_t height;
+    };
+    std::vector<Band> headers_, trailers_;  // around the present line
+};
+
+}  // namespace rowvane

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+namespace rowvane {
+
+// Where groups start, in the order of the rows. With a group of one level, groups of all deeper levels start
+// as well; the first row starts all.
+struct GroupBreaks {
+    struct Start {
+        std::int32_t row = 0;
+        std::int32_t level = 0;  // the outermost that starts, from 0
+    };
+    std::vector<Start> starts;
+
+    // The start at or behind a row; the end when there is none.
+    std::vector<Start>::const_iterator from(std::int32_t row) const {
+        return std::lower_bound(starts.begin(), starts.end(), row,
+                                [](const Start& start, std::int32_t value) { return start.row < value; });
+    }
+    // The outermost level that starts at a row; `none` when no group does.
+    std::int32_t firstLevelThatBreaks(std::int32_t row, std::int32_t none = -1) const {
+        auto start = from(row);
+        return start != starts.end() && start->row == row ? start->level : none;
+    }
+};
+
+}  // namespace rowvane

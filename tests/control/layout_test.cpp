@@ -1,0 +1,123 @@
+#include "control/layout.h"
+
+#include <gtest/gtest.h>
+
+#include "core/compile.h"
+#include "core/table_block.h"
+#include "data/group_breaks.h"
+#include "tests/control/layout_dump.h"
+
+using namespace rowvane;
+
+namespace {
+
+std::unique_ptr<RVInstance> report(std::u16string_view statements, int rows) {
+    std::u16string error;
+    auto instance = rvCompile(
+        u"release 10.5; table(column=(type=long name=a dbname=\"a\")) " + std::u16string(statements), &error);
+    EXPECT_NE(instance, nullptr) << testing::PrintToString(error);
+    RowSet& set = instance->table->rows();
+    for (int i = 0; i < rows; ++i) set.primary.push_back(set.newRow());
+    return instance;
+}
+
+std::string onPages(RVInstance& instance, int height, const GroupBreaks& groups = {}) {
+    return dump(
+        layout(instance, {.medium = LayoutRequest::Medium::Pages, .height = height, .groups = &groups}));
+}
+std::string inWindow(RVInstance& instance, int height, const GroupBreaks& groups = {}) {
+    return dump(layout(instance, {.height = height, .groups = &groups}));
+}
+
+}  // namespace
+
+TEST(Layout, CutsRowsIntoPages) {
+    auto instance = report(u"rowvane(units=1) header(height=20) detail(height=10) footer(height=5)", 7);
+    EXPECT_EQ(onPages(*instance, 60),
+              "page 1: header 0-20, row 0-2 at 21 by 10, footer 55-60\n"
+              "page 2: header 0-20, row 3-5 at 21 by 10, footer 55-60\n"
+              "page 3: header 0-20, row 6 at 21 by 10, footer 55-60\n");
+    EXPECT_EQ(onPages(*instance, 0), "page 1: header 0-20, row 0-6 at 21 by 10, footer 21-26\n");
+}
+
+TEST(Layout, ARowHigherThanThePageGoesOnOverTheNextOnes) {
+    auto instance = report(u"rowvane(units=1) header(height=0) detail(height=100)", 2);
+    EXPECT_EQ(onPages(*instance, 41),
+              "page 1: row 0 at 1 by 100\n"
+              "page 2: row 0 at -39 by 100\n"
+              "page 3: row 0 at -79 by 100\n"
+              "page 4: row 1 at 1 by 100\n"
+              "page 5: row 1 at -39 by 100\n"
+              "page 6: row 1 at -79 by 100\n");
+}
+
+TEST(Layout, RowsSideBySideShareALine) {
+    auto instance = report(u"rowvane(units=1 rows_per_detail=3) header(height=0) detail(height=10)", 7);
+    RVLayout laidOut = layout(*instance, {.height = 1000});
+    EXPECT_EQ(laidOut.height(), 30);
+    LayoutLine line = laidOut.line(4);
+    EXPECT_EQ(line.top, 10);
+    EXPECT_EQ(line.firstRow, 3);
+    EXPECT_EQ(line.lastRow(), 5);
+    EXPECT_EQ(laidOut.line(6).lastRow(), 6);
+}
+
+TEST(Layout, GroupHeadersAreRepeatedOnEveryPage) {
+    const std::u16string bands =
+        u"rowvane(units=1) header(height=0) detail(height=10) "
+        u"group(level=1 by=(\"a\") header.height=20 trailer.height=5";
+    const GroupBreaks groups{{{0, 0}, {5, 0}}};
+
+    auto instance = report(bands + u")", 8);
+    EXPECT_EQ(onPages(*instance, 61, groups),
+              "page 1: header.1 1-21, row 0-3 at 21 by 10\n"
+              "page 2: header.1 1-21, row 4 at 21 by 10, trailer.1 31-36\n"
+              "page 3: header.1 1-21, row 5-7 at 21 by 10, trailer.1 51-56\n");
+
+    instance = report(bands + u" header.suppress=yes)", 8);
+    EXPECT_EQ(onPages(*instance, 51, groups),
+              "page 1: header.1 1-21, row 0-2 at 21 by 10\n"
+              "page 2: row 3-4 at 1 by 10, trailer.1 21-26\n"
+              "page 3: header.1 1-21, row 5-6 at 21 by 10\n"
+              "page 4: row 7 at 1 by 10, trailer.1 11-16\n");
+}
+
+TEST(Layout, AWindowWithGroupsScrollsByPagesUnlessNothingTellsThem) {
+    const GroupBreaks groups{{{0, 0}, {3, 0}}};
+    const std::u16string bands =
+        u" header(height=0) detail(height=20) group(level=1 by=(\"a\") header.height=10 trailer.height=0";
+    auto instance = report(u"rowvane(units=1)" + bands + u")", 4);
+    EXPECT_EQ(inWindow(*instance, 66, groups),
+              "page 1: header.1 1-11, row 0-1 at 11 by 20\n"
+              "page 2: header.1 1-11, row 2 at 11 by 20, header.1 31-41, row 3 at 41 by 20\n");
+    instance = report(u"rowvane(units=1 hidegrayline=yes)" + bands + u" header.suppress=yes)", 4);
+    EXPECT_EQ(inWindow(*instance, 101, groups),
+              "page 1: header.1 1-11, row 0-2 at 11 by 20, header.1 71-81, row 3 at 81 by 20\n");
+}
+
+TEST(Layout, PageNumbersRestartWithTheirGroup) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=10) "
+        u"group(level=1 by=(\"a\") header.height=0 trailer.height=0 newpage=yes resetpagecount=yes)",
+        7);
+    const GroupBreaks groups{{{0, 0}, {3, 0}, {4, 0}}};
+    RVLayout laidOut =
+        layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 21, .groups = &groups});
+    std::string numbers;
+    for (int row = 0; row < 7; ++row)
+        numbers += std::to_string(laidOut.page(row)) + "/" + std::to_string(laidOut.pageCount(row)) + "=" +
+                   std::to_string(laidOut.absolutePage(row)) + " ";
+    EXPECT_EQ(numbers, "1/2=1 1/2=1 2/2=2 1/1=3 1/2=4 1/2=4 2/2=5 ");
+}
+
+TEST(Layout, TheSummaryStaysWithTheLastRow) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=10) summary(height=15) "
+        u"rectangle(band=summary x=\"0\" y=\"0\" width=\"5\" height=\"5\" brush.hatch=\"6\" "
+        u"brush.color=\"0\" "
+        u"pen.style=\"0\" pen.width=\"1\" pen.color=\"0\" background.mode=\"1\" background.color=\"0\")",
+        3);
+    EXPECT_EQ(onPages(*instance, 41),
+              "page 1: row 0-1 at 1 by 10\n"
+              "page 2: row 2 at 1 by 10, summary 11-26\n");
+}
