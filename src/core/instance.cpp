@@ -2,6 +2,8 @@
 
 #include <atomic>
 
+#include "core/instance_registry.h"
+
 namespace rowvane {
 
 namespace {
@@ -16,11 +18,14 @@ std::uint64_t nextGeneration() {
 RVInstance::RVInstance()
     : detail(std::make_unique<RVBand>(RVBandKind::Detail)),
       footer(std::make_unique<RVBand>(RVBandKind::Footer)),
-      summary(std::make_unique<RVBand>(RVBandKind::Summary)) {
+      summary(std::make_unique<RVBand>(RVBandKind::Summary)),
+      id(enterInstance(*this)) {
     headers.push_back(std::make_unique<RVBand>(RVBandKind::Header));
 }
 
-RVInstance::~RVInstance() = default;
+RVInstance::~RVInstance() {
+    forgetInstance(id);
+}
 
 RVBand* RVInstance::header(int number) const {
     for (auto& band : headers)

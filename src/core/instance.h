@@ -18,6 +18,8 @@
 
 namespace rowvane {
 
+class ControlView;     // core/control_view.h
+enum class RVNotifyCode : std::uint16_t;
 class HostVm;          // platform/host_vm.h
 class RVPageLayout;    // expr/page_layout.h
 class RVDependencies;  // expr/depends.h
@@ -71,7 +73,7 @@ struct NotifyWords {
 
 // One compiled report definition with everything that belongs to it: settings, bands with their objects,
 // data, and the state of the control that shows it. Destroying it frees all. Whoever holds on to an instance
-// across a call to the outside (an owner, a message pump) keeps its InstanceId and looks it up again.
+// across a call to the outside (an owner, a message pump) keeps its id and looks it up again.
 class RVInstance {
  public:
     RVInstance();
@@ -147,9 +149,10 @@ class RVInstance {
 
     // --- The running control
     // --------------------------------------------------------------------------------
-    std::uint32_t id = 0;       // see instance_registry.h
+    const std::uint32_t id;     // see core/instance_registry.h
     std::uintptr_t window = 0;  // 0: a data store
     std::uint32_t windowStyle = 0;
+    ControlView* view = nullptr;  // none for a data store
     HostVm* host = nullptr;
     std::unique_ptr<RVRowvane> root;
 
@@ -164,6 +167,7 @@ class RVInstance {
     bool aggregatesStale = false;
     bool deferred = false;  // recomputing and redrawing wait; aggregates are only marked stale
 
+    std::function<void(RVInstance&, RVNotifyCode)> owner;
     std::int32_t actionCode = 0;  // what the owner answers to the running notification
     NotifyWords notify;
     std::uint32_t eventWords[2] = {};  // which notifications the owner wants

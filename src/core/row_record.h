@@ -26,7 +26,8 @@ struct RowChanges {
 
 // One row: a block with a small head and its cells behind it. Where a cell stands only the RowSet knows,
 // which makes the row and gives access to its values.
-struct RVRowRecord {
+class RVRowRecord {
+ public:
     explicit RVRowRecord(std::uint32_t id) : id(id) {}
     RVRowRecord(const RVRowRecord&) = delete;
     RVRowRecord& operator=(const RVRowRecord&) = delete;

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace rowvane {
+
+// The control that shows an instance, as those below it see it: they tell what happens to the rows and ask
+// for what the user types. A data store has none. Rows and columns as inside the library: rows from 0,
+// columns from 1.
+class ControlView {
+ public:
+    virtual ~ControlView() = default;
+
+    // The rows of the primary buffer. Whoever shows them lays out, scrolls and paints what the change asks
+    // for. The table's current row already fits the new rows.
+    virtual void itemChanged(int /*row*/, int /*column*/) {}
+    virtual void rowsInserted(int /*row*/, int /*count*/) {}
+    virtual void rowsRemoved(int /*row*/, int /*count*/) {}
+    virtual void rowsReplaced() {}  // others, or in another order
+
+    // The editor in the current cell. Its text is the data value: a code instead of what it stands for,
+    // "null!" for nothing.
+    virtual std::u16string editorText() { return {}; }
+    virtual void showEditorText(std::u16string_view) {}
+    // Moves the editor; row -1 takes it away. The owner is told of a new row and cell.
+    virtual void moveEditor(int /*row*/, int /*column*/) {}
+};
+
+}  // namespace rowvane

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+
+namespace rowvane {
+
+class RVInstance;
+
+// The live instance with this number (RVInstance::id), or null when it is gone. Whoever calls to the outside
+// keeps the number and looks the instance up again afterwards.
+RVInstance* findInstance(std::uint32_t id);
+
+// Thrown by calls to the outside when the instance went away under them. Only entry points of the library
+// catch it. What is unwound on the way must not touch the instance.
+struct InstanceGone {
+    std::uint32_t id;
+};
+
+// --- For RVInstance alone
+std::uint32_t enterInstance(RVInstance&);
+void forgetInstance(std::uint32_t id);
+
+}  // namespace rowvane

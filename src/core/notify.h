@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+
+namespace rowvane {
+
+class RVInstance;
+
+// What the owner of a control is told. Its numbers are part of the interface for hosts.
+enum class RVNotifyCode : std::uint16_t {
+#define NOTIFICATION(code, name, word, bit) name = code,
+#include "core/notifications.def"
+};
+
+// Tells the owner, if it wants to know, with the words in RVInstance::notify, which are empty afterwards.
+// Returns the owner's answer; 0 without one. Throws InstanceGone when the owner destroyed the control.
+std::int32_t notifyOwner(RVInstance&, RVNotifyCode);
+// Whether the owner wants to know: for senders that would have to prepare much.
+bool ownerWants(const RVInstance&, RVNotifyCode);
+
+}  // namespace rowvane
