@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "core/band.h"
@@ -158,6 +159,7 @@ class RVInstance {
 
     std::int32_t evaluationRow = 0;       // the row for which expressions are evaluated, from 0
     const RVPageLayout* pages = nullptr;  // of whoever lays the rows out at the moment
+    std::unordered_set<std::uint32_t> selectedRows;  // by row id
     std::u16string validationText;        // the typed text while a column's rule is evaluated
     RVDateTime printMoment;               // when the running print job started
     bool queryMode = false;

@@ -5,6 +5,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "expr/aggregate.h"
+#include "expr/evaluator.h"
 #include "expr/parser.h"
 #include "platform/message_format.h"
 #include "platform/string_table.h"
@@ -66,13 +67,6 @@ bool isSwitchWord(std::u16string_view text) {
     return std::ranges::any_of(words, [text](auto word) { return equalCaseBlind(word, text); });
 }
 
-bool isNumber(std::u16string_view text) {
-    std::size_t length = 0;
-    text = trimSpace(text);
-    textToDouble(text, &length);
-    return length > 0 && length == text.size();
-}
-
 // Reads the fixed value of an attribute; 0 or a message.
 int readLiteral(RVExprRoot& root, std::u16string_view text) {
     switch (root.kind) {
@@ -81,7 +75,7 @@ int readLiteral(RVExprRoot& root, std::u16string_view text) {
             return 0;
         case RootKind::Number:
         case RootKind::Measure:
-            if (!isNumber(text)) return text_id::NumberExpected;
+            if (!isNumberText(text)) return text_id::NumberExpected;
             if (root.kind == RootKind::Number) {
                 root.literal = textToDouble(text);
             } else {

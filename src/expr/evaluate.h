@@ -12,7 +12,7 @@
 namespace rowvane {
 
 class RVInstance;
-class RVRowRecord;
+struct RVRowRecord;
 class RVTableBlock;
 
 // The row for which expressions are evaluated. One context serves a whole run over rows.
@@ -48,5 +48,8 @@ std::u16string_view rvExprEvalString(const RVExprNode&, const RVExprEvalContext&
 inline bool isNull(std::u16string_view text) {
     return text.data() == nullptr;
 }
+
+// The text that people see for an item, through its code table and display format. Implemented in column/.
+std::u16string itemDisplayText(RVInstance&, int row, int column);
 
 }  // namespace rowvane

@@ -1,12 +1,18 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "expr/aggregate.h"
 #include "expr/evaluate.h"
+#include "platform/host_vm.h"
 
 // What the evaluators share among themselves.
 
 namespace rowvane {
-
-class RVExprRoot;
 
 // Entering an expression that another one refers to. An expression that is needed for its own value, or a
 // chain too long for the stack, can't be entered: its value is null.
@@ -41,12 +47,63 @@ inline const RVExprNode& chosenBranch(const RVExprNode& node, const RVExprEvalCo
     return node[rvExprEvalBoolean(node[0], context) != 0 ? 1 : 2];
 }
 
+// Whole numbers out of values: the fraction falls away, what doesn't fit is held at the limit.
+inline std::int32_t toWhole(double value) {
+    if (std::isnan(value)) return 0;
+    return static_cast<std::int32_t>(std::clamp<double>(value, INT32_MIN, INT32_MAX));
+}
+// The same for lengths and places in texts: nothing below 0.
+inline std::size_t wholeFrom0(double value) {
+    return static_cast<std::size_t>(std::max(0, toWhole(value)));
+}
+
+inline CellVersion versionOf(const RVExprNode& column) {
+    return column.original ? CellVersion::Original : CellVersion::Current;
+}
+
+// Evaluating brings up to date what is computed when it is needed.
+inline RVInstance& instanceOf(const RVExprEvalContext& context) {
+    return const_cast<RVInstance&>(context.instance);
+}
+
+template <typename T>
+const T* aggregateResult(const RVExprNode& node, const RVExprEvalContext& context) {
+    if (context.instance.aggregatesStale) rvAggregatesRecalcNow(instanceOf(context));
+    return node.aggregate()->resultFor<T>(context.row);
+}
+
+// The value of a retrieval argument; null when none of this type was given.
+template <typename T>
+const T* argumentValue(const RVExprNode& node, const RVExprEvalContext& context) {
+    if (!context.table || node.column >= context.table->source.argumentValues.size()) return nullptr;
+    auto& values = context.table->source.argumentValues[node.column].values;
+    return values.empty() ? nullptr : std::get_if<T>(&values.front());
+}
+
+HostVm::Value rvExprCallUserFunction(const RVExprNode&, const RVExprEvalContext&);
+// The result of a user function; null when it is of another type.
+template <typename T>
+std::optional<T> callResult(const RVExprNode& node, const RVExprEvalContext& context) {
+    HostVm::Value value = rvExprCallUserFunction(node, context);
+    auto* result = std::get_if<T>(&value);
+    return result ? std::optional<T>(std::move(*result)) : std::nullopt;
+}
+
+// Whether a whole text is a number, with white space around it.
+bool isNumberText(std::u16string_view);
+// The date, time or both that a text holds, by the function that asks; null when it holds none.
+RVDateTime textToMoment(std::u16string_view, RVExprOpcode);
+
 // A value of any type as a text, as "+" joins it.
 std::u16string_view rvExprValueToText(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
 
-// The functions of numeric_functions.cpp and text_functions.cpp.
+// Functions, by what they answer and deal with.
 double numberFunction(const RVExprNode&, const RVExprEvalContext&);
-double rowFunction(const RVExprNode&, const RVExprEvalContext&);
+double positionFunction(const RVExprNode&, const RVExprEvalContext&);
+double crosstabNumber(const RVExprNode&, const RVExprEvalContext&);
+RVDecimal crosstabDecimal(const RVExprNode&, const RVExprEvalContext&);
 std::u16string_view textFunction(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
+std::u16string_view formatFunction(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
+std::u16string_view argumentText(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
 
 }  // namespace rowvane

@@ -72,6 +72,7 @@ RVExprNode RVExprParser::function() {
     if (!word) return {};
     const RVBuiltinFunction* known = findFunction(*word);
     if (!known) {
+        if (instance_.host && tokens.peek() == TokenKind::OpenParen) return userCall(*word);
         tokens.pushBack();
         return {};
     }

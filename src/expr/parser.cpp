@@ -250,6 +250,8 @@ RVExprNode RVExprParser::constant() {
     if (auto text = tokens.next(TokenKind::String)) return RVExprNode(Op::TextConstant, textOf(*text));
     for (TokenKind kind : {TokenKind::Integer, TokenKind::Number})
         if (auto digits = tokens.next(kind)) return RVExprNode(Op::NumberConstant, textToDouble(*digits));
+    if (auto digits = tokens.next(TokenKind::Decimal))
+        return RVExprNode(Op::DecimalConstant, shrDecimalFromText(digits->substr(0, digits->size() - 1)));
     return {};
 }
 

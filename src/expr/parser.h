@@ -45,6 +45,7 @@ class RVExprParser {
     // functions.cpp
     RVExprNode function();
     RVExprNode specialCall(RVExprOpcode);
+    RVExprNode userCall(std::u16string_view name);  // user_call.cpp
     RVExprNode argument(char letter);
     RVExprNode argumentsOf(RVExprOpcode, const char* letters, std::vector<RVExprNode> arguments = {});
     RVExprNode ifCall();

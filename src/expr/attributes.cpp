@@ -1,0 +1,67 @@
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/units.h"
+#include "expr/evaluator.h"
+
+namespace rowvane {
+
+namespace {
+
+template <typename T>
+T literalOf(const RVExprRoot& root, T absent) {
+    auto* value = std::get_if<T>(&root.literal);
+    return value ? *value : absent;
+}
+
+std::int32_t toPixels(const RVInstance& instance, const RVExprRoot& root, std::int32_t length) {
+    return root.axis == Axis::None ? length : rvUnitsToPixels(instance, root.axis, length);
+}
+
+}  // namespace
+
+std::int32_t rvExprAttrLiteralPixels(const RVInstance& instance, const RVAttribute& attribute) {
+    if (!attribute) return 0;
+    if (attribute->pixelsGeneration != instance.scaleGeneration) {
+        attribute->pixels = toPixels(instance, *attribute, literalNumber(attribute));
+        attribute->pixelsGeneration = instance.scaleGeneration;
+    }
+    return attribute->pixels;
+}
+
+std::int32_t rvExprEvalIntAttr(const RVInstance& instance, const RVAttribute& attribute) {
+    if (!attribute || attribute->isLiteral()) return rvExprAttrLiteralPixels(instance, attribute);
+    double value = rvExprEvalDouble(*attribute->tree, RVExprEvalContext(instance, instance.evaluationRow));
+    if (isNull(value)) return rvExprAttrLiteralPixels(instance, attribute);
+    return toPixels(instance, *attribute, toWhole(value));
+}
+
+double rvExprEvalDoubleAttr(const RVInstance& instance, const RVAttribute& attribute) {
+    if (!attribute) return 0;
+    double value = nullNumber;
+    if (attribute->tree)
+        value = rvExprEvalDouble(*attribute->tree, RVExprEvalContext(instance, instance.evaluationRow));
+    return isNull(value) ? literalOf(*attribute, 0.0) : value;
+}
+
+std::u16string rvExprEvalStringAttr(const RVInstance& instance, const RVAttribute& attribute) {
+    if (!attribute) return {};
+    if (attribute->tree) {
+        TextBuffer buffer;
+        std::u16string_view text =
+            rvExprEvalString(*attribute->tree, RVExprEvalContext(instance, instance.evaluationRow), buffer);
+        if (!isNull(text)) return std::u16string(text);
+    }
+    return literalOf(*attribute, std::u16string());
+}
+
+RVDateTime rvExprEvalDateTimeAttr(const RVInstance& instance, const RVAttribute& attribute) {
+    if (!attribute) return {};
+    if (attribute->tree) {
+        RVDateTime value =
+            rvExprEvalDateTime(*attribute->tree, RVExprEvalContext(instance, instance.evaluationRow));
+        if (!value.isNull()) return value;
+    }
+    return literalOf(*attribute, RVDateTime());
+}
+
+}  // namespace rowvane

@@ -1,0 +1,148 @@
+#include <cmath>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "expr/evaluator.h"
+#include "platform/clock.h"
+
+namespace rowvane {
+
+using Op = RVExprOpcode;
+
+namespace {
+
+RVDateTime withoutTime(RVDateTime value) {
+    value.hour = RVDateTime::noTime;
+    value.minute = value.second = 0;
+    value.microsecond = 0;
+    return value;
+}
+
+RVDateTime withoutDate(RVDateTime value) {
+    value.year = RVDateTime::noDate;
+    value.month = value.day = 0;
+    return value;
+}
+
+RVDateTime withTime(RVDateTime date, const RVDateTime& time) {
+    date.hour = time.hour;
+    date.minute = time.minute;
+    date.second = time.second;
+    date.microsecond = time.microsecond;
+    return date;
+}
+
+constexpr RVDateTime midnight{.hour = 0};
+
+// One moment for all pages of a print job.
+RVDateTime currentMoment(const RVExprEvalContext& context) {
+    const RVDateTime& printed = context.instance.printMoment;
+    return context.instance.printing && !printed.isNull() ? printed : systemClock().now();
+}
+
+RVDateTime fromText(const RVExprNode& node, const RVExprEvalContext& context) {
+    TextBuffer buffer;
+    std::u16string_view text = rvExprEvalString(node[0], context, buffer);
+    if (isNull(text)) return {};
+    return textToMoment(text, node.opcode);
+}
+
+RVDateTime makeDate(const RVExprNode& node, const RVExprEvalContext& context) {
+    double year = rvExprEvalDouble(node[0], context);
+    double month = rvExprEvalDouble(node[1], context);
+    double day = rvExprEvalDouble(node[2], context);
+    auto within = [](double value, double most) { return value >= 1 && value <= most; };
+    if (!within(year, 32000) || !within(month, 12) || !within(day, 31)) return {};
+    return shrDateTimeMake(toWhole(year), toWhole(month), toWhole(day));
+}
+
+RVDateTime makeDateTime(const RVExprNode& node, const RVExprEvalContext& context) {
+    RVDateTime date = rvExprEvalDateTime(node[0], context);
+    if (!date.hasDate()) return {};
+    if (!node.has(1)) return withTime(date, midnight);
+    RVDateTime time = rvExprEvalDateTime(node[1], context);
+    return time.hasTime() ? withTime(date, time) : RVDateTime();
+}
+
+RVDateTime relativeDate(const RVExprNode& node, const RVExprEvalContext& context) {
+    RVDateTime date = rvExprEvalDateTime(node[0], context);
+    double days = rvExprEvalDouble(node[1], context);
+    return date.hasDate() && !isNull(days) ? shrDateAddDays(date, toWhole(days)) : RVDateTime();
+}
+
+// Never beyond midnight.
+RVDateTime relativeTime(const RVExprNode& node, const RVExprEvalContext& context) {
+    RVDateTime time = rvExprEvalDateTime(node[0], context);
+    double seconds = rvExprEvalDouble(node[1], context);
+    if (!time.hasTime() || isNull(seconds)) return {};
+    double moment = time.hour * 3600 + time.minute * 60 + time.second + std::trunc(seconds);
+    if (!(moment >= 0 && moment < 86400)) return {};
+    int whole = static_cast<int>(moment);
+    time.hour = static_cast<std::uint8_t>(whole / 3600);
+    time.minute = static_cast<std::uint8_t>(whole % 3600 / 60);
+    time.second = static_cast<std::uint8_t>(whole % 60);
+    return withoutDate(time);
+}
+
+}  // namespace
+
+RVDateTime rvExprEvalDateTime(const RVExprNode& node, const RVExprEvalContext& context) {
+    switch (node.opcode) {
+        case Op::DateColumn:
+        case Op::TimeColumn:
+        case Op::DateTimeColumn: {
+            auto* record = context.record(node.rowOffset);
+            return record ? context.table->dateTime(*record, node.column, versionOf(node)) : RVDateTime();
+        }
+        case Op::DateConstant:
+        case Op::TimeConstant:
+        case Op::DateTimeConstant:
+            return node.dateTime();
+        case Op::RelativeDate:
+            return relativeDate(node, context);
+        case Op::RelativeTime:
+            return relativeTime(node, context);
+        case Op::Today:
+            return currentMoment(context);
+        case Op::Now:
+            return withoutDate(currentMoment(context));
+        case Op::TextToDate:
+        case Op::TextToDateTime:
+        case Op::TextToTime:
+            return fromText(node, context);
+        case Op::DateOf:
+            return withoutTime(rvExprEvalDateTime(node[0], context));
+        case Op::TimeOf:
+            return withoutDate(rvExprEvalDateTime(node[0], context));
+        case Op::MakeDate:
+            return makeDate(node, context);
+        case Op::MakeDateTime:
+            return makeDateTime(node, context);
+        case Op::IfDate:
+        case Op::IfTime:
+            return rvExprEvalDateTime(chosenBranch(node, context), context);
+        case Op::CaseDate:
+        case Op::CaseTime:
+            return rvExprEvalDateTime(rvExprCaseSelect(node, context), context);
+        case Op::ComputedDate:
+        case Op::ComputedTime: {
+            ReferredExpression field(node, context);
+            return field ? rvExprEvalDateTime(*field, context) : RVDateTime();
+        }
+        case Op::ArgumentDate:
+        case Op::ArgumentTime: {
+            auto* value = argumentValue<RVDateTime>(node, context);
+            return value ? *value : RVDateTime();
+        }
+        case Op::CallDate:
+        case Op::CallTime:
+            return callResult<RVDateTime>(node, context).value_or(RVDateTime());
+        default:
+            break;
+    }
+    if (!isAggregate(node.opcode)) return {};
+    auto* result = aggregateResult<RVDateTime>(node, context);
+    return result ? *result : RVDateTime();
+}
+
+}  // namespace rowvane

@@ -1,0 +1,81 @@
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "expr/evaluator.h"
+#include "platform/decimal.h"
+
+namespace rowvane {
+
+using Op = RVExprOpcode;
+
+RVDecimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& context) {
+    switch (node.opcode) {
+        case Op::None:
+            return {};
+        case Op::DecimalColumn: {
+            auto* record = context.record(node.rowOffset);
+            return record ? context.table->decimal(*record, node.column, versionOf(node)) : RVDecimal();
+        }
+        case Op::DecimalConstant:
+            return node.decimal();
+        case Op::DecimalNegate:
+            return -rvExprEvalDecimal(node[0], context);
+        case Op::DecimalAbs:
+            return abs(rvExprEvalDecimal(node[0], context));
+        case Op::DecimalMultiply:
+        case Op::DecimalAdd:
+        case Op::DecimalSubtract:
+        case Op::DecimalDivide:
+        case Op::DecimalMod: {
+            RVDecimal a = rvExprEvalDecimal(node[0], context);
+            RVDecimal b = rvExprEvalDecimal(node[1], context);
+            switch (node.opcode) {
+                case Op::DecimalMultiply:
+                    return a * b;
+                case Op::DecimalAdd:
+                    return a + b;
+                case Op::DecimalSubtract:
+                    return a - b;
+                case Op::DecimalDivide:
+                    return a / b;
+                default:
+                    return a % b;
+            }
+        }
+        case Op::IfDecimal:
+            return rvExprEvalDecimal(chosenBranch(node, context), context);
+        case Op::CaseDecimal:
+            return rvExprEvalDecimal(rvExprCaseSelect(node, context), context);
+        case Op::ComputedDecimal: {
+            ReferredExpression field(node, context);
+            return field ? rvExprEvalDecimal(*field, context) : RVDecimal();
+        }
+        case Op::ArgumentDecimal: {
+            auto* value = argumentValue<RVDecimal>(node, context);
+            return value ? *value : RVDecimal();
+        }
+        case Op::CallDecimal:
+            return callResult<RVDecimal>(node, context).value_or(RVDecimal());
+        case Op::TextToDecimal:
+            return rvExprEvalDecimal(node[0], context);
+        default:
+            break;
+    }
+    auto& info = infoOf(node.opcode);
+    if (info.type == RVExprType::String) {
+        TextBuffer buffer;
+        std::u16string_view text = rvExprEvalString(node, context, buffer);
+        return isNull(text) ? RVDecimal() : shrDecimalFromText(text);
+    }
+    if (info.type == RVExprType::Number) {
+        double value = rvExprEvalDouble(node, context);
+        return isNull(value) ? RVDecimal() : shrDecimalFromDouble(value);
+    }
+    if (info.type != RVExprType::Decimal) return {};
+    if (isAggregate(node.opcode)) {
+        auto* result = aggregateResult<RVDecimal>(node, context);
+        return result ? *result : RVDecimal();
+    }
+    return crosstabDecimal(node, context);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,67 @@
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "expr/evaluator.h"
+
+namespace rowvane {
+
+using Op = RVExprOpcode;
+
+namespace {
+
+// Longer results are null.
+constexpr std::size_t longestJoin = 32000;
+
+std::u16string_view join(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer& buffer) {
+    std::u16string_view left = rvExprValueToText(node[0], context, buffer);
+    if (isNull(left)) return {};
+    TextBuffer more;
+    std::u16string_view right = rvExprValueToText(node[1], context, more);
+    if (isNull(right) || left.size() + right.size() > longestJoin) return {};
+    return buffer.join(left, right);
+}
+
+}  // namespace
+
+std::u16string_view rvExprEvalString(const RVExprNode& node, const RVExprEvalContext& context,
+                                     TextBuffer& buffer) {
+    switch (node.opcode) {
+        case Op::None:
+            return {};
+        case Op::TextColumn: {
+            auto* record = context.record(node.rowOffset);
+            return record ? context.table->text(*record, node.column, versionOf(node))
+                          : std::u16string_view();
+        }
+        case Op::TextConstant:
+            return node.text();
+        case Op::Concat:
+            return join(node, context, buffer);
+        case Op::Bitmap:
+            return rvExprEvalString(node[0], context, buffer);
+        case Op::IfText:
+        case Op::IfBitmap:
+            return rvExprEvalString(chosenBranch(node, context), context, buffer);
+        case Op::CaseText:
+            return rvExprEvalString(rvExprCaseSelect(node, context), context, buffer);
+        case Op::ComputedText: {
+            // What the field lends must outlive the visit.
+            ReferredExpression field(node, context);
+            return field ? rvExprEvalString(*field, context, buffer) : std::u16string_view();
+        }
+        case Op::ArgumentText:
+            return argumentText(node, context, buffer);
+        case Op::CallText:
+            if (auto text = callResult<std::u16string>(node, context)) return buffer.keep(*text);
+            return {};
+        default:
+            break;
+    }
+    if (infoOf(node.opcode).type != RVExprType::String) return {};
+    if (isAggregate(node.opcode)) {
+        auto* result = aggregateResult<std::optional<std::u16string>>(node, context);
+        return result && *result ? std::u16string_view(**result) : std::u16string_view();
+    }
+    return textFunction(node, context, buffer);
+}
+
+}  // namespace rowvane

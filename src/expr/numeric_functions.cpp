@@ -1,0 +1,247 @@
+#include <cmath>
+#include <numbers>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "expr/evaluator.h"
+#include "platform/code_page.h"
+#include "platform/profile_file.h"
+#include "platform/random.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+using Op = RVExprOpcode;
+
+namespace {
+
+double factorial(double x) {
+    if (x != std::floor(x) || x < 1 || x > 170) return nullNumber;
+    double product = 1;
+    for (double factor = 2; factor <= x; ++factor) product *= factor;
+    return product;
+}
+
+// Halves go away from zero. The mantissa is nudged, so that 2.675, which is stored a little lower, rounds
+// to 2.68.
+double roundTo(double x, double places) {
+    double scale = std::pow(10.0, places);
+    double scaled = std::fabs(x * scale) + 0.5;
+    int exponent = 0;
+    double mantissa = std::frexp(scaled, &exponent) + 1e-16;
+    return std::copysign(std::floor(std::ldexp(mantissa, exponent)), x) / scale;
+}
+
+double truncateTo(double x, double places) {
+    double scale = std::pow(10.0, places);
+    return std::copysign(std::floor(std::fabs(x * scale) + 5e-15), x) / scale;
+}
+
+double drawNumber(double upTo) {
+    return upTo <= 0 ? nullNumber : std::ceil(randomNumbers().next() / 32768.0 * upTo);
+}
+
+double ofNumber(Op function, double x) {
+    switch (function) {
+        case Op::Abs:
+            return std::fabs(x);
+        case Op::Acos:
+            return std::acos(x);
+        case Op::Asin:
+            return std::asin(x);
+        case Op::Atan:
+            return std::atan(x);
+        case Op::Ceiling:
+            return std::ceil(x);
+        case Op::Cos:
+            return std::cos(x);
+        case Op::Exp:
+            return std::exp(x);
+        case Op::Fact:
+            return factorial(x);
+        case Op::Int:
+            return std::floor(x);
+        case Op::Log:
+            return std::log(x);
+        case Op::LogTen:
+            return std::log10(x);
+        case Op::Pi:
+            return x * std::numbers::pi;
+        case Op::Rand:
+            return drawNumber(x);
+        case Op::Sign:
+            return x < 0 ? -1 : x == 0 ? 0 : 1;
+        case Op::Sin:
+            return std::sin(x);
+        case Op::Sqrt:
+            return x < 0 ? nullNumber : std::sqrt(x);
+        default:
+            return std::tan(x);
+    }
+}
+
+double ofNumbers(Op function, double a, double b) {
+    switch (function) {
+        case Op::Mod:
+            return std::fmod(a, b);
+        case Op::Round:
+            return roundTo(a, b);
+        default:
+            return truncateTo(a, b);
+    }
+}
+
+double textToWhole(std::u16string_view text) {
+    if (!isNumberText(text)) return 0;
+    if (text.find_first_of(u".eE") != text.npos) return nullNumber;
+    double value = textToDouble(text);
+    return value > INT32_MAX || value < INT32_MIN ? 0 : value;
+}
+
+double ofText(Op function, std::u16string_view text) {
+    switch (function) {
+        case Op::Asc:
+            return text.empty() ? 0 : text[0];
+        case Op::Len:
+            return static_cast<double>(text.size());
+        case Op::AscByte:
+        case Op::LenBytes: {
+            auto bytes = CodePage::current().encode(text);
+            if (!bytes) return -1;
+            if (function == Op::LenBytes) return static_cast<double>(bytes->size());
+            return bytes->empty() ? 0 : static_cast<unsigned char>(bytes->front());
+        }
+        case Op::TextToLong:
+            return textToWhole(text);
+        case Op::TextToInteger: {
+            double value = textToWhole(text);
+            return !isNull(value) && (value > INT16_MAX || value < INT16_MIN) ? 0 : value;
+        }
+        case Op::TextToReal:
+            return isNumberText(text) ? textToDouble(text) : 0;
+        default:
+            return textToDouble(text);
+    }
+}
+
+double ofDate(Op function, const RVDateTime& value) {
+    bool timePart = function == Op::Hour || function == Op::Minute || function == Op::Second;
+    if (timePart ? !value.hasTime() : !value.hasDate()) return nullNumber;
+    switch (function) {
+        case Op::Day:
+            return value.day;
+        case Op::DayNumber:
+            return shrDateDayOfWeek(value) + 1;
+        case Op::Month:
+            return value.month + 1;
+        case Op::Year:
+            return value.year + 1900;
+        case Op::Hour:
+            return value.hour;
+        case Op::Minute:
+            return value.minute;
+        default:
+            return value.second;
+    }
+}
+
+// Places count from 1; 0 is nowhere.
+template <typename View>
+double firstPlace(View text, View sought, double start) {
+    if (text.empty() || sought.empty()) return 0;
+    return static_cast<double>(text.find(sought, wholeFrom0(start - 1)) + 1);
+}
+
+double lastPlace(std::u16string_view text, std::u16string_view sought, double length) {
+    text = text.substr(0, wholeFrom0(length));
+    if (text.empty() || sought.empty()) return 0;
+    return static_cast<double>(text.rfind(sought) + 1);
+}
+
+double place(const RVExprNode& node, const RVExprEvalContext& context) {
+    TextBuffer textBuffer, soughtBuffer;
+    auto text = rvExprEvalString(node[0], context, textBuffer);
+    auto sought = rvExprEvalString(node[1], context, soughtBuffer);
+    double limit = node.has(2)                  ? rvExprEvalDouble(node[2], context)
+                   : node.opcode == Op::LastPos ? HUGE_VAL
+                                                : 1;
+    if (isNull(text) || isNull(sought) || isNull(limit)) return nullNumber;
+    if (node.opcode == Op::Pos) return firstPlace(text, sought, limit);
+    if (node.opcode == Op::LastPos) return lastPlace(text, sought, limit);
+    auto bytes = CodePage::current().encode(text), soughtBytes = CodePage::current().encode(sought);
+    if (!bytes || !soughtBytes) return -1;
+    return firstPlace(std::string_view(*bytes), std::string_view(*soughtBytes), limit);
+}
+
+double profileEntry(const RVExprNode& node, const RVExprEvalContext& context) {
+    TextBuffer buffers[3];
+    std::u16string_view file = rvExprEvalString(node[0], context, buffers[0]);
+    std::u16string_view section = rvExprEvalString(node[1], context, buffers[1]);
+    std::u16string_view key = rvExprEvalString(node[2], context, buffers[2]);
+    double fallback = rvExprEvalDouble(node[3], context);
+    if (isNull(file) || isNull(section) || isNull(key) || isNull(fallback)) return nullNumber;
+    return profileNumber(file, section, key, toWhole(fallback));
+}
+
+double color(const RVExprNode& node, const RVExprEvalContext& context) {
+    double value = 0;
+    for (int part = 0; part < 3; ++part) {
+        double share = rvExprEvalDouble(node[static_cast<std::size_t>(part)], context);
+        if (isNull(share)) return nullNumber;
+        value += (toWhole(share) & 255) << (8 * part);
+    }
+    return value;
+}
+
+}  // namespace
+
+double numberFunction(const RVExprNode& node, const RVExprEvalContext& context) {
+    switch (node.opcode) {
+        case Op::Pos:
+        case Op::PosBytes:
+        case Op::LastPos:
+            return place(node, context);
+        case Op::Rgb:
+            return color(node, context);
+        case Op::ProfileInt:
+            return profileEntry(node, context);
+        case Op::DaysAfter:
+        case Op::SecondsAfter: {
+            RVDateTime from = rvExprEvalDateTime(node[0], context), to = rvExprEvalDateTime(node[1], context);
+            if (node.opcode == Op::DaysAfter)
+                return from.hasDate() && to.hasDate() ? shrDateDaysAfter(to, from) : nullNumber;
+            return from.hasTime() && to.hasTime() ? shrDateSecondsAfter(to, from) : nullNumber;
+        }
+        case Op::GetRow:
+            return context.row + 1 + node.rowOffset;
+        case Op::RowCount:
+            return context.table ? context.table->rowCount() : 0;
+        default:
+            break;
+    }
+    NodeLayout layout = infoOf(node.opcode).layout;
+    if (layout == NodeLayout::Leaf) return positionFunction(node, context);
+    if (layout == NodeLayout::CrosstabValue || layout == NodeLayout::CrosstabHeader)
+        return crosstabNumber(node, context);
+    if (layout == NodeLayout::Binary) {
+        double a = rvExprEvalDouble(node[0], context), b = rvExprEvalDouble(node[1], context);
+        return isNull(a) || isNull(b) ? nullNumber : ofNumbers(node.opcode, a, b);
+    }
+    if (layout != NodeLayout::Unary) return nullNumber;
+    switch (rvExprStaticType(node[0])) {
+        case RVExprType::String: {
+            TextBuffer buffer;
+            auto text = rvExprEvalString(node[0], context, buffer);
+            return isNull(text) ? nullNumber : ofText(node.opcode, text);
+        }
+        case RVExprType::DateTime:
+        case RVExprType::Time:
+            return ofDate(node.opcode, rvExprEvalDateTime(node[0], context));
+        default: {
+            double x = rvExprEvalDouble(node[0], context);
+            return isNull(x) ? x : ofNumber(node.opcode, x);
+        }
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,290 @@
+#include <cmath>
+#include <optional>
+
+#include "core/describe.h"
+#include "core/instance.h"
+#include "expr/evaluator.h"
+#include "platform/code_page.h"
+#include "platform/profile_file.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+using Op = RVExprOpcode;
+
+namespace {
+
+constexpr std::u16string_view emptyText = u"";
+constexpr double longestFill = 32000, longestByteFill = 64000, longestSpace = 10e6;
+constexpr std::size_t longestProfileText = 255;
+
+// Cutting works alike on characters and on the bytes of the code page.
+
+template <typename View>
+View leftOf(View text, double count) {
+    return text.substr(0, wholeFrom0(count));
+}
+
+template <typename View>
+View rightOf(View text, double count) {
+    double whole = std::trunc(count);
+    return whole < 0 || whole >= static_cast<double>(text.size())
+               ? text
+               : text.substr(text.size() - wholeFrom0(whole));
+}
+
+template <typename View>
+View from(View text, double start) {
+    return text.substr(std::min(text.size(), wholeFrom0(start - 1)));
+}
+
+// The parts before and behind what REPLACE takes out.
+template <typename View>
+std::pair<View, View> around(View text, double start, double count) {
+    View head = text.substr(0, wholeFrom0(start - 1));
+    View rest = text.substr(head.size());
+    return {head, rest.substr(std::min(rest.size(), wholeFrom0(count)))};
+}
+
+class Function {
+ public:
+    Function(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer& buffer)
+        : node_(node), context_(context), buffer_(buffer) {}
+
+    std::u16string_view left() const {
+        auto text = operand(0);
+        double count = number(1);
+        return anyNull(text, count) ? std::u16string_view() : leftOf(text, count);
+    }
+    std::u16string_view right() const {
+        auto text = operand(0);
+        double count = number(1);
+        return anyNull(text, count) ? std::u16string_view() : rightOf(text, count);
+    }
+    std::u16string_view mid() const {
+        auto text = operand(0);
+        double start = number(1), count = node_.has(2) ? number(2) : HUGE_VAL;
+        return anyNull(text, start, count) ? std::u16string_view() : leftOf(from(text, start), count);
+    }
+
+    std::u16string_view fill() const {
+        TextBuffer room;
+        auto text = rvExprEvalString(node_[0], context_, room);
+        double count = number(1);
+        if (anyNull(text, count) || count < 0 || count > longestFill) return {};
+        return filled(text, wholeFrom0(count));
+    }
+
+    std::u16string_view replace() const {
+        TextBuffer room, newRoom;
+        auto text = rvExprEvalString(node_[0], context_, room);
+        double start = number(1), count = number(2);
+        auto added = rvExprEvalString(node_[3], context_, newRoom);
+        if (anyNull(text, start, count) || isNull(added)) return {};
+        auto [head, tail] = around(text, start, count);
+        return buffer_.join(buffer_.join(head, added), tail);
+    }
+
+    std::u16string_view changeCase(char16_t (*change)(char16_t)) const {
+        auto text = operand(0);
+        if (isNull(text)) return {};
+        char16_t* changed = buffer_.copy(text);
+        for (std::size_t i = 0; i < text.size(); ++i) changed[i] = change(changed[i]);
+        return {changed, text.size()};
+    }
+
+    std::u16string_view wordCap() const {
+        auto text = operand(0);
+        if (isNull(text)) return {};
+        char16_t* changed = buffer_.copy(text);
+        for (std::size_t i = 0; i < text.size(); ++i)
+            changed[i] = i == 0 || changed[i - 1] == u' ' ? toUpper(changed[i]) : toLower(changed[i]);
+        return {changed, text.size()};
+    }
+
+    std::u16string_view trim() const {
+        auto text = operand(0);
+        if (isNull(text)) return {};
+        if (node_.opcode != Op::RightTrim)
+            text.remove_prefix(std::min(text.size(), text.find_first_not_of(u' ')));
+        return node_.opcode == Op::LeftTrim ? text : shrStrTrimChar(text);
+    }
+
+    std::u16string_view character() const {
+        double code = number(0);
+        if (isNull(code)) return {};
+        auto unit = static_cast<char16_t>(toWhole(code));
+        return unit == 0 ? emptyText : filled({&unit, 1}, 1);
+    }
+
+    // A count of 0 gives one blank.
+    std::u16string_view space() const {
+        double count = number(0);
+        if (isNull(count) || count > longestSpace) return {};
+        if (count <= -1) return emptyText;
+        return filled(u" ", std::max<std::size_t>(1, wholeFrom0(count)));
+    }
+
+    // The same functions on the bytes of the code page. A text that has no such bytes, or a result that is no
+    // text, gives an empty text.
+    std::u16string_view bytes() const {
+        if (node_.opcode == Op::CharByte) {
+            double code = number(0);
+            if (isNull(code)) return {};
+            char byte = static_cast<char>(toWhole(code));
+            return byte == 0 ? emptyText : fromBytes({&byte, 1});
+        }
+        TextBuffer room, newRoom;
+        auto text = rvExprEvalString(node_[0], context_, room);
+        double first = number(1), second = node_.has(2) ? number(2) : HUGE_VAL;
+        auto added = node_.has(3) ? rvExprEvalString(node_[3], context_, newRoom) : emptyText;
+        if (anyNull(text, first, second) || isNull(added)) return {};
+        auto encoded = CodePage::current().encode(text), encodedNew = CodePage::current().encode(added);
+        std::string_view all = encoded ? *encoded : std::string_view();
+        switch (node_.opcode) {
+            case Op::FillBytes: {
+                if (first < 0 || first > longestByteFill) return {};
+                std::string filled;
+                std::size_t length = wholeFrom0(first);
+                while (!all.empty() && filled.size() < length)
+                    filled += all.substr(0, length - filled.size());
+                return fromBytes(filled);
+            }
+            case Op::LeftBytes:
+                return fromBytes(leftOf(all, first));
+            case Op::RightBytes:
+                return fromBytes(rightOf(all, first));
+            case Op::MidBytes:
+                return fromBytes(leftOf(from(all, first), second));
+            default: {
+                if (!encoded || !encodedNew) return emptyText;
+                auto [head, tail] = around(all, first, second);
+                return fromBytes(std::string(head).append(*encodedNew).append(tail));
+            }
+        }
+    }
+
+    std::u16string_view profile() const {
+        TextBuffer rooms[4];
+        std::u16string_view texts[4];
+        bool missing = false;
+        for (std::size_t i = 0; i < 4; ++i) {
+            texts[i] = rvExprEvalString(node_[i], context_, rooms[i]);
+            missing = missing || isNull(texts[i]);
+        }
+        if (missing) return {};
+        return buffer_.keep(leftOf(std::u16string_view(profileText(texts[0], texts[1], texts[2], texts[3])),
+                                   longestProfileText));
+    }
+
+    std::u16string_view describe() const {
+        auto request = operand(0);
+        // The request may evaluate expressions in turn.
+        ReferredExpression self(node_, context_, describeStackShare);
+        if (isNull(request) || !self) return {};
+        return buffer_.keep(rvDescribe(instanceOf(context_), std::u16string(request)));
+    }
+
+    std::u16string_view lookUpDisplay() const {
+        const RVExprNode& column = node_[0];
+        if (!context_.record(column.rowOffset)) return {};
+        return buffer_.keep(
+            itemDisplayText(instanceOf(context_), context_.row + column.rowOffset, column.column));
+    }
+
+    std::u16string_view typedText() const {
+        auto& instance = context_.instance;
+        std::optional<std::u16string> text = instance.validationText;
+        if (text->empty() && instance.root) text = instance.root->editValueText();
+        return text ? buffer_.keep(*text) : std::u16string_view();
+    }
+
+ private:
+    static constexpr int describeStackShare = 60;
+
+    std::u16string_view operand(std::size_t index) const {
+        return rvExprEvalString(node_[index], context_, buffer_);
+    }
+    double number(std::size_t index) const { return rvExprEvalDouble(node_[index], context_); }
+
+    template <typename... Numbers>
+    static bool anyNull(std::u16string_view text, Numbers... numbers) {
+        return isNull(text) || (isNull(numbers) || ...);
+    }
+
+    // The text over and over, to this length.
+    std::u16string_view filled(std::u16string_view text, std::size_t length) const {
+        if (text.empty()) return emptyText;
+        char16_t* all = buffer_.reserve(length);
+        for (std::size_t i = 0; i < length; ++i) all[i] = i < text.size() ? text[i] : all[i - text.size()];
+        return {all, length};
+    }
+
+    std::u16string_view fromBytes(std::string_view bytes) const {
+        auto text = CodePage::current().decode(bytes);
+        return text ? buffer_.keep(*text) : emptyText;
+    }
+
+    const RVExprNode& node_;
+    const RVExprEvalContext& context_;
+    TextBuffer& buffer_;
+};
+
+}  // namespace
+
+std::u16string_view textFunction(const RVExprNode& node, const RVExprEvalContext& context,
+                                 TextBuffer& buffer) {
+    Function function(node, context, buffer);
+    switch (node.opcode) {
+        case Op::Left:
+            return function.left();
+        case Op::Right:
+            return function.right();
+        case Op::Mid:
+            return function.mid();
+        case Op::Fill:
+            return function.fill();
+        case Op::Replace:
+            return function.replace();
+        case Op::Lower:
+            return function.changeCase(toLower);
+        case Op::Upper:
+            return function.changeCase(toUpper);
+        case Op::WordCap:
+            return function.wordCap();
+        case Op::LeftTrim:
+        case Op::RightTrim:
+        case Op::Trim:
+            return function.trim();
+        case Op::Char:
+            return function.character();
+        case Op::Space:
+            return function.space();
+        case Op::CharByte:
+        case Op::FillBytes:
+        case Op::LeftBytes:
+        case Op::RightBytes:
+        case Op::MidBytes:
+        case Op::ReplaceBytes:
+            return function.bytes();
+        case Op::ProfileString:
+            return function.profile();
+        case Op::Describe:
+            return function.describe();
+        case Op::LookupDisplay:
+            return function.lookUpDisplay();
+        case Op::GetText:
+            return function.typedText();
+        case Op::DayName:
+        case Op::NumberToText:
+        case Op::DecimalToText:
+        case Op::DateToText:
+        case Op::TimeToText:
+        case Op::TextToText:
+            return formatFunction(node, context, buffer);
+        default:
+            return {};
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "core/compare.h"
+#include "expr/evaluator.h"
+
+// The types of value behind one interface, for operations that do the same with each. Values are compared
+// exactly here: numbers without tolerance, texts by character code with their blanks, a date before its
+// midnight.
+
+namespace rowvane {
+
+struct NumberValues {
+    using Value = double;
+    static Value of(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer&) {
+        return rvExprEvalDouble(node, context);
+    }
+    static bool isNull(double value) { return rowvane::isNull(value); }
+    static int order(double a, double b) { return a < b ? -1 : a > b; }
+};
+
+struct TextValues {
+    using Value = std::u16string_view;
+    static Value of(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer& buffer) {
+        return rvExprEvalString(node, context, buffer);
+    }
+    static bool isNull(Value value) { return rowvane::isNull(value); }
+    static int order(Value a, Value b) { return rvCompareString(a, b); }
+};
+
+struct DateValues {
+    using Value = RVDateTime;
+    static Value of(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer&) {
+        return rvExprEvalDateTime(node, context);
+    }
+    static bool isNull(const Value& value) { return !value.hasDate(); }
+    static int order(const Value& a, const Value& b) { return rvCompareDateTime(a, b); }
+};
+
+struct TimeValues : DateValues {
+    static bool isNull(const Value& value) { return !value.hasTime(); }
+    static int order(const Value& a, const Value& b) { return rvCompareTime(a, b); }
+};
+
+struct DecimalValues {
+    using Value = RVDecimal;
+    static Value of(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer&) {
+        return rvExprEvalDecimal(node, context);
+    }
+    static bool isNull(const Value& value) { return value.isNull(); }
+    static int order(const Value& a, const Value& b) { return compare(a, b); }
+};
+
+// Calls work with the kind for a static type; nothing for types that aren't compared.
+template <typename Work>
+auto withValuesOf(RVExprType type, Work&& work) -> decltype(work(NumberValues())) {
+    switch (type) {
+        case RVExprType::String:
+            return work(TextValues());
+        case RVExprType::Number:
+            return work(NumberValues());
+        case RVExprType::DateTime:
+            return work(DateValues());
+        case RVExprType::Time:
+            return work(TimeValues());
+        case RVExprType::Decimal:
+            return work(DecimalValues());
+        default:
+            return {};
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <variant>
+
+#include "platform/datetime.h"
+#include "platform/decimal.h"
+
+namespace rowvane {
+
+// The script machine of the program that uses the library. Reports call the functions that its scripts
+// define. A host without scripts leaves everything as it is here.
+class HostVm {
+ public:
+    // Without a value: null.
+    using Value = std::variant<std::monostate, bool, double, RVDecimal, RVDateTime, std::u16string>;
+
+    // The types of arguments. Functions may return further ones, which the expression compiler knows.
+    enum Type : std::uint16_t { Number = 4, Decimal = 5, Text = 6, Boolean = 7, Time = 13, DateTime = 14 };
+
+    enum class Found : std::uint8_t { Yes, Unknown, OtherArguments };
+    struct Function {
+        Found found = Found::Unknown;
+        std::uint16_t returnType = 0;
+        std::uintptr_t id = 0;  // the host's own
+    };
+
+    virtual ~HostVm() = default;
+
+    // A global function that takes such arguments; the name is in lower case.
+    virtual Function vmFunctionFind(std::u16string_view /*name*/, std::span<const Type> /*arguments*/) {
+        return {};
+    }
+    // Null when the function fails.
+    virtual Value vmFunctionInvoke(const Function&, std::span<const Value> /*arguments*/) { return {}; }
+};
+
+}  // namespace rowvane

@@ -1,0 +1,182 @@
+#include "expr/evaluate.h"
+
+#include <cmath>
+#include <cstdio>
+#include <fstream>
+
+#include "core/compile.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "objects/compute_gob.h"
+#include "platform/host_vm.h"
+#include "platform/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+std::string numberText(double value) {
+    if (isNull(value)) return "null";
+    char text[40];
+    std::snprintf(text, sizeof text, "%.15g", value);
+    return text;
+}
+
+std::string momentText(const RVDateTime& value) {
+    char text[60] = "null";
+    int length = 0;
+    if (value.hasDate())
+        length =
+            std::snprintf(text, sizeof text, "%04d-%02d-%02d", value.year + 1900, value.month + 1, value.day);
+    if (value.hasTime())
+        length +=
+            std::snprintf(text + length, sizeof text - static_cast<std::size_t>(length), "%s%02d:%02d:%02d",
+                          length > 0 ? " " : "", value.hour, value.minute, value.second);
+    if (value.hasTime() && value.microsecond != 0)
+        std::snprintf(text + length, sizeof text - static_cast<std::size_t>(length), ".%06u",
+                      value.microsecond);
+    return text;
+}
+
+// The value of an expression as the case files write it, or the message.
+std::string evaluate(RVInstance& instance, std::u16string_view text, int row) {
+    std::u16string message;
+    RVAttribute root = rvExprCompile(instance, text, RootKind::Any, Split::Whole, &message);
+    if (!root) return "error: " + toUtf8(message);
+    RVExprEvalContext context(instance, row);
+    TextBuffer buffer;
+    switch (rvExprStaticType(*root->tree)) {
+        case RVExprType::String:
+        case RVExprType::Bitmap: {
+            std::u16string_view value = rvExprEvalString(*root->tree, context, buffer);
+            return isNull(value) ? "null" : "'" + toUtf8(value) + "'";
+        }
+        case RVExprType::Boolean: {
+            int value = rvExprEvalBoolean(*root->tree, context);
+            return value < 0 ? "null" : value == 0 ? "false" : "true";
+        }
+        case RVExprType::DateTime:
+        case RVExprType::Time:
+            return momentText(rvExprEvalDateTime(*root->tree, context));
+        default:
+            return numberText(rvExprEvalDouble(*root->tree, context));
+    }
+}
+
+// Runs the lines "expression -> value" of a file; "#" starts a remark. A line may name its row: "2: id -> 2".
+void runCases(const std::string& file, RVInstance& instance) {
+    std::ifstream cases(ROWVANE_SOURCE_DIR "/tests/expr/" + file);
+    ASSERT_TRUE(cases) << file;
+    std::string line;
+    for (int number = 1; std::getline(cases, line); ++number) {
+        std::size_t arrow = line.rfind(" -> ");
+        if (line.empty() || line[0] == '#' || arrow == line.npos) continue;
+        std::string expression = line.substr(0, arrow);
+        int row = 0;
+        if (std::size_t colon = expression.find(": "); colon == 1) {
+            row = expression[0] - '1';
+            expression.erase(0, colon + 2);
+        }
+        EXPECT_EQ(evaluate(instance, fromUtf8(expression), row), line.substr(arrow + 4))
+            << file << ":" << number << ": " << line;
+    }
+}
+
+void addColumn(RVTableBlock& table, const char16_t* name, RVColumnType type, int length = 0) {
+    RVColumnDef column;
+    column.name = name;
+    column.type = type;
+    column.length = length;
+    table.addColumn(std::move(column));
+}
+
+// Four orders. The second was changed, the last is new and has nothing but its number.
+void fillTable(RVInstance& instance) {
+    instance.table = makeOwned<RVTableBlock>();
+    RVTableBlock& table = *instance.table;
+    addColumn(table, u"id", RVColumnType::Long);
+    addColumn(table, u"region", RVColumnType::Char, 10);
+    addColumn(table, u"price", RVColumnType::Number);
+    addColumn(table, u"ordered", RVColumnType::Date);
+    RowSet& rows = table.rows();
+    for (int id = 1; id <= 4; ++id) {
+        RVRowRecord* row = rows.newRow();
+        rows.primary.push_back(row);
+        rows.storeValue(*row, 1, id);
+        if (id == 4) continue;
+        rows.storeValue(*row, 2, std::u16string_view(id == 2 ? u"South " : u"North"));
+        rows.storeValue(*row, 3, 10.5 * id);
+        RVDateTime day;
+        day.year = 104;
+        day.month = 1;
+        day.day = static_cast<std::uint8_t>(27 + id);
+        rows.storeValue(*row, 4, day);
+    }
+    rows.changeItem(*rows.primary[1], 3, 7.0);
+    rows.primary[3]->isNew = true;
+    instance.selectedRows = {rows.primary[0]->id};
+}
+
+}  // namespace
+
+TEST(ExprEvaluate, GivesTheValuesOfTheCaseFiles) {
+    RVInstance instance;
+    fillTable(instance);
+    for (const char* file : {"numbers.txt", "texts.txt", "conditions.txt", "rows.txt"})
+        runCases(file, instance);
+}
+
+namespace {
+
+// Functions of the host's scripts: double(number), and shout(text) that answers null for an empty text.
+struct Host : HostVm {
+    Function vmFunctionFind(std::u16string_view name, std::span<const Type> arguments) override {
+        if (name == u"double")
+            return {arguments.size() == 1 && arguments[0] == Number ? Found::Yes : Found::OtherArguments,
+                    Number, 1};
+        if (name == u"shout") return {Found::Yes, Text, 2};
+        return {};
+    }
+    Value vmFunctionInvoke(const Function& function, std::span<const Value> arguments) override {
+        if (function.id == 1) return 2 * std::get<double>(arguments[0]);
+        auto& text = std::get<std::u16string>(arguments[0]);
+        return text.empty() ? Value() : text + u"!";
+    }
+};
+
+std::string evaluate(RVInstance& instance, std::u16string_view text) {
+    return evaluate(instance, text, 0);
+}
+
+}  // namespace
+
+TEST(ExprEvaluate, CallsFunctionsOfTheHost) {
+    RVInstance instance;
+    EXPECT_EQ(evaluate(instance, u"double(1)"), "error: Expression is not valid.");
+    Host host;
+    instance.host = &host;
+    EXPECT_EQ(evaluate(instance, u"Double(1 + 2) + 1"), "7");
+    EXPECT_EQ(evaluate(instance, u"shout('hey') + '?'"), "'hey!?'");
+    EXPECT_EQ(evaluate(instance, u"shout('') + '?'"), "null");
+    EXPECT_EQ(evaluate(instance, u"double('x')"), "error: Invalid argument to function.");
+    EXPECT_EQ(evaluate(instance, u"treble(1)"), "error: User function was not found.");
+}
+
+TEST(ExprEvaluate, GivesNullForAFieldThatNeedsItself) {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane() table(column=(type=long name=id dbname=\"id\"))"
+        u"compute(name=a band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"1\")"
+        u"compute(name=b band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"a + 1\")");
+    ASSERT_TRUE(instance);
+    EXPECT_EQ(evaluate(*instance, u"a + b"), "3");
+    auto& field = static_cast<RVComputeGob&>(*instance->findObject(u"a"));
+    field.expression = rvExprCompile(*instance, u"b + b", RootKind::Any, Split::Whole);
+    EXPECT_EQ(evaluate(*instance, u"a"), "null");
+    field.expression = rvExprCompile(*instance, u"2", RootKind::Any, Split::Whole);
+    EXPECT_EQ(evaluate(*instance, u"a + b"), "5");
+    auto sum = rvExprCompile(*instance, u"a + 1", RootKind::Number, Split::Whole);
+    EXPECT_EQ(rvExprEvalDoubleAttr(*instance, sum), 3);
+    instance->forgetName(field);
+    EXPECT_EQ(rvExprEvalDoubleAttr(*instance, sum), 0);
+}
