@@ -1,6 +1,7 @@
 #include "core/row_set.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cassert>
 #include <cmath>
 #include <type_traits>
@@ -51,6 +52,11 @@ std::size_t cellSize(RVColumnType type) {
 }
 
 }  // namespace
+
+std::uint64_t RowSet::nextGeneration() {
+    static std::atomic<std::uint64_t> last = 0;
+    return ++last;
+}
 
 void RowSet::addColumn(RVColumnType type, int decimals) {
     constexpr std::uint32_t bitsInHead = 8 * sizeof(RVRowRecord::hasValue);
@@ -159,6 +165,7 @@ void RowSet::clear() {
     }
     memory_.releaseAll();
     lastId_ = 0;
+    generation_ = nextGeneration();
 }
 
 // --- Reading

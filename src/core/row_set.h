@@ -54,6 +54,8 @@ class RowSet {
     void destroyRow(RVRowRecord*);
     // Destroys the rows of all buffers; ids start again.
     void clear();
+    // Changes whenever ids start again, and differs between sets: who keeps something by row id compares it.
+    std::uint64_t generation() const { return generation_; }
 
     bool isNull(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
         return !find(row, column, version);
@@ -134,6 +136,7 @@ class RowSet {
         return text ? std::u16string_view(text->units(), text->length) : std::u16string_view(u"", 0);
     }
 
+    static std::uint64_t nextGeneration();
     const RowChanges::Original* findOriginal(const RVRowRecord&, int column) const;
     double convertedNumber(const Cell&, const std::byte* value) const;
     bool encode(std::byte* to, const Cell&, const CellValue&, bool& isNull);
@@ -146,6 +149,7 @@ class RowSet {
     std::size_t rowSize_ = sizeof(RVRowRecord);
     RowMemory memory_;
     std::uint32_t lastId_ = 0;
+    std::uint64_t generation_ = nextGeneration();
     int blobColumns_ = 0;
     std::size_t changedRows_ = 0;  // rows with changes_
 };

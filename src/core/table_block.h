@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "core/expr_root.h"
@@ -48,12 +49,17 @@ class RVTableBlock {
 
     RVTableSource source;
 
-    // The rows that are shown: its own, or others with the same columns, which have to outlive it or be taken
-    // away again (those of another control, of a parent's row, of query mode). Null means its own.
+    // The rows that are shown: the data, or in query mode what the user looks for.
     RowSet& rows() { return *rows_; }
     const RowSet& rows() const { return *rows_; }
+    // The data: its own, or others with the same columns (those of another control, of a parent's row), which
+    // have to outlive it or be taken away again. Null means its own.
+    RowSet& data() { return *data_; }
+    const RowSet& data() const { return *data_; }
+    void showData(RowSet* rows) { data_ = rows_ = rows ? rows : &ownRows_; }
+    // Shown in place of the data until it is null again.
+    void showCriteria(RowSet* criteria) { rows_ = criteria ? criteria : data_; }
     RowSet& ownRows() { return ownRows_; }
-    void showRows(RowSet* rows) { rows_ = rows ? rows : &ownRows_; }
 
     // Rows of the primary buffer, from 0. Null outside.
     int rowCount() const { return static_cast<int>(rows_->primary.size()); }
@@ -82,12 +88,26 @@ class RVTableBlock {
         return rows_->decimal(row, column, version);
     }
 
+    // --- What the control shows
     std::int32_t currentRow = -1;
+    std::int32_t currentColumn = 0;  // of the cell in which the user types; 0: none
+    std::int32_t currentRowInDetail =
+        0;  // that cell's row lies so much further, where a detail band shows several
     std::int32_t firstVisibleRow = 0, lastVisibleRow = 0;
+    // Raised when rows come or go. Whoever calls to the outside compares it before going on with row numbers.
+    std::uint32_t rowMoves = 0;
+
+    // Set for one row alone, in report units, by row id.
+    std::unordered_map<std::uint32_t, std::int32_t> rowHeights;
+
+    // --- Sharing: see data/sharing.h
+    RVInstance* sharePrimary = nullptr;  // whose rows are shown
+    std::vector<RVInstance*> sharers;    // who shows these rows, in the order in which they joined
 
  private:
     std::vector<RVColumnDef> columns_;
     RowSet ownRows_;
+    RowSet* data_ = &ownRows_;
     RowSet* rows_ = &ownRows_;
 };
 

@@ -142,6 +142,35 @@ int compareByWeights(std::u16string_view a, std::u16string_view b) {
     return sign(a.compare(b));
 }
 
+// The place of a letter in the user's order as one byte, from 1. Those outside ASCII share one place behind
+// all signs and one behind all letters.
+struct LetterPlaces {
+    std::array<std::uint8_t, asciiSize> ascii;
+    std::uint8_t otherSign, otherLetter;
+};
+const LetterPlaces& letterPlaces() {
+    static const LetterPlaces places = [] {
+        std::array<std::uint32_t, asciiSize> order;
+        for (std::size_t c = 0; c < asciiSize; ++c) order[c] = asciiWeights()[c].letter;
+        std::sort(order.begin(), order.end());
+        auto end = std::unique(order.begin(), order.end());
+        auto place = [&](std::uint32_t weight, int shift) {
+            return static_cast<std::uint8_t>(std::lower_bound(order.begin(), end, weight) - order.begin() +
+                                             shift);
+        };
+        LetterPlaces table;
+        std::uint32_t firstDigit = letterWeight(U'0');
+        for (std::size_t c = 0; c < asciiSize; ++c) {
+            std::uint32_t weight = asciiWeights()[c].letter;
+            table.ascii[c] = place(weight, weight < firstDigit ? 1 : 2);
+        }
+        table.otherSign = place(firstDigit, 1);
+        table.otherLetter = static_cast<std::uint8_t>(end - order.begin() + 2);
+        return table;
+    }();
+    return places;
+}
+
 std::size_t skipSpace(std::u16string_view text) {
     std::size_t at = 0;
     while (at < text.size() && isSpace(text[at])) ++at;
@@ -257,6 +286,42 @@ int compareUserOrder(std::u16string_view a, std::u16string_view b) {
         return compareByWeights(a, b);
     }
     return a.size() < b.size() ? -1 : 1;
+}
+
+std::uint64_t userOrderLetters(std::u16string_view text, std::size_t skip) {
+    constexpr std::size_t count = 7;
+    const LetterPlaces& places = letterPlaces();
+    std::uint64_t letters = 0;
+    std::size_t read = 0;
+    std::size_t at = skip;
+    for (; at < text.size() && text[at] < asciiSize && read < count; ++at, ++read)
+        letters = letters << 8 | places.ascii[text[at]];
+    if (read == count || at >= text.size()) return letters << 8 * (count - read);
+
+    OrderReader reader(text);
+    OrderWeight weight;
+    for (std::size_t i = 0; i < skip && reader.next(weight); ++i) {
+    }
+    letters = read = 0;
+    while (read < count && reader.next(weight)) {
+        char32_t letter = weight.letter & 0xFFFFFF;
+        bool plain = letter < asciiSize;
+        std::uint8_t place = plain                      ? places.ascii[letter]
+                             : weight.letter >> 24 == 0 ? places.otherSign
+                                                        : places.otherLetter;
+        letters = letters << 8 | place;
+        ++read;
+        if (!plain) break;  // what follows doesn't matter before this is settled
+    }
+    return letters << 8 * (count - read);
+}
+
+std::size_t commonLetters(std::u16string_view a, std::u16string_view b) {
+    const auto& places = letterPlaces().ascii;
+    std::size_t most = std::min(a.size(), b.size());
+    std::size_t at = 0;
+    while (at < most && a[at] < asciiSize && b[at] < asciiSize && places[a[at]] == places[b[at]]) ++at;
+    return at;
 }
 
 std::u16string_view shrStrTrimChar(std::u16string_view text, char16_t blank) {

@@ -48,6 +48,11 @@ bool startsWithCaseBlind(std::u16string_view text, std::u16string_view start);
 // The order that people expect of sorted names: signs, digits, letters; letters first without case and
 // accents, then accents decide, then lower case before upper case. 0 only for identical texts.
 int compareUserOrder(std::u16string_view a, std::u16string_view b);
+// The same order as numbers, to sort many texts without comparing them: the next seven letters behind the
+// first `skip`. Where these are equal, the texts may still differ.
+std::uint64_t userOrderLetters(std::u16string_view text, std::size_t skip);
+// How many of the first units are plain letters or signs that both texts have in common, in any case.
+std::size_t commonLetters(std::u16string_view a, std::u16string_view b);
 
 // Without the given characters at the end; those at the start count.
 std::u16string_view shrStrTrimChar(std::u16string_view text, char16_t blank = u' ');

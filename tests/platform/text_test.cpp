@@ -31,6 +31,17 @@ TEST(Text, SortsAsPeopleExpect) {
             EXPECT_EQ(compareUserOrder(order[i], order[j]), i < j ? -1 : i > j) << i << " " << j;
         }
     }
+    // The letters as numbers never contradict the order.
+    for (std::u16string_view a : order) {
+        for (std::u16string_view b : order) {
+            for (std::size_t known = 0; known <= commonLetters(a, b); ++known) {
+                if (userOrderLetters(a, known) >= userOrderLetters(b, known)) continue;
+                EXPECT_LT(compareUserOrder(a, b), 0) << toUtf8(a) << " " << toUtf8(b) << " " << known;
+            }
+        }
+    }
+    EXPECT_LT(userOrderLetters(u"Customer Ab", 9), userOrderLetters(u"CUSTOMER ac", 9));
+    EXPECT_EQ(userOrderLetters(u"x e\u0301a", 2), userOrderLetters(u"x EA", 2));
     // Written differently, but the same letters: still not identical.
     EXPECT_NE(compareUserOrder(u"\u00E9", u"e\u0301"), 0);
     EXPECT_LT(compareUserOrder(u"e\u0301", u"f"), 0);

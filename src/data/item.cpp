@@ -1,0 +1,157 @@
+#include "data/item.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/row_events.h"
+
+namespace rowvane {
+
+namespace {
+
+CellVersion versionOf(const ItemPlace& place) {
+    return place.original ? CellVersion::Original : CellVersion::Current;
+}
+
+bool isOneOf(RVColumnType type, std::initializer_list<RVColumnType> types) {
+    return std::find(types.begin(), types.end(), type) != types.end();
+}
+using Type = RVColumnType;
+constexpr std::initializer_list<Type> numbers = {Type::Number, Type::Decimal, Type::Real, Type::Long,
+                                                 Type::ULong};
+constexpr std::initializer_list<Type> dates = {Type::DateTime, Type::Date, Type::Time};
+
+// Reads a value that only columns of some types have.
+template <typename Value>
+int read(RVInstance& instance, const ItemPlace& place, std::initializer_list<Type> types, Value& value,
+         Value (RowSet::*get)(const RVRowRecord&, int, CellVersion) const) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, place, row)) return fault;
+    const RowSet& rows = instance.table->data();
+    if (!isOneOf(rows.columnType(place.column), types)) return wrongItemType;
+    if (rows.isNull(*row, place.column, versionOf(place))) return noItemValue;
+    value = (rows.*get)(*row, place.column, versionOf(place));
+    return 0;
+}
+
+}  // namespace
+
+int findItem(RVInstance& instance, const ItemPlace& place, RVRowRecord*& row) {
+    RVTableBlock& table = *instance.table;
+    if (place.column < 1 || place.column > table.columnCount()) return RV_ERR_COLUMN;
+    if (place.buffer < 0 || place.buffer > 2) return RV_ERR_HANDLE;
+    RVDataBuffer& rows = table.data().buffer(static_cast<RVBuffer>(place.buffer));
+    if (place.row < 1 || static_cast<std::size_t>(place.row) > rows.size()) return RV_ERR_ROW;
+    row = rows[static_cast<std::size_t>(place.row) - 1];
+    return 0;
+}
+
+int rvItemGet(RVInstance& instance, const ItemPlace& place, CellValue& value) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, place, row)) return fault;
+    value = instance.table->data().value(*row, place.column, versionOf(place));
+    return isNull(value) ? noItemValue : 0;
+}
+
+int rvItemGetDouble(RVInstance& instance, const ItemPlace& place, double& value) {
+    return read(instance, place, numbers, value, &RowSet::number);
+}
+int rvItemGetDecimal(RVInstance& instance, const ItemPlace& place, RVDecimal& value) {
+    return read(instance, place, numbers, value, &RowSet::decimal);
+}
+int rvItemGetDateTime(RVInstance& instance, const ItemPlace& place, RVDateTime& value) {
+    return read(instance, place, dates, value, &RowSet::dateTime);
+}
+
+int rvItemIsNull(RVInstance& instance, const ItemPlace& place, bool& isNull) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, place, row)) return fault;
+    isNull = instance.table->data().isNull(*row, place.column, versionOf(place));
+    return 0;
+}
+
+int rvItemGetLength(RVInstance& instance, const ItemPlace& place) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, place, row)) return fault;
+    const RowSet& rows = instance.table->data();
+    switch (rows.columnType(place.column)) {
+        case Type::Char:
+        case Type::Timestamp:
+            return static_cast<int>(rows.text(*row, place.column, versionOf(place)).size());
+        case Type::Number:
+            return sizeof(double);
+        case Type::DateTime:
+        case Type::Date:
+        case Type::Time:
+            return sizeof(RVDateTime);
+        case Type::Decimal:
+            return sizeof(RVDecimal);
+        case Type::Real:
+        case Type::Long:
+        case Type::ULong:
+            return 4;
+        default:
+            return RV_ERR_COLUMN;
+    }
+}
+
+int rvItemSetTyped(RVInstance& instance, const ItemPlace& place, const CellValue& value) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, place, row)) return fault;
+    RVTableBlock& table = *instance.table;
+    if (!table.data().changeItem(*row, place.column, value, table.column(place.column).key))
+        return wrongItemType;
+    if (place.buffer == 0) itemChanged(instance, place.row - 1, place.column);
+    return 0;
+}
+
+// --- Status
+// ------------------------------------------------------------------------------------------------------
+
+int rvItemGetStatus(RVInstance& instance, const ItemPlace& place) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, place, row)) return fault;
+    const RowSet& rows = instance.table->data();
+    if (!row->isNew) return rows.hasOriginal(*row, place.column);
+    return row->isModified && !rows.isNull(*row, place.column);
+}
+
+int rvItemSetStatus(RVInstance& instance, const ItemPlace& place, int status) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, place, row)) return fault;
+    if (status != 0 && status != 1) return RV_ERR_HANDLE;
+    RowSet& rows = instance.table->data();
+    if (rows.hasOriginal(*row, place.column) == (status == 1)) return 0;
+    if (status == 1) {
+        rows.setOriginal(*row, place.column, rows.value(*row, place.column));
+        row->isModified = true;
+        return 0;
+    }
+    rows.freeOriginal(*row, place.column);
+    if (instance.table->column(place.column).key) row->keyChanged = false;
+    if (!row->hasOriginals()) row->isModified = false;
+    return 0;
+}
+
+int rvRowGetStatus(RVInstance& instance, int number, int buffer) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, {number, 1, buffer}, row)) return fault;
+    return row->isNew * 2 + row->isModified;
+}
+
+int rvRowSetStatus(RVInstance& instance, int number, int buffer, int status) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, {number, 1, buffer}, row)) return fault;
+    if (status < 0 || status > 3) return RV_ERR_HANDLE;
+    bool isNew = status >= 2;
+    // A row that becomes new keeps what it knows of its changes.
+    if (status != 2) row->isModified = status != 0;
+    if (status == 0) instance.table->data().freeOriginals(*row);
+    if (status != 0) row->isNew = isNew;
+    if (status != 1) row->keyChanged = false;
+    return 0;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <string>
+
+#include "core/types.h"
+#include "platform/cell_value.h"
+
+namespace rowvane {
+
+class RVInstance;
+class RVRowRecord;
+
+// The items of a control as hosts name them: rows and columns from 1, buffers by their code. The results are
+// those of the interface for hosts: 0 done, -1 no such row, -2 no such column, -4 the column can't give or
+// take such a value, -5 no such buffer, -6 there is no value. While the control looks for something, these
+// are still items of the data.
+
+struct ItemPlace {
+    int row;
+    int column;
+    int buffer = 0;         // an RVBuffer
+    bool original = false;  // the value as it was retrieved
+};
+inline constexpr int wrongItemType = -4, noItemValue = -6;
+
+// The record of the item's row. The result tells whether column, buffer and row exist, in this order.
+int findItem(RVInstance&, const ItemPlace&, RVRowRecord*&);
+
+// The value in the form of its column.
+int rvItemGet(RVInstance&, const ItemPlace&, CellValue&);
+int rvItemGetDouble(RVInstance&, const ItemPlace&, double&);
+int rvItemGetDecimal(RVInstance&, const ItemPlace&, RVDecimal&);
+int rvItemGetDateTime(RVInstance&, const ItemPlace&, RVDateTime&);
+int rvItemIsNull(RVInstance&, const ItemPlace&, bool&);
+// Characters of a text, bytes of any other value.
+int rvItemGetLength(RVInstance&, const ItemPlace&);
+
+// Changes an item, and all that depends on it.
+int rvItemSetTyped(RVInstance&, const ItemPlace&, const CellValue&);
+
+// Whether an item was changed (0, 1), or a row (0 no, 1 yes, 2 new, 3 new and changed): what the next update
+// writes.
+int rvItemGetStatus(RVInstance&, const ItemPlace&);
+int rvItemSetStatus(RVInstance&, const ItemPlace&, int status);
+int rvRowGetStatus(RVInstance&, int row, int buffer);
+int rvRowSetStatus(RVInstance&, int row, int buffer, int status);
+
+}  // namespace rowvane

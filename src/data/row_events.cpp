@@ -1,0 +1,85 @@
+#include "data/row_events.h"
+
+#include <algorithm>
+
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+
+namespace rowvane {
+
+namespace {
+
+// Calls work(member) for every control that shows the same rows. Its view may let the owner end any of them.
+template <typename Work>
+void forAllMembers(RVInstance& instance, Work work) {
+    if (!instance.table->sharePrimary && instance.table->sharers.empty()) {
+        instance.aggregatesStale = true;
+        return work(instance);
+    }
+    RVInstance& primary = instance.table->sharePrimary ? *instance.table->sharePrimary : instance;
+    std::vector<std::uint32_t> members{primary.id};
+    for (const RVInstance* sharer : primary.table->sharers) members.push_back(sharer->id);
+    std::uint32_t caller = instance.id;
+    for (std::uint32_t id : members) {
+        RVInstance* member = findInstance(id);
+        if (!member || !member->table) continue;
+        member->aggregatesStale = true;
+        // Criteria are no data: only the control that looks for something shows them.
+        if (member->queryMode && id != caller) continue;
+        work(*member);
+    }
+    if (!findInstance(caller)) throw InstanceGone{caller};
+}
+
+}  // namespace
+
+void itemChanged(RVInstance& instance, int row, int column) {
+    forAllMembers(instance, [&](RVInstance& member) {
+        if (member.view) member.view->itemChanged(row, column);
+    });
+}
+
+void rowsInserted(RVInstance& instance, int row, int count) {
+    forAllMembers(instance, [&](RVInstance& member) {
+        RVTableBlock& table = *member.table;
+        ++table.rowMoves;
+        if (table.currentRow >= row) table.currentRow += count;
+        std::uint32_t id = member.id;
+        if (member.view) member.view->rowsInserted(row, count);
+        if (findInstance(id) && table.currentRow < 0) rvChangeCurrentRow(member, 0);
+    });
+}
+
+void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
+    forAllMembers(instance, [&](RVInstance& member) {
+        RVTableBlock& table = *member.table;
+        ++table.rowMoves;
+        if (table.currentRow >= row + count)
+            table.currentRow -= count;
+        else if (table.currentRow >= row)
+            table.currentRow = std::min(successor, table.rowCount() - 1);
+        if (table.currentRow < 0) table.currentColumn = 0;
+        if (member.view) member.view->rowsRemoved(row, count);
+    });
+}
+
+void rowsReplaced(RVInstance& instance) {
+    forAllMembers(instance, [&](RVInstance& member) {
+        RVTableBlock& table = *member.table;
+        ++table.rowMoves;
+        table.currentRow = std::min(table.currentRow, table.rowCount() - 1);
+        if (table.currentRow < 0) table.currentColumn = 0;
+        if (member.view) member.view->rowsReplaced();
+    });
+}
+
+void rvChangeCurrentRow(RVInstance& instance, int row) {
+    instance.table->currentRow = row;
+    instance.notify.words[0] = instance.table->rowCount() > 0 ? row + 1 : 0;
+    notifyOwner(instance, RVNotifyCode::RowFocusChanged);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,74 @@
+#include "data/item.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/data/data_fixture.h"
+
+using namespace rowvane;
+
+namespace {
+
+using Type = RVColumnType;
+
+struct Items : testing::Test {
+    DataFixture control{{.name = u"id", .type = Type::Long, .key = true},
+                        {.name = u"name"},
+                        {.name = u"day", .type = Type::Date},
+                        {.name = u"photo", .type = Type::Blob}};
+    void SetUp() override { control.addRow({7, u"old", RVDateTime()}); }
+};
+
+}  // namespace
+
+TEST_F(Items, TellWhatIsWrongInFixedOrder) {
+    double number;
+    struct Case {
+        ItemPlace place;
+        int result;
+    };
+    for (auto [place, result] : {Case{{1, 1}, 0}, Case{{0, 1}, -1}, Case{{2, 1}, -1}, Case{{0, 99}, -2},
+                                 Case{{0, 1, 7}, -5}, Case{{1, 2}, -4}, Case{{1, 1, 1}, -1}}) {
+        EXPECT_EQ(rvItemGetDouble(control, place, number), result) << place.row << " " << place.column;
+    }
+    RVDateTime date;
+    EXPECT_EQ(rvItemGetDateTime(control, {1, 3}, date), -6);
+    EXPECT_EQ(rvItemGetLength(control, {1, 4}), -2);
+    EXPECT_EQ(rvItemSetTyped(control, {1, 1}, u"seven"), -4);
+    EXPECT_EQ(rvItemGetStatus(control, {1, 1}), 0) << "a refused value leaves no trace";
+}
+
+TEST_F(Items, KeepOnlyTheHalfOfADateThatTheColumnHas) {
+    RVDateTime moment{.year = 103, .month = 6, .day = 4, .hour = 12, .minute = 30};
+    EXPECT_EQ(rvItemSetTyped(control, {1, 3}, moment), 0);
+    RVDateTime kept;
+    EXPECT_EQ(rvItemGetDateTime(control, {1, 3}, kept), 0);
+    EXPECT_TRUE(kept.hasDate());
+    EXPECT_FALSE(kept.hasTime());
+}
+
+TEST_F(Items, StatusTellsWhatTheNextUpdateWrites) {
+    EXPECT_EQ(rvRowGetStatus(control, 1, 0), 0);
+    rvItemSetTyped(control, {1, 1}, 8);
+    EXPECT_EQ(rvItemGetStatus(control, {1, 1}), 1);
+    EXPECT_EQ(rvRowGetStatus(control, 1, 0), 1);
+    EXPECT_TRUE(control.table->row(0)->keyChanged);
+
+    // Without the last changed item the row isn't changed either.
+    EXPECT_EQ(rvItemSetStatus(control, {1, 1}, 0), 0);
+    EXPECT_EQ(rvRowGetStatus(control, 1, 0), 0);
+    EXPECT_FALSE(control.table->row(0)->keyChanged);
+
+    EXPECT_EQ(rvItemSetStatus(control, {1, 2}, 1), 0);
+    EXPECT_EQ(rvRowSetStatus(control, 1, 0, 2), 0);
+    EXPECT_EQ(rvRowGetStatus(control, 1, 0), 3);
+    EXPECT_EQ(rvRowSetStatus(control, 1, 0, 9), -5);
+}
+
+TEST_F(Items, OfNewRowsAreChangedWhenTheyHoldAValue) {
+    rvRowSetStatus(control, 1, 0, 2);
+    EXPECT_EQ(rvItemGetStatus(control, {1, 2}), 0);
+    rvItemSetTyped(control, {1, 1}, {});
+    EXPECT_EQ(rvRowGetStatus(control, 1, 0), 3);
+    EXPECT_EQ(rvItemGetStatus(control, {1, 1}), 0);
+    EXPECT_EQ(rvItemGetStatus(control, {1, 2}), 1);
+}
