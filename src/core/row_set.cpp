@@ -16,6 +16,16 @@ std::uint32_t wordOf(double number) {
     return static_cast<std::uint32_t>(static_cast<std::int64_t>(number));
 }
 
+template <typename Number>
+RVDecimal toDecimal(Number number) {
+    if constexpr (std::is_same_v<Number, double>)
+        return shrDecimalFromDouble(number);
+    else if constexpr (std::is_same_v<Number, float>)
+        return shrDecimalFromReal(number);
+    else
+        return shrDecimalFromLong(number);
+}
+
 // A column of dates and times keeps only the half that its type has.
 RVDateTime normalized(RVDateTime value, RVColumnType type) {
     if (type == RVColumnType::Time) {
@@ -195,7 +205,21 @@ RVDateTime RowSet::dateTime(const RVRowRecord& row, int column, CellVersion vers
 
 RVDecimal RowSet::decimal(const RVRowRecord& row, int column, CellVersion version) const {
     const std::byte* value = find(row, column, version);
-    return value && cell(column).type == RVColumnType::Decimal ? load<RVDecimal>(value) : RVDecimal();
+    if (!value) return {};
+    switch (cell(column).type) {
+        case RVColumnType::Decimal:
+            return load<RVDecimal>(value);
+        case RVColumnType::Number:
+            return toDecimal(load<double>(value));
+        case RVColumnType::Real:
+            return toDecimal(load<float>(value));
+        case RVColumnType::Long:
+            return toDecimal(load<std::int32_t>(value));
+        case RVColumnType::ULong:
+            return toDecimal(load<std::uint32_t>(value));
+        default:
+            return {};
+    }
 }
 
 CellValue RowSet::value(const RVRowRecord& row, int column, CellVersion version) const {
@@ -281,9 +305,16 @@ bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bo
                         else
                             put(to, wordOf(asDouble()));
                         return true;
-                    case RVColumnType::Decimal:
-                        if constexpr (fromDecimal) put(to, given);
-                        return fromDecimal;
+                    case RVColumnType::Decimal: {
+                        RVDecimal kept;
+                        if constexpr (fromDecimal)
+                            kept = shrDecimalSetScale(given, place.decimals);
+                        else
+                            kept = toDecimal(given);
+                        isNull = kept.isNull();
+                        put(to, kept);
+                        return true;
+                    }
                     default:
                         return false;
                 }

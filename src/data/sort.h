@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "core/expr_root.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// Puts row numbers (from 0, of the primary buffer) into the order of the keys. Each key is evaluated once for
+// a row. Rows without a value for a key come first, whatever its direction; equal rows stay as they are.
+void sortRowNumbers(const RVInstance&, const std::vector<SortKey>&, std::vector<std::int32_t>& rows);
+
+}  // namespace rowvane
