@@ -10,6 +10,7 @@
 
 #include "platform/settings.h"
 #include "platform/text.h"
+#include "tests/support/fake_database.h"
 
 namespace rowvane {
 
@@ -252,6 +253,21 @@ TEST_F(SqliteTest, WritesLiteralsThatReadBackTheSame) {
     EXPECT_FALSE(database_->literal(std::numeric_limits<double>::infinity()));
     EXPECT_EQ(u"X'1A2b'", database_->binaryLiteral(u"0x1A2b"));
     EXPECT_FALSE(database_->binaryLiteral(u"0x1'"));
+}
+
+TEST(FakeDatabase, AnswersAndFailsAsTold) {
+    FakeDatabase database;
+    database.answer(u"select", {.columns = {{.name = u"id", .type = DbType::Long}}, .rows = {{1}, {2}}});
+    database.failAt(FakeDatabase::Moment::Fetch, {-7, u"connection lost"}, 1);
+    std::unique_ptr<DbCursor> cursor = database.openCursor();
+    const DbParameter parameters[] = {{u":1", 5}};
+    EXPECT_TRUE(cursor->prepare(u"SELECT id FROM item") && cursor->bind(parameters) && cursor->execute());
+    EXPECT_EQ(DbCursor::Fetched::Row, *cursor->fetch());
+    EXPECT_EQ(-7, cursor->fetch().error().code);
+    ASSERT_TRUE(cursor->fetch());
+    EXPECT_EQ(2, std::get<std::int32_t>(cursor->row().front()));
+    EXPECT_EQ((std::vector<std::string>{"prepare SELECT id FROM item", "bind :1=5", "execute"}),
+              database.log);
 }
 
 }  // namespace rowvane
