@@ -76,8 +76,7 @@ std::optional<std::u16string> Database::literal(const CellValue& value) const {
             } else if constexpr (std::is_same_v<Content, RVDateTime>) {
                 return content.isNull() ? u"NULL" : dateTimeLiteral(content);
             } else {
-                if (content.isNull()) return u"NULL";
-                return std::nullopt;
+                return content.isNull() ? u"NULL" : shrDecimalToText(content);
             }
         },
         value);

@@ -323,6 +323,11 @@ Status SqliteCursor::bindValue(int number, const DbParameter& parameter) {
         code = sqlite3_bind_int64(statement, number, *natural);
     } else if (auto* moment = std::get_if<RVDateTime>(&value); moment && !moment->isNull()) {
         code = bindText(sqlDateTimeText(*moment));
+    } else if (auto* decimal = std::get_if<RVDecimal>(&value); decimal && !decimal->isNull()) {
+        // A text compares with columns only; a number with everything.
+        bool isExact = shrDecimalFromDouble(toDouble(*decimal)) == *decimal;
+        code = isExact ? bindNumber(statement, number, toDouble(*decimal))
+                       : bindText(toUtf8(shrDecimalToText(*decimal)));
     } else {
         code = sqlite3_bind_null(statement, number);
     }
@@ -455,6 +460,9 @@ bool storeInteger(CellValue& cell, DbType type, std::int64_t value) {
         case DbType::Real:
             cell = static_cast<float>(value);
             return true;
+        case DbType::Decimal:
+            cell = shrDecimalFromLong(value);
+            return true;
         default:
             return false;
     }
@@ -469,6 +477,11 @@ bool storeReal(CellValue& cell, DbType type, double value) {
         case DbType::Real:
             cell = static_cast<float>(value);
             return std::abs(value) <= std::numeric_limits<float>::max();
+        case DbType::Decimal: {
+            RVDecimal decimal = shrDecimalFromDouble(value);
+            cell = decimal;
+            return !decimal.isNull();
+        }
         default:
             return value == std::trunc(value) && std::abs(value) < tooLarge &&
                    storeInteger(cell, type, static_cast<std::int64_t>(value));
@@ -497,6 +510,12 @@ bool storeText(CellValue& cell, DbType type, std::string_view text, std::u16stri
         }
         cell = *moment;
         return true;
+    }
+    if (type == DbType::Decimal) {
+        assignUtf8(buffer, text);
+        RVDecimal decimal = shrDecimalFromText(buffer);
+        cell = decimal;
+        return !decimal.isNull();
     }
     const char* end = text.data() + text.size();
     std::int64_t integer = 0;

@@ -3,12 +3,12 @@
 #include <zlib.h>
 
 #include <cstdint>
-#include <cstdio>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "platform/files.h"
 #include "platform/result.h"
 
 namespace rowvane {
@@ -34,19 +34,14 @@ class PdfFile {
     Status finish(int catalog, int information);
 
     // How writing went so far.
-    Status status() const;
+    Status status() const { return file_.status(); }
 
  private:
-    PdfFile(std::FILE* file, std::string path, std::string temporaryPath);
-    void write(std::string_view text);
+    explicit PdfFile(OutputFile file);
     void beginObject(int number);
 
-    std::FILE* file_;
-    std::string path_;
-    std::string temporaryPath_;  // empty: written in place, since the target is a device or pipe
-    std::uint64_t position_ = 0;
+    OutputFile file_;
     std::vector<std::uint64_t> offsets_{0};
-    int errorNumber_ = 0;
     z_stream deflater_{};
     std::string compressed_;
 };

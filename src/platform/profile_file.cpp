@@ -1,26 +1,14 @@
 #include "platform/profile_file.h"
 
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <optional>
 
 #include "platform/code_page.h"
+#include "platform/files.h"
 #include "platform/text.h"
 
 namespace rowvane {
 
 namespace {
-
-std::u16string readFile(std::u16string_view path) {
-    std::filesystem::path file(toUtf8(path));
-    std::error_code error;
-    // A device or pipe would never end.
-    if (!std::filesystem::is_regular_file(file, error)) return {};
-    std::ifstream stream(file, std::ios::binary);
-    std::string bytes{std::istreambuf_iterator<char>(stream), {}};
-    return decodeText(bytes);
-}
 
 std::u16string_view takeLine(std::u16string_view& text) {
     std::size_t end = text.find_first_of(u"\r\n");
@@ -36,7 +24,9 @@ std::u16string_view withoutQuotes(std::u16string_view value) {
 
 std::optional<std::u16string> findValue(std::u16string_view path, std::u16string_view section,
                                         std::u16string_view key) {
-    std::u16string content = readFile(path);
+    Result<std::string> bytes = readFile(toUtf8(path));
+    if (!bytes) return std::nullopt;
+    std::u16string content = decodeText(*bytes);
     std::u16string_view text = content;
     bool inSection = false;
     while (!text.empty()) {

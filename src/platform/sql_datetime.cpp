@@ -1,6 +1,5 @@
 #include "platform/sql_datetime.h"
 
-#include <chrono>
 #include <cstddef>
 
 namespace rowvane {
@@ -53,15 +52,8 @@ bool readDate(Reader& reader, RVDateTime& value) {
     int year = reader.number(4);
     int month = reader.skip('-') ? reader.number(2) : -1;
     int day = reader.skip('-') ? reader.number(2) : -1;
-    if (year < 0 || month < 1 || day < 1) return false;
-    std::chrono::year_month_day date{std::chrono::year(year),
-                                     std::chrono::month(static_cast<unsigned>(month)),
-                                     std::chrono::day(static_cast<unsigned>(day))};
-    if (!date.ok()) return false;
-    value.year = static_cast<std::int16_t>(year - 1900);
-    value.month = static_cast<std::uint8_t>(month - 1);
-    value.day = static_cast<std::uint8_t>(day);
-    return true;
+    value = shrDateTimeMake(year, month, day);
+    return value.hasDate();
 }
 
 bool readTime(Reader& reader, RVDateTime& value) {

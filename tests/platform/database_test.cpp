@@ -122,6 +122,10 @@ TEST_F(SqliteTest, RefusesValuesThatDontFitTheWantedForm) {
         {u"'2026-02-28T10:20'", DbType::Time, "'10:20:00'"},
         {u"20260228", DbType::Date, nullptr},
         {u"7", DbType::Text, "'7'"},
+        {u"0.1", DbType::Decimal, "0.1"},
+        {u"'12345678901234567890.12'", DbType::Decimal, "12345678901234567890.12"},
+        {u"9007199254740993", DbType::Decimal, "9007199254740993"},
+        {u"'1,5'", DbType::Decimal, nullptr},
     };
     for (const auto& test : cases) {
         std::string result = query(*database_, std::u16string(u"SELECT ") + test.expression, {}, test.type);
@@ -142,6 +146,9 @@ TEST_F(SqliteTest, BindsParametersInAllStyles) {
 
     const DbParameter binary[] = {{u":1", std::u16string_view(u"0x1A2B"), DbType::Binary}};
     EXPECT_EQ("1", query(*database_, u"SELECT id FROM item WHERE code = :1", binary));
+
+    const DbParameter decimal[] = {{u":1", shrDecimalFromText(u"1.5")}};
+    EXPECT_EQ("1", query(*database_, u"SELECT id FROM item WHERE price * 1 = :1", decimal));
 }
 
 TEST_F(SqliteTest, PreparedStatementsRunAgainWithOtherValues) {
@@ -246,6 +253,7 @@ TEST_F(SqliteTest, WritesLiteralsThatReadBackTheSame) {
         {-3e100, "-3.0e+100"},
         {-1e-7, "-0.0000001"},
         {4294967295u, "4294967295"},
+        {shrDecimalFromText(u"-12.50"), "-12.5"},
         {RVDateTime{.year = 126, .month = 2, .day = 9}, "'2026-03-09'"},
         {RVDateTime{.microsecond = 250000, .hour = 8, .minute = 5}, "'08:05:00.250'"},
     };

@@ -1,0 +1,152 @@
+#include "platform/files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <system_error>
+#include <utility>
+
+#include "platform/code_page.h"
+#include "platform/settings.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::size_t bufferSize = 1 << 16;
+
+Error fileError(int number, const std::string& path) {
+    return {number, fromUtf8(path + ": " + std::strerror(number))};
+}
+
+// A link keeps pointing to the file that is replaced.
+std::string linkTarget(const std::string& path) {
+    std::error_code error;
+    if (!fs::is_symlink(path, error)) return path;
+    fs::path target = fs::weakly_canonical(path, error);
+    return error ? path : target.string();
+}
+
+}  // namespace
+
+Result<OutputFile> OutputFile::create(const std::string& name) {
+    std::string path = linkTarget(name);
+    std::error_code ignored;
+    fs::file_status existing = fs::status(path, ignored);
+    if (fs::is_directory(existing)) return fileError(EISDIR, path);
+    // A file that may not be written isn't replaced either.
+    if (fs::exists(existing) && access(path.c_str(), W_OK) != 0) return fileError(errno, path);
+
+    std::string temporaryPath;
+    int flags = O_WRONLY | O_CLOEXEC;
+    if (!fs::exists(existing) || fs::is_regular_file(existing)) {
+        static std::atomic<int> number = 0;
+        fs::path beside = fs::path(path).parent_path() /
+                          (".rowvane-" + std::to_string(getpid()) + "-" + std::to_string(++number) + ".part");
+        temporaryPath = beside.string();
+        flags |= O_CREAT | O_EXCL;
+    }
+    int descriptor = open((temporaryPath.empty() ? path : temporaryPath).c_str(), flags, 0666);
+    if (descriptor < 0) return fileError(errno, path);
+    if (fs::is_regular_file(existing))
+        (void)!fchmod(descriptor, static_cast<mode_t>(existing.permissions()) & 0777);
+    std::FILE* file = fdopen(descriptor, "wb");
+    setvbuf(file, nullptr, _IOFBF, bufferSize);
+    return OutputFile(file, std::move(path), std::move(temporaryPath));
+}
+
+OutputFile::OutputFile(std::FILE* file, std::string path, std::string temporaryPath)
+    : file_(file), path_(std::move(path)), temporaryPath_(std::move(temporaryPath)) {}
+
+OutputFile::~OutputFile() {
+    if (file_ && !temporaryPath_.empty()) unlink(temporaryPath_.c_str());
+}
+
+void OutputFile::noteError() {
+    if (!errorNumber_) errorNumber_ = errno ? errno : EIO;
+}
+
+bool OutputFile::write(std::string_view bytes) {
+    if (std::fwrite(bytes.data(), 1, bytes.size(), file_.get()) != bytes.size()) noteError();
+    position_ += bytes.size();
+    return !errorNumber_;
+}
+
+bool OutputFile::writeText(std::u16string_view text, TextEncoding encoding) {
+    constexpr char16_t byteOrderMark = u'\uFEFF';
+    if (encoding == TextEncoding::Ansi) return write(CodePage::current().shrWideToMultiByte(text));
+    if (encoding == TextEncoding::Utf8) return write(toUtf8(text));
+    std::string bytes;
+    bytes.reserve(2 * text.size() + 2);
+    auto append = [&](char16_t unit) {
+        auto low = static_cast<char>(unit & 0xFF);
+        auto high = static_cast<char>(unit >> 8);
+        bool isLittle = encoding == TextEncoding::Utf16LittleEndian;
+        bytes += isLittle ? low : high;
+        bytes += isLittle ? high : low;
+    };
+    if (position_ == 0 && !text.starts_with(byteOrderMark)) append(byteOrderMark);
+    for (char16_t unit : text) append(unit);
+    return write(bytes);
+}
+
+Status OutputFile::status() const {
+    if (errorNumber_) return fileError(errorNumber_, path_);
+    return ok();
+}
+
+Status OutputFile::close() {
+    if (std::fclose(file_.release()) != 0) noteError();
+    if (temporaryPath_.empty()) return status();
+    if (!errorNumber_ && std::rename(temporaryPath_.c_str(), path_.c_str()) != 0) noteError();
+    if (errorNumber_) unlink(temporaryPath_.c_str());
+    return status();
+}
+
+Result<std::string> readFile(const std::string& path) {
+    std::error_code error;
+    // A device or pipe would never end.
+    if (fs::exists(path, error) && !fs::is_regular_file(path, error))
+        return fileError(fs::is_directory(path, error) ? EISDIR : EINVAL, path);
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);
+    if (!file) return fileError(errno, path);
+    std::string content;
+    std::uintmax_t size = fs::file_size(path, error);
+    if (!error) content.reserve(size);
+    char buffer[bufferSize];
+    while (std::size_t count = std::fread(buffer, 1, sizeof buffer, file.get()))
+        content.append(buffer, count);
+    if (std::ferror(file.get())) return fileError(errno, path);
+    return content;
+}
+
+std::optional<std::string> makeTemporaryFile() {
+    std::error_code error;
+    fs::path folder = fs::temp_directory_path(error);
+    if (error) return std::nullopt;
+    std::string name = folder / "QFRVXXXXXX";
+    int descriptor = mkostemp(name.data(), O_CLOEXEC);
+    if (descriptor < 0) return std::nullopt;
+    close(descriptor);
+    return name;
+}
+
+std::optional<std::string> shrFileFind(const std::string& name) {
+    if (name.empty()) return std::nullopt;
+    std::string folder = toUtf8(settings().text(u"Row Vane", u"Folder"));
+    for (const fs::path& candidate : {fs::path(name), fs::path(folder) / name}) {
+        std::error_code error;
+        if (fs::is_regular_file(candidate, error)) return fs::absolute(candidate, error).string();
+    }
+    return std::nullopt;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdio>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/result.h"
+
+namespace rowvane {
+
+// How texts stand in a file, with the numbers by which hosts ask for it.
+enum class TextEncoding : int {
+    Ansi = 2,  // the code page of the settings; "?" for what it lacks
+    Utf8 = 4,
+    Utf16LittleEndian = 8,
+    Utf16BigEndian = 9,
+};
+
+// A file that is being written. It takes its name only when it is complete and in order; until then, and
+// whatever goes wrong, an older file of that name stays as it is. Devices and pipes are written directly.
+class OutputFile {
+ public:
+    static Result<OutputFile> create(const std::string& path);
+    OutputFile(OutputFile&&) = default;
+    OutputFile& operator=(OutputFile&&) = delete;
+    // Without close(), nothing is left behind.
+    ~OutputFile();
+
+    // Both answer whether all went well so far; the reason for a failure is in status().
+    bool write(std::string_view bytes);
+    // UTF-16 gets its byte order mark at the start of the file.
+    bool writeText(std::u16string_view text, TextEncoding encoding);
+
+    std::uint64_t position() const { return position_; }
+    Status status() const;
+
+    // Gives the file its name. What went wrong on the way, such as a full disk, is reported here at the
+    // latest.
+    Status close();
+
+ private:
+    struct CloseFile {
+        void operator()(std::FILE* file) const { std::fclose(file); }
+    };
+    OutputFile(std::FILE* file, std::string path, std::string temporaryPath);
+    void noteError();
+
+    std::unique_ptr<std::FILE, CloseFile> file_;
+    std::string path_;
+    std::string temporaryPath_;  // empty: written in place
+    std::uint64_t position_ = 0;
+    int errorNumber_ = 0;
+};
+
+// The whole content of a file.
+Result<std::string> readFile(const std::string& path);
+
+// A new, empty file in the temporary folder, for this user only. Its maker removes it. None when there is no
+// room or no folder.
+std::optional<std::string> makeTemporaryFile();
+
+// Where a file is that a report names: in the current folder, otherwise in the one that the settings name
+// ("Row Vane", "Folder"). None when it is in neither.
+std::optional<std::string> shrFileFind(const std::string& name);
+
+}  // namespace rowvane

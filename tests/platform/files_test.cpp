@@ -1,0 +1,95 @@
+#include "platform/files.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class FilesTest : public testing::Test {
+ protected:
+    void SetUp() override { fs::create_directories(folder_); }
+    void TearDown() override { fs::remove_all(folder_); }
+
+    std::string path(const char* name) const { return folder_ / name; }
+    std::ptrdiff_t fileCount() const { return std::distance(fs::directory_iterator(folder_), {}); }
+
+    fs::path folder_ = fs::temp_directory_path() / ("rowvane-files-" + std::to_string(getpid()));
+};
+
+}  // namespace
+
+TEST_F(FilesTest, AFileAppearsOnlyWhenItIsComplete) {
+    std::ofstream(path("report")) << "old";
+    {
+        Result<OutputFile> file = OutputFile::create(path("report"));
+        ASSERT_TRUE(file);
+        EXPECT_TRUE(file->write("half"));
+    }
+    EXPECT_EQ("old", *readFile(path("report")));
+    EXPECT_EQ(1, fileCount());
+
+    Result<OutputFile> file = OutputFile::create(path("report"));
+    file->write("new");
+    EXPECT_EQ("old", *readFile(path("report")));
+    EXPECT_TRUE(file->close());
+    EXPECT_EQ("new", *readFile(path("report")));
+    EXPECT_EQ(1, fileCount());
+}
+
+TEST_F(FilesTest, ReplacingKeepsLinksAndRights) {
+    std::ofstream(path("real")) << "old";
+    fs::permissions(path("real"), fs::perms::owner_read | fs::perms::owner_write);
+    fs::create_symlink("real", path("link"));
+    Result<OutputFile> file = OutputFile::create(path("link"));
+    ASSERT_TRUE(file && file->write("new") && file->close());
+    EXPECT_TRUE(fs::is_symlink(path("link")));
+    EXPECT_EQ("new", *readFile(path("real")));
+    EXPECT_EQ(fs::perms::owner_read | fs::perms::owner_write, fs::status(path("real")).permissions());
+}
+
+TEST_F(FilesTest, FullAndMissingTargetsAreReported) {
+    Result<OutputFile> full = OutputFile::create("/dev/full");
+    ASSERT_TRUE(full);
+    full->write("text");
+    EXPECT_EQ("/dev/full: No space left on device", toUtf8(full->close().error().text));
+    EXPECT_FALSE(OutputFile::create(path("absent/report")));
+    EXPECT_FALSE(OutputFile::create(folder_));
+    EXPECT_FALSE(readFile(path("absent")));
+    EXPECT_FALSE(readFile(folder_));
+}
+
+TEST_F(FilesTest, WritesTextInAllEncodings) {
+    using namespace std::string_literals;
+    struct {
+        TextEncoding encoding;
+        std::string bytes;
+    } cases[] = {
+        {TextEncoding::Ansi, "\xC4?1"},
+        {TextEncoding::Utf8,
+         "\xC3\x84\xE2\x98\x83"
+         "1"},
+        {TextEncoding::Utf16LittleEndian,
+         "\xFF\xFE\xC4\0\x03\x26"
+         "1\0"s},
+        {TextEncoding::Utf16BigEndian,
+         "\xFE\xFF\0\xC4\x26\x03\0"
+         "1"s},
+    };
+    for (const auto& test : cases) {
+        Result<OutputFile> file = OutputFile::create(path("text"));
+        ASSERT_TRUE(file && file->writeText(u"Ä☃", test.encoding) && file->writeText(u"1", test.encoding));
+        ASSERT_TRUE(file->close());
+        EXPECT_EQ(test.bytes, *readFile(path("text")));
+    }
+}
+
+}  // namespace rowvane
