@@ -34,15 +34,25 @@ RVDateTime shrDateTimeMake(int year, int month, int day) {
     return result;
 }
 
-RVDateTime shrDateTimeMake(int year, int month, int day, int hour, int minute, int second, int microsecond) {
-    RVDateTime result = shrDateTimeMake(year, month, day);
+RVDateTime makeTime(int hour, int minute, int second, int microsecond) {
     bool possible = hour >= 0 && hour < 24 && minute >= 0 && minute < 60 && second >= 0 && second < 60 &&
                     microsecond >= 0 && microsecond < 1'000'000;
-    if (result.isNull() || !possible) return {};
+    RVDateTime result;
+    if (!possible) return result;
     result.hour = static_cast<std::uint8_t>(hour);
     result.minute = static_cast<std::uint8_t>(minute);
     result.second = static_cast<std::uint8_t>(second);
     result.microsecond = static_cast<std::uint32_t>(microsecond);
+    return result;
+}
+
+RVDateTime shrDateTimeMake(int year, int month, int day, int hour, int minute, int second, int microsecond) {
+    RVDateTime date = shrDateTimeMake(year, month, day);
+    RVDateTime result = makeTime(hour, minute, second, microsecond);
+    if (date.isNull() || result.isNull()) return {};
+    result.year = date.year;
+    result.month = date.month;
+    result.day = date.day;
     return result;
 }
 

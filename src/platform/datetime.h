@@ -34,6 +34,8 @@ int daysInMonth(int year, int month);
 RVDateTime shrDateTimeMake(int year, int month, int day);
 RVDateTime shrDateTimeMake(int year, int month, int day, int hour, int minute, int second,
                            int microsecond = 0);
+// A time without a date.
+RVDateTime makeTime(int hour, int minute, int second, int microsecond = 0);
 
 // The time part stays, also an absent one. Null without a date or outside the years.
 RVDateTime shrDateAddDays(const RVDateTime& value, std::int64_t days);

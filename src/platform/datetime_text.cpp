@@ -1,6 +1,7 @@
 #include "platform/datetime_text.h"
 
 #include <array>
+#include <iterator>
 #include <utility>
 
 #include "platform/settings.h"
@@ -124,11 +125,7 @@ class Reader {
     RVDateTime result() {
         if (kind_ == DateTimeKind::Time) {
             if (section_ == first()) return {};
-            RVDateTime time =
-                shrDateTimeMake(2000, 1, 1, value(Hour), value(Minute), value(Second), value(Fraction));
-            time.year = RVDateTime::noDate;
-            time.month = time.day = 0;
-            return time;
+            return makeTime(value(Hour), value(Minute), value(Second), value(Fraction));
         }
         if (section_ < Hour) return {};
         if (kind_ == DateTimeKind::Date) return shrDateTimeMake(value(Year), value(Month), value(Day));
@@ -193,11 +190,12 @@ std::u16string shrDateTimeToText(const RVDateTime& value, DateTimeKind kind) {
 
 void appendPadded(std::u16string& out, unsigned number, int width) {
     char16_t digits[10];
-    int length = 0;
-    for (; number != 0 || length < width; number /= 10) {
-        digits[length++] = static_cast<char16_t>(u'0' + number % 10);
-    }
-    while (length > 0) out += digits[--length];
+    char16_t* end = std::end(digits);
+    char16_t* start = end;
+    for (; number != 0; number /= 10) *--start = static_cast<char16_t>(u'0' + number % 10);
+    auto length = static_cast<int>(end - start);
+    if (length < width) out.append(static_cast<std::size_t>(width - length), u'0');
+    out.append(start, end);
 }
 
 int monthByName(std::u16string_view name) {

@@ -382,7 +382,7 @@ NumberDigits digitsOf(const RVDecimal& value) {
     }
     NumberDigits result;
     auto length = static_cast<int>(end - text);
-    result.assign(text, length, length - decimalsOf(value), value.isNegative());
+    result.assign(std::string_view(text, end), length - decimalsOf(value), value.isNegative());
     return result;
 }
 

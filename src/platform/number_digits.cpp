@@ -7,18 +7,13 @@
 
 namespace rowvane {
 
-void NumberDigits::assign(const char* text, int length, int pointPosition, bool isNegative) {
-    while (length > 0 && *text == '0') {
-        ++text;
-        --length;
-        --pointPosition;
-    }
-    while (length > 0 && text[length - 1] == '0') --length;
-    assert(length <= static_cast<int>(digits.size()));
-    std::copy(text, text + length, digits.begin());
-    count = length;
-    point = length > 0 ? pointPosition : 0;
-    negative = isNegative && length > 0;
+void NumberDigits::assign(std::string_view text, int pointPosition, bool isNegative) {
+    for (; text.starts_with('0'); text.remove_prefix(1)) --pointPosition;
+    while (text.ends_with('0')) text.remove_suffix(1);
+    assert(text.size() <= digits.size());
+    count = static_cast<int>(text.copy(digits.data(), digits.size()));
+    point = count > 0 ? pointPosition : 0;
+    negative = isNegative && count > 0;
 }
 
 void NumberDigits::round(int decimals) {
@@ -69,7 +64,7 @@ NumberDigits shortestDigits(Float value) {
     char* last = exponentStart;
     if (last - text > 1) last = std::copy(text + 2, exponentStart, text + 1);
     NumberDigits result;
-    result.assign(text, static_cast<int>(last - text), exponent + 1, value < 0);
+    result.assign(std::string_view(text, last), exponent + 1, value < 0);
     return result;
 }
 

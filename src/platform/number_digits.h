@@ -2,6 +2,7 @@
 
 #include <array>
 #include <string>
+#include <string_view>
 
 namespace rowvane {
 
@@ -27,7 +28,7 @@ struct NumberDigits {
     // "-12.5", with the digits as they are.
     void appendPlain(std::u16string& out, char16_t decimalMark = u'.') const;
     // Takes over digits that may have zeros at both ends.
-    void assign(const char* text, int length, int pointPosition, bool isNegative);
+    void assign(std::string_view text, int pointPosition, bool isNegative);
 };
 
 // The shortest digits that read back as the same number; the value must be finite.
