@@ -58,6 +58,8 @@ TEST(Pattern, StaysQuickWithManyRepetitions) {
     pattern += u"b$";
     auto compiled = Pattern::compile(pattern);
     ASSERT_TRUE(compiled);
-    EXPECT_FALSE(compiled->matches(std::u16string(2000, u'a')));
-    EXPECT_TRUE(compiled->matches(std::u16string(2000, u'a') + u'b'));
+    std::u16string text(2000, u'a');
+    EXPECT_FALSE(compiled->matches(text));
+    text += u'b';
+    EXPECT_TRUE(compiled->matches(text));
 }
