@@ -26,8 +26,9 @@ std::optional<std::u16string> shrFormatCompileDateTime(std::u16string_view forma
 std::optional<std::u16string> shrFormatCompileString(std::u16string_view format);
 
 // These append the formatted value and answer the colour of the section used, 0x00bbggrr, or 0 when it names
-// none; black is 0x01000000, which draws the same. Null is the largest double, a null date or decimal, a text
-// without data.
+// none; black is 0x01000000, which draws the same. Null is the largest double or float, a null date or
+// decimal, a text without data. Without a section for it, a null number gives no text; a null date and a null
+// text fill their places with zeros and blanks.
 std::uint32_t shrFormatDouble(std::u16string& out, std::u16string_view compiled, double value);
 std::uint32_t shrFormatReal(std::u16string& out, std::u16string_view compiled, float value);
 std::uint32_t shrFormatDecimal(std::u16string& out, std::u16string_view compiled, const RVDecimal& value);

@@ -217,6 +217,8 @@ class NumberWriter {
     std::uint32_t write(std::u16string_view compiled, bool isNull) {
         int section = isNull ? 3 : digits_.isZero() ? 2 : digits_.negative ? 1 : 0;
         SectionWalk walk(compiled, section);
+        // Zeros in the places of a null would pass for a value.
+        if (isNull && !walk.isOwnSection()) return 0;
         minus_ = digits_.negative && !walk.isOwnSection();
         while (char16_t code = walk.next(out_)) {
             if (code == Head) {
