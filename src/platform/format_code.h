@@ -96,6 +96,7 @@ class TypedText {
     explicit TypedText(std::u16string_view text) : rest_(text) {}
 
     bool atEnd() const { return rest_.empty(); }
+    std::u16string_view rest() const { return rest_; }
     char16_t next() const { return rest_.empty() ? u'\0' : rest_[0]; }
     char16_t take() {
         char16_t unit = next();

@@ -365,6 +365,20 @@ class NumberReader {
         hasDigits_ |= !digits.empty();
     }
 
+    // What belongs to a number in any form: it ends with a digit or the decimal mark.
+    std::u16string_view wholeNumber() const {
+        std::u16string_view text = text_.rest();
+        char16_t group = settings().regional().thousandMark;
+        std::size_t length = 0;
+        auto belongs = [&](char16_t unit) {
+            return isDigit(unit) || unit == mark_ || unit == group || unit == u'-' || unit == u'+' ||
+                   unit == u'e' || unit == u'E';
+        };
+        while (length < text.size() && belongs(text[length])) ++length;
+        while (length > 0 && !isDigit(text[length - 1]) && text[length - 1] != mark_) --length;
+        return text.substr(0, length);
+    }
+
     bool readPart(char16_t code, SectionWalk& walk) {
         switch (code) {
             case Head:
@@ -414,7 +428,8 @@ class NumberReader {
                 return true;
             }
             default: {  // General
-                std::u16string_view number = text_.takeWhile([](char16_t) { return true; });
+                std::u16string_view number = wholeNumber();
+                text_.take(number);
                 if (!shrNumberTextIsValid(number)) return false;
                 plain_ = shrNumberTextPrepare(number);
                 hasDigits_ = true;

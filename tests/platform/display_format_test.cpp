@@ -146,6 +146,12 @@ TEST(DisplayFormat, WritesDatesAndTimes) {
     for (const Case& c : cases) EXPECT_EQ(formatted(c.format, c.value), c.result) << toUtf8(c.format);
 }
 
+// Edit fields turn these codes into others.
+TEST(DisplayFormat, CompilesDatesIntoFixedCodes) {
+    EXPECT_EQ(shrFormatCompileDateTime(u"d mmmm h:mm:ss.ff A/P"),
+              u"\x01\x17 \x18\x08\x17 \x18\x0D\x17:\x18\x10\x17:\x18\x12\x17.\x18\x1A\x02\x17 \x18\x15");
+}
+
 TEST(DisplayFormat, WritesTexts) {
     struct Case {
         std::u16string_view format;

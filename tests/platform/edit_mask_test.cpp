@@ -43,6 +43,7 @@ TEST(EditMask, ReadsWhatWasTypedAndShowsItAgain) {
         {Kind::Number, u"0.0#e+00", u"1.25e-03", "1.25e-03"},
         {Kind::Number, u"[currency]", u"", "null"},
         {Kind::Number, u"", u"-1,234.5", "-1234.5"},
+        {Kind::Number, u"[general] each", u"1,234.5 each", "1234.5 each"},
         {Kind::Decimal, u"0.00", u"0.07", "0.07"},
         {Kind::Decimal, u"", u"12345678901234567890.123", "12345678901234567890.123"},
         {Kind::Date, u"mm/dd/yyyy", u"02/29/2000", "02/29/2000"},
