@@ -203,17 +203,31 @@ void EditControl::replaceSelection(std::u16string_view replacement, bool canUndo
     std::u16string inserted = fitting(replacement, room);
     if (inserted.empty() && start == end) return;
 
+    std::u16string text = text_;
+    text.replace(start, end - start, inserted);
+    change(std::move(text), start + inserted.size(), canUndo);
+}
+
+void EditControl::change(std::u16string text, std::size_t caret, bool canUndo) {
     undo_.possible = canUndo;
     if (canUndo) {
-        undo_.text = text_;
+        undo_.text = std::move(text_);
         undo_.anchor = anchor_;
         undo_.caret = caret_;
     }
-    text_.replace(start, end - start, inserted);
-    select(start + inserted.size(), start + inserted.size());
+    text_ = std::move(text);
+    select(caret, caret);
     modified_ = true;
     lines_.clear();
     changed();
+}
+
+void EditControl::showText(std::u16string text) {
+    if (text == text_) return;
+    text_ = std::move(text);
+    select(anchor_, caret_);
+    undo_.possible = false;
+    lines_.clear();
 }
 
 void EditControl::erase(bool backwards) {
@@ -393,7 +407,7 @@ LResult EditControl::lineLength(LParam position) const {
 
 Rect EditControl::textArea() const {
     Size size = clientSize(window());
-    return {leftMargin_, 0, std::max(size.width - rightMargin_, leftMargin_), size.height};
+    return {leftMargin_, 0, std::max(size.width - rightMargin_ - stripWidth(), leftMargin_), size.height};
 }
 
 ScrollInfo EditControl::view() const {

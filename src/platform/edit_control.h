@@ -26,7 +26,9 @@ class EditControl : public Control {
     void select(std::size_t anchor, std::size_t caret);
 
     bool hasStyle(std::uint32_t style) const { return (windowStyle(window()) & style) != 0; }
-    bool isMultiLine() const { return hasStyle(4); }
+    virtual bool isMultiLine() const { return hasStyle(4); }
+    // What a derived field keeps for its buttons at the right end.
+    virtual int stripWidth() const { return 0; }
 
     // What a user does to the text; each tells the parent. A derived field refuses or completes it.
     virtual void replaceSelection(std::u16string_view replacement, bool canUndo);
@@ -34,6 +36,11 @@ class EditControl : public Control {
     virtual void setText(std::u16string text);
 
     void paint(Canvas& canvas) override;
+
+    // The user's change as a whole, with what belongs to it.
+    void change(std::u16string text, std::size_t caret, bool canUndo);
+    // Another form of the same text: nobody is told.
+    void showText(std::u16string text);
 
     bool modified_ = false;
 

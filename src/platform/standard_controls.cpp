@@ -5,6 +5,7 @@
 
 #include "platform/control_look.h"
 #include "platform/edit_control.h"
+#include "platform/masked_edit.h"
 #include "platform/scroll_bar.h"
 #include "platform/text.h"
 #include "platform/text_layout.h"
@@ -442,6 +443,7 @@ std::vector<WindowClass> standardWindowClasses() {
     };
     return {
         standard(u"edit", make<EditControl>),
+        standard(u"QFEDIT105", make<MaskedEdit>),
         standard(u"STATIC", make<StaticControl>),
         standard(u"BUTTON", make<ButtonControl>),
         standard(u"LISTBOX", makeList<ListControl::Kind::ListBox>),

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/datetime.h"
 #include "platform/window.h"
 
 namespace rowvane {
@@ -115,6 +116,8 @@ class UserInterface {
     virtual std::optional<std::u16string> choosePrinter(WindowHandle, const std::u16string& /*current*/) {
         return std::nullopt;
     }
+    // From the calendar of a date field, which opens on this day.
+    virtual std::optional<RVDateTime> chooseDate(WindowHandle, const RVDateTime&) { return std::nullopt; }
     virtual void help(const HelpRequest&) {}
     virtual void beep() {}
 };
