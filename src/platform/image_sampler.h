@@ -12,13 +12,13 @@ inline std::uint32_t blend(std::uint32_t below, std::uint32_t above) {
     const std::uint32_t opacity = above >> 24;
     if (opacity == 255) return above;
     if (opacity == 0) return below;
-    std::uint32_t mixed = 0xFF000000;
-    for (int shift : {0, 8, 16}) {
-        const std::uint32_t sum =
-            (above >> shift & 255) * opacity + (below >> shift & 255) * (255 - opacity) + 127;
-        mixed |= sum / 255 << shift;
-    }
-    return mixed;
+    // Two colours at a time, each with room for its product; exact like a division by 255.
+    const auto mix = [&](std::uint32_t lower, std::uint32_t upper) {
+        const std::uint32_t sum = lower * (255 - opacity) + upper * opacity + 0x800080;
+        return (sum + (sum >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
+    };
+    return 0xFF000000 | mix(below & 0xFF00FF, above & 0xFF00FF) |
+           mix(below >> 8 & 0xFF, above >> 8 & 0xFF) << 8;
 }
 
 // Shows a part of a picture in another size: enlarged, its pixels become blocks; reduced, neighbours mix.

@@ -1,13 +1,11 @@
 #include "platform/raster_canvas.h"
 
-#include <cairo.h>
-
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <numbers>
 
+#include "platform/glyph_mask.h"
 #include "platform/image_sampler.h"
 
 namespace rowvane {
@@ -171,12 +169,6 @@ RasterCanvas::RasterCanvas(Size size, Color background) {
     clipChanged();
 }
 
-RasterCanvas::~RasterCanvas() = default;
-
-void RasterCanvas::Release::operator()(cairo_t* context) const {
-    cairo_destroy(context);
-}
-
 void RasterCanvas::save() {
     saved_.push_back(state_);
 }
@@ -202,7 +194,6 @@ void RasterCanvas::clip(const Region& region) {
 void RasterCanvas::clipChanged() {
     clipRectangles_ = state_.clip.rectangles();
     clipBounds_ = state_.clip.bounds();
-    textClipped_ = false;
 }
 
 Point RasterCanvas::place(Point point) const {
@@ -405,6 +396,10 @@ void RasterCanvas::thinLine(Point from, Point to, const Ink& ink, Dashes& dashes
     const bool flat = std::abs(dx) >= std::abs(dy);
     const std::int64_t length = std::max(std::abs(dx), std::abs(dy));
     if (!length) return;
+    if (dy == 0 && !dashes.any()) {
+        const int left = dx > 0 ? from.x : to.x + 1;
+        return fillSpan(from.y, left, left + static_cast<int>(length), ink);
+    }
     // Only the steps that can be seen.
     const int start = flat ? from.x : from.y;
     const int low = flat ? clipBounds_.left : clipBounds_.top;
@@ -478,50 +473,25 @@ void RasterCanvas::drawImage(const Image& image, const Rect& source, const Rect&
     });
 }
 
-void RasterCanvas::drawGlyphs(Point origin, const GlyphRun& run, Color color) {
-    const Point start = place(origin);
-    constexpr int textLimit = 1 << 22;  // cairo counts in parts of pixels
-    if (!run.font || clipRectangles_.empty() || std::abs(start.x) > textLimit ||
-        std::abs(start.y) > textLimit)
-        return;
-    cairo_scaled_font_t* font = run.font->cairoFont();
-    if (!font) return;
-    if (!text_) {
-        cairo_surface_t* surface = cairo_image_surface_create_for_data(
-            reinterpret_cast<unsigned char*>(image_.pixels.data()), CAIRO_FORMAT_ARGB32, image_.width,
-            image_.height, image_.width * 4);
-        text_.reset(cairo_create(surface));
-        cairo_surface_destroy(surface);
-    }
-    cairo_t* context = text_.get();
-    if (!textClipped_) {
-        cairo_reset_clip(context);
-        for (const Rect& part : clipRectangles_) {
-            cairo_rectangle(context, part.left, part.top, part.width(), part.height());
+void RasterCanvas::drawMask(const GlyphMask& mask, Point origin, std::uint32_t pixel) {
+    const Rect area = mask.area.movedBy(origin.x, origin.y);
+    eachSpan(area, [&](std::uint32_t* pixels, int count, int x, int y) {
+        const std::uint8_t* cover = mask.row(y - origin.y) + x - area.left;
+        for (int i = 0; i < count; ++i) {
+            if (cover[i]) pixels[i] = blend(pixels[i], std::uint32_t{cover[i]} << 24 | (pixel & 0xFFFFFF));
         }
-        cairo_clip(context);
-        textClipped_ = true;
-    }
-    cairo_surface_mark_dirty(cairo_get_target(context));
+    });
+}
 
-    thread_local std::vector<cairo_glyph_t> glyphs;
-    glyphs.clear();
-    const int turned = run.font->description().escapement;
-    const Point shift = turned ? Point{} : start;
-    for (const Glyph& glyph : run.glyphs) {
-        glyphs.push_back({glyph.index, double(glyph.x) + shift.x, double(glyph.y) + shift.y});
-    }
+void RasterCanvas::drawGlyphs(Point origin, const GlyphRun& run, Color color) {
+    if (!run.font || clipRectangles_.empty()) return;
+    const Point start = place(origin);
     const std::uint32_t pixel = pixelOf(color);
-    cairo_set_source_rgb(context, (pixel >> 16 & 255) / 255.0, (pixel >> 8 & 255) / 255.0,
-                         (pixel & 255) / 255.0);
-    cairo_identity_matrix(context);
-    cairo_set_scaled_font(context, font);
-    if (turned) {
-        cairo_translate(context, start.x, start.y);
-        cairo_rotate(context, -turned * std::numbers::pi / 1800);
+    if (run.font->description().escapement) return drawMask(turnedMask(run), start, pixel);
+    for (const Glyph& glyph : run.glyphs) {
+        const Point corner{near(std::int64_t{start.x} + glyph.x), near(std::int64_t{start.y} + glyph.y)};
+        drawMask(glyphMask(*run.font, glyph.index), corner, pixel);
     }
-    cairo_show_glyphs(context, glyphs.data(), static_cast<int>(glyphs.size()));
-    cairo_surface_flush(cairo_get_target(context));
 }
 
 }  // namespace rowvane

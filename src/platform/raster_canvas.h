@@ -1,23 +1,20 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <span>
 #include <vector>
 
 #include "platform/canvas.h"
 
-typedef struct _cairo cairo_t;
-
 namespace rowvane {
+
+struct GlyphMask;
 
 // Draws into an image in memory: what a window shows, a preview, a picture in the making. Every pixel is
 // opaque. Only texts have soft edges; all else touches exactly the pixels that the canvas promises.
 class RasterCanvas : public Canvas {
  public:
     explicit RasterCanvas(Size size, Color background = 0xFFFFFF);
-    ~RasterCanvas() override;
-    RasterCanvas(const RasterCanvas&) = delete;
 
     const Image& image() const { return image_; }
 
@@ -67,6 +64,7 @@ class RasterCanvas : public Canvas {
     void thinLine(Point from, Point to, const Ink& ink, Dashes& dashes);
     void wideLine(Point from, Point to, int width, const Ink& ink);
     void joint(Point center, int width, const Ink& ink);
+    void drawMask(const GlyphMask& mask, Point origin, std::uint32_t pixel);
     void stroke(std::span<const Point> points, const Pen& pen, bool closed);
 
     DeviceFacts device_;
@@ -75,11 +73,6 @@ class RasterCanvas : public Canvas {
     std::vector<State> saved_;
     std::vector<Rect> clipRectangles_;
     Rect clipBounds_;
-    struct Release {
-        void operator()(cairo_t* context) const;
-    };
-    std::unique_ptr<cairo_t, Release> text_;
-    bool textClipped_ = false;
 };
 
 }  // namespace rowvane
