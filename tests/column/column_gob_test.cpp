@@ -21,7 +21,7 @@ std::unique_ptr<RVInstance> withColumn(std::u16string_view attributes) {
 
 }  // namespace
 
-TEST(DISABLED_ColumnGob, WritesItsDefaultsAndReadsThemBack) {
+TEST(ColumnGob, WritesItsDefaultsAndReadsThemBack) {
     auto instance = withColumn(u"");
     ASSERT_NE(instance, nullptr);
     std::u16string written = rvDescribe(*instance, u"rowvane.syntax");
@@ -38,7 +38,7 @@ TEST(DISABLED_ColumnGob, WritesItsDefaultsAndReadsThemBack) {
     EXPECT_EQ(rvDescribe(*again, u"rowvane.syntax"), written);
 }
 
-TEST(DISABLED_ColumnGob, KeywordsOfTwoStylesExcludeEachOther) {
+TEST(ColumnGob, KeywordsOfTwoStylesExcludeEachOther) {
     EXPECT_EQ(withColumn(u" edit.limit=5 ddlb.sorted=yes"), nullptr);
     EXPECT_EQ(withColumn(u" edit.imemode=1 ddlb.sorted=yes"), nullptr);
     auto joined = withColumn(u" ddlb.sorted=yes edit.imemode=3");
@@ -49,8 +49,8 @@ TEST(DISABLED_ColumnGob, KeywordsOfTwoStylesExcludeEachOther) {
     EXPECT_EQ(rvDescribe(*limited, u"a.edit.style a.ddlb.limit"), u"ddlb\n32000");
 }
 
-TEST(DISABLED_ColumnGob, ACheckBoxMapsItsValuesToItsCaption) {
+TEST(ColumnGob, ACheckBoxMapsItsValuesToItsCaption) {
     auto instance = withColumn(u" checkbox.text=\"Yes/no\" checkbox.on=\"Y\" checkbox.off=\"N\"");
     ASSERT_NE(instance, nullptr);
-    EXPECT_EQ(rvDescribe(*instance, u"#1.values"), u"\"Yes//no\tY/Yes//no\tN\"");
+    EXPECT_EQ(rvDescribe(*instance, u"#1.values"), u"Yes//no\tY/Yes//no\tN");
 }
