@@ -5,9 +5,10 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "expr/aggregate.h"
-#include "expr/evaluator.h"
 #include "expr/parser.h"
+#include "platform/datetime_text.h"
 #include "platform/message_format.h"
+#include "platform/number_text.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 #include "platform/user_interface.h"
@@ -75,12 +76,18 @@ int readLiteral(RVExprRoot& root, std::u16string_view text) {
             return 0;
         case RootKind::Number:
         case RootKind::Measure:
-            if (!isNumberText(text)) return text_id::NumberExpected;
+            if (!shrNumberTextIsValidInvariant(text)) return text_id::NumberExpected;
             if (root.kind == RootKind::Number) {
                 root.literal = textToDouble(text);
             } else {
                 root.literal = textToLong(text);
             }
+            return 0;
+        case RootKind::Time:
+            root.literal = parseDateTime(text, DateTimeKind::Time);
+            return 0;
+        case RootKind::DateTime:
+            root.literal = parseDateTime(text, DateTimeKind::DateTime);
             return 0;
         case RootKind::Text:
         case RootKind::Format:

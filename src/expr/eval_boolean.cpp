@@ -6,6 +6,8 @@
 #include "core/table_block.h"
 #include "expr/like.h"
 #include "expr/value_kinds.h"
+#include "platform/datetime_text.h"
+#include "platform/number_text.h"
 #include "platform/pattern.h"
 #include "platform/text.h"
 
@@ -182,6 +184,12 @@ bool testText(const RVExprNode& node, const RVExprEvalContext& context, Test&& t
     return !isNull(text) && test(text);
 }
 
+DateTimeKind momentKind(Op test) {
+    return test == Op::IsDate   ? DateTimeKind::Date
+           : test == Op::IsTime ? DateTimeKind::Time
+                                : DateTimeKind::DateTime;
+}
+
 // The row that an argument names, from 1; the current one without an argument.
 bool testRow(const RVExprNode& node, const RVExprEvalContext& context) {
     double given = node.has(0) ? rvExprEvalDouble(node[0], context) : nullNumber;
@@ -283,12 +291,12 @@ int rvExprEvalBoolean(const RVExprNode& node, const RVExprEvalContext& context) 
         case Op::IsNullDate:
             return isNullValue(node[0], context);
         case Op::IsNumber:
-            return testText(node, context, isNumberText);
+            return testText(node, context, shrNumberTextIsValid);
         case Op::IsDate:
         case Op::IsTime:
         case Op::IsDateTime:
             return testText(node, context, [&node](std::u16string_view text) {
-                return !textToMoment(text, node.opcode).isNull();
+                return !parseDateTime(text, momentKind(node.opcode)).isNull();
             });
         case Op::IsRowModified:
         case Op::IsRowNew:

@@ -4,6 +4,7 @@
 #include "core/table_block.h"
 #include "expr/evaluator.h"
 #include "platform/clock.h"
+#include "platform/datetime_text.h"
 
 namespace rowvane {
 
@@ -44,7 +45,8 @@ RVDateTime fromText(const RVExprNode& node, const RVExprEvalContext& context) {
     TextBuffer buffer;
     std::u16string_view text = rvExprEvalString(node[0], context, buffer);
     if (isNull(text)) return {};
-    return textToMoment(text, node.opcode);
+    if (node.opcode == Op::TextToTime) return withoutDate(parseDateTime(text, DateTimeKind::Time));
+    return parseDateTime(text, node.opcode == Op::TextToDate ? DateTimeKind::Date : DateTimeKind::DateTime);
 }
 
 RVDateTime makeDate(const RVExprNode& node, const RVExprEvalContext& context) {

@@ -89,11 +89,6 @@ std::optional<T> callResult(const RVExprNode& node, const RVExprEvalContext& con
     return result ? std::optional<T>(std::move(*result)) : std::nullopt;
 }
 
-// Whether a whole text is a number, with white space around it.
-bool isNumberText(std::u16string_view);
-// The date, time or both that a text holds, by the function that asks; null when it holds none.
-RVDateTime textToMoment(std::u16string_view, RVExprOpcode);
-
 // A value of any type as a text, as "+" joins it.
 std::u16string_view rvExprValueToText(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
 

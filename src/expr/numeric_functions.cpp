@@ -5,6 +5,7 @@
 #include "core/table_block.h"
 #include "expr/evaluator.h"
 #include "platform/code_page.h"
+#include "platform/number_text.h"
 #include "platform/profile_file.h"
 #include "platform/random.h"
 #include "platform/text.h"
@@ -92,9 +93,10 @@ double ofNumbers(Op function, double a, double b) {
 }
 
 double textToWhole(std::u16string_view text) {
-    if (!isNumberText(text)) return 0;
-    if (text.find_first_of(u".eE") != text.npos) return nullNumber;
-    double value = textToDouble(text);
+    if (!shrNumberTextIsValid(text)) return 0;
+    std::u16string number = shrDecimalTextPrepare(text);
+    if (number.find_first_of(u".eE") != number.npos) return nullNumber;
+    double value = textToDouble(number);
     return value > INT32_MAX || value < INT32_MIN ? 0 : value;
 }
 
@@ -118,9 +120,9 @@ double ofText(Op function, std::u16string_view text) {
             return !isNull(value) && (value > INT16_MAX || value < INT16_MIN) ? 0 : value;
         }
         case Op::TextToReal:
-            return isNumberText(text) ? textToDouble(text) : 0;
+            return shrNumberTextIsValid(text) ? textToDouble(shrNumberTextPrepare(text)) : 0;
         default:
-            return textToDouble(text);
+            return textToDouble(shrNumberTextPrepare(text));
     }
 }
 

@@ -6,6 +6,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "expr/field_reference.h"
+#include "platform/datetime_text.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 
@@ -252,6 +253,16 @@ RVExprNode RVExprParser::constant() {
         if (auto digits = tokens.next(kind)) return RVExprNode(Op::NumberConstant, textToDouble(*digits));
     if (auto digits = tokens.next(TokenKind::Decimal))
         return RVExprNode(Op::DecimalConstant, shrDecimalFromText(digits->substr(0, digits->size() - 1)));
+    struct Moment {
+        TokenKind token;
+        DateTimeKind kind;
+        Op opcode;
+    };
+    for (auto [token, kind, opcode] :
+         {Moment{TokenKind::Date, DateTimeKind::Date, Op::DateConstant},
+          Moment{TokenKind::Time, DateTimeKind::Time, Op::TimeConstant},
+          Moment{TokenKind::DateTime, DateTimeKind::DateTime, Op::DateTimeConstant}})
+        if (auto text = tokens.next(token)) return RVExprNode(opcode, parseDateTime(*text, kind));
     return {};
 }
 

@@ -8,17 +8,6 @@ namespace rowvane {
 
 using Op = RVExprOpcode;
 
-bool isNumberText(std::u16string_view text) {
-    std::size_t length = 0;
-    text = trimSpace(text);
-    textToDouble(text, &length);
-    return length > 0 && length == text.size();
-}
-
-RVDateTime textToMoment(std::u16string_view, RVExprOpcode) {
-    return {};
-}
-
 std::u16string_view rvExprValueToText(const RVExprNode& node, const RVExprEvalContext& context,
                                       TextBuffer& buffer) {
     std::u16string text;
@@ -48,8 +37,11 @@ std::u16string_view rvExprValueToText(const RVExprNode& node, const RVExprEvalCo
 
 std::u16string_view formatFunction(const RVExprNode& node, const RVExprEvalContext& context,
                                    TextBuffer& buffer) {
-    return node.has(1) || node.opcode == Op::DayName ? std::u16string_view()
-                                                     : rvExprValueToText(node[0], context, buffer);
+    if (node.opcode == Op::DayName) {
+        RVDateTime date = rvExprEvalDateTime(node[0], context);
+        return date.hasDate() ? shrDayName(shrDateDayOfWeek(date)) : std::u16string_view();
+    }
+    return node.has(1) ? std::u16string_view() : rvExprValueToText(node[0], context, buffer);
 }
 
 std::u16string_view argumentText(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer&) {

@@ -123,7 +123,8 @@ void fillTable(RVInstance& instance) {
 TEST(ExprEvaluate, GivesTheValuesOfTheCaseFiles) {
     RVInstance instance;
     fillTable(instance);
-    for (const char* file : {"numbers.txt", "texts.txt", "conditions.txt", "rows.txt"})
+    for (const char* file :
+         {"numbers.txt", "texts.txt", "conditions.txt", "dates.txt", "decimals.txt", "rows.txt"})
         runCases(file, instance);
 }
 
