@@ -61,9 +61,9 @@ Result<std::int64_t> Database::callProcedure(std::u16string_view, std::span<DbAr
     return noProcedures();
 }
 
-std::optional<std::u16string> Database::literal(const CellValue& value) const {
+std::optional<std::u16string> sqlLiteral(const CellValue& value) {
     return std::visit(
-        [this](const auto& content) -> std::optional<std::u16string> {
+        [](const auto& content) -> std::optional<std::u16string> {
             using Content = std::decay_t<decltype(content)>;
             if constexpr (std::is_same_v<Content, std::monostate>) {
                 return u"NULL";
@@ -73,13 +73,19 @@ std::optional<std::u16string> Database::literal(const CellValue& value) const {
                 return numberLiteral(content);
             } else if constexpr (std::is_integral_v<Content>) {
                 return fromUtf8(std::to_string(content));
+            } else if (content.isNull()) {
+                return u"NULL";
             } else if constexpr (std::is_same_v<Content, RVDateTime>) {
-                return content.isNull() ? u"NULL" : dateTimeLiteral(content);
+                return u"'" + fromUtf8(sqlDateTimeText(content)) + u"'";
             } else {
-                return content.isNull() ? u"NULL" : shrDecimalToText(content);
+                return shrDecimalToText(content);
             }
         },
         value);
+}
+
+std::optional<std::u16string> Database::literal(const CellValue& value) const {
+    return sqlLiteral(value);
 }
 
 std::optional<std::u16string> Database::binaryLiteral(std::u16string_view hexadecimal) const {
@@ -88,10 +94,6 @@ std::optional<std::u16string> Database::binaryLiteral(std::u16string_view hexade
                  hexadecimal.find_first_not_of(u"0123456789abcdefABCDEF") == std::u16string_view::npos;
     if (!valid) return std::nullopt;
     return u"X'" + std::u16string(hexadecimal) + u"'";
-}
-
-std::u16string Database::dateTimeLiteral(const RVDateTime& value) const {
-    return u"'" + fromUtf8(sqlDateTimeText(value)) + u"'";
 }
 
 Result<std::unique_ptr<Database>> connectDatabase(const DbLogin& login) {

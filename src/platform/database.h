@@ -150,9 +150,10 @@ class Database {
 
  protected:
     Database() = default;
-    // A date, a time or both; ISO unless a database wants another form.
-    virtual std::u16string dateTimeLiteral(const RVDateTime&) const;
 };
+
+// The literal that most databases understand; see Database::literal().
+std::optional<std::u16string> sqlLiteral(const CellValue&);
 
 // What a definition or host knows about a connection.
 struct DbLogin {

@@ -3,13 +3,13 @@
 #include <sqlite3.h>
 
 #include <algorithm>
-#include <array>
 #include <cassert>
 #include <charconv>
 #include <cmath>
 #include <limits>
 #include <utility>
 
+#include "platform/real.h"
 #include "platform/settings.h"
 #include "platform/sql_datetime.h"
 #include "platform/text.h"
@@ -311,12 +311,7 @@ Status SqliteCursor::bindValue(int number, const DbParameter& parameter) {
     } else if (auto* real = std::get_if<double>(&value)) {
         code = bindNumber(statement, number, *real);
     } else if (auto* single = std::get_if<float>(&value)) {
-        // As its digits say, 0.1 and not 0.10000000149.
-        std::array<char, 64> digits;
-        char* end = std::to_chars(digits.data(), digits.data() + digits.size(), *single).ptr;
-        double nearest = *single;
-        std::from_chars(digits.data(), end, nearest);
-        code = bindNumber(statement, number, nearest);
+        code = bindNumber(statement, number, widen(*single));
     } else if (auto* integer = std::get_if<std::int32_t>(&value)) {
         code = sqlite3_bind_int(statement, number, *integer);
     } else if (auto* natural = std::get_if<std::uint32_t>(&value)) {

@@ -80,6 +80,14 @@ bool OutputFile::write(std::string_view bytes) {
     return !errorNumber_;
 }
 
+bool OutputFile::writeAt(std::uint64_t position, std::string_view bytes) {
+    bool done = fseeko(file_.get(), static_cast<off_t>(position), SEEK_SET) == 0 &&
+                std::fwrite(bytes.data(), 1, bytes.size(), file_.get()) == bytes.size() &&
+                fseeko(file_.get(), 0, SEEK_END) == 0;
+    if (!done) noteError();
+    return !errorNumber_;
+}
+
 bool OutputFile::writeText(std::u16string_view text, TextEncoding encoding) {
     constexpr char16_t byteOrderMark = u'\uFEFF';
     if (encoding == TextEncoding::Ansi) return write(CodePage::current().shrWideToMultiByte(text));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <cstdio>
 #include <memory>
 #include <optional>
@@ -31,6 +32,8 @@ class OutputFile {
 
     // Both answer whether all went well so far; the reason for a failure is in status().
     bool write(std::string_view bytes);
+    // Replaces bytes that were written before, such as a count in the head.
+    bool writeAt(std::uint64_t position, std::string_view bytes);
     // UTF-16 gets its byte order mark at the start of the file.
     bool writeText(std::u16string_view text, TextEncoding encoding);
 

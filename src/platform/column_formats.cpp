@@ -1,0 +1,58 @@
+#include "platform/column_formats.h"
+
+#include <bit>
+
+#include "platform/number_digits.h"
+#include "platform/real.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+SavedValue::SavedValue(const CellValue& value) {
+    std::visit(
+        [this](const auto& content) {
+            using Content = std::decay_t<decltype(content)>;
+            if constexpr (std::is_same_v<Content, std::u16string_view>) {
+                form = Form::Text;
+                text = content;
+            } else if constexpr (std::is_same_v<Content, RVDateTime>) {
+                form = content.isNull() ? Form::Null : Form::Moment;
+                moment = content;
+            } else if constexpr (std::is_same_v<Content, RVDecimal>) {
+                form = content.isNull() ? Form::Null : Form::Number;
+                number = toDouble(content);
+                decimal = content;
+            } else if constexpr (std::is_same_v<Content, float>) {
+                form = Form::Number;
+                number = widen(content);
+            } else if constexpr (std::is_arithmetic_v<Content>) {
+                form = Form::Number;
+                number = content;
+            }
+        },
+        value);
+    if (form == Form::Number && !std::isfinite(number)) form = Form::Null;
+}
+
+std::string SavedValue::digits() const {
+    std::u16string text;
+    (decimal.isNull() ? digitsOf(number) : digitsOf(decimal)).appendPlain(text);
+    return toUtf8(text);
+}
+
+double spreadsheetDate(const RVDateTime& value) {
+    double days = 0;
+    if (value.hasDate()) {
+        int day = shrDateDaysAfter(value, shrDateTimeMake(1900, 1, 1)) + 1;
+        days = day >= 60 ? day + 1 : day;
+    }
+    if (!value.hasTime()) return days;
+    double seconds = value.hour * 3600 + value.minute * 60 + value.second + value.microsecond / 1e6;
+    return days + seconds / 86400;
+}
+
+void appendLittleEndian(std::string& out, double value) {
+    appendLittleEndian(out, std::bit_cast<std::uint64_t>(value));
+}
+
+}  // namespace rowvane

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cmath>
+#include <concepts>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+#include "platform/column_writer.h"
+
+// For the files column_*.cpp only, one for each family of formats.
+namespace rowvane {
+
+std::unique_ptr<ColumnWriter> makeTextWriter(ColumnFormat);
+std::unique_ptr<ColumnWriter> makeSylkWriter();
+std::unique_ptr<ColumnWriter> makeDifWriter();
+std::unique_ptr<ColumnWriter> makeLotusWriter(ColumnFormat);
+std::unique_ptr<ColumnWriter> makeDBaseWriter(ColumnFormat);
+std::unique_ptr<ColumnWriter> makeSqlWriter();
+std::unique_ptr<ColumnWriter> makeExcelWriter(ColumnFormat);
+
+// A value as the formats tell them apart: every number is a double, decimals too.
+struct SavedValue {
+    enum class Form : std::uint8_t { Null, Text, Number, Moment };
+    explicit SavedValue(const CellValue&);
+
+    // Of a number: with "." and all digits that it takes to read it back, never an exponent.
+    std::string digits() const;
+
+    Form form = Form::Null;
+    std::u16string_view text;
+    double number = 0;
+    RVDecimal decimal;  // null for other numbers
+    RVDateTime moment;
+};
+
+// Days since the eve of 1900 as spreadsheets count them, with the 29 February 1900 that they believe in. A
+// time is a fraction. Below 0 for dates that they don't know.
+double spreadsheetDate(const RVDateTime&);
+
+// Appends a value byte by byte, the lowest first.
+template <std::integral Value>
+void appendLittleEndian(std::string& out, Value value) {
+    auto bits = static_cast<std::make_unsigned_t<Value>>(value);
+    for (std::size_t i = 0; i < sizeof value; ++i) out += static_cast<char>(bits >> (8 * i) & 0xFF);
+}
+void appendLittleEndian(std::string& out, double value);
+
+}  // namespace rowvane

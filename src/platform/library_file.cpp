@@ -1,0 +1,173 @@
+#include "platform/library_file.h"
+
+#include <sqlite3.h>
+
+#include <chrono>
+#include <optional>
+
+#include "platform/files.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int libraryMark = 0x52564C42;  // tells libraries from other databases
+constexpr int patience = 2000;           // milliseconds, while somebody else writes
+constexpr std::u16string_view entryExtension = u".rvo";
+
+Error error(sqlite3* connection) {
+    return {-1, fromUtf8(sqlite3_errmsg(connection))};
+}
+
+struct Finalize {
+    void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+};
+using Statement = std::unique_ptr<sqlite3_stmt, Finalize>;
+
+Statement prepare(sqlite3* connection, const char* text) {
+    sqlite3_stmt* statement = nullptr;
+    sqlite3_prepare_v2(connection, text, -1, &statement, nullptr);
+    return Statement(statement);
+}
+
+void bindText(const Statement& statement, int number, std::u16string_view text) {
+    std::string bytes = toUtf8(text);
+    sqlite3_bind_text64(statement.get(), number, bytes.data(), bytes.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+}
+
+int numberFrom(sqlite3* connection, const char* query) {
+    Statement statement = prepare(connection, query);
+    return statement && sqlite3_step(statement.get()) == SQLITE_ROW ? sqlite3_column_int(statement.get(), 0)
+                                                                    : -1;
+}
+
+// --- The lists in the dialogs for crosstabs and sorting: a text in each row, and three rectangles that mark
+// where something dragged would be dropped.
+
+constexpr const char* textList = R"(release 10.5;
+rowvane(units=2 color=16777215)
+detail(height=166)
+table(column=(type=char(1024) updatewhereclause=no name=text dbname="text"))
+column(name=text band=detail id=1 x="8" y="8" height="150" width="8000" color="0" border="0" alignment="0"
+  format="[general]" tabsequence=32766 font.face="Arial" font.height="-8" font.weight="400" font.family="2"
+  font.pitch="2" font.charset="0" background.mode="1" background.color="536870912")
+)";
+constexpr const char* sortList = R"(release 10.5;
+rowvane(units=2 color=16777215)
+detail(height=166)
+table(column=(type=char(1024) updatewhereclause=no name=text dbname="text")
+  column=(type=char(1) updatewhereclause=no name=direction dbname="direction"))
+column(name=text band=detail id=1 x="8" y="8" height="150" width="2400" color="0" border="0" alignment="0"
+  format="[general]" tabsequence=10 edit.limit=0 edit.case=any edit.autohscroll=yes font.face="Arial"
+  font.height="-8" font.weight="400" font.family="2" font.pitch="2" font.charset="0" background.mode="1"
+  background.color="536870912")
+column(name=direction band=detail id=2 x="2600" y="8" height="150" width="200" color="0" border="0"
+  alignment="0" format="[general]" tabsequence=20 checkbox.text="" checkbox.on="a" checkbox.off="d"
+  font.face="Arial" font.height="-8" font.weight="400" font.family="2" font.pitch="2" font.charset="0"
+  background.mode="1" background.color="536870912")
+)";
+constexpr const char* dropMarks = R"(
+rectangle(name=r1 band=foreground x="0" y="0" height="20" width="2800" visible="0" brush.hatch="6"
+  brush.color="0" pen.style="0" pen.width="10" pen.color="0" background.mode="2" background.color="0")
+rectangle(name=r2 band=foreground x="0" y="0" height="100" width="20" visible="0" brush.hatch="6"
+  brush.color="0" pen.style="0" pen.width="10" pen.color="0" background.mode="2" background.color="0")
+rectangle(name=r3 band=foreground x="2780" y="0" height="100" width="20" visible="0" brush.hatch="6"
+  brush.color="0" pen.style="0" pen.width="10" pen.color="0" background.mode="2" background.color="0")
+)";
+
+struct BuiltInEntry {
+    std::u16string_view name;
+    const char* definition;
+};
+constexpr BuiltInEntry builtInEntries[] = {
+    {u"crosstab", textList},
+    {u"sort_expr", sortList},
+};
+
+Error noEntry(std::u16string_view entry) {
+    return {-1, u"No library has an entry \"" + std::u16string(entry) + u"\"."};
+}
+
+Result<std::string> readBuiltIn(std::u16string_view entry) {
+    std::u16string name = toLower(entry);
+    if (name.ends_with(entryExtension)) name.resize(name.size() - entryExtension.size());
+    for (const BuiltInEntry& builtIn : builtInEntries)
+        if (builtIn.name == name) return std::string(builtIn.definition) + dropMarks;
+    return noEntry(entry);
+}
+
+}  // namespace
+
+void LibraryFile::Close::operator()(sqlite3* connection) const {
+    sqlite3_close(connection);
+}
+
+Result<LibraryFile> LibraryFile::open(const std::string& path, Access access) {
+    int flags = access == Access::Read ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
+    sqlite3* opened = nullptr;
+    int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
+    std::unique_ptr<sqlite3, Close> connection(opened);
+    sqlite3_busy_timeout(opened, patience);
+    int tables = code == SQLITE_OK ? numberFrom(opened, "SELECT count(*) FROM sqlite_schema") : -1;
+    if (tables < 0) return Error{-1, fromUtf8(path + ": ") + error(opened).text};
+    if (tables == 0 && access == Access::ReadWrite) {
+        std::string setUp =
+            "BEGIN IMMEDIATE;"
+            "CREATE TABLE IF NOT EXISTS entry (key TEXT PRIMARY KEY, name TEXT, comment TEXT, "
+            "time INTEGER, content BLOB);"
+            "PRAGMA application_id = " +
+            std::to_string(libraryMark) + "; COMMIT";
+        if (sqlite3_exec(opened, setUp.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK) return error(opened);
+    }
+    if (numberFrom(opened, "PRAGMA application_id") != libraryMark)
+        return Error{-1, fromUtf8(path) + u": this is no report library"};
+    return LibraryFile(std::move(connection));
+}
+
+Result<std::string> LibraryFile::read(std::u16string_view entry) const {
+    Statement statement = prepare(connection_.get(), "SELECT content FROM entry WHERE key = ?");
+    if (!statement) return error(connection_.get());
+    bindText(statement, 1, toLower(entry));
+    int code = sqlite3_step(statement.get());
+    if (code == SQLITE_DONE) return noEntry(entry);
+    if (code != SQLITE_ROW) return error(connection_.get());
+    auto* content = static_cast<const char*>(sqlite3_column_blob(statement.get(), 0));
+    auto size = static_cast<std::size_t>(sqlite3_column_bytes(statement.get(), 0));
+    return content ? std::string(content, size) : std::string();
+}
+
+Status LibraryFile::write(std::u16string_view entry, std::string_view content, std::u16string_view comment) {
+    Statement statement = prepare(connection_.get(), "INSERT OR REPLACE INTO entry VALUES (?, ?, ?, ?, ?)");
+    if (!statement) return error(connection_.get());
+    auto now = std::chrono::system_clock::now().time_since_epoch();
+    bindText(statement, 1, toLower(entry));
+    bindText(statement, 2, entry);
+    bindText(statement, 3, comment);
+    sqlite3_bind_int64(statement.get(), 4, std::chrono::duration_cast<std::chrono::seconds>(now).count());
+    sqlite3_bind_blob64(statement.get(), 5, content.data(), content.size(), SQLITE_STATIC);
+    if (sqlite3_step(statement.get()) != SQLITE_DONE) return error(connection_.get());
+    return ok();
+}
+
+Result<std::string> readLibraryEntry(std::span<const std::u16string> libraries, std::u16string_view entry) {
+    Error problem = noEntry(entry);
+    for (const std::u16string& name : libraries) {
+        if (equalCaseBlind(name, u"qfvm105.dll")) {
+            if (Result<std::string> content = readBuiltIn(entry)) return content;
+            continue;
+        }
+        if (equalCaseBlind(name, u"qfrvo105.dll")) continue;
+        std::optional<std::string> path = shrFileFind(toUtf8(name));
+        if (!path) continue;
+        Result<LibraryFile> library = LibraryFile::open(*path, LibraryFile::Access::Read);
+        if (!library) {
+            problem = library.error();
+            continue;
+        }
+        if (Result<std::string> content = library->read(entry)) return content;
+    }
+    return problem;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "platform/result.h"
+
+struct sqlite3;
+
+namespace rowvane {
+
+// A file that holds report definitions and whatever belongs to them, each under a name. Names are found in
+// any case. An entry is replaced as a whole or not at all.
+class LibraryFile {
+ public:
+    // ReadWrite makes the file if there is none.
+    enum class Access : std::uint8_t { Read, ReadWrite };
+
+    static Result<LibraryFile> open(const std::string& path, Access);
+
+    Result<std::string> read(std::u16string_view entry) const;
+    Status write(std::u16string_view entry, std::string_view content, std::u16string_view comment = {});
+
+ private:
+    struct Close {
+        void operator()(sqlite3* connection) const;
+    };
+    explicit LibraryFile(std::unique_ptr<sqlite3, Close> connection) : connection_(std::move(connection)) {}
+
+    std::unique_ptr<sqlite3, Close> connection_;
+};
+
+// The content of an entry from the first of these libraries that has it. Two libraries are always there: the
+// lists of the dialogs come from "qfvm105.dll", and "qfrvo105.dll" is empty.
+Result<std::string> readLibraryEntry(std::span<const std::u16string> libraries, std::u16string_view entry);
+
+}  // namespace rowvane

@@ -1,0 +1,21 @@
+#include "core/compile.h"
+#include "core/describe.h"
+#include "platform/library_file.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+TEST(BuiltInReports, Compile) {
+    const std::u16string libraries[] = {u"qfrvo105.dll", u"QFVM105.dll"};
+    for (const char16_t* name : {u"crosstab", u"sort_expr.rvo"}) {
+        Result<std::string> definition = readLibraryEntry(libraries, name);
+        ASSERT_TRUE(definition);
+        std::u16string error;
+        auto instance = rvCompile(fromUtf8(*definition), &error);
+        ASSERT_NE(instance, nullptr) << toUtf8(error);
+        EXPECT_EQ(rvDescribe(*instance, u"r1.visible r3.visible text.width"),
+                  name[0] == u'c' ? u"0\n0\n8000" : u"0\n0\n2400");
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,34 @@
+#include "platform/library_file.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/text.h"
+
+namespace rowvane {
+
+TEST(LibraryFile, KeepsEntriesByName) {
+    std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-library-" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder);
+    std::string path = folder / "reports.qfl";
+    EXPECT_FALSE(LibraryFile::open(path, LibraryFile::Access::Read));
+    {
+        Result<LibraryFile> library = LibraryFile::open(path, LibraryFile::Access::ReadWrite);
+        ASSERT_TRUE(library) << toUtf8(library.error().text);
+        EXPECT_TRUE(library->write(u"Übersicht.rvo", "release 7;"));
+        EXPECT_TRUE(library->write(u"übersicht.rvo", std::string("a\0b", 3)));
+    }
+    const std::u16string libraries[] = {u"absent.qfl", fromUtf8(path)};
+    EXPECT_EQ(std::string("a\0b", 3), *readLibraryEntry(libraries, u"ÜBERSICHT.rvo"));
+    EXPECT_FALSE(readLibraryEntry(libraries, u"other.rvo"));
+
+    std::string foreign = folder / "foreign.qfl";
+    std::ofstream(foreign) << std::string(2000, 'x');
+    EXPECT_FALSE(LibraryFile::open(foreign, LibraryFile::Access::ReadWrite));
+    std::filesystem::remove_all(folder);
+}
+
+}  // namespace rowvane
