@@ -116,6 +116,7 @@ struct FontPlace {
     std::string file;
     int index = 0;
     std::string family;
+    AddedStyle missing;
 };
 
 std::optional<FontPlace> findInstalled(std::initializer_list<const char*> families, bool bold, bool italic,
@@ -145,8 +146,16 @@ std::optional<FontPlace> findInstalled(std::initializer_list<const char*> famili
     int index = 0;
     if (FcPatternGetString(match, FC_FILE, 0, &file) == FcResultMatch &&
         FcPatternGetString(match, FC_FAMILY, 0, &family) == FcResultMatch) {
+        int weight = FC_WEIGHT_REGULAR;
+        int slant = FC_SLANT_ROMAN;
         FcPatternGetInteger(match, FC_INDEX, 0, &index);
-        place = {reinterpret_cast<const char*>(file), index, reinterpret_cast<const char*>(family)};
+        FcPatternGetInteger(match, FC_WEIGHT, 0, &weight);
+        FcPatternGetInteger(match, FC_SLANT, 0, &slant);
+        index &= 0xFFFF;  // above it stands a style of a variable font
+        place = {reinterpret_cast<const char*>(file),
+                 index,
+                 reinterpret_cast<const char*>(family),
+                 {bold && weight < FC_WEIGHT_DEMIBOLD, italic && slant == FC_SLANT_ROMAN}};
     }
     FcPatternDestroy(match);
     return place;
@@ -182,9 +191,10 @@ class FontRegistry {
     const RealFont& fallback(const RealFont& font, char32_t character) {
         std::lock_guard lock(mutex_);
         const bool bold = font.description().weight >= boldWeight;
-        auto [entry, isNew] = fallbackTypefaces_.try_emplace({character, bold}, nullptr);
+        const bool italic = font.description().italic;
+        auto [entry, isNew] = fallbackTypefaces_.try_emplace({character, bold, italic}, nullptr);
         if (isNew) {
-            auto place = findInstalled({symbols, asian}, bold, false, character);
+            auto place = findInstalled({symbols, asian}, bold, italic, character);
             const Typeface* typeface = place ? &open(*place) : nullptr;
             if (typeface && typeface->has(character)) entry->second = typeface;
         }
@@ -223,8 +233,8 @@ class FontRegistry {
     }
 
     const Typeface& open(const FontPlace& place) {
-        auto& typeface = typefaces_[{place.file, place.index}];
-        if (!typeface) typeface = new Typeface(place.file, place.index);
+        auto& typeface = typefaces_[{place.file, place.index, place.missing}];
+        if (!typeface) typeface = new Typeface(place.file, place.index, place.missing);
         return *typeface;
     }
 
@@ -232,9 +242,9 @@ class FontRegistry {
 
     std::mutex mutex_;
     std::unordered_map<Font, const RealFont*> fonts_[2];
-    std::map<std::pair<std::string, int>, const Typeface*> typefaces_;
+    std::map<std::tuple<std::string, int, AddedStyle>, const Typeface*> typefaces_;
     std::map<FaceKey, const Typeface*> typefacesByFace_;
-    std::map<std::pair<char32_t, bool>, const Typeface*> fallbackTypefaces_;
+    std::map<std::tuple<char32_t, bool, bool>, const Typeface*> fallbackTypefaces_;
     std::map<std::pair<const RealFont*, const Typeface*>, const RealFont*> fallbackFonts_;
 };
 

@@ -1,8 +1,11 @@
 #include "platform/pdf_content.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <numbers>
+
+#include "platform/typeface.h"
 
 namespace rowvane {
 
@@ -38,12 +41,15 @@ void PdfContent::clear() {
     operators_.clear();
     inText_ = false;
     forget();
+    stretch_ = 1;
+    outline_ = 0;
 }
 
 void PdfContent::forget() {
     fill_ = stroke_ = noColor;
     font_ = nullptr;
-    stretch_ = 1;
+    stretch_ = 0;
+    outline_ = -1;
 }
 
 void PdfContent::number(int value, char after) {
@@ -121,17 +127,27 @@ void PdfContent::text(int x, int y, const GlyphRun& run, std::uint32_t color) {
             operators_ += " Tz\n";
         }
     }
+    const AddedStyle added = run.font->typeface()->added();
+    const int outline = added.bold ? std::max(1, run.font->em() / 24) : 0;
+    if (outline != outline_) {
+        outline_ = outline;
+        if (outline) number(outline, ' ');
+        operators_ += outline ? "w 2 Tr\n" : "0 Tr\n";
+    }
+    if (outline) strokeColor(color);
     const int escapement = run.font->description().escapement;
-    if (escapement != 0 || turned_) {
+    if (escapement != 0 || added.slanted || turned_) {
         const double angle = escapement * std::numbers::pi / 1800;
-        for (double part : {std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle)}) {
+        const double slant = added.slanted ? 0.21 : 0;
+        for (double part : {std::cos(angle), std::sin(angle), slant * std::cos(angle) - std::sin(angle),
+                            slant * std::sin(angle) + std::cos(angle)}) {
             appendNumber(operators_, part);
             operators_ += ' ';
         }
         number(x, ' ');
         number(y, ' ');
         operators_ += "Tm";
-        turned_ = escapement != 0;
+        turned_ = escapement != 0 || added.slanted;
     } else {
         number(x - lineX_, ' ');
         number(y - lineY_, ' ');

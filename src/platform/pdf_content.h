@@ -44,7 +44,8 @@ class PdfContent {
     std::uint32_t fill_ = noColor;
     std::uint32_t stroke_ = noColor;
     PdfFonts::SizedFont* font_ = nullptr;
-    double stretch_ = 1;
+    double stretch_ = 1;  // 0: not known
+    int outline_ = 0;     // the width by which letters are thickened; below 0: not known
     bool inText_ = false;
     bool turned_ = false;  // the text matrix is not upright
     int lineX_ = 0;

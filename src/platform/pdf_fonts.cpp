@@ -91,13 +91,15 @@ bool PdfFonts::SizedFont::means(const Glyph& glyph, std::u16string_view text) {
 PdfFonts::SizedFont* PdfFonts::use(const RealFont& font) {
     auto [entry, isNew] = known_.try_emplace(&font, nullptr);
     if (!isNew || !font.typeface()) return entry->second;
-    auto face = std::find_if(faces_.begin(), faces_.end(),
-                             [&](const Face& known) { return known.typeface == font.typeface(); });
+    auto face = std::find_if(faces_.begin(), faces_.end(), [&](const Face& known) {
+        return known.typeface->file() == font.typeface()->file() &&
+               known.typeface->index() == font.typeface()->index();
+    });
     if (face == faces_.end()) {
         faces_.push_back({font.typeface(), file_.reserve(), file_.reserve(), {}, {}});
         face = std::prev(faces_.end());
     }
-    // Underlined and turned texts show the same glyphs.
+    // Underlined, turned and thickened texts show the same glyphs.
     auto sized = std::find_if(fonts_.begin(), fonts_.end(), [&](const SizedFont& other) {
         return &other.face_ == &*face && other.font_.em() == font.em() &&
                other.font_.stretch() == font.stretch();

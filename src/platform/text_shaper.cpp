@@ -16,7 +16,7 @@ namespace rowvane {
 namespace {
 
 // What one thread remembers; beyond that it starts anew.
-constexpr std::size_t rememberedUnits = 1 << 20;
+constexpr std::size_t rememberedUnits = 1 << 18;
 
 struct TextKey {
     const RealFont* font;

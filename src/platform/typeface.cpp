@@ -20,7 +20,8 @@ FT_Library library() {
 
 }  // namespace
 
-Typeface::Typeface(std::string file, int index) : file_(std::move(file)), index_(index) {
+Typeface::Typeface(std::string file, int index, AddedStyle added)
+    : file_(std::move(file)), index_(index), added_(added) {
     hb_blob_t* blob = hb_blob_create_from_file(file_.c_str());
     face_ = hb_face_create(blob, static_cast<unsigned>(index));
     hb_blob_destroy(blob);
@@ -30,8 +31,10 @@ Typeface::Typeface(std::string file, int index) : file_(std::move(file)), index_
     hb_font_set_scale(unscaledFont_, unitsPerEm_, unitsPerEm_);
     hb_font_make_immutable(unscaledFont_);
     FT_Face outlines = nullptr;
-    if (FT_New_Face(library(), file_.c_str(), index_, &outlines) == 0)
-        cairoFace_ = cairo_ft_font_face_create_for_ft_face(outlines, 0);
+    if (FT_New_Face(library(), file_.c_str(), index_, &outlines) != 0) return;
+    cairoFace_ = cairo_ft_font_face_create_for_ft_face(outlines, 0);
+    if (added_.bold) cairo_ft_font_face_set_synthesize(cairoFace_, CAIRO_FT_SYNTHESIZE_BOLD);
+    if (added_.slanted) cairo_ft_font_face_set_synthesize(cairoFace_, CAIRO_FT_SYNTHESIZE_OBLIQUE);
 }
 
 bool Typeface::has(char32_t character) const {
