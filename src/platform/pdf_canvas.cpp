@@ -44,7 +44,7 @@ PdfCanvas::PdfCanvas() {
 PdfCanvas::~PdfCanvas() = default;
 
 Status PdfCanvas::open(const std::string& path, std::u16string_view title) {
-    abandon();
+    if (document_) return Error{-1, u"The document before hasn't ended."};
     auto file = PdfFile::create(path);
     if (!file) return file.error();
     document_ = std::make_unique<Document>(std::move(*file), title);

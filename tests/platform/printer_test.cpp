@@ -130,6 +130,7 @@ TEST_F(Printing, LeavesNothingBehindWhenAborted) {
     auto job = printer();
     ASSERT_TRUE(job->StartDocW(u"Aborted"));
     ASSERT_TRUE(job->StartPage());
+    EXPECT_FALSE(job->StartDocW(u"Another"));  // it would take the place of the first
     job->SetAbortProc([] { return false; });
     EXPECT_FALSE(job->EndPage());
     job->AbortDoc();
