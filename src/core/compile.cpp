@@ -6,6 +6,7 @@
 #include "core/compile_finish.h"
 #include "core/statement.h"
 #include "core/syntax_read.h"
+#include "platform/host_vm.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 
@@ -58,6 +59,11 @@ bool readStatements(RVSyntaxContext& context) {
     return context.instance.table ? finishDefinition(context) : syntaxError(context);
 }
 
+void adoptHost(RVInstance& instance, const HostVm& host) {
+    if (host.isSilent()) instance.noUserPrompt = true;
+    if (instance.messageTitle.empty()) instance.messageTitle = host.vmHostGetText();
+}
+
 }  // namespace
 
 const Statement* findStatement(std::u16string_view keyword) {
@@ -74,6 +80,7 @@ std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* 
     if (!readRelease(context.tokens)) {
         context.error = stringOrNotice(text_id::ReleaseNotValid);
     } else if (readStatements(context)) {
+        if (host) adoptHost(*instance, *host);
         instance->root = makeRoot(*instance);
         return instance;
     }

@@ -1,12 +1,11 @@
 #include "platform/database.h"
 
-#include <array>
-#include <charconv>
 #include <cmath>
-#include <cstdio>
 #include <type_traits>
+#include <utility>
 
 #include "platform/database_sqlite.h"
+#include "platform/number_digits.h"
 #include "platform/sql_datetime.h"
 #include "platform/sql_text.h"
 #include "platform/text.h"
@@ -17,21 +16,20 @@ namespace {
 
 constexpr double largestPlainNumber = 2147483647;
 
-// The shortest digits that read back as the same number; large ones as 2.5e+9.
+// The shortest digits that read back as the same number.
 template <typename Number>
-std::optional<std::u16string> numberLiteral(Number value) {
+std::optional<std::u16string> numberLiteral(Number value, LargeNumbers form) {
     if (!std::isfinite(value)) return std::nullopt;
-    std::array<char, 400> buffer;
-    bool isLarge = std::abs(value) > largestPlainNumber;
-    auto form = isLarge ? std::chars_format::scientific : std::chars_format::fixed;
-    char* end = std::to_chars(buffer.data(), buffer.data() + buffer.size(), value, form).ptr;
-    std::string digits(buffer.data(), end);
-    if (isLarge) {
-        std::size_t exponent = digits.find("e+") + 2;
-        if (digits[exponent] == '0') digits.erase(exponent, 1);
-        if (digits.find('.') == std::string::npos) digits.insert(exponent - 2, ".0");
+    std::u16string text;
+    NumberDigits digits = digitsOf(value);
+    if (form == LargeNumbers::Plain || std::abs(value) <= largestPlainNumber) {
+        digits.appendPlain(text);
+        return text;
     }
-    return fromUtf8(digits);
+    int exponent = std::exchange(digits.point, 1) - 1;
+    digits.appendPlain(text);
+    if (digits.count == 1) text += u".0";
+    return text + u"e+" + fromUtf8(std::to_string(exponent));
 }
 
 Error noProcedures() {
@@ -61,16 +59,16 @@ Result<std::int64_t> Database::callProcedure(std::u16string_view, std::span<DbAr
     return noProcedures();
 }
 
-std::optional<std::u16string> sqlLiteral(const CellValue& value) {
+std::optional<std::u16string> sqlLiteral(const CellValue& value, LargeNumbers form) {
     return std::visit(
-        [](const auto& content) -> std::optional<std::u16string> {
+        [form](const auto& content) -> std::optional<std::u16string> {
             using Content = std::decay_t<decltype(content)>;
             if constexpr (std::is_same_v<Content, std::monostate>) {
                 return u"NULL";
             } else if constexpr (std::is_same_v<Content, std::u16string_view>) {
                 return u"'" + shrSqlQuoteString(content) + u"'";
             } else if constexpr (std::is_floating_point_v<Content>) {
-                return numberLiteral(content);
+                return numberLiteral(content, form);
             } else if constexpr (std::is_integral_v<Content>) {
                 return fromUtf8(std::to_string(content));
             } else if (content.isNull()) {
@@ -84,8 +82,8 @@ std::optional<std::u16string> sqlLiteral(const CellValue& value) {
         value);
 }
 
-std::optional<std::u16string> Database::literal(const CellValue& value) const {
-    return sqlLiteral(value);
+std::optional<std::u16string> Database::literal(const CellValue& value, LargeNumbers form) const {
+    return sqlLiteral(value, form);
 }
 
 std::optional<std::u16string> Database::binaryLiteral(std::u16string_view hexadecimal) const {

@@ -108,7 +108,11 @@ struct DbManners {
     bool quotesTimestampValue = false;
 
     char16_t nameQuote = u'"';
+    bool keepsNames = false;  // names stay as they are when a row is read again
 };
+
+// How a literal shows numbers beyond those of 32-bit integers: 3000000000 or 3.0e+9.
+enum class LargeNumbers : std::uint8_t { Plain, Exponent };
 
 class Database {
  public:
@@ -143,8 +147,10 @@ class Database {
     virtual Result<std::int64_t> callProcedure(std::u16string_view name, std::span<DbArgument>);
 
     // A value as it stands in a statement, with the quotes that belong to it; NULL for null. None when it
-    // can't be written there, such as an infinite number.
-    std::optional<std::u16string> literal(const CellValue&) const;
+    // can't be written there, such as an infinite number. Dates are in ISO form unless a database wants
+    // another.
+    virtual std::optional<std::u16string> literal(const CellValue& value,
+                                                  LargeNumbers form = LargeNumbers::Exponent) const;
     // The same for binary data given as 0x1A2B, the prefix optional. None when it is nothing of the kind.
     virtual std::optional<std::u16string> binaryLiteral(std::u16string_view hexadecimal) const;
 
@@ -153,7 +159,7 @@ class Database {
 };
 
 // The literal that most databases understand; see Database::literal().
-std::optional<std::u16string> sqlLiteral(const CellValue&);
+std::optional<std::u16string> sqlLiteral(const CellValue&, LargeNumbers = LargeNumbers::Exponent);
 
 // What a definition or host knows about a connection.
 struct DbLogin {

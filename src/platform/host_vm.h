@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include <variant>
+#include <vector>
 
 #include "platform/datetime.h"
 #include "platform/decimal.h"
@@ -29,6 +30,27 @@ class HostVm {
     };
 
     virtual ~HostVm() = default;
+
+    // --- What the program wants of all its reports
+
+    // No questions and no messages.
+    virtual bool isSilent() const { return false; }
+    // The program shows errors in a way of its own, in place of the error dialog.
+    virtual bool showsErrors() const { return false; }
+    // Rows that come back from web pages may be added.
+    virtual bool takesPostedRows() const { return false; }
+    // Handed to every control.
+    virtual std::uintptr_t context() const { return 0; }
+    // The title of message boxes for reports without one; empty for the library's own.
+    virtual std::u16string vmHostGetText() const { return {}; }
+    // Where reports are looked for that other reports name.
+    virtual std::vector<std::u16string> vmSessionGetLibraryList() const { return {}; }
+
+    // Around each call of an event, so that the script value of the event outlives it.
+    virtual void vmValueHoldRef() {}
+    virtual void vmValueDropRef() {}
+
+    // --- Functions of scripts
 
     // A global function that takes such arguments; the name is in lower case.
     virtual Function vmFunctionFind(std::u16string_view /*name*/, std::span<const Type> /*arguments*/) {

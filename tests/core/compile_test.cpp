@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/describe.h"
+#include "core/instance.h"
+#include "platform/host_vm.h"
 
 using namespace rowvane;
 
@@ -49,4 +51,15 @@ TEST(Compile, WrittenSyntaxCompilesToTheSame) {
     auto again = rvCompile(written);
     ASSERT_NE(again, nullptr);
     EXPECT_EQ(rvDescribe(*again, u"rowvane.syntax"), written);
+}
+
+TEST(Compile, FollowsTheHost) {
+    struct Host : HostVm {
+        bool isSilent() const override { return true; }
+        std::u16string vmHostGetText() const override { return u"Stock"; }
+    } host;
+    auto instance = rvCompile(smallest, nullptr, &host);
+    ASSERT_NE(instance, nullptr);
+    EXPECT_TRUE(instance->noUserPrompt);
+    EXPECT_EQ(instance->messageTitle, u"Stock");
 }

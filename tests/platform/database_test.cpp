@@ -258,6 +258,7 @@ TEST_F(SqliteTest, WritesLiteralsThatReadBackTheSame) {
         {RVDateTime{.microsecond = 250000, .hour = 8, .minute = 5}, "'08:05:00.250'"},
     };
     for (const auto& test : cases) EXPECT_EQ(test.literal, toUtf8(database_->literal(test.value).value()));
+    EXPECT_EQ(u"2147483648", database_->literal(2147483648.0, LargeNumbers::Plain));
     EXPECT_FALSE(database_->literal(std::numeric_limits<double>::infinity()));
     EXPECT_EQ(u"X'1A2b'", database_->binaryLiteral(u"0x1A2b"));
     EXPECT_FALSE(database_->binaryLiteral(u"0x1'"));
