@@ -48,8 +48,11 @@ class SqliteDatabase final : public Database {
     Status run(const char* statement);
 
  private:
+    Status endTransaction(const char* statement);
+
     sqlite3* connection_;
     std::unique_ptr<DbCursor> identityCursor_;
+    bool inTransaction_ = false;  // when the last statement ended
     // SQLite gave up the transaction because of an error. Until the caller knows, nothing may be written, or
     // a commit would keep half of the work and answer success.
     bool transactionLost_ = false;
@@ -162,25 +165,35 @@ Error lostTransaction() {
 
 Status SqliteDatabase::beginWriting() {
     if (transactionLost_) return lostTransaction();
-    return sqlite3_get_autocommit(connection_) ? run("BEGIN") : ok();
+    if (!sqlite3_get_autocommit(connection_)) return ok();
+    Status begun = run("BEGIN");
+    inTransaction_ = static_cast<bool>(begun);
+    return begun;
 }
 
 int SqliteDatabase::step(sqlite3_stmt* statement) {
     int code = sqlite3_step(statement);
     if (code == SQLITE_ROW) return code;
-    if (code != SQLITE_DONE && !sqlite3_stmt_readonly(statement) && sqlite3_get_autocommit(connection_))
-        transactionLost_ = true;
+    bool isOpen = !sqlite3_get_autocommit(connection_);
+    if (code != SQLITE_DONE && inTransaction_ && !isOpen) transactionLost_ = true;
+    inTransaction_ = isOpen;
     return code;
+}
+
+Status SqliteDatabase::endTransaction(const char* statement) {
+    Status ended = sqlite3_get_autocommit(connection_) ? ok() : run(statement);
+    inTransaction_ = !sqlite3_get_autocommit(connection_);
+    return ended;
 }
 
 Status SqliteDatabase::commit() {
     if (std::exchange(transactionLost_, false)) return lostTransaction();
-    return sqlite3_get_autocommit(connection_) ? ok() : run("COMMIT");
+    return endTransaction("COMMIT");
 }
 
 Status SqliteDatabase::rollback() {
     transactionLost_ = false;
-    return sqlite3_get_autocommit(connection_) ? ok() : run("ROLLBACK");
+    return endTransaction("ROLLBACK");
 }
 
 Result<CellValue> SqliteDatabase::identity(std::u16string_view table, std::u16string_view column,
