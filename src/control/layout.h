@@ -12,7 +12,7 @@
 
 namespace rowvane {
 
-struct GroupBreaks;  // data/group_breaks.h
+struct GroupBreaks;  // core/group_breaks.h
 class RVInstance;
 
 // Heights that the user gave to single rows, in report units, by the row's id.

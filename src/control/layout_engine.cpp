@@ -4,7 +4,7 @@
 
 #include "core/table_block.h"
 #include "core/units.h"
-#include "data/group_breaks.h"
+#include "core/group_breaks.h"
 
 namespace rowvane {
 

@@ -18,6 +18,8 @@ class ControlView {
     virtual void itemChanged(int /*row*/, int /*column*/) {}
     virtual void rowsInserted(int /*row*/, int /*count*/) {}
     virtual void rowsRemoved(int /*row*/, int /*count*/) {}
+    // How many rows fill the window, and one more.
+    virtual int rowsThatFit() { return 1; }
     virtual void rowsReplaced() {}  // others, or in another order
 
     // The editor in the current cell. Its text is the data value: a code instead of what it stands for,

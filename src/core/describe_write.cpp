@@ -31,6 +31,12 @@ void writeNumber(std::u16string& out, std::int64_t number) {
     out.append(digits, end);
 }
 
+void writeDouble(std::u16string& out, double number) {
+    char digits[32];
+    auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
+    out.append(digits, end);
+}
+
 void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text) {
     out += name;
     out += u"=\"";

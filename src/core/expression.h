@@ -31,6 +31,8 @@ std::int32_t rvExprEvalIntAttr(const RVInstance&, const RVAttribute&);  // lengt
 double rvExprEvalDoubleAttr(const RVInstance&, const RVAttribute&);
 std::u16string rvExprEvalStringAttr(const RVInstance&, const RVAttribute&);
 RVDateTime rvExprEvalDateTimeAttr(const RVInstance&, const RVAttribute&);
+// The value for a row (from 0) as people read it, in the control's default formats.
+std::u16string rvExprEvalText(RVInstance&, const RVExprRoot&, std::int32_t row);
 // The literal length in pixels, without evaluating.
 std::int32_t rvExprAttrLiteralPixels(const RVInstance&, const RVAttribute&);
 

@@ -12,6 +12,7 @@
 #include "core/band.h"
 #include "core/expr_root.h"
 #include "core/group.h"
+#include "core/group_breaks.h"
 #include "core/owned.h"
 #include "core/rowvane.h"
 #include "core/settings_object.h"
@@ -19,7 +20,7 @@
 
 namespace rowvane {
 
-class ControlView;     // core/control_view.h
+class ControlView;  // core/control_view.h
 enum class RVNotifyCode : std::uint16_t;
 class HostVm;          // platform/host_vm.h
 class RVPageLayout;    // expr/page_layout.h
@@ -157,14 +158,15 @@ class RVInstance {
     HostVm* host = nullptr;
     std::unique_ptr<RVRowvane> root;
 
-    std::int32_t evaluationRow = 0;       // the row for which expressions are evaluated, from 0
-    const RVPageLayout* pages = nullptr;  // of whoever lays the rows out at the moment
+    std::int32_t evaluationRow = 0;                  // the row for which expressions are evaluated, from 0
+    const RVPageLayout* pages = nullptr;             // of whoever lays the rows out at the moment
     std::unordered_set<std::uint32_t> selectedRows;  // by row id
-    std::u16string validationText;        // the typed text while a column's rule is evaluated
-    RVDateTime printMoment;               // when the running print job started
+    std::u16string validationText;                   // the typed text while a column's rule is evaluated
+    RVDateTime printMoment;                          // when the running print job started
     bool queryMode = false;
     bool readOnly = false;
     bool printing = false;
+    GroupBreaks groupBreaks;                             // of the rows in their present order
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
     bool aggregatesStale = false;
     bool deferred = false;  // recomputing and redrawing wait; aggregates are only marked stale

@@ -10,6 +10,7 @@
 #include "core/expr_root.h"
 #include "core/row_set.h"
 #include "core/table_source.h"
+#include "core/transaction.h"
 #include "core/types.h"
 
 namespace rowvane {
@@ -48,6 +49,7 @@ class RVTableBlock {
     void addColumn(RVColumnDef);
 
     RVTableSource source;
+    RVTransaction transaction;
 
     // The rows that are shown: the data, or in query mode what the user looks for.
     RowSet& rows() { return *rows_; }

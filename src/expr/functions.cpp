@@ -245,6 +245,12 @@ bool RVExprParser::aggregateRange(RVExprNode& call, bool* crosstab) {
 bool RVExprParser::aggregateDistinct(RVExprNode& call) {
     if (tokens.peek() != TokenKind::Word) return true;
     bool valid = tokens.matchWord(u"distinct");
+    if (valid && tokens.peek() == TokenKind::CloseParen) {
+        // The argument itself, or the value by which a ranked call orders its rows.
+        RVExprNode key = call.operands[call.operands.size() == 1 ? 0 : 1];
+        call.operands.push_back(std::move(key));
+        return true;
+    }
     while (valid) {
         RVExprNode value = expression();
         valid = value && isComparable(rvExprStaticType(value));

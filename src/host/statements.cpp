@@ -6,6 +6,7 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/report_attributes.h"
+#include "data/stored_rows.h"
 #include "data/table_statement.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
@@ -66,6 +67,10 @@ bool sparse(RVSyntaxContext& context, int) {
     return readAttributes(context, table, &context.instance) && !context.instance.sparseNames.empty();
 }
 
+bool data(RVSyntaxContext& context, int) {
+    return readStoredRows(context);
+}
+
 // Kept for old definitions; it never holds anything.
 bool combine(RVSyntaxContext&, int) {
     return true;
@@ -84,6 +89,7 @@ constexpr Statement all[] = {
     {u"tree", tree, needsTable},
     {u"sparse", sparse},
     {u"combine", combine},
+    {u"data", data, needsTable},
     {u"htmltable", settings<RVHTMLTable>},
     {u"htmlgen", settings<RVHTMLGen>},
     {u"xhtmlgen", settings<RVXHTMLGen>},

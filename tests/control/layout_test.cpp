@@ -4,7 +4,7 @@
 
 #include "core/compile.h"
 #include "core/table_block.h"
-#include "data/group_breaks.h"
+#include "core/group_breaks.h"
 #include "tests/control/layout_dump.h"
 
 using namespace rowvane;

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "platform/database.h"
+
+namespace rowvane {
+
+// How a control reaches its database: through the connection that its host has bound to it, or through one of
+// its own, made from the connection texts. Kept by RVTableBlock.
+struct RVTransaction {
+    Database* bound = nullptr;  // the host's; has to outlive its use
+    DbLogin login;
+
+    // The last error, as hosts ask for it.
+    int errorCode = 0;
+    std::u16string errorText;
+
+    // The statement that is being sent, while the owner looks at it and may put another in its place.
+    std::u16string statement;
+
+    // A retrieve that goes on when more rows are asked for, and what a handler may do to a running one.
+    std::unique_ptr<Database> own;
+    std::unique_ptr<DbCursor> cursor;
+    bool fetching = false;
+    bool moreRows = false;
+    bool cancelled = false;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,195 @@
+#include "data/arrange.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "core/compare.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/row_events.h"
+#include "data/sort.h"
+#include "expr/evaluate.h"
+
+namespace rowvane {
+
+namespace {
+
+// Takes rows into the order of their numbers.
+void reorder(RVDataBuffer& rows, const std::vector<std::int32_t>& order) {
+    RVDataBuffer ordered(rows.size());
+    for (std::size_t i = 0; i < order.size(); ++i) ordered[i] = rows[static_cast<std::size_t>(order[i])];
+    rows = std::move(ordered);
+}
+
+// The value by which a group breaks, kept to be compared with the next row's.
+class GroupKey {
+ public:
+    explicit GroupKey(const RVAttribute& expression) : expression_(*expression) {}
+
+    // Whether the row has another value than the one before it.
+    bool changesAt(const RVExprEvalContext& context) {
+        if (!expression_.tree) return false;
+        const RVExprNode& tree = *expression_.tree;
+        switch (expression_.kind) {
+            case RootKind::Number:
+                return take(number_, rvExprEvalDouble(tree, context), rvCompareDouble);
+            case RootKind::Date:
+                return take(moment_, rvExprEvalDateTime(tree, context), rvCompareDate);
+            case RootKind::Time:
+                return take(moment_, rvExprEvalDateTime(tree, context), rvCompareTime);
+            case RootKind::DateTime:
+                return take(moment_, rvExprEvalDateTime(tree, context), rvCompareDateTime);
+            case RootKind::Decimal:
+                return take(decimal_, rvExprEvalDecimal(tree, context),
+                            [](const RVDecimal& a, const RVDecimal& b) { return compare(a, b); });
+            case RootKind::Text:
+            case RootKind::Format:
+                return textChanges(rvExprEvalString(tree, context, buffer_));
+            default:
+                return false;
+        }
+    }
+
+ private:
+    template <typename T, typename Compare>
+    static bool take(T& last, const T& value, Compare compare) {
+        bool changes = compare(last, value) != 0;
+        last = value;
+        return changes;
+    }
+
+    bool textChanges(std::u16string_view text) {
+        bool none = isNull(text);
+        if (none == noText_ && text == text_) return false;
+        noText_ = none;
+        text_ = text;
+        return true;
+    }
+
+    const RVExprRoot& expression_;
+    double number_ = nullNumber;
+    RVDateTime moment_;
+    RVDecimal decimal_;
+    std::u16string text_;
+    bool noText_ = true;
+    TextBuffer buffer_;
+};
+
+void findBreaks(RVInstance& instance) {
+    std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
+    starts.clear();
+    const int rows = instance.table->rowCount();
+    if (rows == 0 || instance.groups.empty()) return;
+
+    std::vector<std::vector<GroupKey>> keys;
+    for (auto& group : instance.groups) keys.emplace_back(group->by.begin(), group->by.end());
+    RVExprEvalContext context(instance, 0);
+    for (int row = 0; row < rows; ++row) {
+        context.moveTo(row);
+        std::int32_t broken = -1;
+        // Every key takes its value, also behind one that breaks: the next row is compared with it.
+        for (std::size_t level = 0; level < keys.size(); ++level)
+            for (GroupKey& key : keys[level])
+                if (key.changesAt(context) && broken < 0) broken = static_cast<std::int32_t>(level);
+        if (row == 0) broken = 0;
+        if (broken >= 0) starts.push_back({row, broken});
+    }
+}
+
+// Orders the groups of a level inside the groups around them; rows keep their order inside a group.
+void sortGroups(RVInstance& instance, std::int32_t level) {
+    const std::vector<SortKey>& keys = instance.groups[static_cast<std::size_t>(level)]->sort;
+    const std::int32_t rows = instance.table->rowCount();
+    std::vector<std::int32_t> order;
+    order.reserve(static_cast<std::size_t>(rows));
+    std::vector<std::int32_t> firsts, ends;  // of the groups of this level within one group around them
+    auto flush = [&] {
+        std::vector<std::int32_t> sorted = firsts;
+        sortRowNumbers(instance, keys, sorted);
+        for (std::int32_t first : sorted) {
+            auto place = std::lower_bound(firsts.begin(), firsts.end(), first) - firsts.begin();
+            for (std::int32_t row = first; row < ends[static_cast<std::size_t>(place)]; ++row)
+                order.push_back(row);
+        }
+        firsts.clear();
+        ends.clear();
+    };
+    for (const GroupBreaks::Start& start : instance.groupBreaks.starts) {
+        if (start.level > level) continue;
+        if (!firsts.empty()) ends.push_back(start.row);
+        if (start.level < level && !firsts.empty()) flush();
+        firsts.push_back(start.row);
+    }
+    if (!firsts.empty()) {
+        ends.push_back(rows);
+        flush();
+    }
+    reorder(instance.table->rows().primary, order);
+}
+
+}  // namespace
+
+bool rvTableSort(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    if (table.source.sort.empty() || table.rowCount() == 0) return false;
+    std::vector<std::int32_t> order(static_cast<std::size_t>(table.rowCount()));
+    std::iota(order.begin(), order.end(), 0);
+    sortRowNumbers(instance, table.source.sort, order);
+    reorder(table.rows().primary, order);
+    return true;
+}
+
+bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
+    RVAttribute filter;
+    if (!text.empty()) {
+        filter = rvExprCompile(instance, text, RootKind::Boolean, Split::Whole);
+        if (!filter) return false;
+    }
+    instance.table->source.filter = std::move(filter);
+    return true;
+}
+
+void rvFilterApply(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    RowSet& rows = table.data();
+    bool sortAgain = !rows.filtered.empty() && !table.source.sort.empty();
+    rows.primary.insert(rows.primary.end(), rows.filtered.begin(), rows.filtered.end());
+    rows.filtered.clear();
+
+    if (const RVAttribute& filter = table.source.filter; filter && filter->tree) {
+        RVExprEvalContext context(instance, 0);
+        std::vector<bool> passes(rows.primary.size());
+        for (std::size_t row = 0; row < passes.size(); ++row) {
+            context.moveTo(static_cast<std::int32_t>(row));
+            passes[row] = rvExprEvalBoolean(*filter->tree, context) == 1;
+        }
+        // Filtered rows stand in reverse order.
+        for (std::size_t row = passes.size(); row-- > 0;)
+            if (!passes[row]) rows.filtered.push_back(rows.primary[row]);
+        std::size_t next = 0;
+        std::erase_if(rows.primary, [&](RVRowRecord*) { return !passes[next++]; });
+    }
+    if (sortAgain) rvTableSort(instance);
+}
+
+void rvGroupsRecalc(RVInstance& instance) {
+    findBreaks(instance);
+    instance.aggregatesStale = true;
+    for (std::size_t level = 0; level < instance.groups.size(); ++level) {
+        if (instance.groups[level]->sort.empty() || instance.table->rowCount() == 0) continue;
+        sortGroups(instance, static_cast<std::int32_t>(level));
+        findBreaks(instance);
+        instance.aggregatesStale = true;
+    }
+}
+
+void arrangeRows(RVInstance& instance) {
+    instance.aggregatesStale = true;
+    rvTableSort(instance);
+    rvFilterApply(instance);
+    rvGroupsRecalc(instance);
+    rowsReplaced(instance);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string_view>
+
+namespace rowvane {
+
+class RVInstance;
+
+// Brings rows into the order of the sort, filters them, finds their groups, and puts groups into their own
+// order. Runs whenever rows came, went or were moved.
+void arrangeRows(RVInstance&);
+
+// Sorts the rows that are shown; false when there is nothing to sort.
+bool rvTableSort(RVInstance&);
+
+// Takes a new filter, or none for an empty text; rows move when it is applied. False when it doesn't compile.
+bool rvFilterSet(RVInstance&, std::u16string_view text);
+// Rows that don't pass go to the filter buffer, after those in it came back.
+void rvFilterApply(RVInstance&);
+
+// Finds where groups start, and sorts whole groups where a level asks for it.
+void rvGroupsRecalc(RVInstance&);
+
+}  // namespace rowvane

@@ -1,0 +1,243 @@
+#include "data/retrieve.h"
+
+#include <limits>
+
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/arrange.h"
+#include "data/retrieve_statement.h"
+#include "data/row_events.h"
+#include "data/transaction.h"
+#include "platform/string_table.h"
+#include "platform/window.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int allRows = std::numeric_limits<int>::max();
+
+// Marks that are taken back on every way out; an instance that went away is left alone.
+class FetchMark {
+ public:
+    explicit FetchMark(RVInstance& instance) : id_(instance.id) {
+        instance.table->transaction.fetching = true;
+    }
+    ~FetchMark() {
+        if (RVInstance* instance = findInstance(id_)) instance->table->transaction.fetching = false;
+    }
+
+ private:
+    std::uint32_t id_;
+};
+
+// How a value of the database enters a column; Unknown when it can't.
+DbType formFor(RVColumnType column, DbType value) {
+    auto isNumber = [value] {
+        return value == DbType::Double || value == DbType::Decimal || value == DbType::ULong ||
+               value == DbType::Real || value == DbType::Long || value == DbType::Unknown;
+    };
+    auto when = [](bool fits, DbType form) { return fits ? form : DbType::Unknown; };
+    bool any = value == DbType::Unknown;
+    switch (column) {
+        case RVColumnType::Char:
+            return when(any || value == DbType::Text || value == DbType::Binary,
+                        value == DbType::Binary ? DbType::Binary : DbType::Text);
+        case RVColumnType::Number:
+            return when(isNumber(), DbType::Double);
+        case RVColumnType::Decimal:
+            return when(isNumber(), DbType::Decimal);
+        case RVColumnType::Real:
+            return when(isNumber(), DbType::Real);
+        case RVColumnType::Long:
+            return when(isNumber(), DbType::Long);
+        case RVColumnType::ULong:
+            return when(isNumber(), DbType::ULong);
+        case RVColumnType::Date:
+            return when(any || value == DbType::Date || value == DbType::DateTime, DbType::Date);
+        case RVColumnType::Time:
+            return when(any || value == DbType::Time || value == DbType::DateTime, DbType::Time);
+        case RVColumnType::DateTime:
+            return when(any || value == DbType::Date || value == DbType::Time || value == DbType::DateTime,
+                        any ? DbType::DateTime : value);
+        case RVColumnType::Timestamp:
+            return when(any || value == DbType::Timestamp, DbType::Timestamp);
+        default:
+            return DbType::Unknown;
+    }
+}
+
+// The columns of the table that the statement fills, in its order.
+std::vector<int> retrievedColumns(const RVTableBlock& table) {
+    std::vector<int> columns;
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const RVColumnDef& definition = table.column(column);
+        if (!definition.compute && !definition.destroyed && definition.type != RVColumnType::Blob)
+            columns.push_back(column);
+    }
+    return columns;
+}
+
+bool matchColumns(const RVTableBlock& table, DbCursor& cursor) {
+    std::vector<int> wanted = retrievedColumns(table);
+    std::vector<DbColumn>& columns = cursor.columns();
+    if (columns.size() < wanted.size()) return false;
+    for (std::size_t i = 0; i < wanted.size(); ++i) {
+        const RVColumnDef& definition = table.column(wanted[i]);
+        columns[i].fetchAs = formFor(definition.type, columns[i].type);
+        if (columns[i].fetchAs == DbType::Unknown) return false;
+        if (definition.type == RVColumnType::Decimal) columns[i].scale = definition.length;
+    }
+    return true;
+}
+
+// Stops after `limit` rows. False when the database failed.
+bool fetchRows(RVInstance& instance, int limit, Messages messages) {
+    RVTableBlock& table = *instance.table;
+    RVTransaction& transaction = table.transaction;
+    const std::vector<int> columns = retrievedColumns(table);
+    const std::uint32_t id = instance.id;
+    FetchMark mark(instance);
+    transaction.moreRows = true;
+    RowSet& rows = table.data();
+    for (; limit > 0 && !transaction.cancelled; --limit) {
+        auto fetched = transaction.cursor->fetch();
+        if (!fetched) {
+            transaction.moreRows = false;
+            return reportDatabaseError(instance, text_id::SelectError, fetched.error());
+        }
+        if (*fetched == DbCursor::Fetched::End) {
+            transaction.moreRows = false;
+            return true;
+        }
+        RVRowRecord* row = rows.newRow();
+        std::span<const CellValue> values = transaction.cursor->row();
+        for (std::size_t i = 0; i < columns.size(); ++i) rows.storeValue(*row, columns[i], values[i]);
+        rows.primary.push_back(row);
+
+        if (messages == Messages::Hold) continue;
+        dispatchMessages();
+        if (!findInstance(id)) throw InstanceGone{id};
+        instance.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
+        if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
+    }
+    if (limit > 0) transaction.moreRows = false;
+    return true;
+}
+
+// Rows for one window, where nothing needs to know them all.
+int asNeededLimit(const RVInstance& instance) {
+    const RVTableSource& source = instance.table->source;
+    bool needsAll = !source.retrieveAsNeeded || !source.sort.empty() || source.filter ||
+                    !instance.groups.empty() || !instance.aggregates.empty() || !instance.view;
+    return needsAll ? allRows : instance.view->rowsThatFit();
+}
+
+bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
+    RVTableBlock& table = *instance.table;
+    RVTransaction& transaction = table.transaction;
+    if (transaction.moreRows) rvRetrieveCloseCursor(instance);
+    transaction.cancelled = false;
+
+    Database* database = openTransaction(instance);
+    if (!database) return false;
+    bool literals = table.source.kind == RVTableSource::Kind::Procedure;
+    for (int column = 1; column <= table.columnCount(); ++column)
+        literals |= table.column(column).criteriaDialog;
+    auto style = literals ? DbManners::Parameters::Literals : database->manners.queryParameters;
+    auto statement = rvRetrieveStatementBuild(table.source, args, *database, style);
+    if (!statement) return reportDatabaseError(instance, text_id::SelectArgumentsNotValid, statement.error());
+
+    transaction.statement = statement->text;
+    instance.notify.words[0] = instance.notify.words[1] = 1;
+    instance.notify.text = statement->text;
+    if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return false;
+    statement->text = std::exchange(transaction.statement, {});
+
+    auto failed = [&](const Error& error) {
+        return reportDatabaseError(instance, text_id::SelectError, error);
+    };
+    transaction.cursor = database->openCursor();
+    DbCursor& cursor = *transaction.cursor;
+    Status prepared =
+        statement->procedure ? cursor.prepareProcedure(statement->text, 1) : cursor.prepare(statement->text);
+    if (!prepared) return failed(prepared.error());
+    if (!statement->parameters.empty())
+        if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());
+    if (Status described = cursor.describe(); !described) return failed(described.error());
+    if (!matchColumns(table, cursor)) return reportDatabaseError(instance, text_id::SelectColumnsDiffer);
+    if (auto executed = cursor.execute(); !executed) return failed(executed.error());
+    return fetchRows(instance, asNeededLimit(instance), messages);
+}
+
+void endRetrieve(RVInstance& instance) {
+    RowSet& rows = instance.table->data();
+    instance.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size() + rows.filtered.size());
+    notifyOwner(instance, RVNotifyCode::RetrieveEnd);
+}
+
+}  // namespace
+
+void rvTableResetRows(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    table.data().clear();
+    table.rowHeights.clear();
+    rowsReplaced(instance);
+}
+
+int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
+    RVTableBlock& table = *instance.table;
+    if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
+    if (args && !rvRetrieveArgsValidate(instance, *args)) return retrieveFailed;
+
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::RetrieveStart);
+    if (answer == 1) return retrieveRefused;
+
+    std::optional<RVRetrieveArgs> asked;
+    if (!args && !table.source.arguments.empty()) {
+        asked = rvRetrieveArgsPrompt(instance);
+        if (!asked) {
+            endRetrieve(instance);
+            return retrieveFailed;
+        }
+        if (!rvRetrieveArgsValidate(instance, *asked)) return retrieveFailed;
+        args = &*asked;
+    }
+
+    if (answer == 0) rvTableResetRows(instance);
+    bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
+    arrangeRows(instance);
+    if (!table.transaction.moreRows) {
+        closeTransaction(instance);
+        endRetrieve(instance);
+    }
+    return retrieved ? static_cast<int>(table.data().primary.size()) : retrieveFailed;
+}
+
+bool rvRetrieveContinue(RVInstance& instance, bool all) {
+    RVTransaction& transaction = instance.table->transaction;
+    if (!transaction.moreRows || !transaction.cursor || transaction.fetching) return false;
+    bool fetched = fetchRows(instance, all ? allRows : asNeededLimit(instance), Messages::Hold);
+    arrangeRows(instance);
+    if (!transaction.moreRows) {
+        closeTransaction(instance);
+        endRetrieve(instance);
+    }
+    return fetched;
+}
+
+void rvRetrieveCloseCursor(RVInstance& instance) {
+    RVTransaction& transaction = instance.table->transaction;
+    transaction.moreRows = false;
+    if (transaction.fetching) {
+        transaction.cancelled = true;
+        return;
+    }
+    closeTransaction(instance);
+    endRetrieve(instance);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+
+#include "data/retrieve_args.h"
+
+namespace rowvane {
+
+// Whether handlers of the host may run between rows: they may cancel, read, or end the control.
+enum class Messages : std::uint8_t { Hold, Process };
+
+inline constexpr int retrieveFailed = -1, retrieveRefused = -9;
+
+// Fills the control with rows from its data source. Answers how many there are, retrieveFailed when nothing
+// came, retrieveRefused when the owner didn't want it.
+int rvTableRetrieve(RVInstance&, const RVRetrieveArgs* = nullptr, Messages = Messages::Hold);
+
+// Asks the user for the arguments that the definition declares; nothing when the answer is no. In control/.
+std::optional<RVRetrieveArgs> rvRetrieveArgsPrompt(RVInstance&);
+
+// The next rows of a source that is retrieved as needed, or all that are left. False when there was nothing
+// to do or the database failed.
+bool rvRetrieveContinue(RVInstance&, bool all);
+// Ends such a retrieve with the rows that are there.
+void rvRetrieveCloseCursor(RVInstance&);
+
+// Takes all rows out of all buffers.
+void rvTableResetRows(RVInstance&);
+
+}  // namespace rowvane

@@ -1,0 +1,40 @@
+#include "data/retrieve_args.h"
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/transaction.h"
+#include "platform/message_format.h"
+#include "platform/string_table.h"
+
+namespace rowvane {
+
+CellValue cellValue(const RVRetrieveArgs::Value& value) {
+    return std::visit(
+        [](const auto& content) -> CellValue {
+            if constexpr (std::is_same_v<std::decay_t<decltype(content)>, std::u16string>)
+                return std::u16string_view(content);
+            else
+                return content;
+        },
+        value);
+}
+
+bool rvRetrieveArgsValidate(RVInstance& instance, const RVRetrieveArgs& given) {
+    const std::vector<RVArgument>& declared = instance.table->source.arguments;
+    auto refuse = [&](int message, std::size_t first, std::size_t second) {
+        showMessage(instance, rvMessageFormat(message, {first, second}).value_or(u""));
+        return false;
+    };
+    if (given.arguments.size() < declared.size())
+        return refuse(text_id::ArgumentCountDiffers, declared.size(), given.arguments.size());
+    for (std::size_t i = 0; i < declared.size(); ++i) {
+        const RVRetrieveArgs::Argument& argument = given.arguments[i];
+        bool fits = argument.type == declared[i].type ||
+                    (declared[i].type == RVColumnType::Number && argument.type == RVColumnType::Decimal);
+        if (!fits || argument.list != declared[i].list || (!argument.list && argument.values.size() != 1))
+            return refuse(text_id::ArgumentTypeDiffers, i + 1, 0);
+    }
+    return true;
+}
+
+}  // namespace rowvane

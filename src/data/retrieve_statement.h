@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "core/table_source.h"
+#include "data/retrieve_args.h"
+#include "platform/database.h"
+
+namespace rowvane {
+
+// The text that goes to the database, with the values that are bound to it.
+struct RetrieveStatement {
+    std::u16string text;
+    std::vector<DbParameter> parameters;
+    bool procedure = false;
+};
+
+// Puts the arguments into the source text: as literals, or as parameters where the database wants them so.
+// The parameters are lent from the arguments.
+Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource&, const RVRetrieveArgs&,
+                                                   const Database&, DbManners::Parameters);
+
+}  // namespace rowvane

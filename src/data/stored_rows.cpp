@@ -1,0 +1,146 @@
+#include "data/stored_rows.h"
+
+#include <vector>
+
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "platform/datetime_text.h"
+#include "platform/number_text.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+std::vector<int> storedColumns(const RVTableBlock& table) {
+    std::vector<int> columns;
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const RVColumnDef& definition = table.column(column);
+        if (!definition.compute && !definition.destroyed && definition.type != RVColumnType::Blob)
+            columns.push_back(column);
+    }
+    return columns;
+}
+
+bool isText(RVColumnType type) {
+    return type == RVColumnType::Char || type == RVColumnType::Timestamp;
+}
+
+std::optional<CellValue> numberValue(const RVColumnDef& column, std::u16string_view digits, bool negative) {
+    switch (column.type) {
+        case RVColumnType::Number:
+            return negative ? -textToDouble(digits) : textToDouble(digits);
+        case RVColumnType::Real:
+            return static_cast<float>(negative ? -textToDouble(digits) : textToDouble(digits));
+        case RVColumnType::Long:
+            return negative ? textToLong(std::u16string(u"-").append(digits)) : textToLong(digits);
+        case RVColumnType::ULong:
+            return textToULong(digits);
+        case RVColumnType::Decimal: {
+            RVDecimal value = shrDecimalParseText(digits, column.length);
+            return negative ? -value : value;
+        }
+        default:
+            return std::nullopt;
+    }
+}
+
+std::optional<CellValue> momentValue(const RVColumnDef& column, std::u16string_view text, TokenKind kind) {
+    bool fits = column.type == RVColumnType::DateTime ||
+                column.type == (kind == TokenKind::Time ? RVColumnType::Time : RVColumnType::Date);
+    auto wanted = kind == TokenKind::Date   ? DateTimeKind::Date
+                  : kind == TokenKind::Time ? DateTimeKind::Time
+                                            : DateTimeKind::DateTime;
+    RVDateTime value = parseDateTime(text, wanted);
+    if (!fits || value.isNull()) return std::nullopt;
+    return value;
+}
+
+enum class Read : std::uint8_t { Value, End, Fault };
+
+Read readValue(TokenStream& tokens, const RVColumnDef& column, CellValue& value) {
+    auto take = [&](std::optional<CellValue> read) {
+        if (read) value = *read;
+        return read ? Read::Value : Read::Fault;
+    };
+    if (auto text = tokens.next(TokenKind::String)) {
+        value = *text;
+        return isText(column.type) ? Read::Value : Read::Fault;
+    }
+    if (auto word = tokens.next(TokenKind::Word)) {
+        value = {};
+        return equalCaseBlind(*word, u"null") ? Read::Value : Read::Fault;
+    }
+    for (TokenKind kind : {TokenKind::Date, TokenKind::Time, TokenKind::DateTime})
+        if (auto text = tokens.next(kind)) return take(momentValue(column, *text, kind));
+    bool negative = tokens.matchOperator(u"-");
+    for (TokenKind kind : {TokenKind::Integer, TokenKind::Number, TokenKind::Decimal})
+        if (auto digits = tokens.next(kind)) return take(numberValue(column, *digits, negative));
+    return negative ? Read::Fault : Read::End;
+}
+
+}  // namespace
+
+bool readStoredRows(RVSyntaxContext& context) {
+    RVTableBlock& table = *context.instance.table;
+    RowSet& rows = table.ownRows();
+    const std::vector<int> columns = storedColumns(table);
+    if (columns.empty()) return true;
+    RVRowRecord* row = nullptr;
+    for (std::size_t next = 0;; next = (next + 1) % columns.size()) {
+        CellValue value;
+        Read read = readValue(context.tokens, table.column(columns[next]), value);
+        if (read != Read::Value) return read == Read::End;
+        if (next == 0) {
+            row = rows.newRow();
+            rows.primary.push_back(row);
+        }
+        if (!rows.storeValue(*row, columns[next], value)) return false;
+        context.tokens.matchOperator(u",");
+    }
+}
+
+void writeStoredRows(RVDescribeContext& context) {
+    const RVTableBlock& table = *context.instance.table;
+    std::u16string& out = context.output;
+    const std::vector<int> columns = storedColumns(table);
+    out += u"data(";
+    for (int index = 0; index < table.rowCount(); ++index) {
+        const RVRowRecord& row = *table.row(index);
+        for (int column : columns) {
+            if (table.isNull(row, column)) {
+                out += u"null ";
+                continue;
+            }
+            switch (table.column(column).type) {
+                case RVColumnType::Char:
+                case RVColumnType::Timestamp:
+                    out += u'"';
+                    appendEscapedSyntax(out, table.text(row, column));
+                    out += u'"';
+                    break;
+                case RVColumnType::DateTime:
+                    out += shrDateTimeToText(table.dateTime(row, column), DateTimeKind::DateTime);
+                    break;
+                case RVColumnType::Date:
+                    out += shrDateTimeToText(table.dateTime(row, column), DateTimeKind::Date);
+                    break;
+                case RVColumnType::Time:
+                    out += shrDateTimeToText(table.dateTime(row, column), DateTimeKind::Time);
+                    break;
+                case RVColumnType::Decimal:
+                    out.append(u" ").append(shrDecimalToText(table.decimal(row, column)));
+                    break;
+                default:
+                    out += u' ';
+                    writeDouble(out, table.number(row, column));
+                    break;
+            }
+            out += u',';
+        }
+    }
+    out += u") ";
+}
+
+}  // namespace rowvane

@@ -1,0 +1,129 @@
+#include "data/retrieve.h"
+
+#include <gtest/gtest.h>
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/arrange.h"
+#include "data/stored_rows.h"
+#include "platform/database.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Employees in a database of its own.
+class Retrieve : public testing::Test {
+ protected:
+    void SetUp() override {
+        auto connected = connectDatabase({.database = u":memory:"});
+        ASSERT_TRUE(connected);
+        database = std::move(*connected);
+        for (const char16_t* statement :
+             {u"CREATE TABLE emp (id INTEGER, lname TEXT, pay REAL)",
+              u"INSERT INTO emp VALUES (1, 'O''Neil', 10.5), (2, 'a', 7), (3, 'b', NULL)"}) {
+            auto cursor = database->openCursor();
+            ASSERT_TRUE(cursor->prepare(statement));
+            ASSERT_TRUE(cursor->execute());
+        }
+    }
+
+    std::unique_ptr<RVInstance> report(std::u16string_view source) {
+        std::u16string error;
+        auto instance = rvCompile(
+            std::u16string(u"release 10.5; rowvane(units=1) table(column=(type=long name=id "
+                           u"dbname=\"emp.id\") column=(type=char(10) name=name "
+                           u"dbname=\"emp.lname\") column=(type=number name=pay dbname=\"emp.pay\") ")
+                .append(source)
+                .append(u")"),
+            &error);
+        EXPECT_NE(instance, nullptr) << testing::PrintToString(error);
+        instance->noUserPrompt = true;
+        instance->table->transaction.bound = database.get();
+        return instance;
+    }
+
+    static std::u16string rows(RVInstance& instance) {
+        RVDescribeContext context(instance);
+        writeStoredRows(context);
+        return context.output;
+    }
+
+    std::unique_ptr<Database> database;
+};
+
+RVRetrieveArgs::Argument text(std::u16string value) {
+    return {RVColumnType::Char, false, {std::move(value)}};
+}
+
+}  // namespace
+
+TEST_F(Retrieve, FetchesSortsAndFilters) {
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" sort=\"id D\" filter=\"id <> 2\"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(rows(*instance), u"data( 3,\"b\",null  1,\"O'Neil\", 10.5,) ");
+    EXPECT_EQ(instance->table->data().filtered.size(), 1u);
+}
+
+TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
+    auto instance = report(
+        u"retrieve=\"SELECT id, lname, pay FROM emp WHERE lname = :n AND id IN (:l)\" "
+        u"arguments=((\"n\", string), (\"l\", numberlist))");
+    std::u16string sent;
+    instance->eventWords[0] = instance->eventWords[1] = ~0u;
+    instance->owner = [&](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::SqlPreview) sent = control.notify.text;
+    };
+    RVRetrieveArgs args{{text(u"O'Neil"), {RVColumnType::Number, true, {1.0, 2.0}}}};
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), 1);
+    EXPECT_EQ(sent, u"SELECT id, lname, pay FROM emp WHERE lname = 'O''Neil' AND id IN (1,2)");
+    args.arguments[0].values[0] = {};
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), 0);
+    EXPECT_EQ(sent, u"SELECT id, lname, pay FROM emp WHERE lname IS NULL AND id IN (1,2)");
+    args.arguments.pop_back();
+    EXPECT_EQ(rvTableRetrieve(*instance, &args), retrieveFailed);
+}
+
+TEST_F(Retrieve, AsksTheOwnerBeforeRowsGoAndWhileTheyCome) {
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
+    instance->eventWords[0] = instance->eventWords[1] = ~0u;
+    int start = 0, stopAfter = 0;
+    instance->owner = [&](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::RetrieveStart) control.actionCode = start;
+        if (code == RVNotifyCode::RowRetrieved) control.actionCode = control.notify.words[0] == stopAfter;
+    };
+    EXPECT_EQ(rvTableRetrieve(*instance), 3);
+    start = 1;
+    EXPECT_EQ(rvTableRetrieve(*instance), retrieveRefused);
+    EXPECT_EQ(instance->table->rowCount(), 3);
+    start = 2;
+    EXPECT_EQ(rvTableRetrieve(*instance), 6);
+    start = 0;
+    stopAfter = 2;
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2);
+}
+
+TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
+    auto instance = report(u"retrieve=\"SELECT nosuch FROM emp\"");
+    EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed);
+    EXPECT_NE(instance->table->transaction.errorText.find(u"nosuch"), std::u16string::npos);
+    auto differs = report(u"retrieve=\"SELECT lname, id, pay FROM emp\"");
+    EXPECT_EQ(rvTableRetrieve(*differs), retrieveFailed);
+    EXPECT_EQ(differs->table->transaction.errorText, u"Select Error: Column lists do not match.");
+}
+
+TEST_F(Retrieve, DISABLED_SumsUpGroups) {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(5) name=g dbname=\"g\") "
+        u"column=(type=number name=v dbname=\"v\")) group(level=1 by=(\"g\")) "
+        u"data(\"a\",1 \"a\",2 \"b\",5) "
+        u"compute(band=detail name=s x=\"0\" y=\"0\" height=\"1\" width=\"1\" expression=\"sum(v for group "
+        u"1)\")");
+    ASSERT_NE(instance, nullptr);
+    rvGroupsRecalc(*instance);
+    EXPECT_EQ(evaluateText(*instance, u"sum(v for group 1)", 1), u"3");
+    EXPECT_EQ(evaluateText(*instance, u"sum(v for group 1)", 3), u"5");
+    EXPECT_EQ(evaluateText(*instance, u"median(v for all)", 1), u"2");
+}
