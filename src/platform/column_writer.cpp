@@ -24,17 +24,16 @@ Status ColumnWriter::addColumn(Column column) {
 
 Status ColumnWriter::start() {
     started_ = true;
+    if (hasFile() && !file_) return Error{-1, u"The file isn't open."};
     if (columns_.empty()) return Error{-1, u"There are no columns to write."};
     if (Status status = begin(); !status) return status;
     if (!options_.headings || !takesHeadings()) return ok();
     for (const Column& column : columns_)
-        if (Status status = writeValue(std::u16string_view(column.name)); !status) return status;
+        if (Status status = writeNext(std::u16string_view(column.name)); !status) return status;
     return ok();
 }
 
-Status ColumnWriter::writeValue(const CellValue& value) {
-    if (!started_)
-        if (Status status = start(); !status) return status;
+Status ColumnWriter::writeNext(const CellValue& value) {
     if (Status status = writeCell(column_, value); !status) return status;
     if (++column_ < columns_.size()) return ok();
     column_ = 0;
@@ -43,15 +42,21 @@ Status ColumnWriter::writeValue(const CellValue& value) {
     return file_ ? file_->status() : ok();
 }
 
-Status ColumnWriter::close() {
+Status ColumnWriter::writeValue(const CellValue& value) {
+    if (failure_) return *failure_;
     Status status = started_ ? ok() : start();
+    if (status) status = writeNext(value);
+    if (!status) failure_ = status.error();
+    return status;
+}
+
+Status ColumnWriter::close() {
+    Status status = failure_ ? Status(*failure_) : started_ ? ok() : start();
     if (status && column_ != 0) status = Error{-1, u"The last row isn't complete."};
     if (status) status = finish();
-    if (!status) {
-        file_.reset();
-        return status;
-    }
-    return file_ ? file_->close() : ok();
+    if (status && file_) status = file_->close();
+    file_.reset();
+    return status;
 }
 
 std::unique_ptr<ColumnWriter> shrColumnWriterCreate(ColumnFormat format) {

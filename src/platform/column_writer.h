@@ -68,7 +68,9 @@ class ColumnWriter {
 
  private:
     Status start();
+    Status writeNext(const CellValue&);
 
+    std::optional<Error> failure_;  // the first one; the file is given up then
     std::size_t column_ = 0;
     std::uint32_t row_ = 0;
     bool started_ = false;

@@ -28,7 +28,7 @@ class ColumnWriterTest : public testing::Test {
         EXPECT_TRUE(writer->open(path(), {.headings = headings, .encoding = TextEncoding::Utf8}));
         for (auto& column : columns) EXPECT_TRUE(writer->addColumn(std::move(column)));
         for (const CellValue& value : values)
-            if (Status status = writer->writeValue(value); !status) return toUtf8(status.error().text);
+            if (!writer->writeValue(value)) break;
         if (Status status = writer->close(); !status) return toUtf8(status.error().text);
         return format == ColumnFormat::Clipboard ? toUtf8(Clipboard::text().value()) : *readFile(path());
     }
