@@ -150,7 +150,7 @@ class ButtonControl final : public Control {
 
     // The radio buttons between two controls that begin a group put each other out.
     void chooseInGroup() {
-        std::vector<WindowHandle> all = childrenOf(parentOf(window()));
+        std::vector<WindowHandle> all = siblingsOf(*findWindow(window()));
         auto beginsGroup = [](WindowHandle child) { return (windowStyle(child) & WS_GROUP) != 0; };
         auto self = std::find(all.begin(), all.end(), window());
         auto first = self;

@@ -25,9 +25,9 @@ void invalidateRect(WindowHandle handle, const Rect& area, Erase erase) {
     if (thread.desktop) thread.desktop->paintWanted(topLevelOf(handle));
 }
 
-void validateWindow(WindowHandle window) {
-    Size size = clientSize(window);
-    validateRect(window, {0, 0, size.width, size.height});
+void validateWindow(WindowHandle handle) {
+    // All of it: what was invalid may lie outside since the window became smaller.
+    if (Window* window = findWindow(handle)) validateRect(handle, window->update.bounds());
 }
 
 void validateRect(WindowHandle handle, const Rect& area) {

@@ -510,6 +510,7 @@ void tellSize(WindowHandle handle) {
     Size size = clientSize(handle);
     if (!window || size == window->toldSize) return;
     Size before = std::exchange(window->toldSize, size);
+    window->update.keepWithin(Rect{0, 0, size.width, size.height});
     if (window->windowClass->style & (CS_HREDRAW | CS_VREDRAW)) {
         invalidateWindow(handle, Erase::Yes);
     } else {

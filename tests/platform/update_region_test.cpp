@@ -75,6 +75,8 @@ TEST_F(UpdateRegionTest, WhatAChildLeavesIsInvalid) {
     EXPECT_TRUE(updateRegion(top).isEmpty());
     moveWindow(top, 0, 0, 120, 100);
     EXPECT_EQ(updateRegion(top), Region({100, 0, 120, 100}));
+    moveWindow(top, 0, 0, 110, 50);
+    EXPECT_EQ(updateRegion(top), Region({100, 0, 110, 50}));
 }
 
 TEST_F(UpdateRegionTest, APaintThatDoesNothingOrDestroysEnds) {

@@ -98,6 +98,25 @@ TEST(WindowPaint, WhatPaintingInvalidatesComesAfterwards) {
     destroyWindow(top);
 }
 
+TEST(WindowPaint, ADesktopBringsInputAndGetsThePicture) {
+    struct Screen : Desktop {
+        WindowHandle closes;
+        Image shown;
+        void pump() override {
+            if (closes) postMessage(std::exchange(closes, {}), WM_CLOSE);
+        }
+        void painted(WindowHandle window) override { shown = windowImage(window); }
+    } screen;
+    setDesktop(&screen);
+    WindowHandle top = make({0, 0, 20, 20});
+    screen.closes = top;
+    dispatchMessages();
+    EXPECT_FALSE(screen.closes);
+    EXPECT_EQ(at(screen.shown, 5, 5), red);
+    setDesktop(nullptr);
+    destroyWindow(top);
+}
+
 TEST(WindowPaint, AWindowMayGoWhileItIsPainted) {
     WindowHandle top = make({0, 0, 20, 20});
     Painting painting(top);
