@@ -89,6 +89,7 @@ class SqliteCursor final : public DbCursor {
     SqliteDatabase& database_;
     Statement statement_;
     State state_ = State::Ready;
+    bool isBound_ = false;
     bool hasRow_ = false;                // the first row, while it waits
     std::vector<std::u16string> texts_;  // by column; they keep their memory from row to row
 };
@@ -245,6 +246,7 @@ Status SqliteCursor::prepare(std::u16string_view text) {
             return Error{firstError - SQLITE_ERROR, u"Only one statement can be executed at a time."};
     }
     statement_ = std::move(compiled);
+    isBound_ = sqlite3_bind_parameter_count(statement_.get()) == 0;
     return ok();
 }
 
@@ -278,6 +280,7 @@ Status SqliteCursor::bind(std::span<const DbParameter> parameters) {
         }
         if (Status status = bindValue(number, *parameter); !status) return status;
     }
+    isBound_ = true;
     return ok();
 }
 
@@ -387,6 +390,9 @@ Status SqliteCursor::describe() {
 }
 
 Result<std::int64_t> SqliteCursor::start() {
+    // SQLite would take null for them and find nothing.
+    if (!isBound_)
+        return Error{firstError - SQLITE_RANGE, u"The parameters of the statement have no values."};
     sqlite3* connection = database_.connection();
     sqlite3_reset(statement_.get());
     bool writes = !sqlite3_stmt_readonly(statement_.get());
@@ -483,8 +489,9 @@ bool storeReal(CellValue& cell, DbType type, double value) {
             cell = value;
             return true;
         case DbType::Real:
+            if (std::abs(value) > std::numeric_limits<float>::max()) return false;
             cell = static_cast<float>(value);
-            return std::abs(value) <= std::numeric_limits<float>::max();
+            return true;
         case DbType::Decimal: {
             RVDecimal decimal = shrDecimalFromDouble(value);
             cell = decimal;

@@ -200,6 +200,7 @@ TEST_F(SqliteTest, ReportsWhatIsWrongWithAStatement) {
     EXPECT_THAT(query(*database_, u"SELECT 1; DELETE FROM item"), testing::HasSubstr("Only one statement"));
     EXPECT_EQ("1", query(*database_, u"SELECT 1; -- the end"));
     EXPECT_THAT(query(*database_, u" "), testing::HasSubstr("no statement"));
+    EXPECT_EQ(-1025, run(*database_, u"DELETE FROM item WHERE id = :id"));
     EXPECT_EQ(-1019, run(*database_, u"INSERT INTO item (id) VALUES (1)"));
     EXPECT_FALSE(database_->canCallProcedures());
 }
