@@ -11,8 +11,8 @@ using namespace rowvane;
 
 namespace {
 
-constexpr int ok = 1, cancel = 2, expressionField = 110, verify = 111, columnList = 112, functionList = 113,
-              plus = 114;
+constexpr int okButton = 1, cancel = 2, expressionField = 110, verify = 111, columnList = 112,
+              functionList = 113, plus = 114;
 
 struct Person : UserInterface {
     std::function<void(Dialog&)> act;
@@ -55,12 +55,12 @@ TEST_F(ExprDialog, InsertsWhatIsChosenAndTakesTheFirstText) {
         EXPECT_EQ(dialog.text(expressionField), u"abs( #3 )");
         dialog.type(expressionField, u"1");
         dialog.press(plus);
-        dialog.press(ok);
+        dialog.press(okButton);
         EXPECT_TRUE(dialog.isOpen());  // not complete
         dialog.type(expressionField, u"1 + 2");
         dialog.press(verify);
         EXPECT_EQ(shownToUser().back().text, u"Expression is OK.");
-        dialog.press(ok);
+        dialog.press(okButton);
         EXPECT_FALSE(dialog.isOpen());
     });
     EXPECT_EQ(answer, 1);
@@ -71,7 +71,7 @@ TEST_F(ExprDialog, KeepsTheTextWhenCancelledOrEmpty) {
     text = u"1";
     EXPECT_EQ(run([](Dialog& dialog) {
                   dialog.type(expressionField, u" ");
-                  dialog.press(ok);
+                  dialog.press(okButton);
                   EXPECT_TRUE(dialog.isOpen());
                   EXPECT_EQ(shownToUser()[shownToUser().size() - 2].text, u"NULL expression is not valid.");
                   dialog.press(cancel);
@@ -81,7 +81,7 @@ TEST_F(ExprDialog, KeepsTheTextWhenCancelledOrEmpty) {
 
     person.act = [](Dialog& dialog) {
         dialog.type(expressionField, u"");
-        dialog.press(ok);
+        dialog.press(okButton);
     };
     EXPECT_EQ(rvExprDialogRun(instance, {}, u"", text, EmptyExpression::Allowed), 1);
     EXPECT_FALSE(text);
@@ -90,10 +90,10 @@ TEST_F(ExprDialog, KeepsTheTextWhenCancelledOrEmpty) {
 TEST_F(ExprDialog, AsksForAConditionWhereOneIsNeeded) {
     person.act = [](Dialog& dialog) {
         dialog.type(expressionField, u"1 + 2");
-        dialog.press(ok);
+        dialog.press(okButton);
         EXPECT_TRUE(dialog.isOpen());
         dialog.type(expressionField, u"1 + 2 = 3");
-        dialog.press(ok);
+        dialog.press(okButton);
     };
     EXPECT_EQ(rvValidationExprDialogRun(instance, {}, u"", text, EmptyExpression::Refused), 1);
     EXPECT_EQ(text, u"1 + 2 = 3");
