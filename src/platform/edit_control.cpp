@@ -444,15 +444,18 @@ std::size_t EditControl::positionAt(Point place) const {
     std::size_t number = std::min(firstLine_ + static_cast<std::size_t>(below), lines().size() - 1);
     const TextLine& line = lines()[number];
     int x = place.x - lineLeft(line);
-    std::size_t position = line.start;
-    for (int left = 0; position < line.end;) {
-        std::size_t next = after(position);
-        int right = widthOf(line.start, next);
-        if (x < (left + right) / 2) break;
-        left = right;
-        position = next;
+    // The first character whose middle lies right of the mouse.
+    std::size_t low = line.start, high = line.end;
+    while (low < high) {
+        std::size_t middle = low + (high - low) / 2;
+        if (x < (widthOf(line.start, middle) + widthOf(line.start, after(middle))) / 2) {
+            high = middle;
+        } else {
+            low = middle + 1;
+        }
     }
-    return position;
+    bool splitsPair = low > line.start && low < line.end && text_[low] >= 0xDC00 && text_[low] < 0xE000;
+    return splitsPair ? low - 1 : low;
 }
 
 void EditControl::showCaret() {

@@ -1,6 +1,7 @@
 #include "platform/edit_control.h"
 
 #include "platform/clipboard.h"
+#include "platform/clock.h"
 #include "platform/input.h"
 #include "platform/window_messages.h"
 
@@ -161,6 +162,12 @@ TEST_F(EditControlTest, TheMouseSelects) {
     EXPECT_EQ(focusWindow(), edit);
     doubleClick(edit, {width * 7, 1});
     EXPECT_EQ(selection(), (std::pair{6, 11}));
+    for (auto [x, position] : {std::pair{-5, 0}, {width * 3 / 2 - 1, 1}, {width * 3 / 2 + 1, 2}, {299, 11}}) {
+        systemClock().advance(std::chrono::milliseconds(doubleClickTime + 1));
+        click(edit, {std::max(x, 0), 1});
+        EXPECT_EQ(selection(), (std::pair{position, position}));
+    }
+    systemClock().followMachine();
 }
 
 TEST_F(EditControlTest, SharesTheClipboard) {
