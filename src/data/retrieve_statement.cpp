@@ -100,7 +100,7 @@ class Builder {
             text += u"IS NULL";
             return true;
         }
-        auto literal = database_.literal(value);
+        auto literal = database_.literal(value, LargeNumbers::Plain);
         if (literal) text += *literal;
         return literal.has_value();
     }
