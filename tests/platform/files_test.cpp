@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/settings.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -90,6 +91,20 @@ TEST_F(FilesTest, WritesTextInAllEncodings) {
         ASSERT_TRUE(file->close());
         EXPECT_EQ(test.bytes, *readFile(path("text")));
     }
+}
+
+TEST_F(FilesTest, FindsFilesInTheFolderOfTheSettings) {
+    std::ofstream(path("logo.bmp")) << "x";
+    EXPECT_EQ(std::nullopt, shrFileFind("logo.bmp"));
+    settings().set(u"Row Vane", u"Folder", fromUtf8(folder_.string()));
+    EXPECT_EQ(path("logo.bmp"), shrFileFind("logo.bmp"));
+    settings().reset();
+    EXPECT_EQ(path("logo.bmp"), shrFileFind(path("logo.bmp")));
+
+    std::optional<std::string> temporary = makeTemporaryFile();
+    ASSERT_TRUE(temporary);
+    EXPECT_EQ("", *readFile(*temporary));
+    fs::remove(*temporary);
 }
 
 }  // namespace rowvane
