@@ -108,10 +108,8 @@ int RVLayout::pageCount(int row) const {
 
 std::optional<std::int32_t> RVLayout::rowHeight(int row) const {
     if (row < 0 || row >= instance_->table->rowCount()) return std::nullopt;
-    if (ownHeights_) {
-        auto own = ownHeights_->find(instance_->table->row(row)->id);
-        if (own != ownHeights_->end()) return own->second;
-    }
+    auto own = instance_->table->rowHeights.find(instance_->table->row(row)->id);
+    if (own != instance_->table->rowHeights.end()) return own->second;
     if (!instance_->detail->heightAutosize) return std::nullopt;
     // While rows are measured their heights can't depend on themselves.
     if (!finished_ || row >= rowCount_) return 0;

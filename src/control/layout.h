@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <optional>
 #include <span>
-#include <unordered_map>
 #include <vector>
 
 #include "core/types.h"
@@ -12,11 +11,7 @@
 
 namespace rowvane {
 
-struct GroupBreaks;  // core/group_breaks.h
 class RVInstance;
-
-// Heights that the user gave to single rows, in report units, by the row's id.
-using OwnRowHeights = std::unordered_map<std::uint32_t, std::int32_t>;
 
 // What a report is laid out for. All lengths are in pixels of the scale that the instance has at that time.
 struct LayoutRequest {
@@ -24,8 +19,6 @@ struct LayoutRequest {
 
     Medium medium = Medium::Window;
     std::int32_t height = 0;  // of the window or of a page inside its margins; 0: there are no pages
-    const GroupBreaks* groups = nullptr;
-    const OwnRowHeights* rowHeights = nullptr;
     FontSource fonts = FontSource::Installed;  // with which autosized texts are measured
 };
 
@@ -63,7 +56,7 @@ struct PageFrame {
 // A report laid out: one continuous strip of rows and bands, cut into pages of equal height, so that page p
 // (from 0) shows what lies between p and p + 1 page heights. Painting, printing, scrolling and hit tests all
 // read this. Nothing is kept for a single row while its neighbours are equally high, and every question is
-// answered by a search, never by a walk. The instance and the rows' own heights have to outlive it.
+// answered by a search, never by a walk. The instance has to outlive it.
 class RVLayout : public RVPageLayout {
  public:
     const PageFrame& frame() const { return frame_; }
@@ -105,7 +98,6 @@ class RVLayout : public RVPageLayout {
     LayoutLine lineInRun(std::size_t strip, std::int32_t line) const;
 
     const RVInstance* instance_ = nullptr;
-    const OwnRowHeights* ownHeights_ = nullptr;
     bool finished_ = false;
     PageFrame frame_;
     std::vector<LayoutStrip> strips_;

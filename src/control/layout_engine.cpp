@@ -4,18 +4,20 @@
 
 #include "core/table_block.h"
 #include "core/units.h"
-#include "core/group_breaks.h"
 
 namespace rowvane {
 
 RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& request, RVLayout& result)
-    : instance_(instance), request_(request), result_(result) {
+    : instance_(instance),
+      request_(request),
+      result_(result),
+      context_(instance, request.fonts),
+      objects_(instance, context_) {
     rowsPerLine_ = std::max(instance.rowsPerDetail, 1);
     rowHeight_ = std::max(rvUnitsToPixelsY(instance, instance.detail->height), 0);
-    rowsVary_ = instance.detail->heightAutosize || (request.rowHeights && !request.rowHeights->empty());
+    rowsVary_ = instance.detail->heightAutosize || (instance.table && !instance.table->rowHeights.empty());
 
     result_.instance_ = &instance;
-    result_.ownHeights_ = request.rowHeights;
     result_.rowsPerLine_ = rowsPerLine_;
     result_.rowCount_ = instance.table ? instance.table->rowCount() : 0;
     if (request.medium == LayoutRequest::Medium::Pages)
@@ -23,11 +25,23 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
 }
 
 void RVLayoutEngine::run() {
+    // Measured texts may ask for their row and its page.
+    struct Restore {
+        RVInstance& instance;
+        std::int32_t row = instance.evaluationRow;
+        const RVPageLayout* pages = instance.pages;
+        ~Restore() {
+            instance.evaluationRow = row;
+            instance.pages = pages;
+        }
+    } restore{instance_};
+    instance_.pages = &result_;
+
     placeFrame();
     breaksPages_ = needsPageBreaks();
 
     static const GroupBreaks noBreaks;
-    const GroupBreaks& breaks = request_.groups && levels() > 0 ? *request_.groups : noBreaks;
+    const GroupBreaks& breaks = levels() > 0 ? instance_.groupBreaks : noBreaks;
     Group group{.firstRow = 0, .endRow = 0, .startLevel = 0, .endLevel = 0};
     for (auto next = breaks.from(1); group.firstRow < result_.rowCount_; group.firstRow = group.endRow) {
         bool isLast = next == breaks.starts.end() || next->row >= result_.rowCount_;
@@ -48,14 +62,18 @@ void RVLayoutEngine::placeFrame() {
     std::int32_t height = std::max(request_.height, 0);
     std::int32_t y = 0;
     for (auto& header : instance_.headers) {
-        frame.headers.push_back({y, bandHeight(*header, 0)});
-        y = frame.headers.back().bottom() + 1;
+        frame.headers.push_back({y, currentHeight(*header, 0)});
+        constexpr std::int32_t most = 1 << 28;
+        y = std::min(frame.headers.back().bottom() + 1, most);
     }
-    frame.footer.height = bandHeight(*instance_.footer, std::max(result_.rowCount_ - 1, 0));
+    frame.footer.height = currentHeight(*instance_.footer, std::max(result_.rowCount_ - 1, 0));
     frame.footer.top = std::max(y, height - frame.footer.height);
 
     frame.rows = {y, height};
-    if (frame.rows.height > y) frame.rows.height -= y;
+    if (height > y)
+        frame.rows.height -= y;
+    else if (request_.medium == LayoutRequest::Medium::Pages && height > 0)
+        frame.rows.top = 0;  // headers as high as the page: rows are printed over them rather than nowhere
     if (frame.rows.height > frame.footer.height) frame.rows.height -= frame.footer.height;
     // Whole rows only, where all are equal.
     if (levels() == 0 && !rowsVary_ && rowHeight_ > 0 && rowHeight_ < frame.rows.height)
@@ -117,15 +135,21 @@ void RVLayoutEngine::placeGroup(const Group& group) {
 
 std::int32_t RVLayoutEngine::lineHeight(std::int32_t row) {
     if (!rowsVary_) return rowHeight_;
-    if (request_.rowHeights) {
-        auto own = request_.rowHeights->find(instance_.table->row(row)->id);
-        if (own != request_.rowHeights->end()) return std::max(rvUnitsToPixelsY(instance_, own->second), 0);
-    }
+    auto own = instance_.table->rowHeights.find(instance_.table->row(row)->id);
+    if (own != instance_.table->rowHeights.end()) return std::max(rvUnitsToPixelsY(instance_, own->second), 0);
     return bandHeight(*instance_.detail, row);
 }
 
-std::int32_t RVLayoutEngine::bandHeight(const RVBand& band, std::int32_t /*row*/) {
-    return std::max(rvUnitsToPixelsY(instance_, band.height), 0);
+// Of a band that is on every page, which also remembers it.
+std::int32_t RVLayoutEngine::currentHeight(RVBand& band, std::int32_t row) {
+    std::int32_t height = bandHeight(band, row);
+    band.currentHeight = band.heightAutosize ? rvPixelsToUnitsY(instance_, height) : band.height;
+    return height;
+}
+
+std::int32_t RVLayoutEngine::bandHeight(const RVBand& band, std::int32_t row) {
+    return band.heightAutosize ? objects_.bandHeight(band, row)
+                               : std::max(rvUnitsToPixelsY(instance_, band.height), 0);
 }
 
 // The group headers above a line. At the top of a page those of all levels are shown again, except where a

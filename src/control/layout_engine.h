@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "control/layout.h"
+#include "control/sliding_object.h"
 #include "core/instance.h"
 
 namespace rowvane {
@@ -27,6 +28,7 @@ class RVLayoutEngine {
 
     std::int32_t lineHeight(std::int32_t row);
     std::int32_t bandHeight(const RVBand&, std::int32_t row);
+    std::int32_t currentHeight(RVBand&, std::int32_t row);
     std::int64_t measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts);
     std::int64_t measureTrailers(const Group&);
 
@@ -41,6 +43,8 @@ class RVLayoutEngine {
     RVInstance& instance_;
     const LayoutRequest& request_;
     RVLayout& result_;
+    RVPaintContext context_;
+    RVSlidingObject objects_;
 
     std::int32_t rowsPerLine_ = 1;
     std::int32_t rowHeight_ = 0;  // as the detail band declares it

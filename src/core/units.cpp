@@ -49,6 +49,12 @@ std::int32_t narrowed(std::int64_t value) {
     return static_cast<std::int32_t>(std::clamp<std::int64_t>(value, INT32_MIN, INT32_MAX));
 }
 
+// Pixels stay small enough that a few lengths can be added whatever a definition says.
+std::int32_t limitedPixels(std::int64_t value) {
+    constexpr std::int64_t most = 1 << 28;
+    return static_cast<std::int32_t>(std::clamp(value, -most, most));
+}
+
 }  // namespace
 
 std::int32_t rvUnitsToPixels(const RVInstance& instance, Axis axis, std::int32_t length) {
@@ -72,7 +78,7 @@ std::int32_t rvUnitsToPixels(const RVInstance& instance, Axis axis, std::int32_t
     }
     pixels = zoomed(pixels, instance.zoom);
     if (instance.print.preview) pixels = zoomed(pixels, instance.print.previewZoom);
-    return narrowed(pixels);
+    return limitedPixels(pixels);
 }
 
 std::int32_t rvPixelsToUnits(const RVInstance& instance, Axis axis, std::int32_t pixels) {

@@ -1,5 +1,8 @@
 #include "objects/text_gob.h"
 
+#include "core/expression.h"
+#include "objects/paint_context.h"
+
 namespace rowvane {
 
 namespace {
@@ -41,6 +44,14 @@ const AttributeTable& RVTextGob::attributes() const {
 
 bool RVTextGob::complete(RVSyntaxContext&) {
     return place.x && place.y && place.height && place.width && text;
+}
+
+int RVTextGob::autoHeight(RVInstance& instance, RVPaintContext& context, int) {
+    return context.textHeight(*this, font, alignment, rvExprEvalStringAttr(instance, text));
+}
+
+int RVTextGob::displayWidth(RVInstance& instance, RVPaintContext& context, int) {
+    return context.textWidth(*this, font, alignment, rvExprEvalStringAttr(instance, text), 0);
 }
 
 }  // namespace rowvane

@@ -14,6 +14,8 @@ class RVTextGob : public RVGob {
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
     bool complete(RVSyntaxContext&) override;
+    int autoHeight(RVInstance&, RVPaintContext&, int row) override;
+    int displayWidth(RVInstance&, RVPaintContext&, int row) override;
 
     RVAttribute text, color, alignment;
     RVFont font;

@@ -2,31 +2,18 @@
 
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
-#include "core/table_block.h"
-#include "core/group_breaks.h"
 #include "tests/control/layout_dump.h"
+#include "tests/control/report.h"
 
 using namespace rowvane;
 
 namespace {
 
-std::unique_ptr<RVInstance> report(std::u16string_view statements, int rows) {
-    std::u16string error;
-    auto instance = rvCompile(
-        u"release 10.5; table(column=(type=long name=a dbname=\"a\")) " + std::u16string(statements), &error);
-    EXPECT_NE(instance, nullptr) << testing::PrintToString(error);
-    RowSet& set = instance->table->rows();
-    for (int i = 0; i < rows; ++i) set.primary.push_back(set.newRow());
-    return instance;
+std::string onPages(RVInstance& instance, int height) {
+    return dump(layout(instance, {.medium = LayoutRequest::Medium::Pages, .height = height}));
 }
-
-std::string onPages(RVInstance& instance, int height, const GroupBreaks& groups = {}) {
-    return dump(
-        layout(instance, {.medium = LayoutRequest::Medium::Pages, .height = height, .groups = &groups}));
-}
-std::string inWindow(RVInstance& instance, int height, const GroupBreaks& groups = {}) {
-    return dump(layout(instance, {.height = height, .groups = &groups}));
+std::string inWindow(RVInstance& instance, int height) {
+    return dump(layout(instance, {.height = height}));
 }
 
 }  // namespace
@@ -66,16 +53,17 @@ TEST(Layout, GroupHeadersAreRepeatedOnEveryPage) {
     const std::u16string bands =
         u"rowvane(units=1) header(height=0) detail(height=10) "
         u"group(level=1 by=(\"a\") header.height=20 trailer.height=5";
-    const GroupBreaks groups{{{0, 0}, {5, 0}}};
 
     auto instance = report(bands + u")", 8);
-    EXPECT_EQ(onPages(*instance, 61, groups),
+    instance->groupBreaks.starts = {{0, 0}, {5, 0}};
+    EXPECT_EQ(onPages(*instance, 61),
               "page 1: header.1 1-21, row 0-3 at 21 by 10\n"
               "page 2: header.1 1-21, row 4 at 21 by 10, trailer.1 31-36\n"
               "page 3: header.1 1-21, row 5-7 at 21 by 10, trailer.1 51-56\n");
 
     instance = report(bands + u" header.suppress=yes)", 8);
-    EXPECT_EQ(onPages(*instance, 51, groups),
+    instance->groupBreaks.starts = {{0, 0}, {5, 0}};
+    EXPECT_EQ(onPages(*instance, 51),
               "page 1: header.1 1-21, row 0-2 at 21 by 10\n"
               "page 2: row 3-4 at 1 by 10, trailer.1 21-26\n"
               "page 3: header.1 1-21, row 5-6 at 21 by 10\n"
@@ -83,15 +71,16 @@ TEST(Layout, GroupHeadersAreRepeatedOnEveryPage) {
 }
 
 TEST(Layout, AWindowWithGroupsScrollsByPagesUnlessNothingTellsThem) {
-    const GroupBreaks groups{{{0, 0}, {3, 0}}};
     const std::u16string bands =
         u" header(height=0) detail(height=20) group(level=1 by=(\"a\") header.height=10 trailer.height=0";
     auto instance = report(u"rowvane(units=1)" + bands + u")", 4);
-    EXPECT_EQ(inWindow(*instance, 66, groups),
+    instance->groupBreaks.starts = {{0, 0}, {3, 0}};
+    EXPECT_EQ(inWindow(*instance, 66),
               "page 1: header.1 1-11, row 0-1 at 11 by 20\n"
               "page 2: header.1 1-11, row 2 at 11 by 20, header.1 31-41, row 3 at 41 by 20\n");
     instance = report(u"rowvane(units=1 hidegrayline=yes)" + bands + u" header.suppress=yes)", 4);
-    EXPECT_EQ(inWindow(*instance, 101, groups),
+    instance->groupBreaks.starts = {{0, 0}, {3, 0}};
+    EXPECT_EQ(inWindow(*instance, 101),
               "page 1: header.1 1-11, row 0-2 at 11 by 20, header.1 71-81, row 3 at 81 by 20\n");
 }
 
@@ -100,9 +89,8 @@ TEST(Layout, PageNumbersRestartWithTheirGroup) {
         u"rowvane(units=1) header(height=0) detail(height=10) "
         u"group(level=1 by=(\"a\") header.height=0 trailer.height=0 newpage=yes resetpagecount=yes)",
         7);
-    const GroupBreaks groups{{{0, 0}, {3, 0}, {4, 0}}};
-    RVLayout laidOut =
-        layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 21, .groups = &groups});
+    instance->groupBreaks.starts = {{0, 0}, {3, 0}, {4, 0}};
+    RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 21});
     std::string numbers;
     for (int row = 0; row < 7; ++row)
         numbers += std::to_string(laidOut.page(row)) + "/" + std::to_string(laidOut.pageCount(row)) + "=" +
@@ -120,4 +108,19 @@ TEST(Layout, TheSummaryStaysWithTheLastRow) {
     EXPECT_EQ(onPages(*instance, 41),
               "page 1: row 0-1 at 1 by 10\n"
               "page 2: row 2 at 1 by 10, summary 11-26\n");
+}
+
+TEST(Layout, AutosizedRowsAreAsHighAsTheirTexts) {
+    // Every character is 5 pixels wide: five words of one letter fill a line.
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=14 height.autosize=yes) "
+        u"text(band=detail x=\"0\" y=\"2\" width=\"50\" height=\"10\" height.autosize=yes "
+        u"font.height=\"10\" text=\"~tfill('a ', 2 * a)\")",
+        {1, 5, 6, 0, 11, 1});
+    EXPECT_EQ(dump(layout(*instance, {.medium = LayoutRequest::Medium::Pages,
+                                      .height = 61,
+                                      .fonts = FontSource::MeasuringOnly})),
+              "page 1: row 0-1 at 1 by 14, row 2 at 29 by 24\n"
+              "page 2: row 3 at 1 by 14, row 4 at 15 by 34\n"
+              "page 3: row 5 at 1 by 14\n");
 }

@@ -1,0 +1,100 @@
+#include "control/layout.h"
+
+#include <benchmark/benchmark.h>
+
+#include <memory>
+#include <string>
+
+#include "core/compile.h"
+#include "core/table_block.h"
+#include "platform/text_layout.h"
+
+using namespace rowvane;
+
+namespace {
+
+constexpr std::u16string_view words = u"Rows are as high as the text that they show, whatever it says";
+
+std::unique_ptr<RVInstance> report(std::u16string_view statements, int rows) {
+    auto instance = rvCompile(u"release 10.5; table(column=(type=long name=a dbname=\"a\")) " +
+                              std::u16string(statements));
+    RowSet& set = instance->table->rows();
+    for (int i = 0; i < rows; ++i) {
+        set.primary.push_back(set.newRow());
+        set.storeValue(*set.primary.back(), 1, static_cast<double>(i % 60));
+    }
+    return instance;
+}
+
+void pages(benchmark::State& state, RVInstance& instance) {
+    int pages = 0;
+    for (auto _ : state) {
+        RVLayout laidOut = layout(instance, {.medium = LayoutRequest::Medium::Pages, .height = 1000});
+        pages = laidOut.pages();
+    }
+    state.counters["pages"] = pages;
+    state.SetItemsProcessed(state.iterations() * instance.table->rowCount());
+}
+
+void LayoutFixedRows(benchmark::State& state) {
+    auto instance = report(u"rowvane(units=1) header(height=40) detail(height=20)", 1'000'000);
+    pages(state, *instance);
+}
+
+void LayoutGroupedRows(benchmark::State& state) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=40) detail(height=20) "
+        u"group(level=1 by=(\"a\") header.height=30 trailer.height=20)",
+        1'000'000);
+    for (int row = 0; row < 1'000'000; row += 10) instance->groupBreaks.starts.push_back({row, 0});
+    pages(state, *instance);
+}
+
+constexpr int autosizedRows = 100'000;
+
+void LayoutAutosizedRows(benchmark::State& state) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=40) detail(height=20 height.autosize=yes) "
+        u"text(band=detail x=\"0\" y=\"0\" width=\"100\" height=\"18\" height.autosize=yes "
+        u"font.height=\"12\" "
+        u"text=\"~tleft('" +
+            std::u16string(words) + u"', a)\")",
+        autosizedRows);
+    pages(state, *instance);
+}
+
+// What autosized rows can't do without: the same texts measured by themselves.
+void LimitMeasuredTexts(benchmark::State& state) {
+    const RealFont& font = shrFontCreate({.height = 12});
+    for (auto _ : state) {
+        int height = 0;
+        for (int i = 0; i < autosizedRows; ++i)
+            height += measureText({.font = &font}, words.substr(0, static_cast<std::size_t>(i) % 60), 100,
+                                  DT_WORDBREAK)
+                          .height;
+        benchmark::DoNotOptimize(height);
+    }
+    state.SetItemsProcessed(state.iterations() * autosizedRows);
+}
+
+void FindRowAtPlace(benchmark::State& state) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=40) detail(height=20) "
+        u"group(level=1 by=(\"a\") header.height=30 trailer.height=20)",
+        1'000'000);
+    for (int row = 0; row < 1'000'000; row += 10) instance->groupBreaks.starts.push_back({row, 0});
+    RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 1000});
+    std::int64_t y = 0;
+    for (auto _ : state) {
+        y = (y + 7'654'321) % laidOut.height();
+        benchmark::DoNotOptimize(laidOut.lineAt(y));
+    }
+}
+
+}  // namespace
+
+BENCHMARK(LayoutFixedRows)->Unit(benchmark::kMillisecond);
+BENCHMARK(LayoutGroupedRows)->Unit(benchmark::kMillisecond);
+BENCHMARK(LayoutAutosizedRows)->Unit(benchmark::kMillisecond);
+BENCHMARK(LimitMeasuredTexts)->Unit(benchmark::kMillisecond);
+BENCHMARK(FindRowAtPlace);

@@ -1,0 +1,149 @@
+#include "control/report_view.h"
+
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "control/sliding_object.h"
+#include "core/table_block.h"
+
+namespace rowvane {
+
+namespace {
+
+bool scrollsWithRows(const RVBand& band) {
+    switch (band.kind()) {
+        case RVBandKind::Detail:
+        case RVBandKind::GroupHeader:
+        case RVBandKind::GroupTrailer:
+        case RVBandKind::Summary:
+            return true;
+        default:
+            return false;
+    }
+}
+
+int bandTop(const ReportView& view, const RVBand& band) {
+    const PageFrame& frame = view.layout.frame();
+    if (band.kind() == RVBandKind::Footer) return frame.footer.top;
+    if (band.kind() != RVBandKind::Header) return scrollsWithRows(band) ? frame.rows.top : 0;
+    for (std::size_t i = 0; i < frame.headers.size(); ++i)
+        if (view.instance.headers[i].get() == &band) return frame.headers[i].top;
+    return 0;
+}
+
+int toWindow(std::int64_t coordinate) {
+    constexpr std::int64_t most = 1 << 28;
+    return static_cast<int>(std::clamp(coordinate, -most, most));
+}
+
+}  // namespace
+
+void ReportView::layOut(FontSource fonts) {
+    layout = rowvane::layout(instance, {.height = size.height, .fonts = fonts});
+    scrollY = std::clamp<std::int64_t>(scrollY, 0, layout.height());
+    rvVisibleRowsCompute(*this);
+}
+
+int rvLayoutToWindowX(const ReportView& view, Pane pane, int x) {
+    std::int64_t left = pane == Pane::Left ? -std::int64_t{view.scrollX}
+                                           : std::int64_t{view.splitX} + splitBarWidth - view.rightScrollX;
+    return toWindow(left + view.origin.x + x);
+}
+
+int rvBandToWindowY(const ReportView& view, const RVBand& band, std::int64_t y) {
+    return toWindow(bandTop(view, band) + y - (scrollsWithRows(band) ? view.scrollY : 0) + view.origin.y);
+}
+
+std::int64_t layoutY(const ReportView& view, int windowY) {
+    return std::int64_t{windowY} - view.origin.y - view.layout.frame().rows.top + view.scrollY;
+}
+
+Pane paneAt(const ReportView& view, int windowX) {
+    return view.splitX > 0 && windowX > view.splitX ? Pane::Right : Pane::Left;
+}
+
+Rect paneArea(const ReportView& view, Pane pane) {
+    if (pane == Pane::Right) return {view.splitX + splitBarWidth, 0, view.size.width, view.size.height};
+    return {0, 0, view.splitX > 0 ? view.splitX : view.size.width, view.size.height};
+}
+
+bool rvVisibleRowsCompute(ReportView& view) {
+    if (!view.instance.table) return false;
+    RVTableBlock& table = *view.instance.table;
+    std::int32_t first = -1, last = -1;
+    if (view.layout.rowCount() > 0) {
+        first = view.layout.lineAt(view.scrollY).firstRow;
+        std::int64_t bottom = view.scrollY + view.layout.frame().rows.height;
+        LayoutLine line = view.layout.lineAt(bottom - 1);
+        if (line.bottom() > bottom && line.firstRow > first) line = view.layout.line(line.firstRow - 1);
+        last = line.lastRow();
+    }
+    bool changed = first != table.firstVisibleRow || last != table.lastVisibleRow;
+    table.firstVisibleRow = first;
+    table.lastVisibleRow = last;
+    return changed;
+}
+
+std::optional<Rect> rvRowRect(const ReportView& view, std::int32_t row) {
+    const RVTableBlock& table = *view.instance.table;
+    if (row < 0 || row >= view.layout.rowCount()) return std::nullopt;
+    LayoutLine line = view.layout.line(row);
+    if (line.lastRow() < table.firstVisibleRow || line.firstRow > table.lastVisibleRow + 1)
+        return std::nullopt;
+    const RVBand& detail = *view.instance.detail;
+    return Rect{0, rvBandToWindowY(view, detail, line.top), view.size.width,
+                rvBandToWindowY(view, detail, line.bottom())};
+}
+
+std::optional<Rect> rvObjectRowRect(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {
+    const RVBand& band = *gob.band;
+    std::int64_t top = 0;
+    if (band.kind() == RVBandKind::Detail) {
+        if (!rvRowRect(view, row)) return std::nullopt;
+        LayoutLine line = view.layout.line(row);
+        top = line.top;
+        row = line.firstRow;
+    }
+    RVPaintContext context(view.instance);
+    RVSlidingObject objects(view.instance, context);
+    for (auto& [placed, rect] : objects.place(band, row)) {
+        if (placed != &gob) continue;
+        // An empty text can still be clicked and typed into.
+        int height = rect.height() > 0 ? rect.height() : gob.height(view.instance);
+        int y = rvBandToWindowY(view, band, top + rect.top);
+        int x = rvLayoutToWindowX(view, pane, rect.left);
+        return Rect{x, y, x + rect.width(), y + height};
+    }
+    return std::nullopt;
+}
+
+std::optional<Rect> rvColumnCellRect(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {
+    auto found = rvObjectRowRect(view, gob, row, pane);
+    if (!found) return std::nullopt;
+    constexpr int least = 2;
+    Rect cell = *found;
+    cell.bottom = std::max(cell.bottom, cell.top + least);
+    const Rect area = paneArea(view, pane);
+    cell.left = pane == Pane::Right ? std::max(cell.left, area.left) : cell.left;
+    if (view.splitX > 0) cell.right = std::min(cell.right, area.right);
+
+    if (view.instance.foreground) {
+        RVPaintContext context(view.instance);
+        RVSlidingObject objects(view.instance, context);
+        for (auto& [cover, rect] : objects.place(*view.instance.foreground, row)) {
+            if (cell.left >= cell.right) break;
+            Rect covered = rect.movedBy(rvLayoutToWindowX(view, pane, 0),
+                                        rvBandToWindowY(view, *view.instance.foreground, 0));
+            if (cover->sizeToDisplay) covered = {0, 0, view.size.width, view.size.height};
+            if (intersect(covered, cell).isEmpty()) continue;
+            if (covered.left > cell.left)
+                cell.right = covered.left;
+            else
+                cell.left = covered.right;
+        }
+    }
+    if (cell.left >= cell.right) return std::nullopt;
+    return cell;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "control/layout.h"
+#include "core/instance.h"
+#include "platform/geometry.h"
+#include "platform/system_table.h"
+
+namespace rowvane {
+
+// A split window shows the report in two panes side by side, each scrolled by itself. Without a split there
+// is only the left one.
+enum class Pane : std::uint8_t { Left, Right };
+
+// A window, or a page, that shows a part of a laid-out report: the layout, and how it maps to window pixels.
+struct ReportView {
+    explicit ReportView(RVInstance& instance) : instance(instance) {}
+
+    // Lays the rows out for a window of the present size and finds those that it shows.
+    void layOut(FontSource = FontSource::Installed);
+
+    RVInstance& instance;
+    RVLayout layout;
+
+    Size size;
+    Point origin;              // of the report in the window: the margins of a page, the place in a parent
+    std::int64_t scrollY = 0;  // how much of the layout lies above the rows' area
+    int scrollX = 0, rightScrollX = 0;  // what lies to the left of each pane
+    int splitX = 0;                     // the left edge of the split bar; 0: not split
+};
+
+inline constexpr int splitBarWidth = GetSystemMetrics(SM_CXFRAME) * 5 / 4;
+
+// Window pixels of a place in the report. In the bands that scroll with the rows y counts from the top of the
+// layout, in all others from the top of the band.
+int rvLayoutToWindowX(const ReportView&, Pane, int x);
+int rvBandToWindowY(const ReportView&, const RVBand&, std::int64_t y);
+// The y of the layout at a window's y in the area of the rows.
+std::int64_t layoutY(const ReportView&, int windowY);
+// The pane at a window's x.
+Pane paneAt(const ReportView&, int windowX);
+// Where a pane shows the report.
+Rect paneArea(const ReportView&, Pane);
+
+// Finds the rows that can be seen, the last one whole unless it is the only one, and notes them in the table.
+// True when they changed: what is computed over the rows of a page is then out of date.
+bool rvVisibleRowsCompute(ReportView&);
+
+// The rectangle of a row's line over the whole width. None for a row that can't be seen; a part of the row
+// behind the last visible one may be seen.
+std::optional<Rect> rvRowRect(const ReportView&, std::int32_t row);
+// An object of any band on a row. The row becomes the evaluation row.
+std::optional<Rect> rvObjectRowRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
+// The part of a cell where it can be edited: inside its pane and beside what the foreground covers. None when
+// nothing is left of it.
+std::optional<Rect> rvColumnCellRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
+
+}  // namespace rowvane

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string_view>
+#include <unordered_map>
+
+#include "core/expr_root.h"
+#include "platform/font.h"
+
+namespace rowvane {
+
+class RVGob;
+class RVInstance;
+struct RVFont;  // objects/shared_attributes.h
+
+// What objects are measured and drawn with during one layout or paint, at the scale that the instance has
+// then. Measuring and drawing take their fonts from here, so that a text always fits where it was measured.
+class RVPaintContext {
+ public:
+    explicit RVPaintContext(const RVInstance& instance, FontSource source = FontSource::Installed)
+        : instance_(instance), source_(source) {}
+
+    // For the evaluation row.
+    const RealFont& font(const RVFont&);
+
+    // What a text needs in the width of its object; a blank one needs nothing. `flags` come on top of those
+    // for wrapping and for the alignment.
+    int textHeight(const RVGob&, const RVFont&, const RVAttribute& alignment, std::u16string_view text,
+                   unsigned flags = 0);
+    // The width of the widest line where texts begin at the left; the object's own with any other alignment.
+    int textWidth(const RVGob&, const RVFont&, const RVAttribute& alignment, std::u16string_view text,
+                  unsigned flags);
+
+ private:
+    const RVInstance& instance_;
+    FontSource source_;
+    std::unordered_map<const RVFont*, const RealFont*> constant_;  // fonts without expressions
+};
+
+}  // namespace rowvane

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/compile.h"
+#include "core/table_block.h"
+
+namespace rowvane {
+
+// A report with one column of numbers, "a".
+inline std::unique_ptr<RVInstance> report(std::u16string_view statements, const std::vector<double>& values) {
+    std::u16string error;
+    auto instance = rvCompile(
+        u"release 10.5; table(column=(type=long name=a dbname=\"a\")) " + std::u16string(statements), &error);
+    if (!instance) {
+        ADD_FAILURE() << testing::PrintToString(error);
+        return nullptr;
+    }
+    RowSet& rows = instance->table->rows();
+    for (double value : values) {
+        rows.primary.push_back(rows.newRow());
+        rows.storeValue(*rows.primary.back(), 1, value);
+    }
+    return instance;
+}
+inline std::unique_ptr<RVInstance> report(std::u16string_view statements, int rowCount) {
+    return report(statements, std::vector<double>(static_cast<std::size_t>(rowCount)));
+}
+
+}  // namespace rowvane

@@ -1,0 +1,54 @@
+#include "control/sliding_object.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "platform/text.h"
+#include "tests/control/report.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Where the named objects of the detail band stand on a row: "b 0,12-50,22".
+std::string places(RVInstance& instance, int row) {
+    RVPaintContext context(instance, FontSource::MeasuringOnly);
+    RVSlidingObject objects(instance, context);
+    std::ostringstream text;
+    for (auto& [gob, rect] : objects.place(*instance.detail, row))
+        text << toUtf8(gob->name) << " " << rect.left << "," << rect.top << "-" << rect.right << ","
+             << rect.bottom << " ";
+    return text.str();
+}
+
+}  // namespace
+
+// The first text shows as many words as the row says and is empty on the first row.
+constexpr std::u16string_view first =
+    u"rowvane(units=1) detail(height=0 height.autosize=yes) "
+    u"text(name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"10\" height.autosize=yes "
+    u"font.height=\"10\" text=\"~tfill('a ', 2 * a)\") ";
+
+TEST(SlidingObject, SlidesUpOverWhatIsNotNeededAbove) {
+    const std::u16string below =
+        std::u16string(first) +
+        u"text(name=b band=detail x=\"0\" y=\"12\" width=\"50\" height=\"10\" text=\"b\" "
+        u"slideup=directlyabove)"
+        u"text(name=c band=detail x=\"60\" y=\"12\" width=\"50\" height=\"10\" text=\"c\" "
+        u"slideup=directlyabove)"
+        u"text(name=d band=detail x=\"60\" y=\"24\" width=\"50\" height=\"10\" text=\"d\" slideup=allabove)";
+    auto instance = report(below, {0, 1, 6});
+    EXPECT_EQ(places(*instance, 0), "a 0,0-50,0 b 0,0-50,10 c 60,12-110,22 d 60,24-110,34 ");
+    EXPECT_EQ(places(*instance, 1), "a 0,0-50,10 b 0,12-50,22 c 60,12-110,22 d 60,24-110,34 ");
+    EXPECT_EQ(places(*instance, 2), "a 0,0-50,20 b 0,22-50,32 c 60,12-110,22 d 60,34-110,44 ");
+}
+
+TEST(SlidingObject, SlidesLeftToTheEndOfTheTextBeforeIt) {
+    const std::u16string beside =
+        std::u16string(first) +
+        u"text(name=b band=detail x=\"55\" y=\"0\" width=\"50\" height=\"10\" text=\"b\" slideleft=yes)"
+        u"text(name=c band=detail x=\"55\" y=\"10\" width=\"50\" height=\"10\" text=\"c\" slideleft=yes)";
+    auto instance = report(beside, {1, 4});
+    EXPECT_EQ(places(*instance, 0), "a 0,0-50,10 b 15,0-65,10 c 55,10-105,20 ");
+}
