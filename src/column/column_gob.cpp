@@ -542,7 +542,18 @@ bool RVColumnGob::read(RVSyntaxContext& context) {
 bool RVColumnGob::complete(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
     RVTableBlock& table = *instance.table;
-    if (column < 1 || column > table.columnCount() || rowInDetail > instance.rowsPerDetail) return false;
+    if (column < 1 || rowInDetail > instance.rowsPerDetail) return false;
+    if (!context.columnNumbers.empty()) {
+        if (static_cast<std::size_t>(column) > context.columnNumbers.size()) return false;
+        column = context.columnNumbers[static_cast<std::size_t>(column) - 1];
+        if (column < 0) {
+            const RVColumnDef& computed = context.computedColumns[static_cast<std::size_t>(-column) - 1];
+            if (name.empty()) name = toLower(computed.name);
+            compute = computed.compute;
+            return place.x && place.y && place.height && place.width;
+        }
+    }
+    if (column > table.columnCount()) return false;
     bool placed = place.x && place.y && place.height && place.width;
     if (!placed && instance.style != RVPresentationStyle::RichText) return false;
     if (editStyle == Kind::DropDownReport &&
@@ -557,10 +568,6 @@ bool RVColumnGob::complete(RVSyntaxContext& context) {
     }
     if (name.empty()) name = toLower(definition.name);
     if (!format) format = rvGobDefaultFormat(definition.type);
-    if (definition.compute) {
-        tabSequence = 0;
-        if (definition.compute->source.starts_with(u'*')) bitmapName = true;
-    }
     return true;
 }
 

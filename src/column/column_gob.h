@@ -90,6 +90,7 @@ class RVColumnGob : public RVGob {
     void setEditStyle(RVEditStyleKind);
 
     std::int32_t column = 0;       // of the data source, from 1
+    RVAttribute compute;           // what a computed column shows; the object then becomes a computed field
     std::int32_t rowInDetail = 1;  // which of several rows in one detail band, from 1
     std::int32_t tabSequence = 0;  // 0: never reached with the tab key
 

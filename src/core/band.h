@@ -28,6 +28,12 @@ class RVBand : public RVVisualObject {
     // Takes the object out and hands it to the caller; null when it isn't here.
     std::unique_ptr<RVGob> take(RVGob&);
 
+    // Lets `replace` put another object in the place of each.
+    template <typename Replace>
+    void replaceObjects(Replace replace) {
+        for (auto& object : objects_) replace(object);
+    }
+
     const std::vector<std::unique_ptr<RVGob>>& objects() const { return objects_; }
 
     std::int32_t height = 0;  // as declared, in report units

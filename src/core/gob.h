@@ -20,12 +20,35 @@ struct Accessibility {
     std::int32_t role = 0;
 };
 
+// What every object has, whatever it shows.
+struct GobCommon {
+    std::u16string name;  // lower case
+    RVBand* band = nullptr;
+    RVAttribute visible, tag, pointer;
+    GobPlace place;
+    RVAttribute border;
+    Accessibility accessible;
+
+    bool moveable = false;
+    bool resizeable = false;
+    bool sizeToDisplay = false;
+    bool rightToLeft = false;
+    bool slideLeft = false;
+    bool heightAutosize = false;
+    bool widthAutosize = false;
+    bool hideSnaked = false;  // not drawn in the second and later columns of a page
+    SlideUp slideUp = SlideUp::No;
+
+    bool generated = false;   // a copy made by the label layout: not part of the definition
+    bool suppressed = false;  // its value repeats that of the row before; set row by row while painting
+};
+
 // The base of everything that a band shows: texts, columns, computed fields, pictures, shapes, nested
 // reports. A class derives from it, holds its own attributes as plain members and lists all in one
 // AttributeTable; the engine in attribute_table.h reads, describes, modifies and writes from that table.
 //
 // Geometry is in device pixels at the current zoom, for the instance's evaluation row.
-class RVGob : public RVVisualObject {
+class RVGob : public RVVisualObject, public GobCommon {
  public:
     explicit RVGob(RVGobKind kind) : kind_(kind) {}
 
@@ -62,26 +85,6 @@ class RVGob : public RVVisualObject {
     virtual const RVExprRoot* computedValue() const { return nullptr; }
     // The right edge by the literal place, in report units: what the report's width goes by.
     virtual std::int32_t designRight(const RVInstance&) const;
-
-    std::u16string name;  // lower case
-    RVBand* band = nullptr;
-    RVAttribute visible, tag, pointer;
-    GobPlace place;
-    RVAttribute border;
-    Accessibility accessible;
-
-    bool moveable = false;
-    bool resizeable = false;
-    bool sizeToDisplay = false;
-    bool rightToLeft = false;
-    bool slideLeft = false;
-    bool heightAutosize = false;
-    bool widthAutosize = false;
-    bool hideSnaked = false;  // not drawn in the second and later columns of a page
-    SlideUp slideUp = SlideUp::No;
-
-    bool generated = false;   // a copy made by the label layout: not part of the definition
-    bool suppressed = false;  // its value repeats that of the row before; set row by row while painting
 
  private:
     RVGobKind kind_;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/expr_root.h"
+#include "core/table_source.h"
 #include "platform/lexer.h"
 
 namespace rowvane {
@@ -66,6 +67,12 @@ struct RVSyntaxContext {
 
     // The number behind the keyword that is being read: crosstabdata(2)="…".
     std::optional<std::int32_t> keywordNumber;
+
+    // Columns with an expression in place of a database name aren't part of the table: their objects become
+    // computed fields. For the place of a column in the statement (from 1): its number in the table, or below
+    // 0 that of a computed column.
+    std::vector<int> columnNumbers;
+    std::vector<RVColumnDef> computedColumns;
 
     // Modify only.
     Effect effects = Effect::None;

@@ -10,6 +10,25 @@
 
 namespace rowvane {
 
+// A column of the data source. Column numbers start at 1.
+struct RVColumnDef {
+    std::u16string name;  // lower case
+    std::u16string databaseName, databaseAlias;
+    RVColumnType type = RVColumnType::Char;
+    std::int32_t length = 0;  // characters of a CHAR column, decimals of a DECIMAL column
+
+    bool key = false;
+    bool update = false;
+    bool updateWhereClause = true;
+    bool identity = false;
+    bool binaryHex = false;
+    bool criteriaDialog = false;
+    bool destroyed = false;  // the entry stays, so that the other columns keep their numbers
+
+    std::u16string initial, values;
+    RVAttribute compute, validation, validationMessage;
+};
+
 // A declared retrieval argument: arguments=(("region", string)).
 struct RVArgument {
     std::u16string name;

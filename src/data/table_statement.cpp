@@ -15,7 +15,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr int mostColumns = 1000;
+constexpr std::size_t mostColumns = 1000;
 constexpr int mostDecimals = 30;
 
 struct TypeWord {
@@ -542,8 +542,14 @@ bool readTableAttributes(RVSyntaxContext& context, RVTableBlock& table) {
     while (auto keyword = tokens.next(TokenKind::Word)) {
         if (equalCaseBlind(*keyword, u"column")) {
             auto column = tokens.matchOperator(u"=") ? readColumn(context) : std::nullopt;
-            if (!column || table.columnCount() == mostColumns) return false;
-            table.addColumn(std::move(*column));
+            if (!column || context.columnNumbers.size() == mostColumns) return false;
+            if (column->compute) {
+                context.computedColumns.push_back(std::move(*column));
+                context.columnNumbers.push_back(-static_cast<int>(context.computedColumns.size()));
+            } else {
+                table.addColumn(std::move(*column));
+                context.columnNumbers.push_back(table.columnCount());
+            }
             continue;
         }
         const AttributeTable::Entry* entry = sourceAttributes().find(*keyword);
@@ -617,6 +623,8 @@ Answer modifyTableColumn(RVSyntaxContext& context, int column, std::u16string_vi
 
 bool readTable(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
+    context.columnNumbers.clear();
+    context.computedColumns.clear();
     // The new source stands in the instance while it is read, so that its expressions find its columns.
     Owned<RVTableBlock> before = std::exchange(instance.table, makeOwned<RVTableBlock>());
     if (readTableAttributes(context, *instance.table)) {

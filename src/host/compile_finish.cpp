@@ -1,10 +1,43 @@
 #include "core/compile_finish.h"
 
+#include "column/column_gob.h"
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
+#include "objects/compute_gob.h"
 
 namespace rowvane {
+
+namespace {
+
+std::unique_ptr<RVGob> computedField(RVInstance& instance, RVColumnGob& column) {
+    auto field = std::make_unique<RVComputeGob>();
+    // What every object has, without its kind.
+    static_cast<GobCommon&>(*field) = std::move(static_cast<GobCommon&>(column));
+    field->expression = column.compute;
+    field->color = column.color;
+    field->alignment = column.alignment;
+    field->font = column.font;
+    field->background = column.background;
+    field->htmlLink = column.htmlLink;
+    field->htmlValue = column.htmlValue;
+    field->format = column.format ? column.format : rvGobDefaultFormat(field->valueType());
+    field->takeNumber(instance);
+    return field;
+}
+
+void convertComputedColumns(RVInstance& instance) {
+    for (RVBand* band : instance.bands()) {
+        band->replaceObjects([&](std::unique_ptr<RVGob>& object) {
+            if (object->kind() != RVGobKind::Column || !static_cast<RVColumnGob&>(*object).compute) return;
+            instance.forgetName(*object);
+            object = computedField(instance, static_cast<RVColumnGob&>(*object));
+            instance.enterName(*object);
+        });
+    }
+}
+
+}  // namespace
 
 bool finishDefinition(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
@@ -12,6 +45,8 @@ bool finishDefinition(RVSyntaxContext& context) {
         RVGroup& group = *instance.groups[i];
         group.level = group.header->groupLevel = group.trailer->groupLevel = static_cast<int>(i);
     }
+    // Expressions may name computed fields that were columns.
+    convertComputedColumns(instance);
     retryPlaceholders(context);
     retrySort(instance, instance.table->source.sort);
     for (auto& group : instance.groups) retrySort(instance, group->sort);

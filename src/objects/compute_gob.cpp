@@ -86,8 +86,12 @@ bool RVComputeGob::complete(RVSyntaxContext& context) {
     bool placed = place.x && place.y && place.height && place.width;
     if (!expression || (!placed && context.instance.style != RVPresentationStyle::RichText)) return false;
     if (!format) format = rvGobDefaultFormat(valueType());
-    if (context.instance.computedFieldCounter < lastNumber) number = ++context.instance.computedFieldCounter;
+    takeNumber(context.instance);
     return true;
+}
+
+void RVComputeGob::takeNumber(RVInstance& instance) {
+    if (instance.computedFieldCounter < lastNumber) number = ++instance.computedFieldCounter;
 }
 
 Answer RVComputeGob::describe(RVDescribeContext& context, std::u16string_view property) {

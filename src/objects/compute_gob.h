@@ -18,6 +18,8 @@ class RVComputeGob : public RVGob {
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     const RVExprRoot* computedValue() const override { return expression.get(); }
 
+    // The next number for computed fields, by which hosts read their values.
+    void takeNumber(RVInstance&);
     // The type as which the value is formatted, by the kind of the expression.
     RVColumnType valueType() const;
 
