@@ -625,13 +625,7 @@ void RVColumnGob::setEditStyle(Kind kind) {
 }
 
 RVColumnGob* findColumnObject(const RVInstance& instance, int column) {
-    for (RVBand* band : instance.bands())
-        for (auto& object : band->objects()) {
-            auto* candidate =
-                object->kind() == RVGobKind::Column ? static_cast<RVColumnGob*>(object.get()) : nullptr;
-            if (candidate && candidate->column == column) return candidate;
-        }
-    return nullptr;
+    return static_cast<RVColumnGob*>(instance.findColumnObject(column));
 }
 
 Answer describeColumn(RVDescribeContext& context, int column, std::u16string_view property) {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-#include <string>
 #include <string_view>
 
 namespace rowvane {
@@ -22,9 +20,7 @@ class ControlView {
     virtual int rowsThatFit() { return 1; }
     virtual void rowsReplaced() {}  // others, or in another order
 
-    // The editor in the current cell. Its text is the data value: a code instead of what it stands for,
-    // "null!" for nothing.
-    virtual std::u16string editorText() { return {}; }
+    // The editor in the current cell; what it holds RVRowvane::editValueText() tells.
     virtual void showEditorText(std::u16string_view) {}
     // Moves the editor; row -1 takes it away. The owner is told of a new row and cell.
     virtual void moveEditor(int /*row*/, int /*column*/) {}

@@ -69,4 +69,11 @@ void RVInstance::forgetName(const RVGob& gob) {
     namesGeneration = nextGeneration();
 }
 
+RVGob* RVInstance::findColumnObject(int column) const {
+    for (RVBand* band : bands())
+        for (auto& object : band->objects())
+            if (object->tableColumn() == column) return object.get();
+    return nullptr;
+}
+
 }  // namespace rowvane

@@ -92,6 +92,8 @@ class RVInstance {
     // group's header and trailer, background.
     std::vector<RVBand*> bands() const;
     RVGob* findObject(std::u16string_view lowerCaseName) const;
+    // The first object that shows a column of the data source.
+    RVGob* findColumnObject(int column) const;
     void enterName(RVGob&);
     void forgetName(const RVGob&);
 
@@ -163,6 +165,8 @@ class RVInstance {
     std::unordered_set<std::uint32_t> selectedRows;  // by row id
     std::u16string validationText;                   // the typed text while a column's rule is evaluated
     RVDateTime printMoment;                          // when the running print job started
+    bool editorChanged = false;                      // the typed text isn't accepted yet
+    bool tellsItemChanged = false;                   // the owner is being asked about a typed text
     bool queryMode = false;
     bool readOnly = false;
     bool printing = false;

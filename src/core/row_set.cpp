@@ -154,11 +154,7 @@ void RowSet::destroyRow(RVRowRecord* row) {
 
 // What a row holds outside the memory of the set.
 void RowSet::releaseContents(RVRowRecord& row) {
-    if (blobColumns_) {
-        for (const Cell& place : cells_) {
-            if (place.isBlob()) releaseValue(place, bytes(row) + place.offset);
-        }
-    }
+    releaseBlobs(row);
     freeOriginals(row);
     if (!row.changes) return;
     delete row.changes;
@@ -392,6 +388,11 @@ RVBlobValue* RowSet::storeBlob(RVRowRecord& row, int column) {
     put(bytes(row) + place.offset, value);
     setHasValue(row, place, true);
     return value;
+}
+
+void RowSet::releaseBlobs(RVRowRecord& row) {
+    for (int column = 1; blobColumns_ && column <= columnCount(); ++column)
+        if (cell(column).isBlob()) storeValue(row, column, {});
 }
 
 // --- Changes

@@ -77,6 +77,7 @@ class RowSet {
     // Null without a blob. The second makes one.
     const RVBlobValue* blob(const RVRowRecord&, int column) const;
     RVBlobValue* storeBlob(RVRowRecord&, int column);
+    void releaseBlobs(RVRowRecord&);
 
     bool hasOriginal(const RVRowRecord& row, int column) const {
         return findOriginal(row, column) != nullptr;

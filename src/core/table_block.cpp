@@ -14,4 +14,18 @@ void RVTableBlock::addColumn(RVColumnDef column) {
     columns_.push_back(std::move(column));
 }
 
+const RVCodeTable& RVTableBlock::codeTable(int number) const {
+    const RVColumnDef& definition = column(number);
+    auto found = codeTables_.find(number);
+    if (found != codeTables_.end() && found->second.values != definition.values) {
+        codeTables_.erase(found);
+        found = codeTables_.end();
+    }
+    if (found == codeTables_.end()) {
+        Codes codes{definition.values, RVCodeTable(definition.values, definition.type)};
+        found = codeTables_.emplace(number, std::move(codes)).first;
+    }
+    return found->second.table;
+}
+
 }  // namespace rowvane

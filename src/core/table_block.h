@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/code_table.h"
 #include "core/expr_root.h"
 #include "core/row_set.h"
 #include "core/table_source.h"
@@ -28,6 +29,8 @@ class RVTableBlock {
     // 0 when there is none.
     int findColumn(std::u16string_view lowerCaseName) const;
     void addColumn(RVColumnDef);
+    // The column's list of values, compiled; empty without one.
+    const RVCodeTable& codeTable(int column) const;
 
     RVTableSource source;
     RVTransaction transaction;
@@ -88,7 +91,13 @@ class RVTableBlock {
     std::vector<RVInstance*> sharers;    // who shows these rows, in the order in which they joined
 
  private:
+    struct Codes {
+        std::u16string values;
+        RVCodeTable table;
+    };
+
     std::vector<RVColumnDef> columns_;
+    mutable std::unordered_map<int, Codes> codeTables_;
     RowSet ownRows_;
     RowSet* data_ = &ownRows_;
     RowSet* rows_ = &ownRows_;

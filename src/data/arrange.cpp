@@ -1,12 +1,13 @@
 #include "data/arrange.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "core/compare.h"
+#include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/accept_text.h"
 #include "data/row_events.h"
 #include "data/sort.h"
 #include "expr/evaluate.h"
@@ -130,14 +131,15 @@ void sortGroups(RVInstance& instance, std::int32_t level) {
 
 }  // namespace
 
-bool rvTableSort(RVInstance& instance) {
-    RVTableBlock& table = *instance.table;
-    if (table.source.sort.empty() || table.rowCount() == 0) return false;
-    std::vector<std::int32_t> order(static_cast<std::size_t>(table.rowCount()));
-    std::iota(order.begin(), order.end(), 0);
-    sortRowNumbers(instance, table.source.sort, order);
-    reorder(table.rows().primary, order);
-    return true;
+int rvTableSort(RVInstance& instance) {
+    if (instance.table->source.sort.empty() || instance.table->rowCount() == 0) return 0;
+    if (!rvAcceptText(instance)) return -1;
+    rvTableResort(instance);
+    rvGroupsRecalc(instance);
+    rowsReplaced(instance);
+    if (instance.view) instance.view->moveEditor(0, instance.table->currentColumn);
+    rvChangeCurrentRow(instance, 0);
+    return 1;
 }
 
 bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
@@ -170,7 +172,7 @@ void rvFilterApply(RVInstance& instance) {
         std::size_t next = 0;
         std::erase_if(rows.primary, [&](RVRowRecord*) { return !passes[next++]; });
     }
-    if (sortAgain) rvTableSort(instance);
+    if (sortAgain) rvTableResort(instance);
 }
 
 void rvGroupsRecalc(RVInstance& instance) {
@@ -186,7 +188,7 @@ void rvGroupsRecalc(RVInstance& instance) {
 
 void arrangeRows(RVInstance& instance) {
     instance.aggregatesStale = true;
-    rvTableSort(instance);
+    rvTableResort(instance);
     rvFilterApply(instance);
     rvGroupsRecalc(instance);
     rowsReplaced(instance);

@@ -10,8 +10,9 @@ class RVInstance;
 // order. Runs whenever rows came, went or were moved.
 void arrangeRows(RVInstance&);
 
-// Sorts the rows that are shown; false when there is nothing to sort.
-bool rvTableSort(RVInstance&);
+// Sorts the rows as the user or host asks for it: accepts the typed text first, and goes to the first row. 1
+// sorted, 0 nothing to sort, -1 the text was refused.
+int rvTableSort(RVInstance&);
 
 // Takes a new filter, or none for an empty text; rows move when it is applied. False when it doesn't compile.
 bool rvFilterSet(RVInstance&, std::u16string_view text);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <memory>
+#include <numeric>
 #include <span>
 
 #include "core/instance.h"
@@ -250,6 +251,20 @@ class RowSorter {
 void sortRowNumbers(const RVInstance& instance, const std::vector<SortKey>& keys,
                     std::vector<std::int32_t>& rows) {
     RowSorter(instance, keys, rows).sort();
+}
+
+bool rvTableResort(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    RVDataBuffer& rows = table.rows().primary;
+    if (table.source.sort.empty() || rows.empty()) return false;
+    std::vector<std::int32_t> order(rows.size());
+    std::iota(order.begin(), order.end(), 0);
+    sortRowNumbers(instance, table.source.sort, order);
+    RVDataBuffer sorted;
+    sorted.reserve(rows.size());
+    for (std::int32_t row : order) sorted.push_back(rows[static_cast<std::size_t>(row)]);
+    rows = std::move(sorted);
+    return true;
 }
 
 }  // namespace rowvane

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "core/types.h"
+
+namespace rowvane {
+
+// The values of a column and what is shown for them, as the definition lists them: "Open\to/Closed\tc". "//"
+// stands for a "/"; an entry without a tab is shown as it is stored.
+class RVCodeTable {
+ public:
+    // In a column of moments, a day is found with and without its midnight.
+    RVCodeTable(std::u16string_view values, RVColumnType);
+
+    struct Entry {
+        std::u16string display, data;
+    };
+    const std::deque<Entry>& entries() const { return entries_; }
+    // Null when there is none.
+    const Entry* findData(std::u16string_view data) const { return find(byData_, data); }
+    const Entry* findDisplay(std::u16string_view display) const { return find(byDisplay_, display); }
+
+ private:
+    using Index = std::unordered_map<std::u16string_view, const Entry*>;
+    static const Entry* find(const Index& index, std::u16string_view text) {
+        auto found = index.find(text);
+        return found == index.end() ? nullptr : found->second;
+    }
+    void add(std::optional<std::u16string> display, std::optional<std::u16string> data);
+
+    std::deque<Entry> entries_;  // their texts are the keys of the indexes
+    Index byData_, byDisplay_;
+};
+
+}  // namespace rowvane

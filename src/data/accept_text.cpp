@@ -1,0 +1,90 @@
+#include "data/accept_text.h"
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/edit_rules.h"
+#include "data/item.h"
+#include "data/item_text.h"
+#include "data/query_criteria.h"
+#include "data/value_text.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+bool mayLeave(ItemErrorAnswer answer) {
+    return answer == ItemErrorAnswer::RefuseLeave;
+}
+
+// A cell that needs a value but has none keeps the user, though nothing was typed.
+bool leaveUnchanged(RVInstance& instance, int row, int column, const EditRules& rules) {
+    const RVTableBlock& table = *instance.table;
+    if (!table.isNull(*table.row(row), column)) return true;
+    RVInstance* where = rules.required ? &instance : nullptr;
+    // A data store has no cells of its own; another control may stand in this one.
+    for (RVInstance* sharer : table.sharers) {
+        const RVTableBlock& other = *sharer->table;
+        bool here = other.currentRow + other.currentRowInDetail == row && other.currentColumn == column;
+        if (!where && !instance.view && here && editRules(*sharer, column).required) where = sharer;
+    }
+    if (!where) return true;
+    ItemErrorAnswer answer = rvItemError(*where, std::nullopt, row, column, true);
+    return answer == ItemErrorAnswer::Accept || mayLeave(answer);
+}
+
+bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int row, int column,
+                const EditRules& rules) {
+    RVTableBlock& table = *instance.table;
+    bool wasNull = table.isNull(*table.row(row), column);
+    CheckedText checked;
+    bool clearsMask =
+        rules.isMask && table.column(column).type == RVColumnType::Decimal && text && text->empty();
+    if (clearsMask) {
+        if (wasNull || rules.required) {
+            instance.editorChanged = false;
+            return true;
+        }
+        text.reset();
+    } else {
+        std::uint32_t moves = table.rowMoves;
+        checked = rvItemSetFromText(instance, text, row, column);
+        bool becomesNull = !text && checked.mayLeave && !wasNull && !rules.required;
+        if ((!checked.value && !becomesNull) || moves != table.rowMoves) {
+            if (checked.mayLeave) instance.editorChanged = false;
+            return checked.mayLeave;
+        }
+    }
+
+    CellValue value = checked.value.value_or(CellValue());
+    switch (askOwnerAboutItem(instance, row, column, text.value_or(u""))) {
+        case OwnerConsent::Refused:
+            return mayLeave(rvItemError(instance, editedText(instance, value, column), row, column, false));
+        case OwnerConsent::RefusedLeave:
+            instance.editorChanged = false;
+            return true;
+        case OwnerConsent::Given:
+            break;
+    }
+    instance.editorChanged = false;
+    rvItemSetTyped(instance, {row + 1, column}, value);
+    return true;
+}
+
+}  // namespace
+
+bool rvAcceptText(RVInstance& instance, std::optional<std::u16string> text) {
+    RVTableBlock& table = *instance.table;
+    int row = table.currentRow + table.currentRowInDetail, column = table.currentColumn;
+    if (instance.readOnly || column == 0 || !table.row(row)) return true;
+    if (instance.queryMode) return rvQueryCriteriaValidate(instance, std::move(text), row, column);
+    if (table.row(row)->isDeleted) return true;
+
+    EditRules rules = editRules(instance, column);
+    if (!instance.editorChanged) return leaveUnchanged(instance, row, column, rules);
+    if (!text && instance.root) text = instance.root->editValueText();
+    if (text && (equalCaseBlind(*text, u"null!") || (text->empty() && rules.emptyIsNull))) text.reset();
+    return acceptItem(instance, std::move(text), row, column, rules);
+}
+
+}  // namespace rowvane

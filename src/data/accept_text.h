@@ -1,0 +1,16 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace rowvane {
+
+class RVInstance;
+
+// Takes the typed text of the current cell into its item: checks and converts it, asks the owner, and stores
+// it. A given text stands in for that of the editor; "null!" means no value. False when the user has to stay
+// in the cell. Comes before everything that needs the user's last word: leaving a cell, moving rows, saving,
+// an update.
+bool rvAcceptText(RVInstance&, std::optional<std::u16string> text = std::nullopt);
+
+}  // namespace rowvane

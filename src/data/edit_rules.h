@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/expr_root.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// What the object that shows a column asks of typed texts.
+struct EditRules {
+    bool required = false;          // the cell can't be left without a value
+    bool emptyIsNull = false;       // an empty text means no value
+    bool isMask = false;            // the text was typed through a mask
+    bool isDropDownReport = false;  // the text was chosen among the rows of another report
+    bool onlyCodes = false;         // the text has to be a data value of the column's list
+    RVAttribute format;             // in which the editor shows the value
+};
+
+// Without such an object there are no rules. Implemented in column/.
+EditRules editRules(const RVInstance&, int column);
+
+}  // namespace rowvane

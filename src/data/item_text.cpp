@@ -1,0 +1,189 @@
+#include "data/item_text.h"
+
+#include <cmath>
+#include <limits>
+
+#include "core/compare.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/edit_rules.h"
+#include "data/text_value.h"
+#include "expr/evaluate.h"
+#include "platform/datetime_text.h"
+#include "platform/message_format.h"
+#include "platform/number_text.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+#include "platform/user_interface.h"
+
+namespace rowvane {
+
+namespace {
+
+// A converted text. One that doesn't fit still has a value, in case the owner accepts it.
+struct Converted {
+    CellValue value;
+    bool fits;
+};
+
+Converted convertNumber(std::u16string_view text, const RVColumnDef& column, NumberForm form) {
+    bool invariant = form == NumberForm::Invariant;
+    bool valid = invariant ? shrNumberTextIsValidInvariant(text) : shrNumberTextIsValid(text);
+    std::u16string plain = invariant ? std::u16string(text) : shrNumberTextPrepare(text);
+    if (column.type == RVColumnType::Decimal) {
+        RVDecimal value = shrDecimalParseText(plain, column.length);
+        return {value, valid && !value.isNull()};
+    }
+    double number = valid ? textToDouble(plain) : 0;
+    switch (column.type) {
+        case RVColumnType::Real:
+            if (std::abs(number) <= std::numeric_limits<float>::max())
+                return {static_cast<float>(number), valid};
+            return {0.0f, false};
+        case RVColumnType::Long:
+            return {textToLong(valid ? plain : u""),
+                    valid && number > -2147483649.0 && number < 2147483648.0};
+        case RVColumnType::ULong:
+            return {textToULong(valid ? plain : u""), valid && number > -1 && number < 4294967296.0};
+        default:
+            return {number, valid && std::isfinite(number)};
+    }
+}
+
+Converted convert(std::u16string_view text, const RVColumnDef& column, bool isMask, NumberForm form) {
+    auto date = [&](DateTimeKind kind) -> Converted {
+        RVDateTime value = isMask ? shrDateTimeParse(text, kind) : parseDateTime(text, kind);
+        return {value, !value.isNull()};
+    };
+    switch (column.type) {
+        case RVColumnType::Char:
+            return {text, column.length < 1 || text.size() <= static_cast<std::size_t>(column.length)};
+        case RVColumnType::Timestamp:
+            return {text, true};
+        case RVColumnType::DateTime:
+            return date(DateTimeKind::DateTime);
+        case RVColumnType::Date:
+            return date(DateTimeKind::Date);
+        case RVColumnType::Time:
+            return date(DateTimeKind::Time);
+        case RVColumnType::Number:
+        case RVColumnType::Decimal:
+        case RVColumnType::Real:
+        case RVColumnType::Long:
+        case RVColumnType::ULong:
+            return convertNumber(text, column, form);
+        default:
+            return {{}, true};
+    }
+}
+
+// Without a list every value will do.
+bool isCode(const RVTableBlock& table, int column, std::u16string_view text) {
+    const RVCodeTable& codes = table.codeTable(column);
+    return codes.entries().empty() || codes.findData(text);
+}
+
+// The rule reads the text under test in place of the item.
+bool passesRule(RVInstance& instance, const RVColumnDef& column, std::u16string_view text, int row) {
+    if (!column.validation) return true;
+    if (column.validation->isLiteral()) {
+        const bool* constant = std::get_if<bool>(&column.validation->literal);
+        return !constant || *constant;
+    }
+    instance.validationText = text;
+    int passes = rvExprEvalBoolean(*column.validation->tree, RVExprEvalContext(instance, row));
+    instance.validationText = {};
+    return passes == 1;
+}
+
+bool equalsItem(const RVTableBlock& table, const RVRowRecord& row, int column, const CellValue& value) {
+    const RowSet& rows = table.rows();
+    const RVDateTime* date = std::get_if<RVDateTime>(&value);
+    if (date && table.column(column).type == RVColumnType::Date)
+        return rvCompareDate(*date, rows.dateTime(row, column)) == 0;
+    if (date && table.column(column).type == RVColumnType::Time)
+        return rvCompareTime(*date, rows.dateTime(row, column)) == 0;
+    return sameValue(value, rows.value(row, column));
+}
+
+}  // namespace
+
+CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string_view> text, int row,
+                              int column, TextChecks checks, NumberForm form) {
+    const RVColumnDef& definition = instance.table->column(column);
+    EditRules rules;
+    if (checks == TextChecks::All) rules = editRules(instance, column);
+
+    Converted converted{{}, true};
+    if (text) converted = convert(*text, definition, rules.isMask, form);
+    bool missing = !text && rules.required;
+    bool passes = !missing && converted.fits &&
+                  (!text || !rules.onlyCodes || isCode(*instance.table, column, *text)) &&
+                  passesRule(instance, definition, text.value_or(u""), row);
+    if (!passes) {
+        switch (rvItemError(instance, text, row, column, missing)) {
+            case ItemErrorAnswer::Told:
+            case ItemErrorAnswer::Refuse:
+                return {.mayLeave = false};
+            case ItemErrorAnswer::RefuseLeave:
+                return {};
+            case ItemErrorAnswer::Accept:
+                break;
+        }
+    }
+    if (!text) return {};
+    const RVTableBlock& table = *instance.table;
+    const RVRowRecord* record = table.row(row);
+    if (!record || equalsItem(table, *record, column, converted.value)) return {};
+    return {.value = converted.value};
+}
+
+ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_view> text, int row,
+                            int column, bool required) {
+    instance.notify.words[0] = row + 1;
+    instance.notify.object = instance.findColumnObject(column);
+    instance.notify.text = text.value_or(u"");
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemError);
+    if (answer >= 1 && answer <= 3) return static_cast<ItemErrorAnswer>(answer);
+    if (instance.noUserPrompt) return ItemErrorAnswer::Told;
+
+    const RVAttribute& message = instance.table->column(column).validationMessage;
+    MessageBox box{.style = MessageBox::taskModal | MessageBox::exclamation};
+    if (instance.queryMode) {
+        box.text = stringOrNotice(text_id::CriterionNotValid);
+    } else if (message) {
+        std::int32_t before = std::exchange(instance.evaluationRow, row);
+        box.text = rvExprEvalStringAttr(instance, message);
+        instance.evaluationRow = before;
+    } else if (required) {
+        box.text = stringOrNotice(text_id::ValueRequired);
+    } else {
+        box.text = *rvMessageFormat(text_id::ItemFailsValidation, {text.value_or(u"null!").substr(0, 80)});
+    }
+    box.caption =
+        instance.messageTitle.empty() ? stringOrNotice(text_id::ErrorCaption) : instance.messageTitle;
+    std::uint32_t id = instance.id;
+    showMessageBox(box);
+    if (!findInstance(id)) throw InstanceGone{id};
+    return ItemErrorAnswer::Told;
+}
+
+OwnerConsent askOwnerAboutItem(RVInstance& instance, int row, int column, std::u16string_view text) {
+    if (instance.tellsItemChanged) return OwnerConsent::Given;
+    std::uint32_t moves = instance.table->rowMoves;
+    instance.notify.words[0] = row + 1;
+    instance.notify.words[3] = column;
+    instance.notify.object = instance.findColumnObject(column);
+    instance.notify.text = text;
+    instance.tellsItemChanged = true;
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemChanged);
+    instance.tellsItemChanged = false;
+    if (answer == 1) return OwnerConsent::Refused;
+    return answer == 2 || moves != instance.table->rowMoves ? OwnerConsent::RefusedLeave
+                                                            : OwnerConsent::Given;
+}
+
+}  // namespace rowvane

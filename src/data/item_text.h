@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "platform/cell_value.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// Typed texts on their way into an item. Rows from 0, columns from 1; no text means no value.
+
+enum class NumberForm : std::uint8_t {
+    Regional,
+    Invariant,  // "." as decimal mark, as imports have it
+};
+enum class TextChecks : std::uint8_t {
+    All,
+    WithoutEditRules,  // those of the column object don't count: imports, rich text
+};
+
+struct CheckedText {
+    bool mayLeave = true;  // false: the text was refused, and the user has to stay
+    std::optional<CellValue>
+        value;  // only one that differs from the item's; a text is lent from the given one
+};
+
+// Converts a text for a column and checks it: width, number range, date, the column's list and its validation
+// rule. When something fails, the owner is asked, and then the user told.
+CheckedText rvItemSetFromText(RVInstance&, std::optional<std::u16string_view> text, int row, int column,
+                              TextChecks = TextChecks::All, NumberForm = NumberForm::Regional);
+
+// What the owner wants done about a text that doesn't fit. Without an answer the user is told why.
+enum class ItemErrorAnswer : std::uint8_t {
+    Told,         // refuse; the user has seen the message
+    Refuse,       // without a message
+    Accept,       // take the value all the same
+    RefuseLeave,  // without a message, and let the user go on
+};
+ItemErrorAnswer rvItemError(RVInstance&, std::optional<std::u16string_view> text, int row, int column,
+                            bool required);
+
+// Shows the owner a checked text before the item has it. An owner that moves rows meanwhile has decided
+// otherwise.
+enum class OwnerConsent : std::uint8_t { Given, Refused, RefusedLeave };
+OwnerConsent askOwnerAboutItem(RVInstance&, int row, int column, std::u16string_view text);
+
+}  // namespace rowvane

@@ -1,0 +1,86 @@
+#include "data/row_edit.h"
+
+#include <algorithm>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/row_events.h"
+#include "data/text_value.h"
+#include "platform/clock.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+void storeInitialValue(RowSet& rows, RVRowRecord& row, int column, const RVColumnDef& definition) {
+    std::u16string_view text = definition.initial;
+    auto says = [&](std::u16string_view a, std::u16string_view b) {
+        return equalCaseBlind(text, a) || equalCaseBlind(text, b);
+    };
+    if (text.empty() || says(u"null", u"Set To Null")) return;
+    bool isText = definition.type == RVColumnType::Char;
+    if (says(u"spaces", u"Fill With Spaces")) {
+        if (isText)
+            rows.storeValue(row, column, std::u16string(static_cast<std::size_t>(definition.length), u' '));
+    } else if (says(u"empty", u"Set To Empty String")) {
+        if (isText) rows.storeValue(row, column, std::u16string_view(u""));
+    } else if (says(u"today", u"Set To Today")) {
+        rows.storeValue(row, column, systemClock().now());  // refused where it isn't a date
+    } else if (auto value = valueOfText(text, definition)) {
+        rows.storeValue(row, column, *value);
+    }
+}
+
+RVRowRecord* newInitialRow(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    RVRowRecord* row = table.rows().newRow();
+    row->isNew = true;
+    for (int column = 1; column <= table.columnCount() && !instance.queryMode; ++column)
+        storeInitialValue(table.rows(), *row, column, table.column(column));
+    return row;
+}
+
+}  // namespace
+
+void rvRowSetInitialValues(RVInstance& instance, RVBuffer buffer) {
+    instance.table->rows().buffer(buffer).push_back(newInitialRow(instance));
+}
+
+int rvTableInsertRow(RVInstance& instance, int before, RVBuffer buffer) {
+    if (buffer == RVBuffer::Primary) rvAcceptText(instance);  // a refused text doesn't stop the new row
+    RVDataBuffer& rows = instance.table->rows().buffer(buffer);
+    int count = static_cast<int>(rows.size());
+    int at = before >= 1 && before <= count ? before - 1 : count;
+    rows.insert(rows.begin() + at, newInitialRow(instance));
+    if (buffer == RVBuffer::Primary) rowsInserted(instance, at, 1);
+    return at + 1;
+}
+
+int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
+    if (code == RVBuffer::Delete) return RV_ERR_HANDLE;
+    RVTableBlock& table = *instance.table;
+    RowSet& rows = table.rows();
+    bool primary = code == RVBuffer::Primary;
+    if (primary && number == 0) number = table.currentRow + table.currentRowInDetail + 1;
+    RVDataBuffer& buffer = rows.buffer(code);
+    if (number < 1 || static_cast<std::size_t>(number) > buffer.size())
+        return primary ? RV_ERR_ROW : RV_ERR_HANDLE;
+
+    int index = number - 1;
+    RVRowRecord* row = buffer[static_cast<std::size_t>(index)];
+    buffer.erase(buffer.begin() + index);
+    if (row->isNew || table.source.updateTable.empty()) {
+        rows.destroyRow(row);
+    } else {
+        row->isDeleted = true;
+        rows.releaseBlobs(*row);  // the database needs only the key to delete them
+        rows.deleted.push_back(row);
+    }
+    if (!primary) return 0;
+    rowsRemoved(instance, index, 1, index);
+    return 1;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// Inserting and deleting rows. Row numbers count from 1, as hosts give them.
+
+// A new row at the end of a buffer, with the initial values of the columns.
+void rvRowSetInitialValues(RVInstance&, RVBuffer);
+
+// The same before another row, or at the end for 0; returns its number.
+int rvTableInsertRow(RVInstance&, int before, RVBuffer);
+
+// Takes a row out of its buffer. One that the database knows waits in the delete buffer for the next update.
+// 0 for the current row; 1 done, -1 no such row, -5 not from this buffer.
+int rvTableDeleteRow(RVInstance&, int row, RVBuffer);
+
+}  // namespace rowvane

@@ -1,0 +1,132 @@
+#include "data/value_text.h"
+
+#include "core/display_formats.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/edit_rules.h"
+#include "platform/datetime_text.h"
+#include "platform/display_format.h"
+#include "platform/settings.h"
+
+namespace rowvane {
+
+namespace {
+
+std::optional<DateTimeKind> dateKindOf(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::DateTime:
+            return DateTimeKind::DateTime;
+        case RVColumnType::Date:
+            return DateTimeKind::Date;
+        case RVColumnType::Time:
+            return DateTimeKind::Time;
+        default:
+            return std::nullopt;
+    }
+}
+
+// Default formats have no place for fractions of a second: they follow, as far as there are any.
+void appendMicroseconds(std::u16string& out, const RVDateTime& value) {
+    if (value.microsecond == 0) return;
+    out += settings().regional().timeSeparator;
+    appendPadded(out, value.microsecond, 6);
+    out.erase(out.find_last_not_of(u'0') + 1);
+}
+
+std::uint32_t formatDate(std::u16string& out, const RVDateTime& value, RVColumnType type,
+                         std::u16string_view format) {
+    bool isMidnight = value.hour == 0 && value.minute == 0 && value.second == 0 && value.microsecond == 0;
+    // A moment without a time is shown as a day.
+    if (format.empty() && type == RVColumnType::DateTime && isMidnight) type = RVColumnType::Date;
+    std::uint32_t color = shrFormatDateTime(out, rvDisplayFormatCompile(format, type), value);
+    if (format.empty() && type != RVColumnType::Date) appendMicroseconds(out, value);
+    return color;
+}
+
+// Texts and their looks come from the definition; a literal isn't evaluated.
+std::u16string formatOf(RVInstance& instance, const RVAttribute& format) {
+    if (!format) return {};
+    std::int32_t before = instance.evaluationRow;
+    instance.evaluationRow = instance.table->currentRow;
+    std::u16string text = rvExprEvalStringAttr(instance, format);
+    instance.evaluationRow = before;
+    return text;
+}
+
+}  // namespace
+
+void rvValueToText(std::u16string& out, const CellValue& value, RVColumnType type) {
+    if (auto* date = std::get_if<RVDateTime>(&value))
+        out += shrDateTimeToText(*date, dateKindOf(type).value_or(DateTimeKind::DateTime));
+    else if (auto* text = std::get_if<std::u16string_view>(&value))
+        out += *text;
+    else if (!isNull(value))
+        rvValueFormatText(out, value, type);
+}
+
+std::uint32_t rvValueFormatText(std::u16string& out, const CellValue& value, RVColumnType type,
+                                std::u16string_view format) {
+    return std::visit(
+        [&](const auto& given) -> std::uint32_t {
+            using Value = std::decay_t<decltype(given)>;
+            if constexpr (std::is_same_v<Value, std::monostate>) {
+                return 0;
+            } else if constexpr (std::is_same_v<Value, RVDateTime>) {
+                return formatDate(out, given, type, format);
+            } else if constexpr (std::is_same_v<Value, std::u16string_view>) {
+                const std::u16string& compiled = rvDisplayFormatCompile(format, type);
+                if (!compiled.empty()) return shrFormatString(out, compiled, given);
+                out += given;
+                return 0;
+            } else {
+                const std::u16string& compiled = rvDisplayFormatCompile(format, type);
+                if constexpr (std::is_same_v<Value, RVDecimal>)
+                    return shrFormatDecimal(out, compiled, given);
+                else if constexpr (std::is_same_v<Value, float>)
+                    return shrFormatReal(out, compiled, given);
+                else
+                    return shrFormatDouble(out, compiled, given);
+            }
+        },
+        value);
+}
+
+std::u16string editedText(RVInstance& instance, const CellValue& value, int column) {
+    const RVTableBlock& table = *instance.table;
+    RVColumnType type = table.column(column).type;
+    std::u16string text;
+    // While the user types through a mask, dates have the form that masks read, whatever their column.
+    if (dateKindOf(type) && table.currentColumn > 0 && editRules(instance, table.currentColumn).isMask)
+        rvValueToText(text, value, type);
+    else
+        rvValueFormatText(text, value, type, formatOf(instance, editRules(instance, column).format));
+    return text;
+}
+
+std::u16string rvItemGetDisplayText(RVInstance& instance, int row, int column) {
+    const RVTableBlock& table = *instance.table;
+    const RVRowRecord* record = table.row(row);
+    if (!record) return {};
+    CellValue value = table.rows().value(*record, column);
+    if (auto* criterion = std::get_if<std::u16string_view>(&value); criterion && instance.queryMode)
+        return std::u16string(*criterion);
+    return editedText(instance, value, column);
+}
+
+std::u16string rvCurrentItemGetText(RVInstance& instance) {
+    const RVTableBlock& table = *instance.table;
+    int row = table.currentRow + table.currentRowInDetail, column = table.currentColumn;
+    const RVRowRecord* record = table.row(row);
+    if (column == 0 || !record) return {};
+    if (table.isNull(*record, column)) {
+        const RVCodeTable::Entry* nothing = table.codeTable(column).findData(u"null!");
+        return nothing ? nothing->display : std::u16string();
+    }
+    if (!editRules(instance, column).isDropDownReport) return rvItemGetDisplayText(instance, row, column);
+    std::u16string text;
+    rvValueToText(text, table.rows().value(*record, column), table.column(column).type);
+    return text;
+}
+
+}  // namespace rowvane
