@@ -47,16 +47,18 @@ bool hits(const RVInstance& instance, const PlacedObject& object, Point at) {
     return rect.contains(at);
 }
 
-// The point is relative to the band.
-RVGob* rvHitTestObjects(const ReportView& view, const RVBand& band, std::int32_t row, Point at) {
+// The topmost object of a band at a point relative to it. Group boxes only count where nothing else is.
+std::optional<PlacedObject> rvHitTestObjects(const ReportView& view, const RVBand& band, std::int32_t row,
+                                             Point at) {
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
-    auto& placed = objects.place(band, row);
+    bool isLine = band.kind() == RVBandKind::Detail && row >= 0 && row < view.layout.rowCount();
+    auto& placed = objects.place(band, isLine ? view.layout.line(row) : LayoutLine{.firstRow = row});
     for (bool boxes : {false, true})
         for (auto& object : std::views::reverse(placed))
             if ((object.gob->kind() == RVGobKind::GroupBox) == boxes && hits(view.instance, object, at))
-                return object.gob;
-    return nullptr;
+                return object;
+    return std::nullopt;
 }
 
 // The band at a window's y, with its row and top.
@@ -119,13 +121,13 @@ HitPlace rvHitTest(const ReportView& view, Point at) {
         if (!band) continue;
         Point inBand{at.x - rvLayoutToWindowX(view, pane, 0),
                      at.y - rvBandToWindowY(view, *band, band == place.band ? place.top : 0)};
-        place.gob = rvHitTestObjects(view, *band, place.row, inBand);
-        if (place.gob) break;
+        if (auto object = rvHitTestObjects(view, *band, place.row, inBand)) {
+            place.gob = object->gob;
+            place.row = object->row;
+            place.onRowEdge = false;
+            break;
+        }
     }
-    if (!place.gob) return place;
-    place.onRowEdge = false;
-    if (place.gob->kind() == RVGobKind::Column && place.band == view.instance.detail.get())
-        place.row += static_cast<const RVColumnGob&>(*place.gob).rowInDetail - 1;
     return place;
 }
 
@@ -134,11 +136,11 @@ std::int32_t rvRowAtWindowY(const ReportView& view, int y) {
     return placeAt(view, std::clamp(y, 0, std::max(view.size.height, 0))).row;
 }
 
-std::optional<ItemPlace> rvHitTestItem(const ReportView& view, Point at, const ItemPlace& current) {
+std::optional<CellPlace> rvHitTestItem(const ReportView& view, Point at, const CellPlace& current) {
     HitPlace place = rvHitTest(view, at);
     if (!place.gob || place.gob->kind() != RVGobKind::Column || place.gob->band != view.instance.detail.get())
         return std::nullopt;
-    ItemPlace item{.row = place.row, .column = static_cast<RVColumnGob*>(place.gob)};
+    CellPlace item{.row = place.row, .column = static_cast<RVColumnGob*>(place.gob)};
     if (item.column->tabSequence == 0 || item.row >= view.layout.rowCount()) return std::nullopt;
     bool isCurrent = item.row == current.row && item.column == current.column;
     view.instance.evaluationRow = item.row;

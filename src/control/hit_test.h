@@ -13,7 +13,7 @@ class RVColumnGob;
 struct HitPlace {
     RVBand* band = nullptr;  // none outside the window
     RVGob* gob = nullptr;    // the topmost object; a group box only where nothing else is
-    std::int32_t row = -1;   // which the band, or the column among several rows side by side, shows there
+    std::int32_t row = -1;   // that is shown there
     std::int64_t top = 0;    // of the band, in the layout where it scrolls with the rows
     bool onRowEdge = false;  // where a row can be resized
 };
@@ -26,10 +26,10 @@ std::int32_t rvRowAtWindowY(const ReportView&, int y);
 
 // The cell at a point, when it can be entered: it takes part in the tab order and isn't protected, or is the
 // current one anyway.
-struct ItemPlace {
+struct CellPlace {
     std::int32_t row = -1;
     RVColumnGob* column = nullptr;
 };
-std::optional<ItemPlace> rvHitTestItem(const ReportView&, Point, const ItemPlace& current = {});
+std::optional<CellPlace> rvHitTestItem(const ReportView&, Point, const CellPlace& current = {});
 
 }  // namespace rowvane

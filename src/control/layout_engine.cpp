@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "control/label_sheet.h"
 #include "core/table_block.h"
 #include "core/units.h"
+#include "objects/tree_settings.h"
 
 namespace rowvane {
 
@@ -13,9 +15,13 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
       result_(result),
       context_(instance, request.fonts),
       objects_(instance, context_) {
-    rowsPerLine_ = std::max(instance.rowsPerDetail, 1);
-    rowHeight_ = std::max(rvUnitsToPixelsY(instance, instance.detail->height), 0);
-    rowsVary_ = instance.detail->heightAutosize || (instance.table && !instance.table->rowHeights.empty());
+    isLabels_ = instance.style == RVPresentationStyle::Label;
+    rowsPerLine_ = isLabels_ ? labelsOnSheet(instance) : std::max(instance.rowsPerDetail, 1);
+    rowHeight_ = isLabels_ ? labelSheetHeight(instance)
+                           : std::max(rvUnitsToPixelsY(instance, instance.detail->height), 0);
+    isTree_ = !isLabels_ && instance.tree && instance.tree->type == 1;
+    rowsVary_ = !isLabels_ &&
+                (instance.detail->heightAutosize || (instance.table && !instance.table->rowHeights.empty()));
 
     result_.instance_ = &instance;
     result_.rowsPerLine_ = rowsPerLine_;
@@ -39,6 +45,8 @@ void RVLayoutEngine::run() {
 
     placeFrame();
     breaksPages_ = needsPageBreaks();
+    // Each sheet of labels is a page.
+    if (isLabels_ && instance_.label.sheet && breaksPages_) rowHeight_ = result_.pageHeight();
 
     static const GroupBreaks noBreaks;
     const GroupBreaks& breaks = levels() > 0 ? instance_.groupBreaks : noBreaks;
@@ -47,6 +55,7 @@ void RVLayoutEngine::run() {
         bool isLast = next == breaks.starts.end() || next->row >= result_.rowCount_;
         group.endRow = isLast ? result_.rowCount_ : next->row;
         group.endLevel = isLast ? 0 : std::clamp(next->level, 0, levels());
+        findCollapsedLevel(group);
         placeGroup(group);
         group.startLevel = group.endLevel;
         if (!isLast) ++next;
@@ -94,6 +103,17 @@ bool RVLayoutEngine::needsPageBreaks() const {
            (!instance_.tree && !all([](auto& group) { return group->suppressHeader; }));
 }
 
+// In a tree whose nodes are the groups, a collapsed one hides the headers below its own and the rows.
+void RVLayoutEngine::findCollapsedLevel(const Group& group) {
+    nodes_.resize(static_cast<std::size_t>(levels()), 0);
+    std::fill(nodes_.begin() + group.startLevel, nodes_.end(), group.firstRow);
+    collapsedLevel_ = levels();
+    if (!isTree_) return;
+    for (std::int32_t level = levels() - 1; level >= 0; --level)
+        if (!instance_.root->isNodeExpanded(nodes_[static_cast<std::size_t>(level)], level))
+            collapsedLevel_ = level;
+}
+
 void RVLayoutEngine::placeGroup(const Group& group) {
     for (std::int32_t row = group.firstRow; row < group.endRow;) {
         std::int32_t lineEnd = std::min(row + rowsPerLine_, group.endRow);
@@ -102,12 +122,12 @@ void RVLayoutEngine::placeGroup(const Group& group) {
         std::int32_t startLevel = startsGroup ? group.startLevel : levels();
 
         std::int64_t headers = measureHeaders(row, startLevel, breaksPages_ && pageY() == 0);
-        std::int32_t height = lineHeight(row);
+        std::int32_t height = lineHeight({.firstRow = row, .rowCount = lineEnd - row});
         std::int64_t trailers = endsGroup ? measureTrailers(group) : 0;
 
         if (breaksPages_ && pageY() > 0) {
             auto anyStarts = [&](bool RVGroup::*wish) {
-                return std::any_of(instance_.groups.begin() + startLevel, instance_.groups.end(),
+                return std::any_of(instance_.groups.begin() + startLevel, instance_.groups.begin() + levels(),
                                    [&](auto& started) { return started.get()->*wish; });
             };
             if (pageY() + headers + height + trailers > result_.pageHeight() ||
@@ -119,7 +139,7 @@ void RVLayoutEngine::placeGroup(const Group& group) {
 
         for (const Band& header : headers_) add(*header.band, row, header.height);
         std::int32_t lines = 1;
-        if (!rowsVary_ && !endsGroup) {
+        if ((!rowsVary_ || rowsAreHidden()) && !endsGroup) {
             // All further lines that fit here at once, but not the last one, which the trailers follow.
             std::int32_t further = (group.endRow - lineEnd - 1) / rowsPerLine_;
             std::int64_t space =
@@ -133,11 +153,13 @@ void RVLayoutEngine::placeGroup(const Group& group) {
     }
 }
 
-std::int32_t RVLayoutEngine::lineHeight(std::int32_t row) {
+std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line) {
+    if (rowsAreHidden()) return 0;
     if (!rowsVary_) return rowHeight_;
-    auto own = instance_.table->rowHeights.find(instance_.table->row(row)->id);
-    if (own != instance_.table->rowHeights.end()) return std::max(rvUnitsToPixelsY(instance_, own->second), 0);
-    return bandHeight(*instance_.detail, row);
+    auto own = instance_.table->rowHeights.find(instance_.table->row(line.firstRow)->id);
+    if (own != instance_.table->rowHeights.end())
+        return std::max(rvUnitsToPixelsY(instance_, own->second), 0);
+    return instance_.detail->heightAutosize ? objects_.bandHeight(*instance_.detail, line) : rowHeight_;
 }
 
 // Of a band that is on every page, which also remembers it.
@@ -148,7 +170,8 @@ std::int32_t RVLayoutEngine::currentHeight(RVBand& band, std::int32_t row) {
 }
 
 std::int32_t RVLayoutEngine::bandHeight(const RVBand& band, std::int32_t row) {
-    return band.heightAutosize ? objects_.bandHeight(band, row)
+    if (isLabels_) return 0;
+    return band.heightAutosize ? objects_.bandHeight(band, {.firstRow = row})
                                : std::max(rvUnitsToPixelsY(instance_, band.height), 0);
 }
 
@@ -157,7 +180,8 @@ std::int32_t RVLayoutEngine::bandHeight(const RVBand& band, std::int32_t row) {
 std::int64_t RVLayoutEngine::measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts) {
     headers_.clear();
     std::int64_t sum = 0;
-    for (std::int32_t level = pageStarts ? 0 : startLevel; level < levels(); ++level) {
+    std::int32_t end = std::min(collapsedLevel_ + 1, levels());
+    for (std::int32_t level = pageStarts && !isTree_ ? 0 : startLevel; level < end; ++level) {
         const RVGroup& group = *instance_.groups[static_cast<std::size_t>(level)];
         if (!group.header || (level < startLevel && group.suppressHeader)) continue;
         headers_.push_back({group.header.get(), bandHeight(*group.header, row)});
@@ -175,7 +199,7 @@ std::int64_t RVLayoutEngine::measureTrailers(const Group& group) {
         trailers_.push_back({band, bandHeight(*band, group.endRow - 1)});
         sum += trailers_.back().height;
     };
-    for (std::int32_t level = levels() - 1; level >= group.endLevel; --level)
+    for (std::int32_t level = std::min(collapsedLevel_, levels() - 1); level >= group.endLevel; --level)
         append(instance_.groups[static_cast<std::size_t>(level)]->trailer.get());
     if (group.endRow == result_.rowCount_ && !instance_.summary->objects().empty())
         append(instance_.summary.get());

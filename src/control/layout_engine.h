@@ -24,9 +24,10 @@ class RVLayoutEngine {
 
     void placeFrame();
     bool needsPageBreaks() const;
+    void findCollapsedLevel(const Group&);
     void placeGroup(const Group&);
 
-    std::int32_t lineHeight(std::int32_t row);
+    std::int32_t lineHeight(const LayoutLine&);
     std::int32_t bandHeight(const RVBand&, std::int32_t row);
     std::int32_t currentHeight(RVBand&, std::int32_t row);
     std::int64_t measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts);
@@ -37,7 +38,8 @@ class RVLayoutEngine {
     void advance(std::int64_t height);
     void startPage(bool restartsNumber);
 
-    std::int32_t levels() const { return static_cast<std::int32_t>(instance_.groups.size()); }
+    std::int32_t levels() const { return isLabels_ ? 0 : static_cast<std::int32_t>(instance_.groups.size()); }
+    bool rowsAreHidden() const { return collapsedLevel_ < levels(); }
     std::int64_t pageY() const { return y_ - pageTop_; }
 
     RVInstance& instance_;
@@ -46,11 +48,14 @@ class RVLayoutEngine {
     RVPaintContext context_;
     RVSlidingObject objects_;
 
+    bool isLabels_ = false, isTree_ = false;
     std::int32_t rowsPerLine_ = 1;
     std::int32_t rowHeight_ = 0;  // as the detail band declares it
     bool rowsVary_ = false;       // in height
     bool breaksPages_ = false;
     std::int64_t y_ = 0, pageTop_ = 0;
+    std::vector<std::int32_t> nodes_;  // the first row of the present group of each level
+    std::int32_t collapsedLevel_ = 0;  // the outermost collapsed one; the number of levels: none
 
     struct Band {
         const RVBand* band;

@@ -4,7 +4,9 @@
 
 #include "column/column_gob.h"
 #include "control/sliding_object.h"
+#include "core/expression.h"
 #include "core/table_block.h"
+#include "core/units.h"
 
 namespace rowvane {
 
@@ -97,20 +99,19 @@ std::optional<Rect> rvRowRect(const ReportView& view, std::int32_t row) {
 
 std::optional<Rect> rvObjectRowRect(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {
     const RVBand& band = *gob.band;
-    std::int64_t top = 0;
+    LayoutLine line{.firstRow = row};
     if (band.kind() == RVBandKind::Detail) {
         if (!rvRowRect(view, row)) return std::nullopt;
-        LayoutLine line = view.layout.line(row);
-        top = line.top;
-        row = line.firstRow;
+        line = view.layout.line(row);
     }
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
-    for (auto& [placed, rect] : objects.place(band, row)) {
-        if (placed != &gob) continue;
+    bool isSheet = view.instance.style == RVPresentationStyle::Label;  // with each object once for each row
+    for (auto& [placed, rect, shownRow] : objects.place(band, line)) {
+        if (placed != &gob || (isSheet && shownRow != row)) continue;
         // An empty text can still be clicked and typed into.
         int height = rect.height() > 0 ? rect.height() : gob.height(view.instance);
-        int y = rvBandToWindowY(view, band, top + rect.top);
+        int y = rvBandToWindowY(view, band, line.top + rect.top);
         int x = rvLayoutToWindowX(view, pane, rect.left);
         return Rect{x, y, x + rect.width(), y + height};
     }
@@ -130,7 +131,7 @@ std::optional<Rect> rvColumnCellRect(const ReportView& view, const RVGob& gob, s
     if (view.instance.foreground) {
         RVPaintContext context(view.instance);
         RVSlidingObject objects(view.instance, context);
-        for (auto& [cover, rect] : objects.place(*view.instance.foreground, row)) {
+        for (auto& [cover, rect, shownRow] : objects.place(*view.instance.foreground, row)) {
             if (cell.left >= cell.right) break;
             Rect covered = rect.movedBy(rvLayoutToWindowX(view, pane, 0),
                                         rvBandToWindowY(view, *view.instance.foreground, 0));
@@ -144,6 +145,25 @@ std::optional<Rect> rvColumnCellRect(const ReportView& view, const RVGob& gob, s
     }
     if (cell.left >= cell.right) return std::nullopt;
     return cell;
+}
+
+void rvReportComputeWidth(RVInstance& instance) {
+    instance.designWidth = 0;
+    for (const RVBand* band : instance.bands()) {
+        for (auto& gob : band->objects()) {
+            if (gob->sizeToDisplay || gob->kind() == RVGobKind::Crosstab) continue;
+            if (gob->visible && rvExprEvalIntAttr(instance, gob->visible) == 0) continue;
+            instance.designWidth = std::max(instance.designWidth, gob->designRight(instance));
+        }
+    }
+}
+
+int rvPrintGetPageColumns(const ReportView& view) {
+    int page = view.size.width - view.origin.x;
+    if (page <= 0 || view.instance.print.columns > 1 || view.instance.style == RVPresentationStyle::Label)
+        return 1;
+    int report = rvUnitsToPixelsX(view.instance, view.instance.designWidth);
+    return std::max((report + page - 1) / page, 1);
 }
 
 }  // namespace rowvane

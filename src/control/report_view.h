@@ -57,4 +57,9 @@ std::optional<Rect> rvObjectRowRect(const ReportView&, const RVGob&, std::int32_
 // nothing is left of it.
 std::optional<Rect> rvColumnCellRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
 
+// Measures how far the objects reach to the right, as the width of the report.
+void rvReportComputeWidth(RVInstance&);
+// On how many pages side by side the report has room: one for labels and newspaper columns.
+int rvPrintGetPageColumns(const ReportView&);
+
 }  // namespace rowvane

@@ -5,11 +5,11 @@
 #include <optional>
 
 #include "column/column_gob.h"
+#include "control/label_sheet.h"
 #include "core/attribute_table.h"
 #include "core/band.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
 #include "core/units.h"
 
 namespace rowvane {
@@ -38,10 +38,9 @@ Rect designedRect(const RVInstance& instance, const RVGob& gob) {
     return rect;
 }
 
-// Where several rows stand side by side, the last line may have places without a row.
-bool showsNoRow(const RVInstance& instance, const RVGob& gob, std::int32_t row) {
-    return gob.kind() == RVGobKind::Column && instance.table &&
-           row + static_cast<const RVColumnGob&>(gob).rowInDetail > std::max(instance.table->rowCount(), 1);
+// Which row of its band an object shows, from 0.
+int rowInBand(const RVGob& gob) {
+    return gob.kind() == RVGobKind::Column ? static_cast<const RVColumnGob&>(gob).rowInDetail - 1 : 0;
 }
 
 }  // namespace
@@ -49,15 +48,28 @@ bool showsNoRow(const RVInstance& instance, const RVGob& gob, std::int32_t row) 
 RVSlidingObject::Placed& RVSlidingObject::placedFor(const RVBand& band) {
     auto [found, isNew] = bands_.try_emplace(&band);
     if (isNew)
-        found->second.isSame = std::all_of(band.objects().begin(), band.objects().end(),
-                                           [](auto& gob) { return standsStill(*gob); });
+        found->second.isSame = std::all_of(band.objects().begin(), band.objects().end(), [](auto& gob) {
+            return standsStill(*gob) && rowInBand(*gob) == 0;
+        });
     return found->second;
 }
 
-const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, std::int32_t row) {
+const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, const LayoutLine& line) {
+    if (instance_.style == RVPresentationStyle::Label && &band == instance_.detail.get()) {
+        placeLabels(band, line);
+        return sheet_;
+    }
     Placed& placed = placedFor(band);
-    instance_.evaluationRow = row;
-    if (placed.isPlaced && placed.isSame) return placed.objects;
+    placeRows(placed, band, line);
+    return placed.objects;
+}
+
+void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const LayoutLine& line) {
+    instance_.evaluationRow = line.firstRow;
+    if (placed.isPlaced && placed.isSame) {
+        for (PlacedObject& object : placed.objects) object.row = line.firstRow;
+        return;
+    }
     placed.isPlaced = true;
     placed.objects.clear();
     placed.designed.clear();
@@ -65,20 +77,41 @@ const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, std:
     bool anySlides = false;
     for (auto& gob : band.objects()) {
         if (gob->kind() == RVGobKind::Crosstab) continue;  // has no place
+        int offset = rowInBand(*gob);
+        if (offset > 0 && offset >= line.rowCount) continue;  // the last line may be shorter
+        std::int32_t row = line.firstRow + offset;
+        instance_.evaluationRow = row;
         if (gob->visible && rvExprEvalIntAttr(instance_, gob->visible) == 0) continue;
         Rect rect = designedRect(instance_, *gob);
         placed.designed.push_back(rect);
         if (gob->heightAutosize)
             rect.bottom = rect.top + std::max(gob->autoHeight(instance_, context_, row), 0);
-        placed.objects.push_back({gob.get(), rect});
+        placed.objects.push_back({gob.get(), rect, row});
         anySlides |= slides(*gob);
     }
-    if (anySlides) slide(placed, row);
-    return placed.objects;
+    if (anySlides) slide(placed);
+}
+
+// Each label shows the objects of the band for a row of its own and cuts off what doesn't fit on it.
+void RVSlidingObject::placeLabels(const RVBand& band, const LayoutLine& line) {
+    sheet_.clear();
+    Placed& placed = placedFor(band);
+    for (int place = 0; place < line.rowCount; ++place) {
+        const Rect label = labelPlace(instance_, place);
+        placeRows(placed, band, {.firstRow = line.firstRow + place});
+        for (PlacedObject object : placed.objects) {
+            object.rect = object.rect.movedBy(label.left, label.top);
+            object.rect = object.rect.movedBy(std::max(label.left - object.rect.left, 0),
+                                              std::max(label.top - object.rect.top, 0));
+            object.rect.right = std::min(object.rect.right, label.right + 1);
+            object.rect.bottom = std::min(object.rect.bottom, label.bottom + 1);
+            if (!object.rect.isEmpty()) sheet_.push_back(object);
+        }
+    }
 }
 
 // An object slides over those before it, which have to stand at their own places by then.
-void RVSlidingObject::slide(Placed& placed, std::int32_t row) {
+void RVSlidingObject::slide(Placed& placed) {
     std::vector<std::size_t> order(placed.objects.size());
     std::iota(order.begin(), order.end(), std::size_t{0});
 
@@ -91,17 +124,17 @@ void RVSlidingObject::slide(Placed& placed, std::int32_t row) {
     for (std::size_t i : order) {
         PlacedObject& object = placed.objects[i];
         if (object.gob->slideUp != SlideUp::No)
-            object.rect = object.rect.movedBy(0, slideUpY(placed, i, row) - object.rect.top);
+            object.rect = object.rect.movedBy(0, slideUpY(placed, i) - object.rect.top);
     }
     by(&Rect::left);
     for (std::size_t i : order) {
         PlacedObject& object = placed.objects[i];
         if (object.gob->slideLeft)
-            object.rect = object.rect.movedBy(slideLeftX(placed, i, row) - object.rect.left, 0);
+            object.rect = object.rect.movedBy(slideLeftX(placed, i) - object.rect.left, 0);
     }
 }
 
-int RVSlidingObject::slideUpY(const Placed& placed, std::size_t object, std::int32_t row) const {
+int RVSlidingObject::slideUpY(const Placed& placed, std::size_t object) const {
     const Rect& own = placed.designed[object];
     const PlacedObject* lowest = nullptr;
     const Rect* lowestDesigned = nullptr;
@@ -111,7 +144,6 @@ int RVSlidingObject::slideUpY(const Placed& placed, std::size_t object, std::int
         if (placed.objects[object].gob->slideUp == SlideUp::DirectlyAbove &&
             (designed.right <= own.left || designed.left >= own.right))
             continue;
-        if (showsNoRow(instance_, *placed.objects[i].gob, row)) break;
         if (lowest && placed.objects[i].rect.bottom <= lowest->rect.bottom) continue;
         lowest = &placed.objects[i];
         lowestDesigned = &designed;
@@ -122,7 +154,7 @@ int RVSlidingObject::slideUpY(const Placed& placed, std::size_t object, std::int
     return own.top + lowest->rect.bottom - lowestDesigned->bottom;
 }
 
-int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object, std::int32_t row) const {
+int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const {
     const Rect& own = placed.designed[object];
     std::optional<int> rightmost;
     int designedRight = 0;
@@ -132,7 +164,8 @@ int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object, std::i
             designed.top >= own.bottom)
             continue;
         RVGob& gob = *placed.objects[i].gob;
-        int width = gob.displayWidth(instance_, context_, row);
+        instance_.evaluationRow = placed.objects[i].row;
+        int width = gob.displayWidth(instance_, context_, placed.objects[i].row);
         if (gob.kind() == RVGobKind::Column || gob.kind() == RVGobKind::Compute)
             width = std::min(width, designed.width());
         int right = placed.objects[i].rect.left + width;
@@ -143,10 +176,10 @@ int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object, std::i
     return rightmost ? own.left + *rightmost - designedRight : own.left;
 }
 
-std::int32_t RVSlidingObject::bandHeight(const RVBand& band, std::int32_t row) {
+std::int32_t RVSlidingObject::bandHeight(const RVBand& band, const LayoutLine& line) {
     std::int32_t declared = std::max(rvUnitsToPixelsY(instance_, band.height), 0);
-    place(band, row);
-    const Placed& placed = bands_.at(&band);
+    Placed& placed = placedFor(band);
+    placeRows(placed, band, line);
     int designed = 0, needed = 0;
     for (auto& rect : placed.designed) designed = std::max(designed, rect.bottom);
     for (auto& object : placed.objects) needed = std::max(needed, object.rect.bottom);

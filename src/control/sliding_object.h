@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "control/layout.h"
 #include "objects/paint_context.h"
 #include "platform/geometry.h"
 
@@ -13,10 +14,13 @@ class RVBand;
 class RVGob;
 class RVInstance;
 
-// An object where it stands on one row, in pixels from the upper left corner of its band.
+// An object where it stands, in pixels from the upper left corner of its band.
 struct PlacedObject {
     RVGob* gob = nullptr;
     Rect rect;
+    // The row that it shows. Where several rows share a band, as on a sheet of labels, it may be a later one
+    // than that of the band.
+    std::int32_t row = 0;
 };
 
 // Places the objects of a band for a row: hidden ones are left out, autosized ones take the height of their
@@ -26,11 +30,16 @@ class RVSlidingObject {
  public:
     RVSlidingObject(RVInstance& instance, RVPaintContext& context) : instance_(instance), context_(context) {}
 
-    // In drawing order. Makes the row the evaluation row. Good until the same band is placed again.
-    const std::vector<PlacedObject>& place(const RVBand&, std::int32_t row);
-    // The height that an autosizing band needs on a row. Below its lowest object it keeps the space that it
+    // In drawing order. Changes the evaluation row: whoever goes on evaluates an object for the row that it
+    // shows. Good until the same band is placed again.
+    const std::vector<PlacedObject>& place(const RVBand& band, std::int32_t row) {
+        return place(band, LayoutLine{.firstRow = row});
+    }
+    // The same for a band that several rows share.
+    const std::vector<PlacedObject>& place(const RVBand&, const LayoutLine&);
+    // The height that an autosizing band needs. Below its lowest object it keeps the space that it
     // was given there.
-    std::int32_t bandHeight(const RVBand&, std::int32_t row);
+    std::int32_t bandHeight(const RVBand&, const LayoutLine&);
 
  private:
     struct Placed {
@@ -40,13 +49,16 @@ class RVSlidingObject {
         bool isPlaced = false;
     };
     Placed& placedFor(const RVBand&);
-    void slide(Placed&, std::int32_t row);
-    int slideUpY(const Placed&, std::size_t object, std::int32_t row) const;
-    int slideLeftX(const Placed&, std::size_t object, std::int32_t row) const;
+    void placeRows(Placed&, const RVBand&, const LayoutLine&);
+    void placeLabels(const RVBand&, const LayoutLine&);
+    void slide(Placed&);
+    int slideUpY(const Placed&, std::size_t object) const;
+    int slideLeftX(const Placed&, std::size_t object) const;
 
     RVInstance& instance_;
     RVPaintContext& context_;
     std::unordered_map<const RVBand*, Placed> bands_;
+    std::vector<PlacedObject> sheet_;  // the labels of a line
 };
 
 }  // namespace rowvane

@@ -92,11 +92,7 @@ int RVBand::accept(RVVisitor& visitor) {
 
 RVGob* RVBand::append(std::unique_ptr<RVGob> gob) {
     gob->band = this;
-    // Copies made by the label layout stay behind the objects that they copy.
-    auto place = gob->generated ? objects_.end()
-                                : std::find_if(objects_.begin(), objects_.end(),
-                                               [](const auto& object) { return object->generated; });
-    return objects_.insert(place, std::move(gob))->get();
+    return objects_.emplace_back(std::move(gob)).get();
 }
 
 RVGob* RVBand::insertFirst(std::unique_ptr<RVGob> gob) {

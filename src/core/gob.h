@@ -39,7 +39,6 @@ struct GobCommon {
     bool hideSnaked = false;  // not drawn in the second and later columns of a page
     SlideUp slideUp = SlideUp::No;
 
-    bool generated = false;   // a copy made by the label layout: not part of the definition
     bool suppressed = false;  // its value repeats that of the row before; set row by row while painting
 };
 

@@ -60,7 +60,7 @@ std::u16string objectNames(const RVInstance& instance) {
     std::u16string names;
     auto add = [&](const RVBand& band) {
         for (auto& object : band.objects()) {
-            if (object->generated || object->name.empty()) continue;
+            if (object->name.empty()) continue;
             if (!names.empty()) names += u'\t';
             names += object->name;
         }
@@ -125,7 +125,7 @@ void RVRowvane::writeSyntax(RVDescribeContext& context) {
 
     auto writeObjects = [&](const RVBand& band) {
         for (auto& object : band.objects())
-            if (!object->generated) object->writeSyntax(context);
+            object->writeSyntax(context);
     };
     if (instance.background) writeObjects(*instance.background);
     for (auto& header : instance.headers) writeObjects(*header);

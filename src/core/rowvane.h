@@ -19,10 +19,6 @@ class RVRowvane : public RVVisualObject {
     void writeSyntax(RVDescribeContext&) override;
     int accept(RVVisitor&) override;
 
-    // Labels: one sheet is the objects of the detail band, copied for each label position.
-    virtual void buildLabelLayout() {}
-    virtual void removeLabelCopies() {}
-
     // What expressions ask of a running report.
     // The text in the editor of the current cell, if there is one.
     virtual std::optional<std::u16string> editValueText() const { return std::nullopt; }

@@ -29,6 +29,7 @@ inline std::string dump(const RVLayout& layout) {
             const LayoutStrip& strip = layout.strips()[i];
             if (strip.top >= bottom) break;
             std::int64_t end = layout.stripBottom(i);
+            if (end == strip.top) continue;  // hidden rows
             if (strip.kind == RVBandKind::Detail) {
                 LayoutLine first = layout.lineAt(std::max(strip.top, top));
                 LayoutLine last = layout.lineAt(std::min(end, bottom) - 1);

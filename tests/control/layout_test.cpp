@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "tests/control/layout_dump.h"
 #include "tests/control/report.h"
 
@@ -123,4 +125,66 @@ TEST(Layout, AutosizedRowsAreAsHighAsTheirTexts) {
               "page 1: row 0-1 at 1 by 14, row 2 at 29 by 24\n"
               "page 2: row 3 at 1 by 14, row 4 at 15 by 34\n"
               "page 3: row 5 at 1 by 14\n");
+}
+
+TEST(Layout, CollapsedNodesOfATreeHideWhatIsBelowThem) {
+    auto instance = report(
+        u"rowvane(units=1 processing=8) header(height=0) detail(height=10) tree(type=1) "
+        u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) "
+        u"group(level=2 by=(\"a\") header.height=15 trailer.height=0)",
+        6);
+    struct Root : RVRowvane {
+        using RVRowvane::RVRowvane;
+        // The first inner group and the second outer one are collapsed.
+        bool isNodeExpanded(int row, int level) const override {
+            return !(row == 0 && level == 1) && !(row == 4 && level == 0);
+        }
+    };
+    instance->root = std::make_unique<Root>(*instance);
+    instance->groupBreaks.starts = {{0, 0}, {2, 1}, {4, 0}};
+    EXPECT_EQ(inWindow(*instance, 0),
+              "page 1: header.1 1-21, header.2 21-36, header.2 36-51, row 2-3 at 51 by 10, header.1 71-91\n");
+}
+
+// Whatever a definition says, every row gets a place, in order, and those that fit on a page are not cut.
+TEST(Layout, PlacesEveryRowOfAnyDefinition) {
+    std::mt19937 random(1);
+    auto oneOf = [&](std::initializer_list<int> values) { return values.begin()[random() % values.size()]; };
+    constexpr int most = INT32_MAX;
+    for (int round = 0; round < 500; ++round) {
+        SCOPED_TRACE(round);
+        auto instance = report(u"rowvane(units=1)", oneOf({1, 2, 7, 40}));
+        instance->rowsPerDetail = oneOf({1, 1, 3, -1});
+        for (int level = 0; level < oneOf({0, 0, 1, 2}); ++level) {
+            auto& group = *instance->groups.emplace_back(std::make_unique<RVGroup>());
+            group.header->height = oneOf({0, 5, 300, most});
+            group.trailer->height = oneOf({0, 5, -20, most});
+            group.newPage = oneOf({0, 1});
+            group.suppressHeader = oneOf({0, 1});
+        }
+        for (int row = 0; row < 50; row += oneOf({1, 4, 9}))
+            instance->groupBreaks.starts.push_back({row, oneOf({0, 1, 5})});
+        for (RVBand* band : {instance->headers[0].get(), instance->detail.get(), instance->footer.get()})
+            band->height = oneOf({0, 1, 30, 99, 100, 1000, most});
+        RVLayout laidOut = layout(*instance, {.medium = oneOf({0, 1}) ? LayoutRequest::Medium::Pages
+                                                                      : LayoutRequest::Medium::Window,
+                                              .height = oneOf({-5, 0, 1, 100, 131, 5000, most})});
+
+        std::int64_t above = 0;
+        for (int row = 0; row < laidOut.rowCount(); ++row) {
+            LayoutLine line = laidOut.line(row);
+            ASSERT_LE(line.firstRow, row);
+            ASSERT_GE(line.lastRow(), row);
+            ASSERT_GE(line.top, above);
+            ASSERT_LE(line.bottom(), laidOut.height());
+            ASSERT_LE(laidOut.page(row), laidOut.pageCount(row));
+            if (line.height > 0) {
+                ASSERT_EQ(laidOut.lineAt(line.top).firstRow, line.firstRow);
+            }
+            if (line.height > 0 && line.height <= laidOut.pageHeight() && instance->groups.empty()) {
+                ASSERT_EQ(laidOut.pageAt(line.top), laidOut.pageAt(line.bottom() - 1));
+            }
+            if (row == line.lastRow()) above = line.bottom();
+        }
+    }
 }

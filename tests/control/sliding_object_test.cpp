@@ -16,7 +16,7 @@ std::string places(RVInstance& instance, int row) {
     RVPaintContext context(instance, FontSource::MeasuringOnly);
     RVSlidingObject objects(instance, context);
     std::ostringstream text;
-    for (auto& [gob, rect] : objects.place(*instance.detail, row))
+    for (auto& [gob, rect, shownRow] : objects.place(*instance.detail, row))
         text << toUtf8(gob->name) << " " << rect.left << "," << rect.top << "-" << rect.right << ","
              << rect.bottom << " ";
     return text.str();

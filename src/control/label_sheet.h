@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/geometry.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// A report of labels shows one row on each label. The labels of a sheet are one line of the layout, as if
+// their rows stood side by side; other bands are not shown.
+
+int labelsOnSheet(const RVInstance&);
+std::int32_t labelSheetHeight(const RVInstance&);
+// The outline of a label, by its number from 0, from the upper left corner of the sheet.
+Rect labelPlace(const RVInstance&, int number);
+
+}  // namespace rowvane

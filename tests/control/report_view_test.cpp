@@ -1,0 +1,40 @@
+#include "control/report_view.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/control/report.h"
+
+using namespace rowvane;
+
+TEST(ReportView, AWideReportTakesSeveralPagesSideBySide) {
+    auto wide = [](std::u16string_view settings) {
+        auto instance = report(u"rowvane(units=1 " + std::u16string(settings) +
+                                   u") detail(height=20) text(band=detail x=\"1400\" y=\"0\" width=\"100\" "
+                                   u"height=\"10\" text=\"\")",
+                               1);
+        rvReportComputeWidth(*instance);
+        ReportView view(*instance);
+        view.size = {700, 500};
+        return rvPrintGetPageColumns(view);
+    };
+    EXPECT_EQ(wide(u""), 3);
+    EXPECT_EQ(wide(u"print.columns=2"), 1);
+}
+
+TEST(ReportView, PanesScrollSidewaysByThemselves) {
+    auto instance = report(u"rowvane(units=1) header(height=20) detail(height=20)", 100);
+    ReportView view(*instance);
+    view.size = {400, 121};
+    view.layOut();
+    view.splitX = 100;
+    view.scrollX = 30;
+    view.rightScrollX = 50;
+    view.scrollY = 400;
+    EXPECT_EQ(rvLayoutToWindowX(view, Pane::Left, 40), 10);
+    EXPECT_EQ(rvLayoutToWindowX(view, Pane::Right, 60), 115);
+    EXPECT_EQ(rvBandToWindowY(view, *instance->detail, 410), 31);
+    EXPECT_EQ(rvBandToWindowY(view, *instance->headers[0], 5), 5);
+    EXPECT_TRUE(rvVisibleRowsCompute(view));
+    EXPECT_EQ(instance->table->firstVisibleRow, 20);
+    EXPECT_EQ(instance->table->lastVisibleRow, 24);
+}
