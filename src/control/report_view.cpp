@@ -7,6 +7,7 @@
 #include "core/expression.h"
 #include "core/table_block.h"
 #include "core/units.h"
+#include "expr/aggregate.h"
 
 namespace rowvane {
 
@@ -69,8 +70,8 @@ Rect paneArea(const ReportView& view, Pane pane) {
     return {0, 0, view.splitX > 0 ? view.splitX : view.size.width, view.size.height};
 }
 
-bool rvVisibleRowsCompute(ReportView& view) {
-    if (!view.instance.table) return false;
+void rvVisibleRowsCompute(ReportView& view) {
+    if (!view.instance.table) return;
     RVTableBlock& table = *view.instance.table;
     std::int32_t first = -1, last = -1;
     if (view.layout.rowCount() > 0) {
@@ -80,10 +81,10 @@ bool rvVisibleRowsCompute(ReportView& view) {
         if (line.bottom() > bottom && line.firstRow > first) line = view.layout.line(line.firstRow - 1);
         last = line.lastRow();
     }
-    bool changed = first != table.firstVisibleRow || last != table.lastVisibleRow;
+    if (first == table.firstVisibleRow && last == table.lastVisibleRow) return;
     table.firstVisibleRow = first;
     table.lastVisibleRow = last;
-    return changed;
+    rvPageAggregatesRecalc(view.instance);
 }
 
 std::optional<Rect> rvRowRect(const ReportView& view, std::int32_t row) {
@@ -98,6 +99,7 @@ std::optional<Rect> rvRowRect(const ReportView& view, std::int32_t row) {
 }
 
 std::optional<Rect> rvObjectRowRect(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {
+    if (gob.sizeToDisplay) return Rect{0, 0, view.size.width, view.size.height};
     const RVBand& band = *gob.band;
     LayoutLine line{.firstRow = row};
     if (band.kind() == RVBandKind::Detail) {

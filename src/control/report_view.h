@@ -44,9 +44,9 @@ Pane paneAt(const ReportView&, int windowX);
 // Where a pane shows the report.
 Rect paneArea(const ReportView&, Pane);
 
-// Finds the rows that can be seen, the last one whole unless it is the only one, and notes them in the table.
-// True when they changed: what is computed over the rows of a page is then out of date.
-bool rvVisibleRowsCompute(ReportView&);
+// Finds the rows that can be seen, the last one whole unless it is the only one, notes them in the table and
+// sums them up anew where expressions ask for it. Belongs to every change of scrollY.
+void rvVisibleRowsCompute(ReportView&);
 
 // The rectangle of a row's line over the whole width. None for a row that can't be seen; a part of the row
 // behind the last visible one may be seen.

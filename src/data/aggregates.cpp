@@ -455,7 +455,18 @@ void computeAggregate(RVInstance& instance, RVAggregate& aggregate, const std::v
     }
 }
 
+RowRange visibleRows(const RVTableBlock& table) {
+    return {std::max(table.firstVisibleRow, 0), std::min(table.lastVisibleRow + 1, table.rowCount())};
+}
+
 }  // namespace
+
+void rvPageAggregatesRecalc(RVInstance& instance) {
+    if (!instance.table || instance.aggregatesStale) return;
+    for (auto& aggregate : aggregatesInUse(instance))
+        if (aggregate->call.range == pageRows)
+            computeAggregate(instance, *aggregate, {visibleRows(*instance.table)});
+}
 
 void rvAggregatesRecalcNow(RVInstance& instance) {
     // Cleared first: the arguments are evaluated on the way and must not start this again.
@@ -468,8 +479,7 @@ void rvAggregatesRecalcNow(RVInstance& instance) {
         aggregate->groupStarts = nullptr;
         RVAggregateRange range = aggregate->call.range;
         if (range == pageRows) {
-            ranges[0] = {std::max(instance.table->firstVisibleRow, 0),
-                         std::min(instance.table->lastVisibleRow + 1, rows)};
+            ranges[0] = visibleRows(*instance.table);
         } else if (range >= 0 && static_cast<std::size_t>(range) < starts.size()) {
             auto& known = starts[static_cast<std::size_t>(range)];
             if (!known) {

@@ -49,5 +49,7 @@ std::vector<std::shared_ptr<RVAggregate>> aggregatesInUse(RVInstance&);
 
 // Computes all aggregates anew and clears RVInstance::aggregatesStale. Implemented in data/.
 void rvAggregatesRecalcNow(RVInstance&);
+// The same for those over the rows of a page, when others can be seen.
+void rvPageAggregatesRecalc(RVInstance&);
 
 }  // namespace rowvane

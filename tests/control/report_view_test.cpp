@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "expr/evaluate.h"
 #include "tests/control/report.h"
 
 using namespace rowvane;
@@ -34,7 +35,23 @@ TEST(ReportView, PanesScrollSidewaysByThemselves) {
     EXPECT_EQ(rvLayoutToWindowX(view, Pane::Right, 60), 115);
     EXPECT_EQ(rvBandToWindowY(view, *instance->detail, 410), 31);
     EXPECT_EQ(rvBandToWindowY(view, *instance->headers[0], 5), 5);
-    EXPECT_TRUE(rvVisibleRowsCompute(view));
+    rvVisibleRowsCompute(view);
     EXPECT_EQ(instance->table->firstVisibleRow, 20);
     EXPECT_EQ(instance->table->lastVisibleRow, 24);
+}
+
+TEST(ReportView, SumsOverThePageFollowTheRowsThatAreSeen) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
+        u"compute(name=s band=footer x=\"0\" y=\"0\" width=\"50\" height=\"20\" "
+        u"expression=\"sum(a for page)\")",
+        {1, 2, 3, 4, 5, 6});
+    ReportView view(*instance);
+    view.size = {400, 61};
+    view.layOut();
+    const RVExprNode& sum = *instance->findObject(u"s")->computedValue()->tree;
+    EXPECT_EQ(rvExprEvalDouble(sum, {*instance, 0}), 3);
+    view.scrollY = 40;
+    rvVisibleRowsCompute(view);
+    EXPECT_EQ(rvExprEvalDouble(sum, {*instance, 0}), 7);
 }
