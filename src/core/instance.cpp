@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "core/instance_registry.h"
+#include "core/table_block.h"
 
 namespace rowvane {
 
@@ -24,6 +25,13 @@ RVInstance::RVInstance()
 }
 
 RVInstance::~RVInstance() {
+    // Nobody may go on showing the rows that end here.
+    if (table && table->sharePrimary) std::erase(table->sharePrimary->table->sharers, this);
+    for (RVInstance* sharer : table ? table->sharers : std::vector<RVInstance*>()) {
+        sharer->table->sharePrimary = nullptr;
+        sharer->table->currentRow = -1;
+        sharer->table->showData(nullptr);
+    }
     forgetInstance(id);
 }
 

@@ -85,6 +85,7 @@ class RVTableBlock {
 
     // Set for one row alone, in report units, by row id.
     std::unordered_map<std::uint32_t, std::int32_t> rowHeights;
+    std::uint64_t rowsGeneration = 0;  // of the rows to which these ids belong
 
     // --- Sharing: see data/sharing.h
     RVInstance* sharePrimary = nullptr;  // whose rows are shown

@@ -1,12 +1,14 @@
 #include "data/row_events.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
+#include "data/arrange.h"
 
 namespace rowvane {
 
@@ -34,6 +36,25 @@ void forAllMembers(RVInstance& instance, Work work) {
     if (!findInstance(caller)) throw InstanceGone{caller};
 }
 
+// Group starts keep to their rows.
+void insertIntoGroups(RVInstance& instance, int row, int count) {
+    for (GroupBreaks::Start& start : instance.groupBreaks.starts)
+        if (start.row >= row && start.row > 0) start.row += count;
+}
+
+// False when a group went as a whole, or when the order of groups depends on their rows: then they have to be
+// found anew.
+bool removeFromGroups(RVInstance& instance, int row, int count) {
+    std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
+    for (GroupBreaks::Start& start : starts)
+        if (start.row > row) start.row = std::max(start.row - count, row);
+    auto sorts = [](auto& group) { return !group->sort.empty(); };
+    auto sameRow = [](auto& a, auto& b) { return a.row == b.row; };
+    return std::none_of(instance.groups.begin(), instance.groups.end(), sorts) &&
+           std::adjacent_find(starts.begin(), starts.end(), sameRow) == starts.end() &&
+           (starts.empty() || starts.back().row < instance.table->rowCount());
+}
+
 }  // namespace
 
 void itemChanged(RVInstance& instance, int row, int column) {
@@ -47,6 +68,7 @@ void rowsInserted(RVInstance& instance, int row, int count) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
         if (table.currentRow >= row) table.currentRow += count;
+        insertIntoGroups(member, row, count);
         std::uint32_t id = member.id;
         if (member.view) member.view->rowsInserted(row, count);
         if (findInstance(id) && table.currentRow < 0) rvChangeCurrentRow(member, 0);
@@ -62,7 +84,13 @@ void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
         else if (table.currentRow >= row)
             table.currentRow = std::min(successor, table.rowCount() - 1);
         if (table.currentRow < 0) table.currentColumn = 0;
-        if (member.view) member.view->rowsRemoved(row, count);
+        bool sameGroups = removeFromGroups(member, row, count);
+        if (!sameGroups) rvGroupsRecalc(member);
+        if (!member.view) return;
+        if (sameGroups)
+            member.view->rowsRemoved(row, count);
+        else
+            member.view->rowsReplaced();
     });
 }
 
@@ -70,6 +98,11 @@ void rowsReplaced(RVInstance& instance) {
     forAllMembers(instance, [&](RVInstance& member) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
+        // Other rows may have the ids of those before.
+        if (std::exchange(table.rowsGeneration, table.data().generation()) != table.data().generation()) {
+            table.rowHeights.clear();
+            member.selectedRows.clear();
+        }
         table.currentRow = std::min(table.currentRow, table.rowCount() - 1);
         if (table.currentRow < 0) table.currentColumn = 0;
         if (member.view) member.view->rowsReplaced();

@@ -1,0 +1,131 @@
+#include "data/row_moves.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/arrange.h"
+#include "data/row_events.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int refused = -5;
+
+RVDataBuffer* findBuffer(RVInstance& instance, int code) {
+    return code >= 0 && code <= 2 ? &instance.table->data().buffer(static_cast<RVBuffer>(code)) : nullptr;
+}
+
+// Cuts the range at the end of its buffer; false when nothing is left.
+bool fitRange(RowRange& range, const RVDataBuffer& rows) {
+    range.last = std::min(range.last, static_cast<int>(rows.size()));
+    return range.first >= 1 && range.first <= range.last;
+}
+
+bool isPrimary(int buffer) {
+    return buffer == static_cast<int>(RVBuffer::Primary);
+}
+
+// Rows that come may start groups.
+void rowsArrived(RVInstance& instance, int row, int count) {
+    rowsInserted(instance, row, count);
+    if (instance.groups.empty()) return;
+    rvGroupsRecalc(instance);
+    rowsReplaced(instance);
+}
+
+}  // namespace
+
+bool sameColumnTypes(const RVInstance& a, const RVInstance& b) {
+    auto typeOf = [](const RVInstance& instance, int column) {
+        RVColumnType type = instance.table->column(column).type;
+        return type == RVColumnType::Date ? RVColumnType::DateTime : type;
+    };
+    int columns = a.table->columnCount();
+    if (columns != b.table->columnCount()) return false;
+    for (int column = 1; column <= columns; ++column)
+        if (typeOf(a, column) != typeOf(b, column)) return false;
+    return true;
+}
+
+int rvRowsMove(RVInstance& source, RowRange range, RVInstance& target, int before, int buffer,
+               RowTransfer transfer) {
+    RVDataBuffer* from = findBuffer(source, range.buffer);
+    RVDataBuffer* to = findBuffer(target, buffer);
+    if (!from || !to || !sameColumnTypes(source, target) || before < 1) return refused;
+    if (!rvAcceptText(source) || !rvAcceptText(target) || !fitRange(range, *from)) return refused;
+
+    RowSet& sourceRows = source.table->data();
+    RowSet& targetRows = target.table->data();
+    const bool within = &sourceRows == &targetRows, moves = transfer == RowTransfer::Move;
+    const int first = range.first - 1, count = range.last - first;
+    int at = std::min(before - 1, static_cast<int>(to->size()));
+    if (moves && from == to && at >= first && at <= range.last) return 0;  // they stand there already
+
+    std::vector<RVRowRecord*> rows((*from).begin() + first, (*from).begin() + range.last);
+    if (moves) {
+        from->erase(from->begin() + first, from->begin() + range.last);
+        if (from == to && at > first) at -= count;
+    }
+    for (RVRowRecord*& row : rows) {
+        if (!moves || !within) {
+            RVRowRecord* copy = targetRows.newRow();
+            targetRows.copyValues(*copy, sourceRows, *row);
+            copy->isNew = copy->isModified = true;
+            if (moves) sourceRows.destroyRow(row);
+            row = copy;
+        }
+        row->isDeleted = buffer == static_cast<int>(RVBuffer::Delete);
+    }
+    to->insert(to->begin() + at, rows.begin(), rows.end());
+
+    if (from == to) {
+        if (!isPrimary(buffer)) return 0;
+        // The user stays on his row.
+        if (moves) {
+            std::int32_t& current = source.table->currentRow;
+            if (current >= first && current < first + count) {
+                current += at - first;
+            } else {
+                if (current >= first + count) current -= count;
+                if (current >= at) current += count;
+            }
+            rvGroupsRecalc(source);
+            rowsReplaced(source);
+            return 0;
+        }
+    }
+    if (moves && isPrimary(range.buffer)) rowsRemoved(source, first, count, std::max(first - 1, 0));
+    if (isPrimary(buffer)) rowsArrived(target, at, count);
+    return 0;
+}
+
+int rvRowsDiscard(RVInstance& instance, RowRange range) {
+    RVDataBuffer* rows = findBuffer(instance, range.buffer);
+    if (!rows) return refused;
+    if (rows->empty() && !isPrimary(range.buffer)) return 0;
+    if (!fitRange(range, *rows)) return refused;
+    auto first = rows->begin() + range.first - 1, end = rows->begin() + range.last;
+    for (auto row = first; row != end; ++row) instance.table->data().destroyRow(*row);
+    rows->erase(first, end);
+    if (isPrimary(range.buffer))
+        rowsRemoved(instance, range.first - 1, range.last - range.first + 1, std::max(range.first - 2, 0));
+    return 0;
+}
+
+void rvClearOriginalValues(RVInstance& instance) {
+    RowSet& rows = instance.table->data();
+    for (RVRowRecord* row : rows.deleted) rows.destroyRow(row);
+    rows.deleted.clear();
+    for (RVDataBuffer* buffer : {&rows.primary, &rows.filtered}) {
+        for (RVRowRecord* row : *buffer) {
+            rows.freeOriginals(*row);
+            if (row->isModified) row->isNew = row->isModified = row->keyChanged = false;
+        }
+    }
+}
+
+}  // namespace rowvane

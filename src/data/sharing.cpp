@@ -1,0 +1,54 @@
+#include "data/sharing.h"
+
+#include <algorithm>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/arrange.h"
+#include "data/row_events.h"
+#include "data/row_moves.h"
+
+namespace rowvane {
+
+namespace {
+
+void showRows(RVInstance& secondary, RVInstance* primary) {
+    RVTableBlock& table = *secondary.table;
+    table.showData(primary ? &primary->table->data() : nullptr);
+    table.currentRow = -1;
+    table.currentColumn = 0;
+    secondary.queryMode = false;
+    rvGroupsRecalc(secondary);
+    rowsReplaced(secondary);
+}
+
+void leave(RVInstance& secondary) {
+    RVInstance* primary = secondary.table->sharePrimary;
+    std::erase(primary->table->sharers, &secondary);
+    secondary.table->sharePrimary = nullptr;
+    showRows(secondary, nullptr);
+}
+
+}  // namespace
+
+int rvShareData(RVInstance& with, RVInstance& secondary) {
+    constexpr int refused = -5;
+    // A group has one primary.
+    RVInstance& primary = with.table->sharePrimary ? *with.table->sharePrimary : with;
+    if (&primary == &secondary || !sameColumnTypes(primary, secondary)) return refused;
+    if (secondary.table->sharePrimary == &primary) return 0;
+    rvShareDataOff(secondary);
+    secondary.table->ownRows().clear();
+    secondary.table->sharePrimary = &primary;
+    primary.table->sharers.push_back(&secondary);
+    showRows(secondary, &primary);
+    if (secondary.table->rowCount() > 0) rvChangeCurrentRow(secondary, 0);
+    return 0;
+}
+
+void rvShareDataOff(RVInstance& instance) {
+    if (instance.table->sharePrimary) leave(instance);
+    while (!instance.table->sharers.empty()) leave(*instance.table->sharers.front());
+}
+
+}  // namespace rowvane
