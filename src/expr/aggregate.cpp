@@ -26,7 +26,7 @@ std::vector<std::shared_ptr<RVAggregate>> aggregatesInUse(RVInstance& instance) 
 
 void rvExprBindAggregates(RVInstance& instance, RVExprNode& tree) {
     for (auto& operand : tree.operands) rvExprBindAggregates(instance, operand);
-    if (!tree || !isAggregate(tree.opcode)) return;
+    if (!tree || !isAggregate(tree.opcode) || tree.value.index() != 0) return;
 
     std::shared_ptr<RVAggregate> aggregate;
     // What runs over the rows of one object is that object's own.

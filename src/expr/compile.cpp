@@ -137,6 +137,7 @@ RVAttribute rvExprCompile(RVInstance& instance, std::u16string_view text, RootKi
     };
     if (message) message->clear();
 
+    if (kind == RootKind::List) split = Split::Whole;
     std::size_t tab = split == Split::Whole ? text.npos : text.find(u'\t');
     std::u16string_view expression = tab == text.npos ? text : text.substr(tab + 1);
     bool literalOnly = split == Split::LiteralOrExpression && tab == text.npos;

@@ -6,6 +6,7 @@
 #include "core/types.h"
 #include "expr/node.h"
 #include "expr/text_buffer.h"
+#include "platform/cell_value.h"
 
 // The evaluators, one for each type of value. They report nothing: what can't be computed is null.
 
@@ -48,6 +49,10 @@ std::u16string_view rvExprEvalString(const RVExprNode&, const RVExprEvalContext&
 inline bool isNull(std::u16string_view text) {
     return text.data() == nullptr;
 }
+
+// The value of a tree of any type; that of a condition is the text "true" or "false". A text is lent as
+// above.
+CellValue rvExprEvalValue(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
 
 // The text that people see for an item, through its code table and display format. Implemented in column/.
 std::u16string itemDisplayText(RVInstance&, int row, int column);

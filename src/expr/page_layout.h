@@ -30,6 +30,11 @@ class RVPageLayout {
     virtual std::u16string_view pageCountMark() const { return {}; }
 };
 
+class RVExprNode;
+// The mark that stands for the value of PAGE or PAGECOUNT in the file being written; empty where there is
+// none.
+std::u16string_view rvExprPageMark(const RVExprNode&, const RVInstance&);
+
 // Pages with a fixed number of rows, as web generation makes them.
 class RowsPerPage : public RVPageLayout {
  public:

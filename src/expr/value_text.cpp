@@ -1,52 +1,169 @@
-#include "core/describe.h"
+#include "core/display_formats.h"
 #include "core/instance.h"
 #include "expr/evaluator.h"
-#include "platform/number_digits.h"
-#include "platform/text.h"
+#include "expr/page_layout.h"
+#include "platform/datetime_text.h"
+#include "platform/display_format.h"
 
 namespace rowvane {
 
 using Op = RVExprOpcode;
+using Type = RVExprType;
 
-std::u16string_view rvExprValueToText(const RVExprNode& node, const RVExprEvalContext& context,
-                                      TextBuffer& buffer) {
-    std::u16string text;
-    switch (rvExprStaticType(node)) {
-        case RVExprType::String:
-        case RVExprType::Bitmap:
-            return rvExprEvalString(node, context, buffer);
-        case RVExprType::Boolean:
-            return rvExprEvalBoolean(node, context) != 0 ? u"true" : u"false";
-        case RVExprType::Number: {
-            double value = rvExprEvalDouble(node, context);
-            if (isNull(value) || !std::isfinite(value)) return {};
-            digitsOf(value).appendPlain(text);
+namespace {
+
+// Longer results of STRING are cut.
+constexpr std::size_t longestFormatted = 511;
+
+void append(std::u16string& out, const CellValue& value, std::u16string_view format, RVColumnType type) {
+    const std::u16string& compiled = rvDisplayFormatCompile(format, type);
+    if (auto* number = std::get_if<double>(&value)) {
+        shrFormatDouble(out, compiled, *number);
+    } else if (auto* decimal = std::get_if<RVDecimal>(&value)) {
+        shrFormatDecimal(out, compiled, *decimal);
+    } else if (auto* moment = std::get_if<RVDateTime>(&value)) {
+        shrFormatDateTime(out, compiled, *moment);
+    } else if (auto* text = std::get_if<std::u16string_view>(&value)) {
+        shrFormatString(out, compiled, *text);
+    }
+}
+
+std::u16string_view defaultDateFormat(const RVDateTime& value) {
+    bool midnight = value.hour == 0 && value.minute == 0 && value.second == 0 && value.microsecond == 0;
+    return !value.hasTime() || midnight ? u"[general]" : u"[shortdate] [time]";
+}
+
+// STRING(value [, format]). Only a given format has a say in what null looks like.
+std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer& buffer) {
+    TextBuffer valueRoom, formatRoom;
+    CellValue value = rvExprEvalValue(node[0], context, valueRoom);
+    std::u16string_view format;
+    if (node.has(1)) {
+        format = rvExprEvalString(node[1], context, formatRoom);
+        if (isNull(format)) return {};
+    }
+    thread_local std::u16string text;
+    text.clear();
+    switch (node.opcode) {
+        case Op::NumberToText:
+            if (std::u16string_view mark = rvExprPageMark(node[0], context.instance); !mark.empty())
+                return mark;
+            if (isNull(value) && !node.has(1)) return {};
+            append(text, isNull(value) ? nullNumber : value, format, RVColumnType::Number);
+            break;
+        case Op::DecimalToText:
+            if (isNull(value) && !node.has(1)) return {};
+            append(text, isNull(value) ? RVDecimal() : value, format, RVColumnType::Decimal);
+            break;
+        case Op::DateToText: {
+            auto* moment = std::get_if<RVDateTime>(&value);
+            if (!moment || !moment->hasDate()) return {};
+            append(text, value, format.empty() ? defaultDateFormat(*moment) : format, RVColumnType::DateTime);
             break;
         }
-        case RVExprType::Decimal: {
-            RVDecimal value = rvExprEvalDecimal(node, context);
-            if (value.isNull()) return {};
-            text = shrDecimalToText(value);
+        case Op::TimeToText: {
+            auto* moment = std::get_if<RVDateTime>(&value);
+            if (!moment || !moment->hasTime()) return {};
+            append(text, value, format, RVColumnType::Time);
             break;
         }
         default:
-            return {};
+            if (!node.has(1)) return rvExprEvalString(node[0], context, buffer);
+            append(text, isNull(value) ? std::u16string_view() : value, format, RVColumnType::Char);
+            return buffer.keep(text);
     }
+    return buffer.keep(std::u16string_view(text).substr(0, longestFormatted));
+}
+
+}  // namespace
+
+std::u16string_view rvExprPageMark(const RVExprNode& node, const RVInstance& instance) {
+    const RVPageLayout* pages = instance.pages;
+    if (!pages) return {};
+    if (node.opcode == Op::Page || node.opcode == Op::PageAbs) return pages->pageMark();
+    return node.opcode == Op::PageCount ? pages->pageCountMark() : std::u16string_view();
+}
+
+CellValue rvExprEvalValue(const RVExprNode& tree, const RVExprEvalContext& context, TextBuffer& buffer) {
+    switch (rvExprStaticType(tree)) {
+        case Type::Number: {
+            double value = rvExprEvalDouble(tree, context);
+            return isNull(value) ? CellValue() : value;
+        }
+        case Type::Decimal: {
+            RVDecimal value = rvExprEvalDecimal(tree, context);
+            return value.isNull() ? CellValue() : value;
+        }
+        case Type::DateTime:
+        case Type::Time: {
+            RVDateTime value = rvExprEvalDateTime(tree, context);
+            return value.isNull() ? CellValue() : value;
+        }
+        case Type::Boolean:
+            return std::u16string_view(rvExprEvalBoolean(tree, context) != 0 ? u"true" : u"false");
+        default: {
+            std::u16string_view value = rvExprEvalString(tree, context, buffer);
+            return isNull(value) ? CellValue() : value;
+        }
+    }
+}
+
+std::u16string_view rvExprValueToText(const RVExprNode& node, const RVExprEvalContext& context,
+                                      TextBuffer& buffer) {
+    if (rvExprStaticType(node) == Type::String) return rvExprEvalString(node, context, buffer);
+    if (std::u16string_view mark = rvExprPageMark(node, context.instance); !mark.empty()) return mark;
+    CellValue value = rvExprEvalValue(node, context, buffer);
+    if (auto* text = std::get_if<std::u16string_view>(&value)) return *text;
+    if (isNull(value)) return {};
+    RVColumnType type = RVColumnType::Number;
+    if (auto* moment = std::get_if<RVDateTime>(&value))
+        type = !moment->hasDate()   ? RVColumnType::Time
+               : !moment->hasTime() ? RVColumnType::Date
+                                    : RVColumnType::DateTime;
+    thread_local std::u16string text;
+    text.clear();
+    append(text, value, {}, type);
     return buffer.keep(text);
 }
 
 std::u16string_view formatFunction(const RVExprNode& node, const RVExprEvalContext& context,
                                    TextBuffer& buffer) {
-    if (node.opcode == Op::DayName) {
-        RVDateTime date = rvExprEvalDateTime(node[0], context);
-        return date.hasDate() ? shrDayName(shrDateDayOfWeek(date)) : std::u16string_view();
-    }
-    return node.has(1) ? std::u16string_view() : rvExprValueToText(node[0], context, buffer);
+    if (node.opcode != Op::DayName) return formatted(node, context, buffer);
+    RVDateTime date = rvExprEvalDateTime(node[0], context);
+    return date.hasDate() ? shrDayName(shrDateDayOfWeek(date)) : std::u16string_view();
 }
 
-std::u16string_view argumentText(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer&) {
-    auto* value = argumentValue<std::u16string>(node, context);
-    return value ? std::u16string_view(*value) : std::u16string_view();
+// A list becomes one text: 'a' 'b', or 1 2.
+std::u16string_view argumentText(const RVExprNode& node, const RVExprEvalContext& context,
+                                 TextBuffer& buffer) {
+    auto* source = context.table ? &context.table->source : nullptr;
+    if (!source || node.column >= source->argumentValues.size() || node.column >= source->arguments.size())
+        return {};
+    auto& argument = source->arguments[node.column];
+    auto& values = source->argumentValues[node.column].values;
+    if (!argument.list) {
+        auto* text = values.empty() ? nullptr : std::get_if<std::u16string>(&values.front());
+        return text ? std::u16string_view(*text) : std::u16string_view();
+    }
+    bool number = argument.type == RVColumnType::Number || argument.type == RVColumnType::Decimal;
+    std::u16string all;
+    for (auto& value : values) {
+        if (!all.empty()) all += u' ';
+        if (!number) all += u'\'';
+        if (auto* text = std::get_if<std::u16string>(&value)) {
+            all += *text;
+        } else if (auto* moment = std::get_if<RVDateTime>(&value)) {
+            all += shrDateTimeToText(*moment, argument.type == RVColumnType::Date   ? DateTimeKind::Date
+                                              : argument.type == RVColumnType::Time ? DateTimeKind::Time
+                                                                                    : DateTimeKind::DateTime);
+        } else if (auto* plain = std::get_if<double>(&value)) {
+            append(all, *plain, {}, RVColumnType::Number);
+        } else if (auto* decimal = std::get_if<RVDecimal>(&value)) {
+            append(all, *decimal, {}, RVColumnType::Decimal);
+        }
+        if (!number) all += u'\'';
+    }
+    return buffer.keep(all);
 }
 
 }  // namespace rowvane

@@ -1,0 +1,112 @@
+#include "data/expression_text.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/describe.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/value_text.h"
+#include "expr/compile.h"
+#include "expr/evaluate.h"
+#include "expr/page_layout.h"
+#include "platform/settings.h"
+
+namespace rowvane {
+
+namespace {
+
+int insideRows(const RVInstance& instance, int row) {
+    int count = instance.table ? instance.table->rowCount() : 0;
+    return std::clamp(row, 0, std::max(0, count - 1));
+}
+
+// The column type as which a result is formatted.
+RVColumnType formatType(RVExprType type, const CellValue& value) {
+    switch (type) {
+        case RVExprType::Number:
+            return RVColumnType::Number;
+        case RVExprType::Decimal:
+            return RVColumnType::Decimal;
+        case RVExprType::Time:
+            return RVColumnType::Time;
+        case RVExprType::DateTime: {
+            auto* moment = std::get_if<RVDateTime>(&value);
+            return moment && !moment->hasTime() ? RVColumnType::Date : RVColumnType::DateTime;
+        }
+        default:
+            return RVColumnType::Char;
+    }
+}
+
+// A null that still has its type, so that the format's section for null applies.
+CellValue typedNull(RVExprType type) {
+    switch (type) {
+        case RVExprType::Number:
+            return nullNumber;
+        case RVExprType::Decimal:
+            return RVDecimal();
+        case RVExprType::Time:
+        case RVExprType::DateTime:
+            return RVDateTime();
+        default:
+            return std::u16string_view();
+    }
+}
+
+// The short date with two digits for day and month and four for the year.
+std::u16string typedDateFormat() {
+    std::u16string format;
+    char16_t last = 0;
+    for (char16_t sign : settings().regional().shortDate) {
+        char16_t letter = sign | 0x20;
+        bool part = letter == u'd' || letter == u'm' || letter == u'y';
+        if (part && letter == last) continue;
+        last = part ? letter : u'\0';
+        format.append(part ? (letter == u'y' ? 4 : 2) : 1, part ? letter : sign);
+    }
+    return format;
+}
+
+}  // namespace
+
+std::u16string rvExprEvalText(RVInstance& instance, const RVExprRoot& root, std::int32_t row) {
+    row = insideRows(instance, row);
+    TextBuffer buffer;
+    CellValue value = rvExprEvalValue(*root.tree, RVExprEvalContext(instance, row), buffer);
+    RVColumnType type = formatType(rvExprStaticType(*root.tree), value);
+    std::u16string format;
+    if (type == RVColumnType::Date) format = typedDateFormat();
+    if (type == RVColumnType::DateTime) format = typedDateFormat() + u" [time]";
+    std::u16string text;
+    if (!isNull(value)) rvValueFormatText(text, value, type, format);
+    return text;
+}
+
+std::uint32_t rvComputeFormatText(const RVInstance& instance, const RVExprRoot& root,
+                                  const RVAttribute& format, std::u16string& out) {
+    if (!root.tree) return 0;
+    if (std::u16string_view mark = rvExprPageMark(*root.tree, instance); !mark.empty()) {
+        out += mark;
+        return 0;
+    }
+    TextBuffer buffer;
+    RVExprType type = rvExprStaticType(*root.tree);
+    CellValue value = rvExprEvalValue(
+        *root.tree, RVExprEvalContext(instance, insideRows(instance, instance.evaluationRow)), buffer);
+    RVColumnType shownAs = formatType(type, value);
+    if (isNull(value)) value = typedNull(type);
+    return rvValueFormatText(out, value, shownAs, rvExprEvalStringAttr(instance, format));
+}
+
+std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_view expression, int row) {
+    RVAttribute root = rvExprCompileReport(instance, expression, RootKind::Any);
+    if (!root) return std::nullopt;
+    std::int32_t before = std::exchange(instance.evaluationRow, insideRows(instance, row - 1));
+    std::u16string text = rvExprEvalText(instance, *root, instance.evaluationRow);
+    instance.evaluationRow = before;
+    return text;
+}
+
+}  // namespace rowvane

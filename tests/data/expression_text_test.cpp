@@ -1,0 +1,67 @@
+#include "data/expression_text.h"
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/expression.h"
+#include "core/table_block.h"
+#include "platform/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Rows 1 "a", 2 "b", 3 "c" and one without a number.
+std::unique_ptr<RVInstance> report() {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
+        u"column=(type=char(10) name=nm dbname=\"nm\"))");
+    RowSet& rows = instance->table->rows();
+    for (int i = 1; i <= 4; ++i) {
+        RVRowRecord* row = rows.newRow();
+        if (i < 4) rows.storeValue(*row, 1, i);
+        char16_t name = static_cast<char16_t>(u'`' + i);
+        rows.storeValue(*row, 2, std::u16string_view(&name, 1));
+        rows.primary.push_back(row);
+    }
+    return instance;
+}
+
+}  // namespace
+
+TEST(ExpressionText, AnswersEvaluateRequests) {
+    auto instance = report();
+    constexpr std::pair<const char16_t*, const char*> cases[] = {
+        {u"evaluate('string(getrow())+\"/\"+string(rowcount())', 99)", "4/4"},
+        {u"evaluate('string(getrow())+\"/\"+string(rowcount())', 0)", "1/4"},
+        {u"evaluate('sum(id for all)', 1)", "6"},
+        {u"evaluate('cumulativesum(id for all)', 3)", "6"},
+        {u"evaluate('percent(id for all)*600', 3)", "300"},
+        {u"evaluate('isnull(id[1])', 3)", "true"},
+        {u"evaluate('isnull(id[1])', 2)", "false"},
+        {u"evaluate('(-8)^(1/3)', 1)", "-2"},
+        {u"evaluate('1/0', 1)", ""},
+        {u"evaluate('nm', 2)", "b"},
+        {u"evaluate('2004-01-31', 1)", "01/31/2004"},
+        {u"evaluate('12:30:00:250000', 1)", "12:30:00:25"},
+        {u"evaluate('describe(\"evaluate(~'id + 1~', 2)\")', 1)", "3"},
+        {u"evaluate('nosuch', 1)", "!"},
+    };
+    for (auto& [request, answer] : cases) EXPECT_EQ(toUtf8(rvDescribe(*instance, request)), answer);
+}
+
+TEST(ExpressionText, ShowsAComputedFieldByItsFormat) {
+    auto instance = report();
+    auto shown = [&instance](const char16_t* expression, const char16_t* format) {
+        auto value = rvExprCompile(*instance, expression, RootKind::Any, Split::Whole);
+        auto look = rvExprCompile(*instance, format, RootKind::Format, Split::LiteralOrExpression);
+        std::u16string text;
+        std::uint32_t color = rvComputeFormatText(*instance, *value, look, text);
+        return toUtf8(text) + (color != 0 ? " in colour" : "");
+    };
+    EXPECT_EQ(shown(u"1234.5", u"#,##0.00"), "1,234.50");
+    EXPECT_EQ(shown(u"-1", u"0;[red](0)"), "(1) in colour");
+    EXPECT_EQ(shown(u"1/0", u"0;-0;zero;none"), "none");
+    EXPECT_EQ(shown(u"2 > 1", u"[general]"), "true");
+    EXPECT_EQ(shown(u"2004-01-31", u"yyyy-mm-dd"), "2004-01-31");
+    EXPECT_EQ(shown(u"id", u"[general]\tif(id = 1, \"0.0\", \"0\")"), "1.0");
+}
