@@ -625,7 +625,8 @@ void RVColumnGob::setEditStyle(Kind kind) {
 }
 
 RVColumnGob* findColumnObject(const RVInstance& instance, int column) {
-    return static_cast<RVColumnGob*>(instance.findColumnObject(column));
+    RVGob* object = instance.findColumnObject(column);
+    return object && object->kind() == RVGobKind::Column ? static_cast<RVColumnGob*>(object) : nullptr;
 }
 
 Answer describeColumn(RVDescribeContext& context, int column, std::u16string_view property) {

@@ -49,6 +49,13 @@ class RVRowRecord {
 };
 static_assert(sizeof(RVRowRecord) == 16);
 
+// A control where rows were made, and how often these were changed here: see data/row_state.h.
+struct RowOrigin {
+    std::uint32_t owner = 0;  // 0: nobody yet
+    std::uint32_t changes = 0, savedChanges = 0;
+};
+using RVRsmList = std::vector<RowOrigin>;
+
 // A buffer of rows: those that are shown, deleted, or filtered out. The rows belong to their RowSet.
 using RVDataBuffer = std::vector<RVRowRecord*>;
 

@@ -138,10 +138,11 @@ void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
     rowSize_ = newRowSize;
 }
 
-RVRowRecord* RowSet::newRow() {
+RVRowRecord* RowSet::newRow(std::uint32_t id) {
+    lastId_ = std::max(lastId_, id);
     void* block = memory_.allocate(rowSize_);
     std::memset(static_cast<std::byte*>(block) + sizeof(RVRowRecord), 0, rowSize_ - sizeof(RVRowRecord));
-    return new (block) RVRowRecord(++lastId_);
+    return new (block) RVRowRecord(id);
 }
 
 void RowSet::destroyRow(RVRowRecord* row) {
@@ -370,6 +371,7 @@ bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value, bo
         changed.originals.insert(after, original);
     }
     ++changed.count;
+    if (changed.originEntry < origins.size()) ++origins[changed.originEntry].changes;
     if (key && !row.isNew) row.keyChanged = true;
     row.isModified = true;
     return true;

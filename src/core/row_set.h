@@ -49,8 +49,13 @@ class RowSet {
         return code == RVBuffer::Primary ? primary : code == RVBuffer::Delete ? deleted : filtered;
     }
 
+    // From where the rows come that travelled between controls; empty until some did.
+    RVRsmList origins;
+
     // An empty row that stands in no buffer yet. A row in no buffer has to be put into one or destroyed.
-    RVRowRecord* newRow();
+    RVRowRecord* newRow() { return newRow(lastId_ + 1); }
+    // With an id that no other row has.
+    RVRowRecord* newRow(std::uint32_t id);
     void destroyRow(RVRowRecord*);
     // Destroys the rows of all buffers; ids start again.
     void clear();

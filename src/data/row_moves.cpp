@@ -118,8 +118,12 @@ int rvRowsDiscard(RVInstance& instance, RowRange range) {
 
 void rvClearOriginalValues(RVInstance& instance) {
     RowSet& rows = instance.table->data();
-    for (RVRowRecord* row : rows.deleted) rows.destroyRow(row);
-    rows.deleted.clear();
+    std::erase_if(rows.deleted, [&](RVRowRecord* row) {
+        // Other controls still have to hear of those that the update wrote.
+        bool stays = row->isUpdated && !rows.origins.empty();
+        if (!stays) rows.destroyRow(row);
+        return !stays;
+    });
     for (RVDataBuffer* buffer : {&rows.primary, &rows.filtered}) {
         for (RVRowRecord* row : *buffer) {
             rows.freeOriginals(*row);

@@ -13,6 +13,7 @@ class RVInkPicGob : public RVGob {
     std::u16string_view keyword() const override { return u"inkpic"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
+    int tableColumn() const override { return column; }
     bool complete(RVSyntaxContext&) override;
 
     std::int32_t column = 0;  // the blob column, from 1

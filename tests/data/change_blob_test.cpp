@@ -1,0 +1,116 @@
+#include "data/change_blob.h"
+
+#include <gmock/gmock.h>
+
+#include "data/item.h"
+#include "data/row_edit.h"
+#include "tests/data/data_fixture.h"
+
+using namespace rowvane;
+using testing::ElementsAre;
+
+namespace {
+
+using Type = RVColumnType;
+
+struct Employees : DataFixture {
+    Employees()
+        : DataFixture{{.name = u"id", .type = Type::Long, .key = true}, {.name = u"name", .length = 10}} {
+        table->source.updateTable = u"emp";
+    }
+    RowSet& rows() { return table->data(); }
+    std::u16string_view name(int row) { return table->text(*table->row(row), 2); }
+};
+
+// A server's control with three retrieved rows, of which one was changed, one deleted and one is new.
+struct Changed : Employees {
+    Changed() {
+        for (int id : {1, 2, 3}) addRow({id, u"name"});
+        rvItemSetTyped(*this, {1, 2}, u"other");
+        rvTableDeleteRow(*this, 2, RVBuffer::Primary);
+        rvTableInsertRow(*this, 0, RVBuffer::Primary);
+        rvItemSetTyped(*this, {3, 1}, 7);
+    }
+};
+
+}  // namespace
+
+TEST(ChangeBlob, CarriesANewRow) {
+    Employees sender;
+    EXPECT_EQ(rvWriteChangeBlob(sender).rows, 0);
+    rvTableInsertRow(sender, 0, RVBuffer::Primary);
+    rvItemSetTyped(sender, {1, 1}, 7);
+    rvItemSetTyped(sender, {1, 2}, u"ab");
+
+    ChangeBlob blob = rvWriteChangeBlob(sender);
+    EXPECT_EQ(blob.rows, 1);
+    ASSERT_EQ(blob.bytes.size(), 208u);
+    const std::uint8_t start[] = {0, 0, 0, 20, 0, 'Q', 0, 'u'};
+    EXPECT_EQ(std::memcmp(blob.bytes.data(), start, sizeof start), 0);
+
+    Employees twin;
+    EXPECT_EQ(rvApplyChangeBlob(twin, blob.bytes), 0);
+    EXPECT_THAT(numbersOf(twin, 1), ElementsAre(7));
+    EXPECT_EQ(twin.name(0), u"ab");
+    EXPECT_EQ(rvRowGetStatus(twin, 1, 0), 3);
+
+    DataFixture other{{.name = u"id", .type = Type::Long}, {.name = u"day", .type = Type::Date}};
+    EXPECT_EQ(rvApplyChangeBlob(other, blob.bytes), -3);
+    EXPECT_EQ(rvApplyChangeBlob(twin, {}), -1);
+}
+
+TEST(ChangeBlob, TakesChangesToTheOtherControlAndBack) {
+    Changed server;
+    Employees client;
+    ASSERT_EQ(rvApplyChangeBlob(client, rvWriteChangeBlob(server).bytes), 0);
+    EXPECT_THAT(numbersOf(client, 1), ElementsAre(1, 7));
+    EXPECT_EQ(client.name(0), u"other");
+    EXPECT_EQ(client.table->text(*client.table->row(0), 2, CellVersion::Original), u"name");
+    EXPECT_EQ(client.rows().deleted.size(), 1u);
+
+    // What the client changes reaches the same row of the server.
+    rvItemSetTyped(client, {1, 2}, u"again");
+    ASSERT_EQ(rvApplyChangeBlob(server, rvWriteChangeBlob(client).bytes), 0);
+    EXPECT_THAT(numbersOf(server, 1), ElementsAre(1, 3, 7));
+    EXPECT_EQ(server.name(0), u"again");
+
+    // After an update both only have to forget.
+    for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Delete})
+        for (RVRowRecord* row : server.rows().buffer(buffer))
+            row->isUpdated = row->isModified || row->isDeleted;
+    ASSERT_EQ(rvApplyChangeBlob(client, rvWriteChangeBlob(server).bytes), 0);
+    for (Employees* control : {static_cast<Employees*>(&server), &client}) {
+        EXPECT_EQ(control->rows().deleted.size(), 0u);
+        EXPECT_EQ(rvRowGetStatus(*control, 1, 0), 0);
+        EXPECT_EQ(rvWriteChangeBlob(*control).rows, 0);
+    }
+}
+
+TEST(ChangeBlob, RefusesAControlWithChangesOfItsOwn) {
+    Changed server;
+    Employees client;
+    ASSERT_EQ(rvApplyChangeBlob(client, rvWriteChangeBlob(server).bytes), 0);
+    rvItemSetTyped(client, {1, 2}, u"mine");
+    rvItemSetTyped(server, {1, 2}, u"yours");
+    EXPECT_EQ(rvApplyChangeBlob(client, rvWriteChangeBlob(server).bytes), -2);
+    EXPECT_EQ(client.name(0), u"mine");
+}
+
+TEST(ChangeBlob, ChangesNothingWhenItIsDamaged) {
+    Changed server;
+    const std::vector<std::byte> blob = rvWriteChangeBlob(server).bytes;
+    Employees client;
+    client.addRow({1, u"name"});
+    for (std::size_t size = 0; size < blob.size(); ++size) {
+        int result = rvApplyChangeBlob(client, std::span(blob).first(size));
+        ASSERT_TRUE(result == -1 || result == -3) << size;
+    }
+    for (std::size_t at = 0; at < blob.size(); ++at) {
+        std::vector<std::byte> damaged = blob;
+        damaged[at] ^= std::byte{0xFF};
+        Employees other;
+        rvApplyChangeBlob(other, damaged);  // whatever it answers, it reads nothing beyond its end
+    }
+    EXPECT_THAT(numbersOf(client, 1), ElementsAre(1));
+    EXPECT_EQ(client.name(0), u"name");
+}
