@@ -1,39 +1,95 @@
+#include "column/cell_text.h"
+
 #include "column/column_gob.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/value_text.h"
 #include "expr/evaluate.h"
+#include "platform/text.h"
 
 namespace rowvane {
+
+namespace {
+
+bool usesCodes(const RVColumnGob& gob) {
+    switch (gob.editStyle) {
+        case RVEditStyleKind::Edit:
+            return gob.edit.codeTable;
+        case RVEditStyleKind::EditMask:
+            return gob.editMask.codeTable;
+        case RVEditStyleKind::DropDownList:
+        case RVEditStyleKind::CheckBox:
+        case RVEditStyleKind::RadioButtons:
+            return true;
+        default:
+            return false;
+    }
+}
+
+// The display format, or for a masked column its mask unless it is told to use the format.
+std::u16string_view formatOf(const RVInstance& instance, const RVColumnGob& gob, std::u16string& buffer) {
+    const bool hasMask = gob.editStyle == RVEditStyleKind::EditMask;
+    if (!hasMask || gob.editMask.useFormat) {
+        std::u16string_view format = rvExprTextAttr(instance, gob.format, buffer);
+        if (!hasMask || !(format.empty() || equalCaseBlind(format, u"[general]"))) return format;
+    }
+    return rvExprTextAttr(instance, gob.editMask.mask, buffer);
+}
+
+std::uint32_t appendFormatted(std::u16string& out, const CellValue& value, RVColumnType type,
+                              std::u16string_view format, const RVCodeTable* codes) {
+    if (isNull(value)) {
+        const RVCodeTable::Entry* nothing = codes ? codes->findData(u"null!") : nullptr;
+        if (nothing) out += nothing->display;
+        return nothing ? 0 : rvNullFormatText(out, type, format);
+    }
+    const std::size_t start = out.size();
+    const std::uint32_t color = rvValueFormatText(out, value, type, format);
+    if (!codes || codes->entries().empty()) return color;
+    // A list may name numbers as they are shown or as they are.
+    const RVCodeTable::Entry* entry = codes->findData(std::u16string_view(out).substr(start));
+    if (!entry && !std::holds_alternative<std::u16string_view>(value)) {
+        std::u16string plain;
+        rvValueToText(plain, value, type);
+        entry = codes->findData(plain);
+    }
+    if (entry) out.replace(start, out.npos, entry->display);
+    return color;
+}
+
+}  // namespace
+
+std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob, int row) {
+    const RVTableBlock& table = *instance.table;
+    const RVRowRecord* record = table.row(row);
+    const CellValue value = record ? table.rows().value(*record, gob.column) : CellValue();
+    const RVColumnType type = table.column(gob.column).type;
+    if (instance.queryMode) {
+        rvValueToText(out, value, type);
+        return 0;
+    }
+    std::u16string buffer;
+    return appendFormatted(out, value, type, formatOf(instance, gob, buffer),
+                           usesCodes(gob) ? &table.codeTable(gob.column) : nullptr);
+}
 
 std::u16string itemDisplayText(RVInstance& instance, int row, int column) {
     const RVTableBlock& table = *instance.table;
     const RVRowRecord* record = table.row(row);
-    CellValue value = record ? table.rows().value(*record, column) : CellValue();
-    RVColumnType type = table.column(column).type;
-    const RVCodeTable& codes = table.codeTable(column);
-    std::u16string text;
-    if (isNull(value)) {
-        const RVCodeTable::Entry* nothing = codes.findData(u"null!");
-        return nothing ? nothing->display : text;
-    }
+    const CellValue value = record ? table.rows().value(*record, column) : CellValue();
+    const RVColumnType type = table.column(column).type;
     const RVColumnGob* object = findColumnObject(instance, column);
-    if (!object || instance.queryMode) {
+    std::u16string text, buffer;
+    if (instance.queryMode) {
         rvValueToText(text, value, type);
-        if (instance.queryMode) return text;
-    } else {
-        std::int32_t before = std::exchange(instance.evaluationRow, row);
-        rvValueFormatText(text, value, type, rvExprEvalStringAttr(instance, object->format));
-        instance.evaluationRow = before;
+        return text;
     }
-    // A list may name numbers as they are shown or as they are.
-    if (const RVCodeTable::Entry* entry = codes.findData(text)) return entry->display;
-    if (codes.entries().empty() || type == RVColumnType::Char) return text;
-    std::u16string plain;
-    rvValueToText(plain, value, type);
-    const RVCodeTable::Entry* entry = codes.findData(plain);
-    return entry ? entry->display : text;
+    const std::int32_t before = std::exchange(instance.evaluationRow, row);
+    appendFormatted(text, value, type, object ? rvExprTextAttr(instance, object->format, buffer) : u"",
+                    &table.codeTable(column));
+    instance.evaluationRow = before;
+    return text;
 }
 
 }  // namespace rowvane

@@ -30,6 +30,8 @@ std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance&, std::u16s
 std::int32_t rvExprEvalIntAttr(const RVInstance&, const RVAttribute&);  // lengths in pixels
 double rvExprEvalDoubleAttr(const RVInstance&, const RVAttribute&);
 std::u16string rvExprEvalStringAttr(const RVInstance&, const RVAttribute&);
+// The same without a copy of a literal: good as long as the attribute and the buffer.
+std::u16string_view rvExprTextAttr(const RVInstance&, const RVAttribute&, std::u16string& buffer);
 RVDateTime rvExprEvalDateTimeAttr(const RVInstance&, const RVAttribute&);
 // The value for a row (from 0) as people read it, in the control's default formats.
 std::u16string rvExprEvalText(RVInstance&, const RVExprRoot&, std::int32_t row);

@@ -7,6 +7,7 @@
 #include "data/edit_rules.h"
 #include "platform/datetime_text.h"
 #include "platform/display_format.h"
+#include "platform/format_code.h"
 #include "platform/settings.h"
 
 namespace rowvane {
@@ -90,6 +91,14 @@ std::uint32_t rvValueFormatText(std::u16string& out, const CellValue& value, RVC
             }
         },
         value);
+}
+
+std::uint32_t rvNullFormatText(std::u16string& out, RVColumnType type, std::u16string_view format) {
+    const std::u16string& compiled = rvDisplayFormatCompile(format, type);
+    const bool isText = type == RVColumnType::Char || type == RVColumnType::Timestamp;
+    if (!isText && !dateKindOf(type)) return shrFormatDouble(out, compiled, nullNumber);
+    if (!SectionWalk(compiled, 1).isOwnSection()) return 0;
+    return isText ? shrFormatString(out, compiled, {}) : shrFormatDateTime(out, compiled, {});
 }
 
 std::u16string editedText(RVInstance& instance, const CellValue& value, int column) {

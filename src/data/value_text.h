@@ -21,6 +21,8 @@ void rvValueToText(std::u16string& out, const CellValue&, RVColumnType);
 // for none.
 std::uint32_t rvValueFormatText(std::u16string& out, const CellValue&, RVColumnType,
                                 std::u16string_view format = {});
+// What a format shows for null; nothing unless it has a section for it.
+std::uint32_t rvNullFormatText(std::u16string& out, RVColumnType, std::u16string_view format);
 
 // A value as the editor of a column shows it: by the column's edit format.
 std::u16string editedText(RVInstance&, const CellValue&, int column);

@@ -54,6 +54,16 @@ std::u16string rvExprEvalStringAttr(const RVInstance& instance, const RVAttribut
     return literalOf(*attribute, std::u16string());
 }
 
+std::u16string_view rvExprTextAttr(const RVInstance& instance, const RVAttribute& attribute,
+                                   std::u16string& buffer) {
+    if (attribute && attribute->isLiteral()) {
+        auto* literal = std::get_if<std::u16string>(&attribute->literal);
+        return literal ? std::u16string_view(*literal) : std::u16string_view();
+    }
+    buffer = rvExprEvalStringAttr(instance, attribute);
+    return buffer;
+}
+
 RVDateTime rvExprEvalDateTimeAttr(const RVInstance& instance, const RVAttribute& attribute) {
     if (!attribute) return {};
     if (attribute->tree) {

@@ -33,4 +33,8 @@ class RVComputeGob : public RVGob {
     int number = 0;                              // from 1001; 0 when there were too many
 };
 
+// Appends the field's value for the evaluation row in its display format. Answers the colour that the format
+// chose, 0 for none.
+std::uint32_t rvComputeFormatText(std::u16string& out, const RVInstance&, const RVComputeGob&);
+
 }  // namespace rowvane

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "control/borders.h"
+#include "platform/geometry.h"
+
+namespace rowvane {
+
+class RVColumnGob;
+
+// Where the parts of check boxes, radio buttons and drop-down cells lie: for painting them, for the focus and
+// for clicks.
+
+// The square sign of a check box or radio button: as large as a line of text on paper or when the column says
+// so, else as the desktop has it.
+int buttonGlyphSize(const RVInstance&, const RVColumnGob&, int lineHeight);
+
+struct CheckBoxParts {
+    Point box;
+    Rect caption;
+};
+CheckBoxParts checkBoxParts(const RVColumnGob&, const Rect& cell, int glyphSize, bool isCentred);
+
+// Radio buttons fill the columns of their cell one after the other.
+class RadioButtonGrid {
+ public:
+    RadioButtonGrid(const RVColumnGob&, const Rect& cell, int count);
+
+    bool isEmpty() const { return width_ <= 0 || height_ <= 0; }
+    // The line of a button over its whole width.
+    Rect button(int index, int lineHeight) const;
+    // The button at a point of the cell; may lie behind the last one.
+    int at(Point) const;
+
+ private:
+    Rect cell_;
+    int rows_ = 0, width_ = 0, height_ = 0;
+};
+struct RadioButtonParts {
+    Point glyph;
+    Rect label;
+};
+RadioButtonParts radioButtonParts(const RVColumnGob&, const Rect& button, int glyphSize);
+
+// The arrow button that opens a list, at the end of a cell.
+struct ArrowButton {
+    Rect outer, inner;
+    int border = 0;    // around the inner rectangle
+    int textEdge = 0;  // where the text has to end, or to begin at the right of the button
+};
+ArrowButton arrowButton(const RVPaintAccentHelper&, const RVColumnGob&, const Rect& cell);
+
+// What drop-down lists and drop-down reports have in common.
+struct DropDownStyle {
+    bool isDropDown = false, allowEdit = false, showList = false, useAsBorder = false;
+};
+DropDownStyle dropDownStyle(const RVColumnGob&);
+
+}  // namespace rowvane

@@ -1,0 +1,210 @@
+#include "control/painter.h"
+
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "core/band.h"
+#include "core/colors.h"
+#include "core/expression.h"
+#include "core/table_block.h"
+#include "objects/compute_gob.h"
+#include "objects/shape_gobs.h"
+#include "objects/text_gob.h"
+
+namespace rowvane {
+
+namespace {
+
+const RVBand& bandOf(const RVInstance& instance, const LayoutStrip& strip) {
+    switch (strip.kind) {
+        case RVBandKind::GroupHeader:
+            return *instance.groups[static_cast<std::size_t>(strip.level)]->header;
+        case RVBandKind::GroupTrailer:
+            return *instance.groups[static_cast<std::size_t>(strip.level)]->trailer;
+        case RVBandKind::Summary:
+            return *instance.summary;
+        default:
+            return *instance.detail;
+    }
+}
+
+bool isWithin(const Rect& inner, const Rect& outer) {
+    return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
+           inner.bottom <= outer.bottom;
+}
+
+}  // namespace
+
+RVPainter::RVPainter(ReportView& view, Canvas& canvas)
+    : view_(view),
+      instance_(view.instance),
+      canvas_(canvas),
+      context_(view.instance, canvas.fontSource()),
+      objects_(view.instance, context_),
+      borders_(view.instance) {}
+
+void RVPainter::paintPage(std::int32_t page) {
+    view_.scrollY = std::int64_t{page} * view_.layout.pageHeight();
+    rvVisibleRowsCompute(view_);
+    paint({0, 0, view_.size.width, view_.size.height});
+}
+
+void RVPainter::paint(const Rect& update) {
+    const std::int32_t evaluationRow = instance_.evaluationRow;
+    const RVPageLayout* pages = std::exchange(instance_.pages, &view_.layout);
+    for (Pane pane : {Pane::Left, Pane::Right}) {
+        if (pane == Pane::Right && view_.splitX == 0) continue;
+        pane_ = pane;
+        CanvasState state(canvas_);
+        if (view_.splitX > 0) canvas_.clip(paneArea(view_, pane));
+        paintPane(intersect(update, paneArea(view_, pane)));
+    }
+    instance_.pages = pages;
+    instance_.evaluationRow = evaluationRow;
+}
+
+void RVPainter::paintPane(const Rect& update) {
+    update_ = update;
+    const PageFrame& frame = view_.layout.frame();
+    const std::int32_t firstRow = instance_.table ? instance_.table->firstVisibleRow : -1;
+    const std::int32_t lastRow = instance_.table ? instance_.table->lastVisibleRow : -1;
+    const PageFrame::Span all{0, view_.size.height};
+
+    paintFixedBand(instance_.background.get(), all, lastRow);
+    for (std::size_t i = 0; i < frame.headers.size(); ++i)
+        paintFixedBand(instance_.headers[i].get(), frame.headers[i], firstRow);
+    paintRows();
+    paintFixedBand(instance_.footer.get(), frame.footer, lastRow);
+    paintFixedBand(instance_.foreground.get(), all, lastRow);
+}
+
+// The bands that stay where they are while the rows scroll. Each begins in the line that parts it from the
+// one above.
+void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place, std::int32_t row) {
+    if (!band) return;
+    const int top = rvBandToWindowY(view_, *band, 0);
+    const Rect pane = paneArea(view_, pane_);
+    area_ = intersect({pane.left, top - 1, pane.right, top + place.height}, update_);
+    if (area_.isEmpty()) return;
+    isHighlighted_ = false;
+    fillArea(area_, *band);
+    paintObjects(*band, row, {rvLayoutToWindowX(view_, pane_, 0), top});
+}
+
+void RVPainter::paintRows() {
+    const RVLayout& layout = view_.layout;
+    const RVBand& detail = *instance_.detail;
+    const Rect pane = paneArea(view_, pane_);
+    const int top = rvBandToWindowY(view_, detail, view_.scrollY);
+    const Rect update = update_;
+    // The rows too have the line that parts them from the header.
+    update_ = intersect(update, {pane.left, top - 1, pane.right, top + layout.frame().rows.height});
+    const std::int64_t begin = layoutY(view_, std::max(update_.top, top)),
+                       end = layoutY(view_, update_.bottom);
+
+    const auto strips = layout.strips();
+    for (std::size_t i = layout.stripAt(begin);
+         i < strips.size() && strips[i].top < end && !update_.isEmpty(); ++i) {
+        const LayoutStrip& strip = strips[i];
+        if (strip.height <= 0) continue;
+        const std::int64_t bottom = std::min(layout.stripBottom(i), end);
+        const std::int64_t above = std::max<std::int64_t>(begin - strip.top, 0) / strip.height;
+        auto row = static_cast<std::int32_t>(strip.row + above * layout.rowsPerLine());
+        for (std::int64_t y = strip.top + above * strip.height; y < bottom; y += strip.height) {
+            paintPart(bandOf(instance_, strip), row, y, strip.height);
+            row += layout.rowsPerLine();
+        }
+    }
+    update_ = update;
+}
+
+// A line of rows or the band of a group, at its place in the layout.
+void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top, std::int32_t height) {
+    const Rect pane = paneArea(view_, pane_);
+    const int y = rvBandToWindowY(view_, band, top);
+    // Borders may reach into the line above.
+    area_ = intersect({pane.left, y - 1, pane.right, y + height}, update_);
+    if (area_.isEmpty()) return;
+
+    instance_.evaluationRow = row;
+    isHighlighted_ = band.kind() == RVBandKind::Detail && instance_.rowsPerDetail <= 1 && isSelected(row);
+    const bool isFirst = top <= view_.scrollY;
+    fillArea(isFirst ? area_ : intersect({pane.left, y, pane.right, y + height}, area_), band);
+    paintObjects(band, row, {rvLayoutToWindowX(view_, pane_, 0), y});
+
+    const RVLayout& layout = view_.layout;
+    const bool startsSection = isFirst || layout.pageAt(top) != layout.pageAt(top - 1);
+    if (startsSection && isOnScreen() && !instance_.groups.empty() && !instance_.hideGrayLine)
+        drawGrayLine(band.kind() == RVBandKind::GroupHeader ? y - 2 : y);
+}
+
+bool RVPainter::isSelected(std::int32_t row) const {
+    if (instance_.selectedRows.empty() || !isOnScreen()) return false;
+    const RVRowRecord* record = instance_.table->row(row);
+    return record && instance_.selectedRows.contains(record->id);
+}
+
+// Parts the rows of one page from those of the next. It has to stand out from the rows.
+void RVPainter::drawGrayLine(int y) {
+    Color rows = rvColorToRGB(instance_.color);
+    if (instance_.detail->color) {
+        auto own = static_cast<RVColor>(number(instance_.detail->color));
+        if (!isTransparent(own)) rows = rvColorToRGB(own);
+    }
+    auto draw = [&](int top, SystemColor color, SystemColor other) {
+        const Rect line = intersect({0, top, paneArea(view_, pane_).right, top + 1}, update_);
+        Color usual = GetSysColor(color);
+        if (!line.isEmpty()) canvas_.fillRect(line, {.color = usual == rows ? GetSysColor(other) : usual});
+    };
+    draw(y, COLOR_3DLIGHT, COLOR_3DHILIGHT);
+    draw(y + 1, COLOR_3DSHADOW, COLOR_3DDKSHADOW);
+}
+
+void RVPainter::fillArea(const Rect& area, const RVBand& band) {
+    if (!isOnScreen() || area.isEmpty()) return;
+    if (isHighlighted_) {
+        canvas_.fillRect(area, {.color = GetSysColor(COLOR_HIGHLIGHT)});
+        return;
+    }
+    if (!band.color) return;
+    const auto color = static_cast<RVColor>(number(band.color));
+    if (!isTransparent(color)) canvas_.fillRect(area, {.color = rvColorToRGB(color)});
+}
+
+void RVPainter::paintObjects(const RVBand& band, std::int32_t row, Point corner) {
+    for (auto& [gob, place] : objects_.place(band, row)) {
+        if (gob->suppressed && !instance_.queryMode) continue;
+        const Rect rect = place.movedBy(corner.x, corner.y);
+        const Rect outer = borders_.GetBorderRect(borderOf(*gob), rect);
+        const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);
+        if (!reachesOut && intersect(outer, area_).isEmpty()) continue;
+        if (!reachesOut && isWithin(outer, area_)) {
+            paintObject(*gob, rect);
+            continue;
+        }
+        CanvasState state(canvas_);
+        canvas_.clip(area_);
+        paintObject(*gob, rect);
+    }
+}
+
+void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
+    switch (gob.kind()) {
+        case RVGobKind::Text:
+            return paintText(static_cast<RVTextGob&>(gob), rect);
+        case RVGobKind::Column:
+            return paintColumn(static_cast<RVColumnGob&>(gob), rect);
+        case RVGobKind::Compute:
+            return paintCompute(static_cast<RVComputeGob&>(gob), rect);
+        case RVGobKind::Rectangle:
+        case RVGobKind::Ellipse:
+        case RVGobKind::RoundRectangle:
+            return paintShape(static_cast<RVRectGob&>(gob), rect);
+        case RVGobKind::Line:
+            return paintLine(static_cast<RVLineGob&>(gob), rect);
+        default:
+            break;
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "control/borders.h"
+#include "control/report_view.h"
+#include "control/sliding_object.h"
+#include "objects/paint_context.h"
+#include "platform/canvas.h"
+
+namespace rowvane {
+
+class RVBitmapGob;
+class RVButtonGob;
+class RVColumnGob;
+class RVComputeGob;
+class RVGroupBoxGob;
+class RVLineGob;
+class RVRectGob;
+class RVTextGob;
+struct RVBackground;
+struct RVBrush;
+struct RVPen;
+
+// Draws a report where its view places it: in a window, on paper, into a record of the calls. It never lays
+// anything out. One painter serves a whole print job, so that fonts are looked up once.
+class RVPainter {
+ public:
+    RVPainter(ReportView&, Canvas&);
+
+    // What the view shows now, as far as it meets this part of the canvas.
+    void paint(const Rect& update);
+    // Turns the view to a page, from 0, and paints all of it. The layout has to be one for pages.
+    void paintPage(std::int32_t page);
+
+ private:
+    // How an object's text looks on the evaluation row.
+    struct TextLook {
+        const RealFont* font = nullptr;
+        Color color = 0;
+        std::optional<Color> background = {};  // none: transparent
+        int alignment = 0;
+
+        int lineHeight() const { return font->metrics().height + font->metrics().externalLeading; }
+    };
+    struct TextAttributes {
+        const RVFont& font;
+        const RVBackground& background;
+        const RVAttribute& color;
+        const RVAttribute& alignment;
+    };
+
+    void paintPane(const Rect& update);
+    void paintFixedBand(const RVBand*, const PageFrame::Span&, std::int32_t row);
+    void paintRows();
+    void paintPart(const RVBand&, std::int32_t row, std::int64_t top, std::int32_t height);
+    void fillArea(const Rect&, const RVBand&);
+    void drawGrayLine(int y);
+    bool isSelected(std::int32_t row) const;
+    // Whether the object's text runs at an angle, out of its rectangle.
+    bool isTurned(const RVGob&) const;
+
+    void paintObjects(const RVBand&, std::int32_t row, Point corner);
+    void paintObject(RVGob&, const Rect&);
+    void paintText(const RVTextGob&, const Rect&);
+    void paintColumn(const RVColumnGob&, const Rect&);
+    void paintCompute(const RVComputeGob&, const Rect&);
+    void paintShape(const RVRectGob&, const Rect&);
+    void paintLine(const RVLineGob&, const Rect&);
+
+    // --- What they share
+    int number(const RVAttribute&) const;
+    std::u16string_view text(const RVAttribute&);  // good until the next call
+    TextLook textLook(const TextAttributes&);
+    std::optional<Color> backgroundOf(const RVBackground&) const;
+    Pen penOf(const RVPen&, const RVBackground&) const;
+    Brush brushOf(const RVBrush&, const RVBackground&) const;
+    BorderStyle borderOf(const RVGob&) const;
+
+    unsigned cellFlags(const TextLook&, const Rect&, unsigned flags) const;
+    void drawText(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
+    void drawBorder(const RVGob&, BorderStyle, const Rect&, Color);
+
+    bool isOnScreen() const { return !instance_.printing && !instance_.print.preview; }
+
+    ReportView& view_;
+    RVInstance& instance_;
+    Canvas& canvas_;
+    RVPaintContext context_;
+    RVSlidingObject objects_;
+    RVPaintAccentHelper borders_;
+
+    Pane pane_ = Pane::Left;
+    Rect update_;  // what has to be painted in this pane
+    Rect area_;    // of the band that is being painted; nothing is drawn outside
+    bool isHighlighted_ = false;
+    std::u16string text_;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,127 @@
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "control/painter.h"
+#include "core/colors.h"
+#include "core/expression.h"
+#include "core/table_block.h"
+#include "objects/compute_gob.h"
+#include "objects/text_gob.h"
+#include "platform/text_layout.h"
+
+// Everything that shows a text.
+
+namespace rowvane {
+
+namespace {
+
+constexpr unsigned alignmentFlags[] = {0, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
+
+}  // namespace
+
+int RVPainter::number(const RVAttribute& attribute) const {
+    return rvExprEvalIntAttr(instance_, attribute);
+}
+
+std::u16string_view RVPainter::text(const RVAttribute& attribute) {
+    return rvExprTextAttr(instance_, attribute, text_);
+}
+
+std::optional<Color> RVPainter::backgroundOf(const RVBackground& background) const {
+    constexpr int transparentMode = 1;
+    if (!background.color) return std::nullopt;
+    auto color = static_cast<RVColor>(number(background.color));
+    if (number(background.mode) == transparentMode || isTransparent(color)) return std::nullopt;
+    return rvColorToRGB(color);
+}
+
+BorderStyle RVPainter::borderOf(const RVGob& gob) const {
+    return gob.border ? static_cast<BorderStyle>(number(gob.border)) : BorderStyle::None;
+}
+
+RVPainter::TextLook RVPainter::textLook(const TextAttributes& attributes) {
+    TextLook look{.font = &context_.font(attributes.font), .alignment = number(attributes.alignment)};
+    if (isHighlighted_) {
+        look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
+        return look;
+    }
+    look.color = rvColorToRGB(static_cast<RVColor>(number(attributes.color)));
+    look.background = backgroundOf(attributes.background);
+    return look;
+}
+
+// Where there is no room for a second line, a text stays on one.
+unsigned RVPainter::cellFlags(const TextLook& look, const Rect& rect, unsigned flags) const {
+    flags |= alignmentFlags[look.alignment & 3];
+    if (rect.height() * 2 >= look.lineHeight() * 3) return flags;
+    return (flags & ~DT_WORDBREAK) | DT_SINGLELINE | (instance_.printing ? DT_VCENTER : 0u);
+}
+
+void RVPainter::drawText(const TextLook& look, std::u16string_view text, const Rect& rect, unsigned flags) {
+    const TextStyle style{.font = look.font, .color = look.color, .tabLength = 1};
+    if (look.font->description().escapement != 0) {
+        shrDrawTextLogFont(canvas_, style, text, rect,
+                           flags & DT_RIGHT    ? TextPlace::Right
+                           : flags & DT_CENTER ? TextPlace::Centre
+                                               : TextPlace::Left);
+        return;
+    }
+    if (look.background) canvas_.fillRect(rect, {.color = *look.background});
+    Rect place = rect;
+    if (!text.empty()) shrDrawText(canvas_, style, text, place, flags | DT_EXPANDTABS | DT_TABSTOP);
+}
+
+bool RVPainter::isTurned(const RVGob& gob) const {
+    const RVFont* font = gob.kind() == RVGobKind::Text      ? &static_cast<const RVTextGob&>(gob).font
+                         : gob.kind() == RVGobKind::Column  ? &static_cast<const RVColumnGob&>(gob).font
+                         : gob.kind() == RVGobKind::Compute ? &static_cast<const RVComputeGob&>(gob).font
+                                                            : nullptr;
+    return font && font->escapement && number(font->escapement) != 0;
+}
+
+void RVPainter::drawBorder(const RVGob& gob, BorderStyle style, const Rect& rect, Color color) {
+    if (style == BorderStyle::None) return;
+    borders_.DrawBorder(canvas_, style, rect,
+                        {.color = color, .isGroupBox = gob.kind() == RVGobKind::GroupBox});
+}
+
+void RVPainter::paintText(const RVTextGob& gob, const Rect& rect) {
+    const TextLook look = textLook({gob.font, gob.background, gob.color, gob.alignment});
+    const BorderStyle border = borderOf(gob);
+    unsigned flags = cellFlags(look, rect, DT_WORDBREAK);
+    // On paper a text may need a little more room than on the screen for which it was made.
+    const bool isFree = instance_.printing && !instance_.print.clipText && border == BorderStyle::None &&
+                        !instance_.isGridLike();
+    if (isFree) flags |= DT_NOCLIP;
+    if (isFree && flags & DT_WORDBREAK) {
+        CanvasState state(canvas_);
+        canvas_.clip(area_);
+        drawText(look, text(gob.text), rect, flags);
+        return;
+    }
+    drawText(look, text(gob.text), rect, flags);
+    drawBorder(gob, border, rect, look.color);
+}
+
+void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
+    const std::int32_t line = instance_.evaluationRow, row = line + gob.rowInDetail - 1;
+    if (!instance_.table || row >= instance_.table->rowCount()) return;
+    instance_.evaluationRow = row;
+    TextLook look = textLook({gob.font, gob.background, gob.color, gob.alignment});
+    drawBorder(gob, borderOf(gob), rect, look.color);
+    text_.clear();
+    const Color formatColor = rvCellText(text_, instance_, gob, row);
+    if (formatColor != 0 && !isHighlighted_) look.color = rvColorToRGB(formatColor);
+    drawText(look, text_, rect, cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK));
+    instance_.evaluationRow = line;
+}
+
+void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
+    TextLook look = textLook({gob.font, gob.background, gob.color, gob.alignment});
+    drawBorder(gob, borderOf(gob), rect, look.color);
+    text_.clear();
+    const Color formatColor = rvComputeFormatText(text_, instance_, gob);
+    if (formatColor != 0 && !isHighlighted_) look.color = rvColorToRGB(formatColor);
+    drawText(look, text_, rect, cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK));
+}
+
+}  // namespace rowvane

@@ -1,0 +1,67 @@
+#include "control/painter.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/raster_canvas.h"
+#include "platform/recording_canvas.h"
+#include "tests/control/report.h"
+
+using namespace rowvane;
+
+namespace {
+
+// The report in a window of this size.
+Image painted(RVInstance& instance, Size size) {
+    ReportView view(instance);
+    view.size = size;
+    view.layOut();
+    RasterCanvas canvas(size);
+    RVPainter(view, canvas).paint(canvas.image().bounds());
+    return canvas.image();
+}
+
+std::string drawn(RVInstance& instance, Size size) {
+    ReportView view(instance);
+    view.size = size;
+    view.layOut();
+    RecordingCanvas canvas;
+    RVPainter(view, canvas).paint({0, 0, size.width, size.height});
+    return canvas.describe();
+}
+
+}  // namespace
+
+TEST(Painter, ShapesCoverTheirRectangleExactly) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=100) detail(height=20) "
+        u"rectangle(band=header x=\"10\" y=\"10\" width=\"50\" height=\"20\" brush.hatch=\"6\" "
+        u"brush.color=\"255\" pen.style=\"0\" pen.width=\"1\" pen.color=\"0\" background.mode=\"1\" "
+        u"background.color=\"0\")",
+        0);
+    Image image = painted(*instance, {200, 150});
+    const std::uint32_t black = pixelOf(0), red = pixelOf(255), window = pixelOf(0xFFFFFF);
+    for (Point point : {Point{10, 10}, Point{59, 29}}) EXPECT_EQ(image.at(point.x, point.y), black);
+    for (Point point : {Point{11, 11}, Point{58, 28}}) EXPECT_EQ(image.at(point.x, point.y), red);
+    for (Point point : {Point{60, 29}, Point{59, 30}, Point{9, 10}})
+        EXPECT_EQ(image.at(point.x, point.y), window);
+}
+
+TEST(Painter, WritesCellsInTheirFormatsAndColours) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
+        u"column(id=1 band=detail x=\"10\" y=\"0\" width=\"60\" height=\"16\" "
+        u"format=\"0.0;[red](0.0);0;none\" font.height=\"-9\") "
+        u"compute(band=detail expression=\"a > 0\" x=\"80\" y=\"0\" width=\"60\" height=\"16\" "
+        u"color=\"8388608\" font.height=\"-9\") "
+        u"text(band=footer text=\"R&&D~t'Last: ' + string(a)\" x=\"10\" y=\"0\" width=\"200\" height=\"16\" "
+        u"font.height=\"-9\")",
+        {1, nullNumber, -2});
+    EXPECT_EQ(drawn(*instance, {300, 100}), R"=(  text 10,12 "1.0"  12 #000000
+  text 80,12 "true"  12 #000080
+  text 10,32 "none"  12 #000000
+  text 80,32 "false"  12 #000080
+  text 10,52 "(2.0)"  12 #FF0000
+  text 80,52 "false"  12 #000080
+  text 10,91 "Last: -2"  12 #000000
+)=");
+}
