@@ -7,7 +7,10 @@
 #include "core/colors.h"
 #include "core/expression.h"
 #include "core/table_block.h"
+#include "objects/bitmap_gob.h"
+#include "objects/button_gob.h"
 #include "objects/compute_gob.h"
+#include "objects/groupbox_gob.h"
 #include "objects/shape_gobs.h"
 #include "objects/text_gob.h"
 
@@ -202,8 +205,15 @@ void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
             return paintShape(static_cast<RVRectGob&>(gob), rect);
         case RVGobKind::Line:
             return paintLine(static_cast<RVLineGob&>(gob), rect);
+        case RVGobKind::Button:
+            return paintButton(static_cast<RVButtonGob&>(gob), rect);
+        case RVGobKind::Bitmap:
+            return paintBitmap(static_cast<RVBitmapGob&>(gob), rect);
+        case RVGobKind::GroupBox:
+            return paintGroupBox(static_cast<RVGroupBoxGob&>(gob), rect);
         default:
-            break;
+            // The content of other objects has an owner of its own; the frame shows where it will be.
+            return drawBorder(gob, borderOf(gob), rect, 0);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "control/report_view.h"
 #include "control/sliding_object.h"
 #include "objects/paint_context.h"
+#include "platform/button_glyphs.h"
 #include "platform/canvas.h"
 
 namespace rowvane {
@@ -21,6 +22,7 @@ class RVGroupBoxGob;
 class RVLineGob;
 class RVRectGob;
 class RVTextGob;
+struct ArrowButton;  // control/cell_buttons.h
 struct RVBackground;
 struct RVBrush;
 struct RVPen;
@@ -67,15 +69,39 @@ class RVPainter {
     void paintObject(RVGob&, const Rect&);
     void paintText(const RVTextGob&, const Rect&);
     void paintColumn(const RVColumnGob&, const Rect&);
+    void paintCell(const RVColumnGob&, const Rect&, std::int32_t line, std::int32_t row, TextLook);
     void paintCompute(const RVComputeGob&, const Rect&);
+    void paintButton(const RVButtonGob&, const Rect&);
+    void paintBitmap(const RVBitmapGob&, const Rect&);
+    void paintGroupBox(const RVGroupBoxGob&, const Rect&);
     void paintShape(const RVRectGob&, const Rect&);
     void paintLine(const RVLineGob&, const Rect&);
+
+    // --- Cells with signs and buttons
+    struct CellGlyph {
+        ButtonGlyph kind;
+        GlyphState state;
+        Point corner;
+        int size;
+        Color background;
+        bool isSunken, scales;
+    };
+    void paintCheckBox(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
+    void paintRadioButtons(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
+    void paintDropDown(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
+    bool isBeingEdited(const RVColumnGob&, std::int32_t line) const;
+    Color cellBackground(const TextLook&) const;
+    void drawGlyph(const CellGlyph&, const TextLook&);
+    void drawArrowButton(const ArrowButton&, Color background);
+    Rect drawMaskButtons(const RVColumnGob&, Rect, const TextLook&);
 
     // --- What they share
     int number(const RVAttribute&) const;
     std::u16string_view text(const RVAttribute&);  // good until the next call
     TextLook textLook(const TextAttributes&);
     std::optional<Color> backgroundOf(const RVBackground&) const;
+    std::shared_ptr<Picture> picture(std::u16string_view name, Size, const RVAttribute& transparentColor,
+                                     const RVAttribute& rotation);
     Pen penOf(const RVPen&, const RVBackground&) const;
     Brush brushOf(const RVBrush&, const RVBackground&) const;
     BorderStyle borderOf(const RVGob&) const;

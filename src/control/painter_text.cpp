@@ -1,11 +1,14 @@
 #include "column/cell_text.h"
 #include "column/column_gob.h"
+#include "control/cell_buttons.h"
 #include "control/painter.h"
 #include "core/colors.h"
 #include "core/expression.h"
 #include "core/table_block.h"
 #include "objects/compute_gob.h"
 #include "objects/text_gob.h"
+#include "platform/settings.h"
+#include "platform/text.h"
 #include "platform/text_layout.h"
 
 // Everything that shows a text.
@@ -15,6 +18,22 @@ namespace rowvane {
 namespace {
 
 constexpr unsigned alignmentFlags[] = {0, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
+
+// A text that scrolls in its editor isn't broken into lines.
+bool scrollsSideways(const RVColumnGob& gob) {
+    switch (gob.editStyle) {
+        case RVEditStyleKind::Edit:
+            return gob.edit.autoHScroll;
+        case RVEditStyleKind::InkEdit:
+            return gob.inkEdit.autoHScroll;
+        case RVEditStyleKind::DropDownList:
+            return gob.dropDownList.autoHScroll;
+        case RVEditStyleKind::DropDownReport:
+            return gob.dropDownReport.autoHScroll;
+        default:
+            return false;
+    }
+}
 
 }  // namespace
 
@@ -106,13 +125,47 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     const std::int32_t line = instance_.evaluationRow, row = line + gob.rowInDetail - 1;
     if (!instance_.table || row >= instance_.table->rowCount()) return;
     instance_.evaluationRow = row;
+    const bool isAlone = instance_.rowsPerDetail <= 1;
     TextLook look = textLook({gob.font, gob.background, gob.color, gob.alignment});
-    drawBorder(gob, borderOf(gob), rect, look.color);
+    // Of several rows side by side a selected one shows it in its cells.
+    if (!isAlone && isSelected(row)) {
+        look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
+        look.background = GetSysColor(COLOR_HIGHLIGHT);
+    }
+    paintCell(gob, rect, line, row, look);
+    instance_.evaluationRow = line;
+}
+
+void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t line, std::int32_t row,
+                          TextLook look) {
+    const DropDownStyle dropDown = dropDownStyle(gob);
+    const bool hasArrow = dropDown.useAsBorder || (dropDown.isDropDown && isBeingEdited(gob, line));
+    BorderStyle border = borderOf(gob);
+    if (hasArrow && (dropDown.useAsBorder || border == BorderStyle::None)) border = BorderStyle::Box;
+    drawBorder(gob, border, rect, look.color);
+
+    if (hasArrow) return paintDropDown(gob, rect, row, look);
+    if (gob.editStyle == RVEditStyleKind::CheckBox) return paintCheckBox(gob, rect, row, look);
+    if (gob.editStyle == RVEditStyleKind::RadioButtons) return paintRadioButtons(gob, rect, row, look);
+
     text_.clear();
     const Color formatColor = rvCellText(text_, instance_, gob, row);
     if (formatColor != 0 && !isHighlighted_) look.color = rvColorToRGB(formatColor);
-    drawText(look, text_, rect, cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK));
-    instance_.evaluationRow = line;
+    if (gob.editStyle == RVEditStyleKind::Edit && gob.edit.password) text_.assign(text_.size(), u'*');
+
+    unsigned flags = DT_NOPREFIX;
+    if (!scrollsSideways(gob) || gob.rightToLeft) flags |= DT_WORDBREAK;
+    if (gob.useInternalLeading) flags |= DT_EXTERNALLEADING;
+    const bool isMask = gob.editStyle == RVEditStyleKind::EditMask;
+    if (isMask) look.alignment = 0;
+    if (gob.rightToLeft) {
+        flags |= DT_RTLREADING;
+        if (!equalCaseBlind(settings().text(u"Row Vane", u"RTL_NoAlignment"), u"yes")) look.alignment = 1;
+    }
+    flags = cellFlags(look, rect, flags);
+    if (isMask) flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
+    const Rect place = drawMaskButtons(gob, rect, look);
+    drawText(look, text_, place, flags);
 }
 
 void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {

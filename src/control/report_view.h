@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "control/layout.h"
+#include "control/picture_cache.h"
 #include "core/instance.h"
 #include "platform/geometry.h"
 #include "platform/system_table.h"
@@ -29,6 +30,10 @@ struct ReportView {
     std::int64_t scrollY = 0;  // how much of the layout lies above the rows' area
     int scrollX = 0, rightScrollX = 0;  // what lies to the left of each pane
     int splitX = 0;                     // the left edge of the split bar; 0: not split
+
+    PictureCache pictures;
+    const RVGob* pressedButton = nullptr;  // while the mouse holds it down
+    std::int32_t pressedRow = -1;
 };
 
 inline constexpr int splitBarWidth = GetSystemMetrics(SM_CXFRAME) * 5 / 4;
