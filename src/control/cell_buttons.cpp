@@ -4,6 +4,8 @@
 
 #include "column/column_gob.h"
 #include "core/instance.h"
+#include "core/table_block.h"
+#include "data/value_text.h"
 #include "platform/button_glyphs.h"
 
 namespace rowvane {
@@ -34,6 +36,18 @@ Rect textBeside(const RVColumnGob& gob, Rect line, int glyphSize) {
 }
 
 }  // namespace
+
+std::u16string storedText(RVInstance& instance, const RVColumnGob& gob, std::int32_t row) {
+    const RVRowRecord* record = instance.table->row(row);
+    if (!record || instance.table->isNull(*record, gob.column)) return u"null!";
+    return rvItemGetDisplayText(instance, row, gob.column);
+}
+
+int chosenRadioButton(RVInstance& instance, const RVColumnGob& gob, std::int32_t row) {
+    const auto& entries = instance.table->codeTable(gob.column).entries();
+    const auto chosen = std::ranges::find(entries, storedText(instance, gob, row), &RVCodeTable::Entry::data);
+    return static_cast<int>(chosen - entries.begin());
+}
 
 int buttonGlyphSize(const RVInstance& instance, const RVColumnGob& gob, int lineHeight) {
     return instance.printing || buttonStyle(gob).scale ? lineHeight : shrGetButtonGlyphSize();

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdint>
+#include <string>
+
 #include "control/borders.h"
 #include "platform/geometry.h"
 
@@ -9,6 +12,11 @@ class RVColumnGob;
 
 // Where the parts of check boxes, radio buttons and drop-down cells lie: for painting them, for the focus and
 // for clicks.
+
+// What check boxes and lists compare a cell with: its value as text, "null!" for none.
+std::u16string storedText(RVInstance&, const RVColumnGob&, std::int32_t row);
+// The radio button that the row's value chooses; their number when there is none.
+int chosenRadioButton(RVInstance&, const RVColumnGob&, std::int32_t row);
 
 // The square sign of a check box or radio button: as large as a line of text on paper or when the column says
 // so, else as the desktop has it.

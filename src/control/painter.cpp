@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
+#include "control/cell_focus.h"
 #include "core/band.h"
 #include "core/colors.h"
 #include "core/expression.h"
@@ -118,6 +119,7 @@ void RVPainter::paintRows() {
             row += layout.rowsPerLine();
         }
     }
+    drawCellFocus();
     update_ = update;
 }
 
@@ -135,10 +137,36 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     fillArea(isFirst ? area_ : intersect({pane.left, y, pane.right, y + height}, area_), band);
     paintObjects(band, row, {rvLayoutToWindowX(view_, pane_, 0), y});
 
+    if (band.kind() == RVBandKind::Detail && isOnScreen() && row == instance_.table->currentRow)
+        drawRowFocusIndicator(row);
+
     const RVLayout& layout = view_.layout;
     const bool startsSection = isFirst || layout.pageAt(top) != layout.pageAt(top - 1);
     if (startsSection && isOnScreen() && !instance_.groups.empty() && !instance_.hideGrayLine)
         drawGrayLine(band.kind() == RVBandKind::GroupHeader ? y - 2 : y);
+}
+
+void RVPainter::drawRowFocusIndicator(std::int32_t row) {
+    const RowFocusIndicator& indicator = view_.rowFocusIndicator;
+    const auto rect = rvRowRect(view_, row);
+    if (indicator.kind == RowFocusIndicator::Kind::None || !rect) return;
+    if (indicator.kind == RowFocusIndicator::Kind::Picture) {
+        const int left = rect->left + indicator.offset.x - (pane_ == Pane::Left ? view_.scrollX : 0);
+        if (!indicator.picture.pixels.empty())
+            canvas_.drawImage(indicator.picture, {left, rect->top + indicator.offset.y});
+    } else if (hasFocus(instance_) && !instance_.readOnly) {
+        canvas_.drawFocusRect({rect->left, rect->top - 1, rect->right, rect->bottom});
+    }
+}
+
+// What shows that keys go to the current cell, while no editor stands there.
+void RVPainter::drawCellFocus() {
+    if (instance_.readOnly || update_.isEmpty()) return;
+    const auto rect = currentCellFocusRect(view_, context_, pane_);
+    if (!rect) return;
+    CanvasState state(canvas_);
+    canvas_.clip(update_);
+    canvas_.drawFocusRect(*rect);
 }
 
 bool RVPainter::isSelected(std::int32_t row) const {

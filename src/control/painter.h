@@ -61,6 +61,8 @@ class RVPainter {
     void paintPart(const RVBand&, std::int32_t row, std::int64_t top, std::int32_t height);
     void fillArea(const Rect&, const RVBand&);
     void drawGrayLine(int y);
+    void drawRowFocusIndicator(std::int32_t row);
+    void drawCellFocus();
     bool isSelected(std::int32_t row) const;
     // Whether the object's text runs at an angle, out of its rectangle.
     bool isTurned(const RVGob&) const;

@@ -1,26 +1,18 @@
 #include "column/cell_text.h"
 #include "column/column_gob.h"
 #include "control/cell_buttons.h"
+#include "control/cell_focus.h"
 #include "control/painter.h"
 #include "core/colors.h"
 #include "core/table_block.h"
-#include "data/value_text.h"
 #include "platform/button_glyphs.h"
 #include "platform/text_layout.h"
-#include "platform/window.h"
 
 // Cells that are more than a text: check boxes, radio buttons, drop-down lists and masks with buttons.
 
 namespace rowvane {
 
 namespace {
-
-// What lists and check boxes compare a cell with.
-std::u16string storedText(RVInstance& instance, const RVColumnGob& gob, std::int32_t row) {
-    const RVRowRecord* record = instance.table->row(row);
-    if (!record || instance.table->isNull(*record, gob.column)) return u"null!";
-    return rvItemGetDisplayText(instance, row, gob.column);
-}
 
 GlyphState checkState(const CheckBoxStyle& style, std::u16string_view value) {
     auto is = [&](const std::u16string& wanted) { return !wanted.empty() && wanted == value; };
@@ -120,17 +112,14 @@ void RVPainter::paintRadioButtons(const RVColumnGob& gob, const Rect& rect, std:
     const RadioButtonGrid grid(gob, rect, static_cast<int>(entries.size()));
     if (grid.isEmpty()) return;
 
-    const std::u16string value = storedText(instance_, gob, row);
-    bool isFound = false;  // of equal entries the first is the chosen one
-    for (int i = 0; const RVCodeTable::Entry& entry : entries) {
-        const Rect button = grid.button(i++, look.lineHeight());
-        const bool isChosen = !isFound && entry.data == value;
-        isFound |= isChosen;
+    const int chosen = chosenRadioButton(instance_, gob, row);
+    for (int i = 0; i < static_cast<int>(entries.size()); ++i) {
+        const Rect button = grid.button(i, look.lineHeight());
         if (button.isEmpty()) continue;
         const RadioButtonParts parts = radioButtonParts(gob, button, size);
-        drawText(look, entry.display, parts.label, labelFlags(gob));
+        drawText(look, entries[static_cast<std::size_t>(i)].display, parts.label, labelFlags(gob));
         drawGlyph({.kind = ButtonGlyph::RadioButton,
-                   .state = isChosen ? GlyphState::On : GlyphState::Off,
+                   .state = i == chosen ? GlyphState::On : GlyphState::Off,
                    .corner = parts.glyph,
                    .size = size,
                    .background = background,
@@ -146,8 +135,7 @@ bool RVPainter::isBeingEdited(const RVColumnGob& gob, std::int32_t line) const {
     if (!isOnScreen() || table.currentColumn != gob.column || table.currentRow != line ||
         gob.tabSequence == 0)
         return false;
-    const auto window = static_cast<WindowHandle>(instance_.window), focus = focusWindow();
-    return instance_.window != 0 && (focus == window || isChild(window, focus)) && number(gob.protect) == 0;
+    return hasFocus(instance_) && number(gob.protect) == 0;
 }
 
 void RVPainter::drawArrowButton(const ArrowButton& button, Color background) {

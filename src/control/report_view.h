@@ -15,6 +15,14 @@ namespace rowvane {
 // is only the left one.
 enum class Pane : std::uint8_t { Left, Right };
 
+// What marks the current row.
+struct RowFocusIndicator {
+    enum class Kind : std::uint8_t { None, Rectangle, Picture };
+    Kind kind = Kind::None;
+    Image picture;
+    Point offset;  // of the picture from the row's corner
+};
+
 // A window, or a page, that shows a part of a laid-out report: the layout, and how it maps to window pixels.
 struct ReportView {
     explicit ReportView(RVInstance& instance) : instance(instance) {}
@@ -32,6 +40,7 @@ struct ReportView {
     int splitX = 0;                     // the left edge of the split bar; 0: not split
 
     PictureCache pictures;
+    RowFocusIndicator rowFocusIndicator;
     const RVGob* pressedButton = nullptr;  // while the mouse holds it down
     std::int32_t pressedRow = -1;
 };

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "control/report_view.h"
+#include "platform/canvas.h"
+
+namespace rowvane {
+
+// Fills an area of the window with the colour behind the report.
+void rvPaintBackground(const ReportView&, Canvas&, const Rect&);
+
+// Everything that a control shows in an area of its window. While it prints, only the background.
+void paintReport(ReportView&, Canvas&, const Rect& area);
+
+// The answer to WM_PAINT.
+void paintWindow(ReportView&);
+
+}  // namespace rowvane
