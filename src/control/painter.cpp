@@ -92,7 +92,7 @@ void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place,
     if (area_.isEmpty()) return;
     isHighlighted_ = false;
     fillArea(area_, *band);
-    paintObjects(*band, row, {rvLayoutToWindowX(view_, pane_, 0), top});
+    paintObjects(*band, {.firstRow = row}, {rvLayoutToWindowX(view_, pane_, 0), top});
 }
 
 void RVPainter::paintRows() {
@@ -132,10 +132,12 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     if (area_.isEmpty()) return;
 
     instance_.evaluationRow = row;
-    isHighlighted_ = band.kind() == RVBandKind::Detail && instance_.rowsPerDetail <= 1 && isSelected(row);
+    isHighlighted_ = band.kind() == RVBandKind::Detail && showsOneRow() && isSelected(row);
     const bool isFirst = top <= view_.scrollY;
     fillArea(isFirst ? area_ : intersect({pane.left, y, pane.right, y + height}, area_), band);
-    paintObjects(band, row, {rvLayoutToWindowX(view_, pane_, 0), y});
+    const bool isShared = band.kind() == RVBandKind::Detail && !showsOneRow();
+    paintObjects(band, isShared ? view_.layout.line(row) : LayoutLine{.firstRow = row},
+                 {rvLayoutToWindowX(view_, pane_, 0), y});
 
     if (band.kind() == RVBandKind::Detail && isOnScreen() && row == instance_.table->currentRow)
         drawRowFocusIndicator(row);
@@ -202,9 +204,10 @@ void RVPainter::fillArea(const Rect& area, const RVBand& band) {
     if (!isTransparent(color)) canvas_.fillRect(area, {.color = rvColorToRGB(color)});
 }
 
-void RVPainter::paintObjects(const RVBand& band, std::int32_t row, Point corner) {
-    for (auto& [gob, place] : objects_.place(band, row)) {
+void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point corner) {
+    for (auto& [gob, place, row] : objects_.place(band, line)) {
         if (gob->suppressed && !instance_.queryMode) continue;
+        instance_.evaluationRow = row;
         const Rect rect = place.movedBy(corner.x, corner.y);
         const Rect outer = borders_.GetBorderRect(borderOf(*gob), rect);
         const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);

@@ -67,11 +67,10 @@ class RVPainter {
     // Whether the object's text runs at an angle, out of its rectangle.
     bool isTurned(const RVGob&) const;
 
-    void paintObjects(const RVBand&, std::int32_t row, Point corner);
+    void paintObjects(const RVBand&, const LayoutLine&, Point corner);
     void paintObject(RVGob&, const Rect&);
     void paintText(const RVTextGob&, const Rect&);
     void paintColumn(const RVColumnGob&, const Rect&);
-    void paintCell(const RVColumnGob&, const Rect&, std::int32_t line, std::int32_t row, TextLook);
     void paintCompute(const RVComputeGob&, const Rect&);
     void paintButton(const RVButtonGob&, const Rect&);
     void paintBitmap(const RVBitmapGob&, const Rect&);
@@ -91,7 +90,7 @@ class RVPainter {
     void paintCheckBox(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
     void paintRadioButtons(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
     void paintDropDown(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
-    bool isBeingEdited(const RVColumnGob&, std::int32_t line) const;
+    bool isBeingEdited(const RVColumnGob&, std::int32_t row) const;
     Color cellBackground(const TextLook&) const;
     void drawGlyph(const CellGlyph&, const TextLook&);
     void drawArrowButton(const ArrowButton&, Color background);
@@ -112,6 +111,7 @@ class RVPainter {
     void drawText(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
     void drawBorder(const RVGob&, BorderStyle, const Rect&, Color);
 
+    bool showsOneRow() const { return view_.layout.rowsPerLine() <= 1; }
     bool isOnScreen() const { return !instance_.printing && !instance_.print.preview; }
 
     ReportView& view_;

@@ -130,10 +130,10 @@ void RVPainter::paintRadioButtons(const RVColumnGob& gob, const Rect& rect, std:
 }
 
 // Whether the user is in this cell and may change it.
-bool RVPainter::isBeingEdited(const RVColumnGob& gob, std::int32_t line) const {
+bool RVPainter::isBeingEdited(const RVColumnGob& gob, std::int32_t row) const {
     const RVTableBlock& table = *instance_.table;
-    if (!isOnScreen() || table.currentColumn != gob.column || table.currentRow != line ||
-        gob.tabSequence == 0)
+    if (!isOnScreen() || table.currentColumn != gob.column ||
+        table.currentRow + table.currentRowInDetail != row || gob.tabSequence == 0)
         return false;
     return hasFocus(instance_) && number(gob.protect) == 0;
 }

@@ -122,24 +122,16 @@ void RVPainter::paintText(const RVTextGob& gob, const Rect& rect) {
 }
 
 void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
-    const std::int32_t line = instance_.evaluationRow, row = line + gob.rowInDetail - 1;
-    if (!instance_.table || row >= instance_.table->rowCount()) return;
-    instance_.evaluationRow = row;
-    const bool isAlone = instance_.rowsPerDetail <= 1;
+    const std::int32_t row = instance_.evaluationRow;
+    if (!instance_.table || !instance_.table->row(row)) return;
     TextLook look = textLook({gob.font, gob.background, gob.color, gob.alignment});
     // Of several rows side by side a selected one shows it in its cells.
-    if (!isAlone && isSelected(row)) {
+    if (!showsOneRow() && isSelected(row)) {
         look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
         look.background = GetSysColor(COLOR_HIGHLIGHT);
     }
-    paintCell(gob, rect, line, row, look);
-    instance_.evaluationRow = line;
-}
-
-void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t line, std::int32_t row,
-                          TextLook look) {
     const DropDownStyle dropDown = dropDownStyle(gob);
-    const bool hasArrow = dropDown.useAsBorder || (dropDown.isDropDown && isBeingEdited(gob, line));
+    const bool hasArrow = dropDown.useAsBorder || (dropDown.isDropDown && isBeingEdited(gob, row));
     BorderStyle border = borderOf(gob);
     if (hasArrow && (dropDown.useAsBorder || border == BorderStyle::None)) border = BorderStyle::Box;
     drawBorder(gob, border, rect, look.color);
