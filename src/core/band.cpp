@@ -6,7 +6,6 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/syntax_read.h"
-#include "core/visitor.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -84,10 +83,6 @@ void RVBand::writeSyntax(RVDescribeContext& context) {
     context.output += u'(';
     writeAttributes(context, bandAttributes(), this);
     context.output += u")\r\n";
-}
-
-int RVBand::accept(RVVisitor& visitor) {
-    return visitor.visitBand(*this);
 }
 
 RVGob* RVBand::append(std::unique_ptr<RVGob> gob) {

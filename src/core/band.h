@@ -10,7 +10,7 @@ namespace rowvane {
 
 // A horizontal strip of the report in which objects stand: page header, detail, footer, summary, the header
 // and trailer of a group, or one of the two layers that cover the whole report.
-class RVBand : public RVVisualObject {
+class RVBand : public RVObject {
  public:
     explicit RVBand(RVBandKind kind);
 
@@ -21,7 +21,6 @@ class RVBand : public RVVisualObject {
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
     void writeSyntax(RVDescribeContext&) override;
-    int accept(RVVisitor&) override;
 
     RVGob* append(std::unique_ptr<RVGob>);
     RVGob* insertFirst(std::unique_ptr<RVGob>);

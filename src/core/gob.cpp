@@ -6,7 +6,6 @@
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/units.h"
-#include "core/visitor.h"
 
 namespace rowvane {
 
@@ -175,10 +174,6 @@ void RVGob::writeSyntax(RVDescribeContext& context) {
     context.output += u'(';
     writeAttributes(context, attributes(), self());
     context.output += u")\r\n";
-}
-
-int RVGob::accept(RVVisitor& visitor) {
-    return visitor.visitGob(*this);
 }
 
 int RVGob::x(const RVInstance& instance) const {

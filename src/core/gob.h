@@ -47,7 +47,7 @@ struct GobCommon {
 // AttributeTable; the engine in attribute_table.h reads, describes, modifies and writes from that table.
 //
 // Geometry is in device pixels at the current zoom, for the instance's evaluation row.
-class RVGob : public RVVisualObject, public GobCommon {
+class RVGob : public RVObject, public GobCommon {
  public:
     explicit RVGob(RVGobKind kind) : kind_(kind) {}
 
@@ -68,7 +68,6 @@ class RVGob : public RVVisualObject, public GobCommon {
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
     void writeSyntax(RVDescribeContext&) override;
-    int accept(RVVisitor&) override;
 
     virtual int x(const RVInstance&) const;
     virtual int y(const RVInstance&) const;

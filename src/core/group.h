@@ -9,14 +9,13 @@ namespace rowvane {
 
 // A group level: rows with equal values of its expressions stand together between a header and a trailer.
 // The class is implemented in objects/group.cpp.
-class RVGroup : public RVVisualObject {
+class RVGroup : public RVObject {
  public:
     RVGroup();
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
     void writeSyntax(RVDescribeContext&) override;
-    int accept(RVVisitor&) override;
 
     std::int32_t level = -1;  // from 0, the outermost
     std::unique_ptr<RVBand> header, trailer;

@@ -11,7 +11,6 @@ namespace rowvane {
 class AttributeTable;
 class RVBand;
 class RVInstance;
-class RVVisitor;
 struct RVDescribeContext;
 struct RVSyntaxContext;
 
@@ -26,12 +25,6 @@ class RVObject {
     virtual Answer modify(RVSyntaxContext&, std::u16string_view property) = 0;
     // Appends the statement that defines this object.
     virtual void writeSyntax(RVDescribeContext&) = 0;
-};
-
-// An object that layout and painting visit.
-class RVVisualObject : public RVObject {
- public:
-    virtual int accept(RVVisitor&) = 0;
 };
 
 }  // namespace rowvane

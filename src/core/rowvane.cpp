@@ -4,7 +4,6 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/report_attributes.h"
-#include "core/visitor.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -145,10 +144,6 @@ void RVRowvane::writeSyntax(RVDescribeContext& context) {
          {u"htmltable", u"htmlgen", u"xhtmlgen", u"cssgen", u"xmlgen", u"xsltgen", u"jsgen", u"export.xml",
           u"import.xml", u"export.pdf", u"export.xhtml", u"tree"})
         if (RVObject* settings = reportPart(instance, part)) settings->writeSyntax(context);
-}
-
-int RVRowvane::accept(RVVisitor& visitor) {
-    return visitor.visitRowvane(*this);
 }
 
 }  // namespace rowvane

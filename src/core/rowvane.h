@@ -10,14 +10,13 @@ namespace rowvane {
 
 // The root object of a definition: answers and changes the report-level properties and writes the whole
 // definition back as syntax. Presentation styles with ways of their own derive from it.
-class RVRowvane : public RVVisualObject {
+class RVRowvane : public RVObject {
  public:
     explicit RVRowvane(RVInstance& instance) : instance(instance) {}
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
     void writeSyntax(RVDescribeContext&) override;
-    int accept(RVVisitor&) override;
 
     // What expressions ask of a running report.
     // The text in the editor of the current cell, if there is one.

@@ -8,7 +8,6 @@
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
-#include "core/visitor.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -150,10 +149,6 @@ void RVGroup::writeSyntax(RVDescribeContext& context) {
     context.output += u"group(";
     writeAttributes(context, groupAttributes(), this);
     context.output += u")\r\n";
-}
-
-int RVGroup::accept(RVVisitor& visitor) {
-    return visitor.visitGroup(*this);
 }
 
 bool readGroup(RVSyntaxContext& context) {
