@@ -2,13 +2,17 @@
 
 #include <algorithm>
 
+#include "column/cell_text.h"
 #include "core/describe.h"
 #include "core/describe_write.h"
+#include "core/expression.h"
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
 #include "data/table_statement.h"
+#include "objects/paint_context.h"
 #include "platform/text.h"
+#include "platform/text_layout.h"
 
 namespace rowvane {
 
@@ -622,6 +626,20 @@ void RVColumnGob::setEditStyle(Kind kind) {
             inkEdit = {};
             break;
     }
+}
+
+int RVColumnGob::autoHeight(RVInstance& instance, RVPaintContext& context, int row) {
+    std::u16string& text = context.buffer();
+    rvCellText(text, instance, *this, row);
+    return context.textHeight(*this, font, alignment, text, useInternalLeading ? DT_EXTERNALLEADING : 0U);
+}
+
+int RVColumnGob::displayWidth(RVInstance& instance, RVPaintContext& context, int row) {
+    if (editStyle == RVEditStyleKind::CheckBox || editStyle == RVEditStyleKind::RadioButtons)
+        return rvExprAttrLiteralPixels(instance, place.width);
+    std::u16string& text = context.buffer();
+    rvCellText(text, instance, *this, row);
+    return context.textWidth(*this, font, alignment, text, DT_NOPREFIX);
 }
 
 RVColumnGob* findColumnObject(const RVInstance& instance, int column) {

@@ -80,6 +80,8 @@ class RVColumnGob : public RVGob {
     void* self() override { return this; }
     bool read(RVSyntaxContext&) override;
     bool complete(RVSyntaxContext&) override;
+    int autoHeight(RVInstance&, RVPaintContext&, int row) override;
+    int displayWidth(RVInstance&, RVPaintContext&, int row) override;
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;

@@ -9,6 +9,8 @@
 #include "data/value_text.h"
 #include "expr/evaluate.h"
 #include "expr/page_layout.h"
+#include "objects/paint_context.h"
+#include "platform/text_layout.h"
 
 namespace rowvane {
 
@@ -189,6 +191,18 @@ std::uint32_t rvComputeFormatText(std::u16string& out, const RVInstance& instanc
     const std::u16string_view format = rvExprTextAttr(instance, gob.format, buffer);
     const RVColumnType type = gob.valueType();
     return isNull(value) ? rvNullFormatText(out, type, format) : rvValueFormatText(out, value, type, format);
+}
+
+int RVComputeGob::autoHeight(RVInstance& instance, RVPaintContext& context, int) {
+    std::u16string& text = context.buffer();
+    rvComputeFormatText(text, instance, *this);
+    return context.textHeight(*this, font, alignment, text);
+}
+
+int RVComputeGob::displayWidth(RVInstance& instance, RVPaintContext& context, int) {
+    std::u16string& text = context.buffer();
+    rvComputeFormatText(text, instance, *this);
+    return context.textWidth(*this, font, alignment, text, DT_NOPREFIX);
 }
 
 }  // namespace rowvane

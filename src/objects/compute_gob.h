@@ -15,6 +15,8 @@ class RVComputeGob : public RVGob {
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
     bool complete(RVSyntaxContext&) override;
+    int autoHeight(RVInstance&, RVPaintContext&, int row) override;
+    int displayWidth(RVInstance&, RVPaintContext&, int row) override;
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     const RVExprRoot* computedValue() const override { return expression.get(); }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <unordered_map>
 
@@ -22,6 +23,12 @@ class RVPaintContext {
     // For the evaluation row.
     const RealFont& font(const RVFont&);
 
+    // An empty text that keeps its memory from one use to the next.
+    std::u16string& buffer() {
+        buffer_.clear();
+        return buffer_;
+    }
+
     // What a text needs in the width of its object; a blank one needs nothing. `flags` come on top of those
     // for wrapping and for the alignment.
     int textHeight(const RVGob&, const RVFont&, const RVAttribute& alignment, std::u16string_view text,
@@ -34,6 +41,7 @@ class RVPaintContext {
     const RVInstance& instance_;
     FontSource source_;
     std::unordered_map<const RVFont*, const RealFont*> constant_;  // fonts without expressions
+    std::u16string buffer_;
 };
 
 }  // namespace rowvane

@@ -47,11 +47,11 @@ bool RVTextGob::complete(RVSyntaxContext&) {
 }
 
 int RVTextGob::autoHeight(RVInstance& instance, RVPaintContext& context, int) {
-    return context.textHeight(*this, font, alignment, rvExprEvalStringAttr(instance, text));
+    return context.textHeight(*this, font, alignment, rvExprTextAttr(instance, text, context.buffer()));
 }
 
 int RVTextGob::displayWidth(RVInstance& instance, RVPaintContext& context, int) {
-    return context.textWidth(*this, font, alignment, rvExprEvalStringAttr(instance, text), 0);
+    return context.textWidth(*this, font, alignment, rvExprTextAttr(instance, text, context.buffer()), 0);
 }
 
 }  // namespace rowvane

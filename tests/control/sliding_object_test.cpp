@@ -52,3 +52,16 @@ TEST(SlidingObject, SlidesLeftToTheEndOfTheTextBeforeIt) {
     auto instance = report(beside, {1, 4});
     EXPECT_EQ(places(*instance, 0), "a 0,0-50,10 b 15,0-65,10 c 55,10-105,20 ");
 }
+
+TEST(SlidingObject, ColumnsAndComputedFieldsGrowWithTheirValues) {
+    auto instance = report(
+        u"rowvane(units=1) detail(height=0 height.autosize=yes) "
+        u"column(name=a id=1 band=detail x=\"0\" y=\"0\" width=\"10\" height=\"5\" height.autosize=yes "
+        u"font.height=\"10\") "
+        u"compute(name=b band=detail x=\"20\" y=\"0\" width=\"50\" height=\"5\" height.autosize=yes "
+        u"font.height=\"10\" expression=\"fill('b ', 2 * a)\")",
+        {6, 1234, nullNumber});
+    EXPECT_EQ(places(*instance, 0), "a 0,0-10,10 b 20,0-70,20 ");
+    EXPECT_EQ(places(*instance, 1).substr(0, 11), "a 0,0-10,20");
+    EXPECT_EQ(places(*instance, 2), "a 0,0-10,0 b 20,0-70,0 ");
+}
