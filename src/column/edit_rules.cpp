@@ -4,30 +4,40 @@
 
 namespace rowvane {
 
-EditRules editRules(const RVInstance& instance, int column) {
-    const RVColumnGob* object = findColumnObject(instance, column);
-    if (!object) return {};
-    switch (object->editStyle) {
+namespace {
+
+EditRules rulesOfStyle(const RVColumnGob& object) {
+    switch (object.editStyle) {
         case RVEditStyleKind::Edit: {
-            const EditStyle& style = object->edit;
+            const EditStyle& style = object.edit;
             return {.required = style.required,
                     .emptyIsNull = style.nilIsNull,
                     .onlyCodes = style.validateCode,
                     .format = style.format};
         }
         case RVEditStyleKind::InkEdit:
-            return {.required = object->inkEdit.required, .emptyIsNull = object->inkEdit.nilIsNull};
+            return {.required = object.inkEdit.required, .emptyIsNull = object.inkEdit.nilIsNull};
         case RVEditStyleKind::DropDownList:
-            return {.required = object->dropDownList.required, .emptyIsNull = object->dropDownList.nilIsNull};
+            return {.required = object.dropDownList.required, .emptyIsNull = object.dropDownList.nilIsNull};
         case RVEditStyleKind::DropDownReport:
-            return {.required = object->dropDownReport.required,
-                    .emptyIsNull = object->dropDownReport.nilIsNull,
+            return {.required = object.dropDownReport.required,
+                    .emptyIsNull = object.dropDownReport.nilIsNull,
                     .isDropDownReport = true};
         case RVEditStyleKind::EditMask:
-            return {.required = object->editMask.required, .isMask = true};
+            return {.required = object.editMask.required, .isMask = true};
         default:
             return {};
     }
+}
+
+}  // namespace
+
+EditRules editRules(const RVInstance& instance, int column) {
+    const RVColumnGob* object = findColumnObject(instance, column);
+    if (!object) return {};
+    EditRules rules = rulesOfStyle(*object);
+    rules.displayFormat = object->format;
+    return rules;
 }
 
 }  // namespace rowvane

@@ -14,6 +14,7 @@ struct EditRules {
     bool isDropDownReport = false;  // the text was chosen among the rows of another report
     bool onlyCodes = false;         // the text has to be a data value of the column's list
     RVAttribute format;             // in which the editor shows the value
+    RVAttribute displayFormat;      // in which the cell shows it
 };
 
 // Without such an object there are no rules. Implemented in column/.

@@ -2,10 +2,15 @@
 
 #include <algorithm>
 #include <initializer_list>
+#include <utility>
 
+#include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/edit_rules.h"
 #include "data/row_events.h"
+#include "data/text_value.h"
+#include "data/value_text.h"
 
 namespace rowvane {
 
@@ -34,6 +39,20 @@ int read(RVInstance& instance, const ItemPlace& place, std::initializer_list<Typ
     if (rows.isNull(*row, place.column, versionOf(place))) return noItemValue;
     value = (rows.*get)(*row, place.column, versionOf(place));
     return 0;
+}
+
+int formatItem(RVInstance& instance, const ItemPlace& place, std::u16string& text,
+               const RVAttribute& format) {
+    text.clear();
+    CellValue value;
+    int answer = rvItemGet(instance, place, value);
+    if (answer != 0 && answer != noItemValue) return answer;
+    Type type = instance.table->column(place.column).type;
+    if (type == Type::Blob || type == Type::LargeValue) return wrongItemType;
+    std::int32_t before = std::exchange(instance.evaluationRow, place.row - 1);
+    rvValueFormatText(text, value, type, rvExprEvalStringAttr(instance, format));
+    instance.evaluationRow = before;
+    return answer;
 }
 
 }  // namespace
@@ -97,6 +116,16 @@ int rvItemGetLength(RVInstance& instance, const ItemPlace& place) {
     }
 }
 
+int rvItemGetText(RVInstance& instance, const ItemPlace& place, std::u16string& text) {
+    return formatItem(instance, place, text, nullptr);
+}
+
+int rvItemGetFormattedText(RVInstance& instance, const ItemPlace& place, std::u16string& text) {
+    bool exists = place.column >= 1 && place.column <= instance.table->columnCount();
+    return formatItem(instance, place, text,
+                      exists ? editRules(instance, place.column).displayFormat : nullptr);
+}
+
 int rvItemSetTyped(RVInstance& instance, const ItemPlace& place, const CellValue& value) {
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
@@ -105,6 +134,15 @@ int rvItemSetTyped(RVInstance& instance, const ItemPlace& place, const CellValue
         return wrongItemType;
     if (place.buffer == 0) itemChanged(instance, place.row - 1, place.column);
     return 0;
+}
+
+int rvSetItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<std::u16string_view> text) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, place, row)) return fault;
+    std::optional<CellValue> value = CellValue();
+    if (text) value = valueOfText(*text, instance.table->column(place.column));
+    if (!value) return RV_ERR_HANDLE;
+    return isNull(*value) && text ? 0 : rvItemSetTyped(instance, place, *value);
 }
 
 // --- Status

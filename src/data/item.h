@@ -1,6 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "core/types.h"
 #include "platform/cell_value.h"
@@ -35,8 +37,16 @@ int rvItemIsNull(RVInstance&, const ItemPlace&, bool&);
 // Characters of a text, bytes of any other value.
 int rvItemGetLength(RVInstance&, const ItemPlace&);
 
+// Any value as a text: with the default format of its type, or as the object that shows the column formats
+// it.
+int rvItemGetText(RVInstance&, const ItemPlace&, std::u16string&);
+int rvItemGetFormattedText(RVInstance&, const ItemPlace&, std::u16string&);
+
 // Changes an item, and all that depends on it.
 int rvItemSetTyped(RVInstance&, const ItemPlace&, const CellValue&);
+// The same from a text that is converted without any further check; none for no value. -5 when it isn't a
+// date.
+int rvSetItemFromText(RVInstance&, const ItemPlace&, std::optional<std::u16string_view>);
 
 // Whether an item was changed (0, 1), or a row (0 no, 1 yes, 2 new, 3 new and changed): what the next update
 // writes.

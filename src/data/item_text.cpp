@@ -109,6 +109,17 @@ bool equalsItem(const RVTableBlock& table, const RVRowRecord& row, int column, c
     return sameValue(value, rows.value(row, column));
 }
 
+// Messages are written as expressions, 'Too much for ' + name, or as they are.
+std::u16string messageOf(RVInstance& instance, RVAttribute message, int row) {
+    if (message->isLiteral())
+        if (auto whole = rvExprCompile(instance, message->source, RootKind::Text, Split::Whole))
+            message = whole;
+    std::int32_t before = std::exchange(instance.evaluationRow, row);
+    std::u16string text = rvExprEvalStringAttr(instance, message);
+    instance.evaluationRow = before;
+    return text;
+}
+
 }  // namespace
 
 CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string_view> text, int row,
@@ -155,9 +166,7 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
     if (instance.queryMode) {
         box.text = stringOrNotice(text_id::CriterionNotValid);
     } else if (message) {
-        std::int32_t before = std::exchange(instance.evaluationRow, row);
-        box.text = rvExprEvalStringAttr(instance, message);
-        instance.evaluationRow = before;
+        box.text = messageOf(instance, message, row);
     } else if (required) {
         box.text = stringOrNotice(text_id::ValueRequired);
     } else {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
@@ -81,6 +82,16 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     if (!primary) return 0;
     rowsRemoved(instance, index, 1, index);
     return 1;
+}
+
+int rvSetDetailHeight(RVInstance& instance, int first, int last, int height) {
+    RVTableBlock& table = *instance.table;
+    if (instance.detail->heightAutosize) return RV_ERR_HANDLE;
+    if (first < 1 || first > table.rowCount() || last < first) return RV_ERR_ROW;
+    for (int row = first; row <= std::min(last, table.rowCount()); ++row)
+        table.rowHeights[table.row(row - 1)->id] = std::max(height, 0);
+    if (instance.view) instance.view->rowsReplaced();
+    return 0;
 }
 
 }  // namespace rowvane

@@ -18,4 +18,8 @@ int rvTableInsertRow(RVInstance&, int before, RVBuffer);
 // 0 for the current row; 1 done, -1 no such row, -5 not from this buffer.
 int rvTableDeleteRow(RVInstance&, int row, RVBuffer);
 
+// Gives rows a height of their own, in the units of the report. 0 done, -1 no such rows, -5 the content
+// decides on the heights.
+int rvSetDetailHeight(RVInstance&, int first, int last, int height);
+
 }  // namespace rowvane

@@ -537,6 +537,11 @@ void resolveMethodColumns(RVTableBlock& table) {
     }
 }
 
+// Without room for a temporary file the rows stay in memory.
+void keepRowsWhereTheSourceSays(RVTableBlock& table) {
+    if (!table.ownRows().setStorage(table.source.storesOnDisk)) table.source.storesOnDisk = false;
+}
+
 bool readTableAttributes(RVSyntaxContext& context, RVTableBlock& table) {
     TokenStream& tokens = context.tokens;
     while (auto keyword = tokens.next(TokenKind::Word)) {
@@ -629,6 +634,7 @@ bool readTable(RVSyntaxContext& context) {
     Owned<RVTableBlock> before = std::exchange(instance.table, makeOwned<RVTableBlock>());
     if (readTableAttributes(context, *instance.table)) {
         resolveMethodColumns(*instance.table);
+        keepRowsWhereTheSourceSays(*instance.table);
         return true;
     }
     instance.table = std::move(before);
@@ -651,8 +657,11 @@ Answer RVTable::describe(RVDescribeContext& context, std::u16string_view propert
 }
 
 Answer RVTable::modify(RVSyntaxContext& context, std::u16string_view property) {
-    Answer answer = modifyAttribute(context, sourceAttributes(), &context.instance.table->source, property);
-    if (answer == Answer::Done) resolveMethodColumns(*context.instance.table);
+    RVTableBlock& table = *context.instance.table;
+    Answer answer = modifyAttribute(context, sourceAttributes(), &table.source, property);
+    if (answer != Answer::Done) return answer;
+    resolveMethodColumns(table);
+    keepRowsWhereTheSourceSays(table);
     return answer;
 }
 

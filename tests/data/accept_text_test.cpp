@@ -1,0 +1,196 @@
+#include "data/accept_text.h"
+
+#include <gtest/gtest.h>
+
+#include "core/compile.h"
+#include "core/notify.h"
+#include "core/rowvane.h"
+#include "data/item.h"
+#include "data/item_text.h"
+#include "data/value_text.h"
+#include "platform/text.h"
+#include "platform/user_interface.h"
+#include "tests/data/data_fixture.h"
+
+using namespace rowvane;
+
+namespace {
+
+using Type = RVColumnType;
+
+// What an item holds after a text was typed for it, or "refused".
+std::u16string typed(RVInstance& instance, int column, std::u16string_view text) {
+    CheckedText checked = rvItemSetFromText(instance, text, 0, column);
+    if (!checked.mayLeave) return u"refused";
+    if (!checked.value) return u"unchanged";
+    std::u16string shown;
+    rvValueToText(shown, *checked.value, instance.table->column(column).type);
+    return shown;
+}
+
+}  // namespace
+
+TEST(ItemText, IsConvertedWhenItFitsTheColumn) {
+    DataFixture control{
+        {.name = u"a", .length = 5},          {.name = u"r", .type = Type::Real},
+        {.name = u"l", .type = Type::Long},   {.name = u"u", .type = Type::ULong},
+        {.name = u"n", .type = Type::Number}, {.name = u"p", .type = Type::Decimal, .length = 2},
+        {.name = u"d", .type = Type::Date}};
+    control.addRow({u"old", {}, 12, {}, 2.5});
+    control.noUserPrompt = true;
+    struct Case {
+        int column;
+        const char16_t *text, *result;
+    } cases[] = {
+        {1, u"five5", u"five5"},
+        {1, u"sixsix", u"refused"},
+        {1, u"old", u"unchanged"},
+        {2, u"1e39", u"refused"},
+        {2, u"0", u"0"},
+        {3, u"12.7", u"unchanged"},
+        {3, u"2147483647", u"2147483647"},
+        {3, u"2147483648", u"refused"},
+        {3, u"-2147483648", u"-2147483648"},
+        {4, u"4294967295", u"4294967295"},
+        {4, u"4294967296", u"refused"},
+        {4, u"-1", u"refused"},
+        {5, u"2.5", u"unchanged"},
+        {5, u"1,234.5", u"1234.5"},
+        {5, u"abc", u"refused"},
+        {6, u"1.239", u"1.24"},
+        {7, u"7/4/2003", u"2003-07-04"},
+        {7, u"13/45/2003", u"refused"},
+    };
+    for (auto& [column, text, result] : cases)
+        EXPECT_EQ(toUtf8(typed(control, column, text)), toUtf8(result)) << column << " " << toUtf8(text);
+}
+
+TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
+    DataFixture control{{.name = u"n", .type = Type::Number}};
+    control.addRow({2.5});
+    control.noUserPrompt = true;
+    control.eventWords[0] = 1u << 19;
+    std::int32_t answer = 0;
+    control.owner = [&](RVInstance& instance, RVNotifyCode code) {
+        EXPECT_EQ(code, RVNotifyCode::ItemError);
+        EXPECT_EQ(instance.notify.text, u"abc");
+        instance.actionCode = answer;
+    };
+    struct Case {
+        std::int32_t answer;
+        const char16_t* result;
+    };
+    for (auto [given, result] :
+         {Case{0, u"refused"}, Case{1, u"refused"}, Case{2, u"0"}, Case{3, u"unchanged"}}) {
+        answer = given;
+        EXPECT_EQ(typed(control, 1, u"abc"), result) << given;
+    }
+}
+
+namespace {
+
+// A compiled report with a current cell, in which a user types.
+struct Typing : testing::Test {
+    std::u16string fault;
+    std::unique_ptr<RVInstance> control = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=20)\n"
+        u"table(column=(type=char(10) name=name dbname=\"name\" validation=\"isnull(gettext()) or "
+        u"len(gettext()) <> 3\"\n"
+        u"  validationmsg=\"'not three'\")\n"
+        u" column=(type=number name=qty dbname=\"qty\"))\n"
+        u"data(\"old\", 1)\n"
+        u"column(band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"100\" edit.nilisnull=yes)\n"
+        u"column(band=detail id=2 x=\"0\" y=\"0\" height=\"18\" width=\"100\" format=\"#,##0.00\" "
+        u"edit.required=yes)\n",
+        &fault);
+
+    void SetUp() override {
+        ASSERT_TRUE(control) << toUtf8(fault);
+        control->table->currentRow = 0;
+        control->table->currentColumn = 1;
+        forgetShown();
+    }
+    bool type(std::u16string text) {
+        control->editorChanged = true;
+        return rvAcceptText(*control, std::move(text));
+    }
+    std::u16string name() { return std::u16string(control->table->text(*control->table->row(0), 1)); }
+};
+
+}  // namespace
+
+TEST_F(Typing, ReachesTheItemWhenItPassesTheRule) {
+    EXPECT_TRUE(type(u"longer"));
+    EXPECT_EQ(name(), u"longer");
+    EXPECT_EQ(rvItemGetStatus(*control, {1, 1}), 1);
+    EXPECT_FALSE(type(u"abc"));
+    EXPECT_EQ(name(), u"longer");
+    ASSERT_FALSE(shownToUser().empty());
+    EXPECT_EQ(shownToUser().back().text, u"not three");
+    EXPECT_EQ(shownToUser().back().caption, u"Rowvane Error");
+    EXPECT_TRUE(control->editorChanged) << "the text is still to be accepted";
+}
+
+TEST_F(Typing, CanLeaveACellWithoutAValue) {
+    EXPECT_TRUE(type(u"NULL!"));
+    EXPECT_TRUE(control->table->isNull(*control->table->row(0), 1));
+    EXPECT_TRUE(type(u"longer"));
+    EXPECT_TRUE(type(u""));
+    EXPECT_TRUE(control->table->isNull(*control->table->row(0), 1));
+
+    control->table->currentColumn = 2;
+    EXPECT_FALSE(type(u"null!"));
+    EXPECT_EQ(shownToUser().back().text, u"Value required for this item.");
+    control->editorChanged = false;
+    EXPECT_TRUE(rvAcceptText(*control)) << "it still has one";
+    control->table->data().storeValue(*control->table->row(0), 2, {});
+    EXPECT_FALSE(rvAcceptText(*control));
+}
+
+TEST_F(Typing, IsTheOwnersToRefuse) {
+    control->eventWords[0] = 1u << 21;
+    std::int32_t answer = 0;
+    control->owner = [&](RVInstance& instance, RVNotifyCode) {
+        EXPECT_EQ(instance.notify.text, u"longer");
+        EXPECT_EQ(instance.notify.words[0], 1);
+        instance.actionCode = answer;
+    };
+    answer = 2;
+    EXPECT_TRUE(type(u"longer"));
+    EXPECT_EQ(name(), u"old");
+    answer = 1;
+    EXPECT_FALSE(type(u"longer"));
+    EXPECT_EQ(name(), u"old");
+    EXPECT_FALSE(shownToUser().empty()) << "the user is told";
+}
+
+TEST_F(Typing, IsShownByTheFormatOfTheColumn) {
+    std::u16string text;
+    EXPECT_EQ(rvSetItemFromText(*control, {1, 2}, u"1234.5"), 0);
+    EXPECT_EQ(rvItemGetFormattedText(*control, {1, 2}, text), 0);
+    EXPECT_EQ(text, u"1,234.50");
+    EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), 0);
+    EXPECT_EQ(text, u"1234.5");
+    EXPECT_EQ(rvSetItemFromText(*control, {1, 2}, std::nullopt), 0);
+    EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), -6);
+}
+
+TEST(ValueText, ShowsValuesAsPeopleReadThem) {
+    struct Case {
+        CellValue value;
+        RVColumnType type;
+        const char16_t *format, *text;
+    } cases[] = {
+        {shrDateTimeMake(2003, 7, 4, 0, 0, 0), Type::DateTime, u"", u"7/4/03"},
+        {shrDateTimeMake(2003, 7, 4, 10, 30, 15, 120), Type::DateTime, u"", u"7/4/03 10:30:15:00012"},
+        {shrDateTimeMake(2003, 7, 4), Type::Date, u"yyyy-mm", u"2003-07"},
+        {1234.5, Type::Number, u"#,##0.00", u"1,234.50"},
+        {std::u16string_view(u"abc"), Type::Char, u"@-@@", u"a-bc"},
+        {{}, Type::Number, u"0", u""},
+    };
+    for (auto& [value, type, format, text] : cases) {
+        std::u16string shown;
+        rvValueFormatText(shown, value, type, format);
+        EXPECT_EQ(toUtf8(shown), toUtf8(text));
+    }
+}
