@@ -36,11 +36,13 @@ struct RVArgument {
     bool list = false;
 };
 
-// What was given for an argument when the rows were retrieved: one value, or any number for a list.
+// What is given for an argument when rows are retrieved.
 struct RVArgumentValue {
-    using Value = std::variant<std::monostate, double, RVDecimal, RVDateTime, std::u16string>;
+    using Value = std::variant<std::monostate, std::u16string, double, RVDecimal, RVDateTime>;
 
-    std::vector<Value> values;
+    RVColumnType type = RVColumnType::Char;
+    bool list = false;
+    std::vector<Value> values;  // one, unless it is a list
 };
 
 // An argument of a stored procedure that writes a row: where its value comes from, and where an answer goes.

@@ -207,6 +207,8 @@ int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages m
         args = &*asked;
     }
 
+    // Expressions may name them: computed fields, filters, titles.
+    table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
     if (answer == 0) rvTableResetRows(instance);
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
     arrangeRows(instance);

@@ -1,10 +1,8 @@
 #pragma once
 
-#include <string>
-#include <variant>
 #include <vector>
 
-#include "core/types.h"
+#include "core/table_source.h"
 #include "platform/cell_value.h"
 
 namespace rowvane {
@@ -13,12 +11,9 @@ class RVInstance;
 
 // The values for the arguments that a definition declares, in their order.
 struct RVRetrieveArgs {
-    using Value = std::variant<std::monostate, std::u16string, double, RVDecimal, RVDateTime>;
-    struct Argument {
-        RVColumnType type = RVColumnType::Char;
-        bool list = false;
-        std::vector<Value> values;  // one, unless it is a list
-    };
+    using Value = RVArgumentValue::Value;
+    using Argument = RVArgumentValue;
+
     std::vector<Argument> arguments;
 };
 

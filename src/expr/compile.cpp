@@ -183,6 +183,18 @@ RVAttribute rvExprCompileReport(RVInstance& instance, std::u16string_view text, 
     return root;
 }
 
+RVAttribute rvExprFromColumn(const RVInstance& instance, int number) {
+    const RVColumnDef& column = instance.table->column(number);
+    RVExprNode reference(columnForm(column.type));
+    if (!reference) return nullptr;
+    reference.column = static_cast<std::uint16_t>(number);
+    bool named = !column.name.empty() && isLetter(column.name[0]);
+    auto root = std::make_shared<RVExprRoot>(kindFor(rvExprStaticType(reference)),
+                                             named ? column.name : formatText(u"#%d", {number}));
+    root->tree = makeOwned<RVExprNode>(std::move(reference));
+    return root;
+}
+
 std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance& instance, std::u16string_view text) {
     struct Order {
         std::u16string_view word;

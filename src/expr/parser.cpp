@@ -63,6 +63,28 @@ RVExprType commonType(const std::vector<RVExprNode>& nodes) {
     return type;
 }
 
+RVExprOpcode columnForm(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Char:
+            return Op::TextColumn;
+        case RVColumnType::Number:
+        case RVColumnType::Real:
+        case RVColumnType::Long:
+        case RVColumnType::ULong:
+            return Op::NumberColumn;
+        case RVColumnType::DateTime:
+            return Op::DateTimeColumn;
+        case RVColumnType::Date:
+            return Op::DateColumn;
+        case RVColumnType::Time:
+            return Op::TimeColumn;
+        case RVColumnType::Decimal:
+            return Op::DecimalColumn;
+        default:
+            return Op::None;
+    }
+}
+
 RVExprNode RVExprParser::fail(int message) {
     if (error == 0) error = message;
     return {};
@@ -295,31 +317,8 @@ RVExprNode RVExprParser::columnReference() {
     }
 
     reference.column = static_cast<std::uint16_t>(column);
-    switch (table->column(column).type) {
-        case RVColumnType::Char:
-            reference.opcode = Op::TextColumn;
-            break;
-        case RVColumnType::Number:
-        case RVColumnType::Real:
-        case RVColumnType::Long:
-        case RVColumnType::ULong:
-            reference.opcode = Op::NumberColumn;
-            break;
-        case RVColumnType::DateTime:
-            reference.opcode = Op::DateTimeColumn;
-            break;
-        case RVColumnType::Date:
-            reference.opcode = Op::DateColumn;
-            break;
-        case RVColumnType::Time:
-            reference.opcode = Op::TimeColumn;
-            break;
-        case RVColumnType::Decimal:
-            reference.opcode = Op::DecimalColumn;
-            break;
-        default:
-            return fail(text_id::ColumnNumberNotValid);
-    }
+    reference.opcode = columnForm(table->column(column).type);
+    if (!reference) return fail(text_id::ColumnNumberNotValid);
 
     if (tokens.matchOperator(u"[")) {
         bool before = tokens.matchOperator(u"-");

@@ -77,6 +77,9 @@ inline bool isComparable(RVExprType type) {
 RVExprType commonType(RVExprType, RVExprType);
 RVExprType commonType(const std::vector<RVExprNode>&);
 
+// The reference to a column of this type; None for types that expressions can't hold.
+RVExprOpcode columnForm(RVColumnType);
+
 // Operand lists are built from nodes that can't be copied cheaply.
 template <typename... Nodes>
 std::vector<RVExprNode> operandsOf(Nodes&&... nodes) {

@@ -137,10 +137,9 @@ std::u16string_view formatFunction(const RVExprNode& node, const RVExprEvalConte
 std::u16string_view argumentText(const RVExprNode& node, const RVExprEvalContext& context,
                                  TextBuffer& buffer) {
     auto* source = context.table ? &context.table->source : nullptr;
-    if (!source || node.column >= source->argumentValues.size() || node.column >= source->arguments.size())
-        return {};
-    auto& argument = source->arguments[node.column];
-    auto& values = source->argumentValues[node.column].values;
+    if (!source || node.column >= source->argumentValues.size()) return {};
+    const RVArgumentValue& argument = source->argumentValues[node.column];
+    auto& values = argument.values;
     if (!argument.list) {
         auto* text = values.empty() ? nullptr : std::get_if<std::u16string>(&values.front());
         return text ? std::u16string_view(*text) : std::u16string_view();

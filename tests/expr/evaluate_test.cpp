@@ -164,6 +164,28 @@ TEST(ExprEvaluate, CallsFunctionsOfTheHost) {
     EXPECT_EQ(evaluate(instance, u"treble(1)"), "error: User function was not found.");
 }
 
+TEST(ExprEvaluate, ReadsTheRetrievalArguments) {
+    RVInstance instance;
+    fillTable(instance);
+    RVTableSource& source = instance.table->source;
+    auto add = [&source](const char16_t* name, RVColumnType type, bool list,
+                         std::vector<RVArgumentValue::Value> values) {
+        source.arguments.push_back({name, type, list});
+        source.argumentValues.push_back({type, list, std::move(values)});
+    };
+    add(u"area", RVColumnType::Char, false, {u"North"});
+    add(u"least", RVColumnType::Number, false, {10.0});
+    add(u"areas", RVColumnType::Char, true, {u"a", std::monostate(), u"b"});
+    add(u"limits", RVColumnType::Number, true, {1.0, 2.5});
+    add(u"missing", RVColumnType::Number, false, {std::monostate()});
+    EXPECT_EQ(evaluate(instance, u"region = area and price > Least"), "true");
+    EXPECT_EQ(evaluate(instance, u"areas"), "''a' '' 'b''");
+    EXPECT_EQ(evaluate(instance, u"limits"), "'1 2.5'");
+    EXPECT_EQ(evaluate(instance, u"isnull(missing)"), "true");
+    source.argumentValues.clear();  // not retrieved yet
+    EXPECT_EQ(evaluate(instance, u"isnull(least)"), "true");
+}
+
 TEST(ExprEvaluate, GivesNullForAFieldThatNeedsItself) {
     auto instance = rvCompile(
         u"release 10.5; rowvane() table(column=(type=long name=id dbname=\"id\"))"

@@ -1,0 +1,53 @@
+#include "expr/depends.h"
+
+#include "core/compile.h"
+#include "core/modify.h"
+#include "expr/compile.h"
+#include "platform/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+std::string names(const RVDependencies::Readers& readers) {
+    std::string all;
+    for (auto& reader : readers) all += toUtf8(reader.object->name) + (reader.everyRow ? "* " : " ");
+    return all;
+}
+
+std::unique_ptr<RVInstance> report() {
+    return rvCompile(
+        u"release 10.5; rowvane() "
+        u"table(column=(type=long name=id dbname=\"id\") column=(type=long name=pay dbname=\"pay\"))"
+        u"compute(name=double band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"pay * 2\")"
+        u"text(name=color band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" text=\"a\" "
+        u"color=\"0~tif(pay > id[-1], 0, 255)\")"
+        u"text(name=hidden band=header x=\"0\" y=\"0\" width=\"9\" height=\"9\" text=\"a\" "
+        u"visible=\"1~tif(pay > 1, 0, 1)\")"
+        u"compute(name=total band=summary x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
+        u"expression=\"sum(double)\")"
+        u"compute(name=day band=footer x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"today()\")");
+}
+
+}  // namespace
+
+TEST(Dependencies, KnowWhoReadsWhat) {
+    auto instance = report();
+    ASSERT_TRUE(instance);
+    RVDependencies& dependencies = rvDependencies(*instance);
+    EXPECT_EQ(names(dependencies.ofColumn(1)), "color* ");
+    EXPECT_EQ(names(dependencies.ofColumn(2)), "hidden double color total* ");
+    EXPECT_EQ(names(dependencies.page), "hidden ");
+    EXPECT_EQ(names(dependencies.rows), "total ");
+    EXPECT_EQ(names(dependencies.time), "day ");
+    EXPECT_FALSE(dependencies.selection);
+}
+
+TEST(Dependencies, FollowComputedFieldsThatNeedEachOther) {
+    auto instance = report();
+    auto& field = *instance->findObject(u"double");
+    // Through an attribute, which may refer to its own object.
+    field.visible =
+        rvExprCompile(*instance, u"1\tif(double > 1, 0, 1)", RootKind::Measure, Split::LiteralOrExpression);
+    EXPECT_EQ(names(rvDependencies(*instance).ofColumn(2)), "hidden double color total* ");
+}
