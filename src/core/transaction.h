@@ -10,7 +10,7 @@ namespace rowvane {
 // How a control reaches its database: through the connection that its host has bound to it, or through one of
 // its own, made from the connection texts. Kept by RVTableBlock.
 struct RVTransaction {
-    Database* bound = nullptr;  // the host's; has to outlive its use
+    std::shared_ptr<Database> bound;  // the host's, who may give it back at any time
     DbLogin login;
 
     // The last error, as hosts ask for it.
@@ -21,7 +21,7 @@ struct RVTransaction {
     std::u16string statement;
 
     // A retrieve that goes on when more rows are asked for, and what a handler may do to a running one.
-    std::unique_ptr<Database> own;
+    std::shared_ptr<Database> current;  // the connection of the cursor
     std::unique_ptr<DbCursor> cursor;
     bool fetching = false;
     bool moreRows = false;

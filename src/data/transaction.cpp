@@ -20,6 +20,7 @@ bool isComplete(const DbLogin& login) {
 }  // namespace
 
 void showMessage(RVInstance& instance, std::u16string_view text) {
+    instance.messageText = text;
     if (instance.noUserPrompt) return;
     MessageBox box;
     box.owner = WindowHandle(instance.window);
@@ -49,19 +50,20 @@ Database* openTransaction(RVInstance& instance) {
             reportDatabaseError(instance, text_id::CannotConnect, connected.error());
             return nullptr;
         }
-        transaction.own = std::move(*connected);
-        return transaction.own.get();
+        transaction.current = std::move(*connected);
+        return transaction.current.get();
     }
     // The host may bind a connection now.
     if (!transaction.bound) notifyOwner(instance, RVNotifyCode::TransactionNeeded);
     if (!transaction.bound) reportDatabaseError(instance, text_id::TransactionMissing);
-    return transaction.bound;
+    transaction.current = transaction.bound;
+    return transaction.current.get();
 }
 
 void closeTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.cursor.reset();
-    transaction.own.reset();
+    transaction.current.reset();
 }
 
 }  // namespace rowvane

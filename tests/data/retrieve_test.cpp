@@ -41,7 +41,7 @@ class Retrieve : public testing::Test {
             &error);
         EXPECT_NE(instance, nullptr) << testing::PrintToString(error);
         instance->noUserPrompt = true;
-        instance->table->transaction.bound = database.get();
+        instance->table->transaction.bound = database;
         return instance;
     }
 
@@ -51,7 +51,7 @@ class Retrieve : public testing::Test {
         return context.output;
     }
 
-    std::unique_ptr<Database> database;
+    std::shared_ptr<Database> database;
 };
 
 RVRetrieveArgs::Argument text(std::u16string value) {
