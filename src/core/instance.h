@@ -158,7 +158,9 @@ class RVInstance {
     std::uint32_t windowStyle = 0;
     ControlView* view = nullptr;  // none for a data store
     HostVm* host = nullptr;
+    std::uintptr_t hostContext = 0;  // handed to the callbacks of the program
     std::unique_ptr<RVRowvane> root;
+    bool running = false;  // set up as a control or data store: see control/control_setup.h
 
     std::int32_t evaluationRow = 0;                  // the row for which expressions are evaluated, from 0
     const RVPageLayout* pages = nullptr;             // of whoever lays the rows out at the moment
@@ -178,6 +180,11 @@ class RVInstance {
     std::function<void(RVInstance&, RVNotifyCode)> owner;
     std::int32_t actionCode = 0;  // what the owner answers to the running notification
     NotifyWords notify;
+    std::u16string messageText;  // the last message to the user, shown or not
+
+    // The last condition by which a host looked for rows, and the names for which it was compiled.
+    RVAttribute findCondition;
+    std::uint64_t findNames = 0;
     std::uint32_t eventWords[2] = {};  // which notifications the owner wants
 };
 

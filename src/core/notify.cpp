@@ -7,6 +7,23 @@
 
 namespace rowvane {
 
+namespace {
+
+// Which of the words a text stands in.
+int textWord(RVNotifyCode code) {
+    switch (code) {
+        case RVNotifyCode::GraphMade:
+        case RVNotifyCode::CrosstabMessage:
+            return 0;
+        case RVNotifyCode::DatabaseError:
+            return 1;
+        default:
+            return 2;
+    }
+}
+
+}  // namespace
+
 bool ownerWants(const RVInstance& instance, RVNotifyCode code) {
     if (!instance.owner) return false;
     auto isSet = [&](int word, int bit) {
@@ -26,6 +43,8 @@ std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code) {
     if (ownerWants(instance, code)) {
         std::uint32_t id = instance.id;
         instance.actionCode = 0;
+        if (const std::u16string& text = instance.notify.text; !text.empty())
+            instance.notify.words[textWord(code)] = reinterpret_cast<std::intptr_t>(text.c_str());
         auto owner = instance.owner;  // may be replaced during the call
         owner(instance, code);
         if (!findInstance(id)) throw InstanceGone{id};

@@ -6,8 +6,9 @@
 
 #include "platform/datetime.h"
 #include "platform/decimal.h"
+#include "rowvane/codes.h"
 
-// The codes that definitions, hosts and stored files use. Their numbers are fixed.
+// The codes that definitions and stored files use, beside those of hosts. Their numbers are fixed.
 
 namespace rowvane {
 
@@ -96,24 +97,6 @@ enum class RVExprType : std::uint8_t {
 };
 
 enum class RVBuffer : std::uint8_t { Primary, Delete, Filter };
-
-// The result codes of the exported interface.
-enum RVApiResult : int {
-    RV_OK = 1,
-    RV_ERR_ROW = -1,
-    RV_ERR_COLUMN = -2,
-    RV_ERR_NOTHING_CURRENT = -3,
-    RV_ERR_NO_COLUMN_OBJECT = -4,
-    RV_ERR_HANDLE = -5,
-    RV_ERR_NAME = -6,
-    RV_ERR_EXPRESSION = -7,
-    RV_ERR_STORAGE = -8,
-    RV_ERR_CANCELLED = -9,
-    RV_ERR_NO_REPORT = -13,
-    RV_ERR_NO_GRAPH = -14,
-    RV_ERR_NO_CODE = -15,
-    RV_ERR_NO_TREE = -16,
-};
 
 // How work on one named thing ended: done, refused, or the name belongs to somebody else.
 enum class Answer : std::uint8_t { Done, Failed, NotMine };

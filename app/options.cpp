@@ -1,0 +1,155 @@
+#include "options.h"
+
+#include <algorithm>
+#include <cstring>
+#include <stdexcept>
+
+const std::vector<Format>& formats() {
+    static const std::vector<Format> all = {
+        {"txt", "text, separated by tabs", RV_SAVE_TEXT, true},
+        {"csv", "comma-separated values", RV_SAVE_CSV, true},
+        {"xls", "Excel", RV_SAVE_EXCEL8, true},
+        {"slk", "SYLK", RV_SAVE_SYLK, true},
+        {"dif", "DIF", RV_SAVE_DIF, true},
+        {"wks", "Lotus 1-2-3", RV_SAVE_WKS, true},
+        {"wk1", "Lotus 1-2-3, release 2", RV_SAVE_WK1, true},
+        {"dbf", "dBase III", RV_SAVE_DBASE3},
+        {"sql", "SQL statements", RV_SAVE_SQL},
+    };
+    return all;
+}
+
+namespace {
+
+[[noreturn]] void refuse(const std::string& reason) {
+    throw std::runtime_error(reason + "\nTry 'rowvane --help'.");
+}
+
+const Format* formatNamed(std::string name) {
+    std::transform(name.begin(), name.end(), name.begin(),
+                   [](unsigned char sign) { return std::tolower(sign); });
+    for (const Format& format : formats())
+        if (name == format.ending) return &format;
+    refuse("There is no format '" + name + "'.");
+}
+
+int encodingNamed(const std::string& name) {
+    if (name == "utf-8") return RV_UTF8;
+    if (name == "utf-16") return RV_UTF16LE;
+    if (name == "ansi") return RV_ANSI;
+    refuse("There is no encoding '" + name + "': utf-8, utf-16 or ansi.");
+}
+
+struct Switch {
+    char letter;
+    const char* word;
+    const char* value;  // null: none
+    const char* help;
+};
+
+constexpr Switch switches[] = {
+    {'d', "database", "FILE", "the SQLite database to retrieve from"},
+    {'a', "argument", "VALUE", "a retrieval argument, in the order of the definition; a list as 'a, b'"},
+    {'m', "modify", "TEXT", "change properties: 'title.text=\"Sales\"'"},
+    {'f', "filter", "EXPRESSION", "show only rows for which this is true: 'amount > 100'"},
+    {'s', "sort", "KEYS", "'region A, amount D': up and down"},
+    {'q', "describe", "REQUEST", "print properties: 'rowvane.bands title.text'"},
+    {'o', "output", "FILE", "write the report, or - for the standard output; the ending tells the format"},
+    {'t', "type", "ENDING", "the format for outputs without an ending"},
+    {'e', "encoding", "NAME", "of text formats: utf-8, utf-16 or ansi"},
+    {'n', "no-headings", nullptr, "leave the names of the columns out"},
+    {'h', "help", nullptr, "show this"},
+};
+
+const Switch* findSwitch(const std::string& word) {
+    for (const Switch& known : switches)
+        if (word == std::string("-") + known.letter || word == std::string("--") + known.word) return &known;
+    refuse("There is no option '" + word + "'.");
+}
+
+}  // namespace
+
+std::string usage() {
+    std::string text =
+        "usage: rowvane [options] definition\n\n"
+        "Retrieves the rows of a report definition and shows or writes them.\n\n";
+    for (const Switch& known : switches) {
+        std::string names = std::string("  -") + known.letter + ", --" + known.word;
+        if (known.value) names += std::string(" ") + known.value;
+        names.resize(std::max<std::size_t>(names.size() + 2, 28), ' ');
+        text += names + known.help + "\n";
+    }
+    text += "\nFormats by ending:\n";
+    for (const Format& format : formats())
+        text += std::string("  ") + format.ending + "  " + format.name + "\n";
+    return text;
+}
+
+Options readOptions(int count, char** words) {
+    Options options;
+    std::vector<std::string> paths;
+    const Format* type = nullptr;
+    for (int i = 1; i < count; ++i) {
+        std::string word = words[i], value;
+        if (word[0] != '-' || word == "-") {
+            if (!options.definition.empty()) refuse("There is one definition too many: '" + word + "'.");
+            options.definition = word;
+            continue;
+        }
+        std::size_t equals = word.starts_with("--") ? word.find('=') : word.npos;
+        const Switch& known = *findSwitch(word.substr(0, equals));
+        if (equals != word.npos) {
+            if (!known.value) refuse("'--" + std::string(known.word) + "' takes no value.");
+            value = word.substr(equals + 1);
+        } else if (known.value) {
+            if (++i == count) refuse("'" + word + "' needs a value.");
+            value = words[i];
+        }
+        switch (known.letter) {
+            case 'd':
+                options.database = value;
+                break;
+            case 'a':
+                options.arguments.push_back(value);
+                break;
+            case 'm':
+                options.changes.push_back(value);
+                break;
+            case 'f':
+                options.filter = value;
+                break;
+            case 's':
+                options.sort = value;
+                break;
+            case 'q':
+                options.requests.push_back(value);
+                break;
+            case 'o':
+                paths.push_back(value);
+                break;
+            case 't':
+                type = formatNamed(value);
+                break;
+            case 'e':
+                options.encoding = encodingNamed(value);
+                break;
+            case 'n':
+                options.headings = false;
+                break;
+            case 'h':
+                options.help = true;
+                break;
+        }
+    }
+    if (options.help) return options;
+    if (options.definition.empty()) refuse("Which definition?");
+    if (paths.empty() && options.requests.empty()) options.requests.push_back("rowvane.data");
+    for (const std::string& path : paths) {
+        std::size_t dot = path.rfind('.'), slash = path.rfind('/');
+        bool hasEnding = dot != path.npos && (slash == path.npos || dot > slash);
+        options.outputs.push_back({path, type        ? type
+                                         : hasEnding ? formatNamed(path.substr(dot + 1))
+                                                     : &formats().front()});
+    }
+    return options;
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "rowvane/codes.h"
+
+// What the command line asks for.
+
+// A format in which a report can be written, known by the ending of its files.
+struct Format {
+    const char* ending;
+    const char* name;
+    int saveAs;  // an RVSaveAsType; 0: printed pages
+    bool hasHeadings = false;
+};
+const std::vector<Format>& formats();
+
+struct Output {
+    std::string path;  // "-": standard output
+    const Format* format;
+};
+
+struct Options {
+    std::string definition, database;
+    std::vector<std::string> arguments;
+    std::vector<std::string> changes, requests;
+    std::optional<std::string> sort, filter;
+    std::vector<Output> outputs;
+    int encoding = RV_UTF8;
+    bool headings = true;
+    bool help = false;
+};
+
+// Throws a std::runtime_error for people who made a mistake.
+Options readOptions(int count, char** words);
+std::string usage();

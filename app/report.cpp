@@ -1,0 +1,115 @@
+#include "report.h"
+
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+
+namespace {
+
+using std::filesystem::path;
+constexpr int errorLength = 256;
+
+std::u16string toUtf16(const std::string& text) {
+    try {
+        return path(text).u16string();
+    } catch (const std::exception&) {
+        throw std::runtime_error("This is no UTF-8 text: " + text);
+    }
+}
+
+std::string toUtf8(const char16_t* text) {
+    return path(text).string();
+}
+
+std::string readAll(const std::string& name) {
+    std::ifstream file(name == "-" ? "/dev/stdin" : name, std::ios::binary);
+    std::string content;
+    for (char buffer[1 << 16]; file.read(buffer, sizeof buffer) || file.gcount() > 0;)
+        content.append(buffer, static_cast<std::size_t>(file.gcount()));
+    if (!file.eof()) throw std::runtime_error(name + ": " + std::strerror(errno));
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    return content.starts_with(byteOrderMark) ? content.substr(byteOrderMark.size()) : content;
+}
+
+// Counts the rows as they come, where somebody watches.
+std::int32_t showProgress(RVHandle control, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void*) {
+    constexpr unsigned rowRetrieved = 0x302, retrieveEnded = 0x301;
+    constexpr std::intptr_t step = 10000;
+    std::intptr_t rows = rvGetNotifyArgs(nullptr, control)[0];
+    if (wParam >> 16 == rowRetrieved && rows % step == 0) fprintf(stderr, "\r%td rows", rows);
+    if (wParam >> 16 == retrieveEnded && rows >= step) fprintf(stderr, "\r\033[K");
+    return 0;
+}
+
+}  // namespace
+
+Report::Report(const std::string& definition) {
+    char16_t error[errorLength];
+    control_.reset(rvCompile(toUtf16(readAll(definition)).c_str(), error, nullptr, nullptr));
+    if (control_) return;
+    std::string reason = toUtf8(error);
+    throw std::runtime_error(definition + ": " + (reason.empty() ? "There is no definition." : reason));
+}
+
+void Report::connect(const std::string& database) {
+    // SQLite would make a new, empty one.
+    if (access(database.c_str(), R_OK) != 0) throw std::runtime_error(database + ": " + std::strerror(errno));
+    std::u16string file = toUtf16(database);
+    RVLogin login = {};
+    login.database = file.c_str();
+    char16_t error[errorLength];
+    transaction_.reset(rvTransactionConnect(&login, error));
+    if (!transaction_) throw std::runtime_error(database + ": " + toUtf8(error));
+    rvSetTrans(control_.get(), transaction_.get());
+}
+
+void Report::retrieve(const std::vector<std::string>& arguments) {
+    bool watched = isatty(STDERR_FILENO);
+    if (watched) DS_SetNotifyFunc(control_.get(), showProgress);
+    std::vector<std::u16string> texts;
+    for (const std::string& argument : arguments) texts.push_back(toUtf16(argument));
+    std::vector<const char16_t*> pointers;
+    for (const std::u16string& text : texts) pointers.push_back(text.c_str());
+    int count = static_cast<int>(pointers.size());
+    if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, watched) < 0)
+        fail("The rows can't be retrieved.");
+}
+
+void Report::filter(const std::string& expression) {
+    if (send(RV_MSG_SET_FILTER, toUtf16(expression).c_str()) < 0) fail("This is no condition: " + expression);
+    send(RV_MSG_FILTER);
+}
+
+void Report::sort(const std::string& keys) {
+    if (send(RV_MSG_SET_SORT, toUtf16(keys).c_str()) < 0) fail("These are no sort keys: " + keys);
+    send(RV_MSG_SORT);
+}
+
+std::string Report::describe(const std::string& request) {
+    char16_t* answer = rvDescribe(control_.get(), toUtf16(request).c_str());
+    std::string text = answer ? toUtf8(answer) : "";
+    rvStgFree(control_.get(), answer);
+    if (text.ends_with('!')) throw std::runtime_error("There is no such property: " + request);
+    return text;
+}
+
+void Report::write(const Output& output, const Options& options) {
+    std::u16string file = toUtf16(output.path == "-" ? "/dev/stdout" : output.path);
+    bool headings = options.headings && output.format->hasHeadings;
+    RVSaveAsRequest request = {file.c_str(), headings ? -output.format->saveAs : output.format->saveAs,
+                               options.encoding};
+    if (send(RV_MSG_SAVE_AS, &request) < 0) fail(output.path + " can't be written.");
+}
+
+std::intptr_t Report::send(std::uint32_t message, const void* parameter) {
+    return rvSendMessage(control_.get(), message, 0, reinterpret_cast<std::intptr_t>(parameter));
+}
+
+void Report::fail(const std::string& otherwise) {
+    const char16_t* message = rvGetMessageText(control_.get());
+    throw std::runtime_error(message && *message ? toUtf8(message) : otherwise);
+}

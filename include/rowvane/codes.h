@@ -1,0 +1,91 @@
+#ifndef ROWVANE_CODES_H
+#define ROWVANE_CODES_H
+
+/* The numbers that hosts and the library exchange. They never change. */
+
+/* What calls answer when they can't do their work. 0 and above is success. */
+enum RVApiResult {
+    RV_OK = 1,
+    RV_ERR_ROW = -1,                /* no such row, or the work failed */
+    RV_ERR_COLUMN = -2,             /* no such column */
+    RV_ERR_NOTHING_CURRENT = -3,    /* no current row or cell, nothing to act on */
+    RV_ERR_NO_COLUMN_OBJECT = -4,   /* nothing shows the column, or it has no such values */
+    RV_ERR_HANDLE = -5,             /* no live control, or an argument that makes no sense */
+    RV_ERR_NAME = -6,               /* no such name, or the item is null */
+    RV_ERR_EXPRESSION = -7,         /* the expression is wrong, or the database is still busy */
+    RV_ERR_STORAGE = -8,
+    RV_ERR_CANCELLED = -9,
+    RV_ERR_NO_REPORT = -13,
+    RV_ERR_NO_GRAPH = -14,
+    RV_ERR_NO_CODE = -15,           /* no such entry among the values of a column */
+    RV_ERR_NO_TREE = -16
+};
+
+/* Where rows are: shown, deleted and not yet written, or hidden by the filter. */
+enum RVBufferCode { RV_PRIMARY = 0, RV_DELETED = 1, RV_FILTERED = 2 };
+
+/* The types of columns and values. */
+enum RVValueType {
+    RV_TEXT = 1,     /* const char16_t * */
+    RV_NUMBER = 2,   /* double */
+    RV_DATETIME = 3, /* RVDateTime, also for the next two */
+    RV_DATE = 4,
+    RV_TIME = 5,
+    RV_DECIMAL = 10, /* RVDecimal */
+    RV_REAL = 11,    /* float */
+    RV_LONG = 12,    /* int32_t */
+    RV_ULONG = 13    /* uint32_t */
+};
+
+/* Styles of a control, beside those of windows. */
+enum RVControlStyle { RV_STYLE_DATA_STORE = 0x400, RV_STYLE_RIGHT_TO_LEFT = 0x800 };
+
+/* Requests to a control, sent with rvSendMessage: wParam, lParam -> answer. Rows count from 1. */
+enum RVControlMessage {
+    RV_MSG_SAVE_AS = 1305,         /* -, const RVSaveAsRequest * -> rows written, below 0 for a failure */
+    RV_MSG_RETRIEVE = 1306,        /* 1 to let messages through, const RVRetrieveArgs * or null -> as rvRetrieve */
+    RV_MSG_DELETE_ROW = 1307,      /* -, row, 0 for the current one -> 1 */
+    RV_MSG_SORT = 1308,            /* -> 1, or 0 when there is nothing to sort */
+    RV_MSG_SET_SORT = 1309,        /* -, const char16_t * "name A, amount D" -> 1, or -1 */
+    RV_MSG_FILTER = 1310,          /* -> rows that are hidden now */
+    RV_MSG_SET_FILTER = 1311,      /* -, const char16_t * expression, empty for none -> 0, or -1 */
+    RV_MSG_INSERT_ROW = 1312,      /* -, row before which it is put, 0 for the end -> the new row */
+    RV_MSG_CURRENT_ROW = 1313,     /* -> row, 0 for none */
+    RV_MSG_ROW_COUNT = 1320,       /* -> rows that are shown */
+    RV_MSG_DELETED_COUNT = 1321,   /* -> rows that wait to be deleted in the database */
+    RV_MSG_FILTERED_COUNT = 1322,  /* -> rows that are hidden */
+    RV_MSG_MODIFIED_COUNT = 1323,  /* -> rows that wait to be written */
+    RV_MSG_SELECT_ROW = 1333,      /* 1 or 0 to take it back, row or 0 for all -> 0 */
+    RV_MSG_SELECTED_ROW = 1334,    /* -, row -> the first selected row behind it, 0 for none */
+    RV_MSG_IS_SELECTED = 1337,     /* -, row -> 1, 0, or -1 for no such row */
+    RV_MSG_ACCEPT_TEXT = 1338      /* takes what the user typed into its item -> 1, or -1 when it was refused */
+};
+
+/* Formats for RV_MSG_SAVE_AS. With a minus sign the columns get headings, where the format has a place. */
+enum RVSaveAsType {
+    RV_SAVE_EXCEL = 1,
+    RV_SAVE_TEXT = 2, /* separated by tabs */
+    RV_SAVE_CSV = 3,
+    RV_SAVE_SYLK = 4,
+    RV_SAVE_WKS = 5,
+    RV_SAVE_WK1 = 6,
+    RV_SAVE_DIF = 7,
+    RV_SAVE_DBASE2 = 8,
+    RV_SAVE_DBASE3 = 9,
+    RV_SAVE_SQL = 10,
+    RV_SAVE_CLIPBOARD = 11, /* without a file */
+    RV_SAVE_SNAPSHOT = 12,
+    RV_SAVE_METAFILE = 13,
+    RV_SAVE_HTML_TABLE = 14,
+    RV_SAVE_EXCEL5 = 15,
+    RV_SAVE_HTML = 16,
+    RV_SAVE_XML = 17,
+    RV_SAVE_XSLFO = 18,
+    RV_SAVE_PDF = 19,
+    RV_SAVE_EXCEL8 = 20,
+    RV_SAVE_ENHANCED_METAFILE = 21
+};
+
+enum RVEncoding { RV_ANSI = 2, RV_UTF8 = 4, RV_UTF16LE = 8, RV_UTF16BE = 9 };
+
+#endif

@@ -1,0 +1,242 @@
+#ifndef ROWVANE_ROWVANE_H
+#define ROWVANE_ROWVANE_H
+
+/* Rowvane for programs in C and C++.
+ *
+ *   A control is made from a definition (rvCompile), bound to a database (rvSetTrans), filled (rvRetrieve), and
+ *   then read, changed, sorted, printed and saved, until rvFree.
+ *
+ * - Texts are UTF-16 and end with a zero. Rows and columns count from 1; numbers from 1001 name computed fields.
+ * - A handle is checked before every use: that of a control that is gone answers RV_ERR_HANDLE (-5), or null
+ *   where the answer is a pointer. Other failures answer one of the negative RVApiResult codes.
+ * - Where a call fills a text into `text`, it writes at most `length` characters, and a zero behind the text
+ *   when there is room. The call with "Length" in its name tells how long the text is.
+ * - A control belongs to the thread that made it.
+ */
+
+#include <stdint.h>
+#ifndef __cplusplus
+#include <uchar.h>
+#endif
+
+#include "rowvane/codes.h"
+
+#define RV_API __attribute__((visibility("default")))
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* A control: what rvCompile and rvCreateWindow return. Every function takes either. */
+typedef struct RVControl *RVHandle;
+/* A connection to a database, with its transaction. */
+typedef struct RVConnection *RVTransactionHandle;
+
+/* A date lacks the time (hour 255), a time lacks the date (year -32767), null lacks both. */
+typedef struct RVDateTime {
+    uint32_t microsecond;
+    int16_t year; /* less 1900 */
+    uint8_t month; /* January is 0 */
+    uint8_t day;
+    uint8_t hour;
+    uint8_t minute;
+    uint8_t second;
+    uint8_t reserved;
+} RVDateTime;
+
+/* A decimal number of 28 digits in its stored form. */
+typedef struct RVDecimal {
+    uint8_t bytes[16];
+} RVDecimal;
+
+/* --- Controls ------------------------------------------------------------------------------------------- */
+
+/* Compiles a definition; null when it is wrong. `error`, of at least 256 characters or null, gets the reason
+ * with line and column. `host` is handed to the control's callbacks. The last argument isn't used. */
+RV_API RVHandle rvCompile(const char16_t *definition, char16_t *error, void *host, void *reserved);
+
+/* Gives a compiled definition a window, which from then on owns it. Null when there is no window: a definition
+ * in the data-store style then works without one. `menu` is the number of a child window; class name and module
+ * are not used. */
+RV_API RVHandle rvCreateWindow(const char16_t *className, const char16_t *title, uint32_t style, int32_t x,
+                               int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu,
+                               void *module, RVHandle control);
+RV_API RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t *className, const char16_t *title,
+                                 uint32_t style, int32_t x, int32_t y, int32_t width, int32_t height,
+                                 RVHandle parent, uintptr_t menu, void *module, RVHandle control);
+/* Whether controls in the data-store style get a window all the same (1, as at first, or 0). Answers the value
+ * before. */
+RV_API int32_t rvSetDataStoreHWndBehavior(int32_t value);
+
+/* Ends a control with everything that belongs to it: 1, or 0 when it was gone. */
+RV_API int32_t rvFree(RVHandle control);
+RV_API int32_t DS_Destroy(RVHandle control);
+
+/* Reads properties by name, "rowvane.units t1.text", one answer a line; "!" ends an answer that failed. The text
+ * belongs to the caller: see rvStgFree. */
+RV_API char16_t *rvDescribe(RVHandle control, const char16_t *request);
+/* Frees a text that a call handed out. */
+RV_API void rvStgFree(RVHandle control, void *text);
+
+/* Sends one of the RVControlMessage requests. A control without a window answers -5 to any other message. */
+RV_API intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam);
+
+typedef struct RVSaveAsRequest {
+    const char16_t *fileName; /* null or empty: the user is asked */
+    int32_t code;             /* an RVSaveAsType */
+    int32_t encoding;         /* an RVEncoding, for formats that are text */
+} RVSaveAsRequest;
+
+/* --- What the owner of a control is told ---------------------------------------------------------------- */
+
+/* Called with message 0x111 and the number of the event in the upper half of wParam. rvSetRC answers it. */
+typedef int32_t (*RVOwnerCallback)(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam,
+                                   void *host);
+/* 0 */
+RV_API int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback);
+/* The six words that go with an event, good while it is being handled. Texts are pointers. */
+RV_API const intptr_t *rvGetNotifyArgs(RVHandle window, RVHandle control);
+/* Which events are wanted, a bit for each. 0 */
+RV_API int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandle control);
+/* The answer to the event that is being handled. 0 */
+RV_API int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control);
+
+/* --- Databases ------------------------------------------------------------------------------------------ */
+
+/* Null stands for an empty text. For SQLite, `database` is the file. */
+typedef struct RVLogin {
+    const char16_t *vendor, *logid, *logpass, *server, *database, *userid, *databasepass, *parm;
+} RVLogin;
+
+/* Connects; null when that fails. Here and below `error`, of at least 256 characters or null, gets the reason. */
+RV_API RVTransactionHandle rvTransactionConnect(const RVLogin *login, char16_t *error);
+/* 0, -1 when the database refuses, -5 for a connection that is gone. */
+RV_API int32_t rvTransactionCommit(RVTransactionHandle transaction, char16_t *error);
+RV_API int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t *error);
+/* Gives the connection back; it ends, without a commit, when no control is bound to it any more. 0 or -5 */
+RV_API int32_t rvTransactionFree(RVTransactionHandle transaction);
+
+/* Binds a control to a connection, or to none for null. 0 */
+RV_API int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction);
+/* Ends a running retrieve and the binding. 0 */
+RV_API int32_t rvResetTrans(RVHandle control);
+/* Ends a running retrieve: 1, -3 when none runs, -7 when the database is still busy. */
+RV_API int32_t rvDBCancel(RVHandle control);
+/* The text and, as the result, the code of the last database error. */
+RV_API int32_t rvGetDBError(RVHandle control, char16_t *text, int32_t length);
+RV_API int32_t rvGetDBErrorLength(RVHandle control);
+/* The last message that the control showed or would have shown; good until the next one. */
+RV_API const char16_t *rvGetMessageText(RVHandle control);
+
+/* The connection texts of a control that makes a connection of its own: 0, or the length; -5 when its rows
+ * don't come from a database. */
+#define RV_CONNECTION_TEXT(name)                                                         \
+    RV_API int32_t rvGetDB##name(RVHandle control, char16_t *text, int32_t length);      \
+    RV_API int32_t rvGetDB##name##Length(RVHandle control);                              \
+    RV_API int32_t rvSetDB##name(RVHandle control, const char16_t *text);
+RV_CONNECTION_TEXT(vendor)
+RV_CONNECTION_TEXT(logid)
+RV_CONNECTION_TEXT(logpass)
+RV_CONNECTION_TEXT(server)
+RV_CONNECTION_TEXT(database)
+RV_CONNECTION_TEXT(userid)
+RV_CONNECTION_TEXT(databasepass)
+RV_CONNECTION_TEXT(parm)
+#undef RV_CONNECTION_TEXT
+
+/* --- Rows ----------------------------------------------------------------------------------------------- */
+
+typedef struct RVRetrieveArgument {
+    int32_t type;      /* an RVValueType; RV_TEXT, RV_NUMBER, RV_DATETIME, RV_DATE, RV_TIME or RV_DECIMAL */
+    int32_t count;     /* -1: a single value, otherwise how many the list has */
+    const void *value; /* the value, null for none; of a list an array of such pointers */
+} RVRetrieveArgument;
+typedef struct RVRetrieveArgs {
+    int32_t count;
+    const RVRetrieveArgument *arguments;
+} RVRetrieveArgs;
+
+/* Fills the control from its data source. Null: the user is asked for the arguments that it declares. With
+ * `messages` 1, messages are handled between the rows. Answers the number of rows, -1 when it failed (see
+ * rvGetDBError and rvGetMessageText), -9 when the owner refused. */
+RV_API int32_t rvRetrieve(RVHandle control, const RVRetrieveArgs *args, int32_t messages);
+/* The same with arguments as people type them, one text for each that the control declares. The values of a list
+ * stand between blanks or commas. */
+RV_API int32_t rvRetrieveWithTexts(RVHandle control, const char16_t *const *texts, int32_t count,
+                                   int32_t messages);
+
+/* Moves rows from a buffer before a row of the target's, or copies them with flag 2. What lies behind the end
+ * stands for the end. 0 or -5 */
+RV_API int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t buffer, RVHandle target,
+                          int32_t before, int32_t targetBuffer, int32_t flags);
+/* Takes rows away without deleting them from the database. 0 or -5 */
+RV_API int32_t rvRowsDiscard(RVHandle control, int32_t first, int32_t last, int32_t buffer);
+/* Takes the rows as they are for what the database holds. 0 */
+RV_API int32_t rvClearOriginalValues(RVHandle control);
+/* 0, -1 no such rows, -5 when the rows find their height themselves. */
+RV_API int32_t rvSetDetailHeight(RVHandle control, int32_t first, int32_t last, int32_t height);
+/* Lets another control with the same columns show these rows instead of its own. 0 or -5 */
+RV_API int32_t rvShareData(RVHandle primary, RVHandle secondary);
+/* Ends the sharing, of a primary with all others: these stand without rows. 0 */
+RV_API int32_t rvShareDataOff(RVHandle control);
+
+/* The first row, from `start` to `end` upwards or downwards, for which the expression is true; 0 for none. */
+RV_API int32_t rvFind(RVHandle control, const char16_t *expression, int32_t start, int32_t end);
+/* The first row from `start` on at which a group of this level or one around it begins; 0 for none. */
+RV_API int32_t rvFindGroupChange(RVHandle control, int32_t start, int32_t level);
+/* The first row behind `start` that the next update writes; 0 for none. */
+RV_API int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer);
+/* Finds the groups again and computes what is summed over them. 0 */
+RV_API int32_t rvGroupCalc(RVHandle control);
+
+/* --- Items ---------------------------------------------------------------------------------------------- */
+
+/* 0, -1 no such row, -2 no such column, -4 the column has other values, -5 no such buffer, -6 null. `original`
+ * asks for the value as it was retrieved. */
+RV_API int32_t rvGetItemDouble(RVHandle control, int32_t row, int32_t column, double *value, int32_t buffer,
+                               int32_t original);
+RV_API int32_t rvGetItemDecimal(RVHandle control, int32_t row, int32_t column, RVDecimal *value, int32_t buffer,
+                                int32_t original);
+RV_API int32_t rvGetItemDateTime(RVHandle control, int32_t row, int32_t column, RVDateTime *value,
+                                 int32_t buffer, int32_t original);
+/* Any value as text. */
+RV_API int32_t rvGetItemString(RVHandle control, int32_t row, int32_t column, char16_t *text, int32_t length,
+                               int32_t buffer, int32_t original);
+RV_API int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column, char16_t *text,
+                                   int32_t length, int32_t buffer, int32_t original);
+/* Characters of a text, 0 for null; bytes of any other value. */
+RV_API int32_t rvGetItemLength(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original);
+RV_API int32_t rvGetItemLengthLong(RVHandle control, int32_t row, int32_t column, int32_t buffer,
+                                   int32_t original);
+/* An RVValueType, or a negative code. */
+RV_API int32_t rvGetItemType(RVHandle control, int32_t column);
+/* Of an item: 1 when it was changed, or 0. For column 0 of the row: 0, 1 changed, 2 new, 3 both. */
+RV_API int32_t rvGetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer);
+RV_API int32_t rvSetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t status);
+
+/* Change an item of the primary buffer; a null pointer makes it null. 0, or one of the codes above. */
+RV_API int32_t rvSetItemString(RVHandle control, int32_t row, int32_t column, const char16_t *value);
+RV_API int32_t rvSetItemDouble(RVHandle control, int32_t row, int32_t column, const double *value);
+RV_API int32_t rvSetItemDateTime(RVHandle control, int32_t row, int32_t column, const RVDateTime *value);
+RV_API int32_t rvSetItemDecimal(RVHandle control, int32_t row, int32_t column, const RVDecimal *value);
+RV_API int32_t rvSetItemReal(RVHandle control, int32_t row, int32_t column, const float *value);
+RV_API int32_t rvSetItemLong(RVHandle control, int32_t row, int32_t column, const int32_t *value);
+RV_API int32_t rvSetItemULong(RVHandle control, int32_t row, int32_t column, const uint32_t *value);
+
+/* --- Columns -------------------------------------------------------------------------------------------- */
+
+/* The number of a column by its name or that of the object that shows it; from 1001 for a computed field, 0 for
+ * any other name. */
+RV_API int32_t rvGetColumnNumber(RVHandle control, const char16_t *name);
+/* As rvGetItemType. */
+RV_API int32_t rvGetColumnType(RVHandle control, int32_t column);
+/* The rule that typed values have to fulfil: 0, or the length; -2 no such column. */
+RV_API int32_t rvGetColumnValidation(RVHandle control, int32_t column, char16_t *text, int32_t length);
+RV_API int32_t rvGetColumnValidationLength(RVHandle control, int32_t column);
+/* An empty text takes the rule away. -7 for a wrong expression; the old rule then stays. */
+RV_API int32_t rvSetColumnValidation(RVHandle control, int32_t column, const char16_t *rule);
+
+#ifdef __cplusplus
+}
+#endif
+#endif

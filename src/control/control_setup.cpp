@@ -1,0 +1,37 @@
+#include "control/control_setup.h"
+
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "data/arrange.h"
+#include "data/sharing.h"
+
+namespace rowvane {
+
+void setUpControl(RVInstance& instance) {
+    instance.running = true;
+    instance.eventWords[0] = instance.eventWords[1] = ~std::uint32_t{0};
+    arrangeRows(instance);
+}
+
+void setUpDataStore(RVInstance& instance) {
+    instance.noUserPrompt = true;
+    setUpControl(instance);
+}
+
+void endControl(RVInstance* instance) {
+    rvShareDataOff(*instance);
+    delete instance;
+}
+
+RVInstance* instanceOfWindow(WindowHandle window) {
+    auto id = reinterpret_cast<std::uintptr_t>(windowData(window));
+    RVInstance* instance = id <= UINT32_MAX ? findInstance(static_cast<std::uint32_t>(id)) : nullptr;
+    return instance && instance->window == window.value() ? instance : nullptr;
+}
+
+void linkWindow(RVInstance& instance, WindowHandle window) {
+    instance.window = window.value();
+    setWindowData(window, reinterpret_cast<void*>(static_cast<std::uintptr_t>(instance.id)));
+}
+
+}  // namespace rowvane

@@ -1,0 +1,89 @@
+#include "data/argument_text.h"
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/transaction.h"
+#include "platform/datetime_text.h"
+#include "platform/message_format.h"
+#include "platform/number_text.h"
+#include "platform/settings.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+// Nothing when the text isn't of the type.
+std::optional<RVRetrieveArgs::Value> rvArgValueFromText(std::u16string_view text, RVColumnType type) {
+    auto moment = [&](DateTimeKind kind) -> std::optional<RVRetrieveArgs::Value> {
+        RVDateTime value = parseDateTime(text, kind);
+        if (value.isNull()) return std::nullopt;
+        return value;
+    };
+    switch (type) {
+        case RVColumnType::DateTime:
+            return moment(DateTimeKind::DateTime);
+        case RVColumnType::Date:
+            return moment(DateTimeKind::Date);
+        case RVColumnType::Time:
+            return moment(DateTimeKind::Time);
+        case RVColumnType::Number:
+            if (!shrNumberTextIsValid(text)) return std::nullopt;
+            return textToDouble(shrNumberTextPrepare(text));
+        case RVColumnType::Decimal:
+            if (!shrNumberTextIsValid(text)) return std::nullopt;
+            return shrDecimalFromText(shrNumberTextPrepare(text));
+        default:
+            return std::u16string(text);
+    }
+}
+
+std::vector<std::u16string_view> listItems(std::u16string_view text) {
+    bool commaSeparates = settings().regional().decimalMark != u',';
+    auto separates = [&](char16_t sign) { return sign == u' ' || (sign == u',' && commaSeparates); };
+    std::vector<std::u16string_view> items;
+    for (std::size_t at = 0; at < text.size();) {
+        if (separates(text[at])) {
+            ++at;
+            continue;
+        }
+        std::size_t start = at, end;
+        if (text[at] == u'\'') {
+            end = std::min(text.find(u'\'', ++start), text.size());
+            at = end + 1;
+        } else {
+            while (at < text.size() && !separates(text[at])) ++at;
+            end = at;
+        }
+        items.push_back(text.substr(start, end - start));
+    }
+    return items;
+}
+
+}  // namespace
+
+std::optional<RVRetrieveArgs> rvRetrieveArgsFromTexts(RVInstance& instance,
+                                                      std::span<const std::u16string> texts) {
+    const std::vector<RVArgument>& declared = instance.table->source.arguments;
+    auto refuse = [&](int message, std::size_t first, std::size_t second) {
+        showMessage(instance, rvMessageFormat(message, {first, second}).value_or(u""));
+        return std::nullopt;
+    };
+    if (texts.size() != declared.size())
+        return refuse(text_id::ArgumentCountDiffers, declared.size(), texts.size());
+    RVRetrieveArgs args;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        std::vector<std::u16string_view> items = {texts[i]};
+        if (declared[i].list) items = listItems(texts[i]);
+        args.arguments.push_back({declared[i].type, declared[i].list, {}});
+        for (std::u16string_view item : items) {
+            auto value = rvArgValueFromText(item, declared[i].type);
+            if (!value) return refuse(text_id::ArgumentTypeDiffers, i + 1, 0);
+            args.arguments.back().values.push_back(std::move(*value));
+        }
+    }
+    return args;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,67 @@
+#include "host/api_frame.h"
+
+#include <algorithm>
+
+#include "control/control_setup.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/table_block.h"
+
+namespace rowvane {
+
+namespace {
+
+// Tells the numbers of instances from those of windows, which never grow so large.
+constexpr std::uintptr_t instanceMark = std::uintptr_t{1} << 63;
+
+std::uintptr_t valueOf(RVHandle handle) {
+    return reinterpret_cast<std::uintptr_t>(handle);
+}
+
+}  // namespace
+
+RVHandle handleOf(const RVInstance& instance) {
+    return reinterpret_cast<RVHandle>(instanceMark | instance.id);
+}
+
+RVHandle handleOf(WindowHandle window) {
+    return reinterpret_cast<RVHandle>(window.value());
+}
+
+WindowHandle windowOf(RVHandle handle) {
+    if (!(valueOf(handle) & instanceMark)) return WindowHandle(valueOf(handle));
+    RVInstance* instance = findControl(handle);
+    return instance ? WindowHandle(instance->window) : WindowHandle();
+}
+
+RVInstance* findControl(RVHandle handle) {
+    std::uintptr_t value = valueOf(handle);
+    if (!(value & instanceMark)) return instanceOfWindow(WindowHandle(value));
+    value &= ~instanceMark;
+    return value <= UINT32_MAX ? findInstance(static_cast<std::uint32_t>(value)) : nullptr;
+}
+
+RVInstance& rowsOwner(RVInstance& instance) {
+    RVInstance* primary = instance.table->sharePrimary;
+    return primary ? *primary : instance;
+}
+
+void setUpIfNeeded(RVInstance& instance) {
+    if (!instance.running) setUpDataStore(instance);
+}
+
+std::int32_t copyText(std::u16string_view text, char16_t* buffer, std::int32_t length) {
+    if (!buffer || length < 1) return RV_ERR_HANDLE;
+    char16_t* end = buffer + length;
+    char16_t* rest =
+        std::copy_n(text.data(), std::min(text.size(), static_cast<std::size_t>(length)), buffer);
+    std::fill(rest, end, u'\0');
+    return 0;
+}
+
+void copyError(std::u16string_view text, char16_t* buffer) {
+    constexpr std::int32_t size = 256;
+    if (buffer) copyText(text.substr(0, size - 1), buffer, size);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <type_traits>
+
+#include "platform/window.h"
+#include "rowvane/rowvane.h"
+
+// What all exported functions share: a handle is looked up, never followed, and no exception gets out.
+
+namespace rowvane {
+
+class RVInstance;
+
+RVHandle handleOf(const RVInstance&);
+RVHandle handleOf(WindowHandle);
+// The window that a handle names; none for a control without one.
+WindowHandle windowOf(RVHandle);
+// The live control behind a handle of either kind; null when it is gone.
+RVInstance* findControl(RVHandle);
+// The control whose rows this one shows: its own, or that with which it shares them.
+RVInstance& rowsOwner(RVInstance&);
+// Makes a data store of a definition that has no window.
+void setUpIfNeeded(RVInstance&);
+
+// A call that fails answers a code, or null where it answers a pointer.
+template <typename Answer>
+Answer refusal(int code) {
+    if constexpr (std::is_pointer_v<Answer>)
+        return nullptr;
+    else
+        return code;
+}
+
+template <typename Work>
+auto guarded(Work work) noexcept -> decltype(work()) {
+    try {
+        return work();
+    } catch (...) {  // the owner ended the control meanwhile, or there is no memory
+        return refusal<decltype(work())>(RV_ERR_ROW);
+    }
+}
+
+// Works on the control behind a handle.
+template <typename Work>
+auto withControl(RVHandle handle, Work work) noexcept {
+    using Answer = std::invoke_result_t<Work, RVInstance&>;
+    return guarded([&]() -> Answer {
+        RVInstance* instance = findControl(handle);
+        if (!instance) return refusal<Answer>(RV_ERR_HANDLE);
+        setUpIfNeeded(*instance);
+        return work(*instance);
+    });
+}
+// Works on the control that owns the rows.
+template <typename Work>
+auto withRows(RVHandle handle, Work work) noexcept {
+    return withControl(handle, [&](RVInstance& instance) { return work(rowsOwner(instance)); });
+}
+
+inline std::u16string_view textOf(const char16_t* text) {
+    return text ? std::u16string_view(text) : std::u16string_view();
+}
+// Fills the caller's buffer, with zeros behind the text. 0, or -5 without a buffer.
+std::int32_t copyText(std::u16string_view text, char16_t* buffer, std::int32_t length);
+// Errors go into buffers of 256 characters, where there is one.
+void copyError(std::u16string_view text, char16_t* buffer);
+
+}  // namespace rowvane

@@ -1,0 +1,127 @@
+#include "control/control_requests.h"
+
+#include <algorithm>
+
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/arrange.h"
+#include "data/row_edit.h"
+#include "data/row_events.h"
+#include "host/api_frame.h"
+#include "host/retrieve_request.h"
+
+namespace rowvane {
+
+namespace {
+
+int setSort(RVInstance& instance, std::u16string_view text) {
+    auto keys = rvExprCompileSortKeys(instance, text);
+    if (!keys) return RV_ERR_ROW;
+    instance.table->source.sort = std::move(*keys);
+    return RV_OK;
+}
+
+int sort(RVInstance& instance) {
+    if (!rvAcceptText(instance)) return RV_ERR_ROW;
+    if (!rvTableSort(instance)) return 0;
+    rvGroupsRecalc(instance);
+    rowsReplaced(instance);
+    return RV_OK;
+}
+
+int filter(RVInstance& instance) {
+    if (!rvAcceptText(instance)) return RV_ERR_ROW;
+    rvFilterApply(instance);
+    rvGroupsRecalc(instance);
+    rowsReplaced(instance);
+    return static_cast<int>(instance.table->data().filtered.size());
+}
+
+int modifiedCount(RVInstance& instance) {
+    const RowSet& rows = instance.table->data();
+    auto modified = [](const RVRowRecord* row) { return row->isModified; };
+    return static_cast<int>(std::count_if(rows.primary.begin(), rows.primary.end(), modified) +
+                            std::count_if(rows.filtered.begin(), rows.filtered.end(), modified));
+}
+
+int currentRow(const RVInstance& instance) {
+    const RVTableBlock& table = *instance.table;
+    return table.rowCount() == 0 ? 0 : table.currentRow + table.currentRowInDetail + 1;
+}
+
+// --- Selected rows
+
+bool isSelected(const RVInstance& instance, int row) {
+    return instance.selectedRows.contains(instance.table->row(row)->id);
+}
+
+int selectRow(RVInstance& instance, int row, bool select) {
+    const RVTableBlock& table = *instance.table;
+    if (instance.style == RVPresentationStyle::RichText) return RV_ERR_HANDLE;
+    if (row > table.rowCount()) return RV_ERR_ROW;
+    int first = row < 1 ? 0 : row - 1, end = row < 1 ? table.rowCount() : row;
+    for (int index = first; index < end; ++index) {
+        if (select)
+            instance.selectedRows.insert(table.row(index)->id);
+        else
+            instance.selectedRows.erase(table.row(index)->id);
+    }
+    instance.aggregatesStale = true;  // some are over the selected rows
+    return 0;
+}
+
+int nextSelected(const RVInstance& instance, int after) {
+    for (int row = std::max(after, 0); row < instance.table->rowCount(); ++row)
+        if (isSelected(instance, row)) return row + 1;
+    return 0;
+}
+
+}  // namespace
+
+std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WParam wParam, LParam lParam) {
+    RVInstance& owner = rowsOwner(instance);
+    const RowSet& rows = owner.table->data();
+    int row = static_cast<int>(lParam);
+    auto text = [=] { return textOf(reinterpret_cast<const char16_t*>(lParam)); };
+    switch (message) {
+        case RV_MSG_RETRIEVE:
+            return retrieve(owner, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
+        case RV_MSG_DELETE_ROW:
+            return rvTableDeleteRow(owner, row == 0 ? currentRow(instance) : row, RVBuffer::Primary);
+        case RV_MSG_SORT:
+            return sort(owner);
+        case RV_MSG_SET_SORT:
+            return setSort(owner, text());
+        case RV_MSG_FILTER:
+            return filter(owner);
+        case RV_MSG_SET_FILTER:
+            return rvFilterSet(owner, text()) ? 0 : RV_ERR_ROW;
+        case RV_MSG_INSERT_ROW:
+            return rvTableInsertRow(owner, row, RVBuffer::Primary);
+        case RV_MSG_CURRENT_ROW:
+            return currentRow(instance);
+        case RV_MSG_ROW_COUNT:
+            return rows.primary.size();
+        case RV_MSG_DELETED_COUNT:
+            return rows.deleted.size();
+        case RV_MSG_FILTERED_COUNT:
+            return rows.filtered.size();
+        case RV_MSG_MODIFIED_COUNT:
+            return modifiedCount(owner);
+        case RV_MSG_SELECT_ROW:
+            return selectRow(instance, row, wParam != 0);
+        case RV_MSG_SELECTED_ROW:
+            return nextSelected(instance, row);
+        case RV_MSG_IS_SELECTED:
+            if (row < 1 || row > instance.table->rowCount()) return RV_ERR_ROW;
+            return isSelected(instance, row - 1);
+        case RV_MSG_ACCEPT_TEXT:
+            return rvAcceptText(instance) ? RV_OK : RV_ERR_ROW;
+        default:
+            return std::nullopt;
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,164 @@
+#include <atomic>
+#include <cstdlib>
+#include <cstring>
+
+#include "control/control_requests.h"
+#include "control/control_setup.h"
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "host/api_frame.h"
+
+// Making, asking and ending controls.
+
+using namespace rowvane;
+
+namespace {
+
+constexpr std::uint32_t commandMessage = 0x111;
+
+// Controls live on any thread.
+std::atomic<std::int32_t> dataStoresGetWindows = 1;
+
+// A text for the caller, who frees it.
+char16_t* handOut(std::u16string_view text) {
+    auto* copy = static_cast<char16_t*>(std::malloc((text.size() + 1) * sizeof(char16_t)));
+    if (!copy) throw std::bad_alloc();
+    std::memcpy(copy, text.data(), text.size() * sizeof(char16_t));
+    copy[text.size()] = u'\0';
+    return copy;
+}
+
+int32_t end(RVHandle handle) {
+    return guarded([=] {
+        RVInstance* instance = findControl(handle);
+        if (!instance) return 0;
+        // The window takes the instance with it.
+        if (instance->window)
+            destroyWindow(WindowHandle(instance->window));
+        else
+            endControl(instance);
+        return 1;
+    });
+}
+
+// Calls may name a window or, when that is null, an instance.
+RVHandle either(RVHandle window, RVHandle control) {
+    return window ? window : control;
+}
+
+}  // namespace
+
+RVHandle rvCompile(const char16_t* definition, char16_t* error, void* host, void*) {
+    return guarded([=]() -> RVHandle {
+        std::u16string message;
+        auto instance = rowvane::rvCompile(textOf(definition), error ? &message : nullptr);
+        copyError(message, error);
+        if (!instance) return nullptr;
+        instance->hostContext = reinterpret_cast<std::uintptr_t>(host);
+        return handleOf(*instance.release());  // kept in the registry until rvFree
+    });
+}
+
+RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t*, const char16_t* title, uint32_t style, int32_t x,
+                          int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu, void*,
+                          RVHandle control) {
+    return guarded([=]() -> RVHandle {
+        RVInstance* instance = findControl(control);
+        if (!instance || instance->window) return nullptr;
+        bool rightToLeft = style & RV_STYLE_RIGHT_TO_LEFT;
+        if (!rightToLeft && (style & RV_STYLE_DATA_STORE) && !dataStoresGetWindows) {
+            instance->windowStyle = style;
+            setUpIfNeeded(*instance);
+            return nullptr;
+        }
+        constexpr std::uint32_t rightToLeftReading = 0x6000, clipped = 0x6000000, splitScrolling = 1,
+                                horizontalScrollBar = 0x100000;
+        return handleOf(
+            createWindow({.className = u"qfrv105",
+                          .text = textOf(title),
+                          .style = style | clipped | (style & splitScrolling ? horizontalScrollBar : 0),
+                          .exStyle = exStyle | (rightToLeft ? rightToLeftReading : 0),
+                          .x = x,
+                          .y = y,
+                          .width = width,
+                          .height = height,
+                          .parent = windowOf(parent),
+                          .id = static_cast<int>(menu),
+                          .parameter = instance}));
+    });
+}
+
+RVHandle rvCreateWindow(const char16_t* className, const char16_t* title, uint32_t style, int32_t x,
+                        int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu,
+                        void* module, RVHandle control) {
+    return rvCreateWindowEx(0, className, title, style, x, y, width, height, parent, menu, module, control);
+}
+
+int32_t rvSetDataStoreHWndBehavior(int32_t value) {
+    return dataStoresGetWindows.exchange(value);
+}
+
+int32_t rvFree(RVHandle control) {
+    return end(control);
+}
+
+int32_t DS_Destroy(RVHandle control) {
+    return end(control);
+}
+
+char16_t* rvDescribe(RVHandle control, const char16_t* request) {
+    return withControl(control, [=](RVInstance& instance) {
+        return handOut(rowvane::rvDescribe(instance, textOf(request)));
+    });
+}
+
+void rvStgFree(RVHandle, void* text) {
+    std::free(text);
+}
+
+intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam) {
+    WindowHandle window = windowOf(control);
+    if (isWindow(window)) return guarded([=] { return sendMessage(window, message, wParam, lParam); });
+    return withControl(control, [=](RVInstance& instance) {
+        return answerRequest(instance, message, wParam, lParam).value_or(RV_ERR_HANDLE);
+    });
+}
+
+// --- The owner
+// ----------------------------------------------------------------------------------------------
+
+int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
+    return withControl(control, [=](RVInstance& instance) {
+        instance.owner = nullptr;
+        if (callback)
+            instance.owner = [callback](RVInstance& teller, RVNotifyCode code) {
+                RVHandle handle = handleOf(teller);
+                callback(handle, commandMessage, static_cast<std::uintptr_t>(code) << 16,
+                         reinterpret_cast<std::intptr_t>(handle),
+                         reinterpret_cast<void*>(teller.hostContext));
+            };
+        return 0;
+    });
+}
+
+const intptr_t* rvGetNotifyArgs(RVHandle window, RVHandle control) {
+    return withControl(either(window, control),
+                       [](RVInstance& instance) -> const intptr_t* { return instance.notify.words; });
+}
+
+int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandle control) {
+    return withControl(either(window, control), [=](RVInstance& instance) {
+        instance.eventWords[0] = word1;
+        instance.eventWords[1] = word2;
+        return 0;
+    });
+}
+
+int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control) {
+    return withControl(either(window, control), [=](RVInstance& instance) {
+        instance.actionCode = code;
+        return 0;
+    });
+}

@@ -1,0 +1,166 @@
+#include <mutex>
+#include <unordered_map>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/retrieve.h"
+#include "host/api_frame.h"
+#include "platform/database.h"
+
+// Connections, and how controls are bound to them.
+
+using namespace rowvane;
+
+namespace {
+
+using Connection = std::shared_ptr<Database>;
+
+// The connections that hosts hold, by the numbers that they know.
+class Connections {
+ public:
+    RVTransactionHandle enter(Connection connection) {
+        std::lock_guard lock(mutex_);
+        connections_.emplace(++last_, std::move(connection));
+        return reinterpret_cast<RVTransactionHandle>(last_);
+    }
+    Connection find(RVTransactionHandle handle) {
+        std::lock_guard lock(mutex_);
+        auto found = connections_.find(reinterpret_cast<std::uintptr_t>(handle));
+        return found == connections_.end() ? nullptr : found->second;
+    }
+    Connection take(RVTransactionHandle handle) {
+        std::lock_guard lock(mutex_);
+        auto node = connections_.extract(reinterpret_cast<std::uintptr_t>(handle));
+        return node ? std::move(node.mapped()) : nullptr;
+    }
+
+ private:
+    std::mutex mutex_;
+    std::unordered_map<std::uintptr_t, Connection> connections_;
+    std::uintptr_t last_ = 0;
+};
+
+Connections& connections() {
+    static Connections all;
+    return all;
+}
+
+int32_t endTransaction(RVTransactionHandle transaction, char16_t* error, Status (Database::*end)()) {
+    return guarded([=]() -> int32_t {
+        Connection connection = connections().find(transaction);
+        if (!connection) return RV_ERR_HANDLE;
+        Status ended = (*connection.*end)();
+        copyError(ended ? u"" : ended.error().text, error);
+        return ended ? 0 : RV_ERR_ROW;
+    });
+}
+
+bool isRetrieving(const RVTransaction& transaction) {
+    return transaction.fetching || transaction.moreRows;
+}
+
+bool readsDatabase(const RVInstance& instance) {
+    RVTableSource::Kind kind = instance.table->source.kind;
+    return kind == RVTableSource::Kind::Retrieve || kind == RVTableSource::Kind::Procedure;
+}
+
+template <typename Work>
+int32_t withLogin(RVHandle control, Work work) {
+    return withRows(control, [&](RVInstance& instance) -> int32_t {
+        return readsDatabase(instance) ? work(instance.table->transaction.login) : RV_ERR_HANDLE;
+    });
+}
+
+}  // namespace
+
+RVTransactionHandle rvTransactionConnect(const RVLogin* login, char16_t* error) {
+    return guarded([=]() -> RVTransactionHandle {
+        if (!login) return nullptr;
+        auto text = [](const char16_t* given) { return std::u16string(textOf(given)); };
+        auto connected = connectDatabase({.vendor = text(login->vendor),
+                                          .server = text(login->server),
+                                          .database = text(login->database),
+                                          .logId = text(login->logid),
+                                          .logPassword = text(login->logpass),
+                                          .userId = text(login->userid),
+                                          .databasePassword = text(login->databasepass),
+                                          .parameters = text(login->parm)});
+        copyError(connected ? u"" : connected.error().text, error);
+        return connected ? connections().enter(std::move(*connected)) : nullptr;
+    });
+}
+
+int32_t rvTransactionCommit(RVTransactionHandle transaction, char16_t* error) {
+    return endTransaction(transaction, error, &Database::commit);
+}
+
+int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t* error) {
+    return endTransaction(transaction, error, &Database::rollback);
+}
+
+int32_t rvTransactionFree(RVTransactionHandle transaction) {
+    return guarded([=]() -> int32_t { return connections().take(transaction) ? 0 : RV_ERR_HANDLE; });
+}
+
+int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction) {
+    return withRows(control, [=](RVInstance& instance) -> int32_t {
+        Connection connection = connections().find(transaction);
+        if (transaction && !connection) return RV_ERR_HANDLE;
+        instance.table->transaction.bound = std::move(connection);
+        return 0;
+    });
+}
+
+int32_t rvResetTrans(RVHandle control) {
+    return withRows(control, [](RVInstance& instance) {
+        RVTransaction& transaction = instance.table->transaction;
+        transaction.bound = nullptr;
+        if (isRetrieving(transaction)) rvRetrieveCloseCursor(instance);
+        return 0;
+    });
+}
+
+int32_t rvDBCancel(RVHandle control) {
+    return withRows(control, [](RVInstance& instance) -> int32_t {
+        if (!isRetrieving(instance.table->transaction)) return RV_ERR_NOTHING_CURRENT;
+        rvRetrieveCloseCursor(instance);
+        return RV_OK;
+    });
+}
+
+int32_t rvGetDBError(RVHandle control, char16_t* text, int32_t length) {
+    return withRows(control, [=](RVInstance& instance) {
+        const RVTransaction& transaction = instance.table->transaction;
+        int32_t copied = copyText(transaction.errorText, text, length);
+        return copied < 0 ? copied : transaction.errorCode;
+    });
+}
+
+int32_t rvGetDBErrorLength(RVHandle control) {
+    return withRows(control, [](RVInstance& instance) {
+        return static_cast<int32_t>(instance.table->transaction.errorText.size());
+    });
+}
+
+const char16_t* rvGetMessageText(RVHandle control) {
+    return withControl(control, [](RVInstance& instance) { return instance.messageText.c_str(); });
+}
+
+#define CONNECTION_TEXT(name, member)                                                                        \
+    int32_t rvGetDB##name(RVHandle control, char16_t* text, int32_t length) {                                \
+        return withLogin(control, [=](DbLogin& login) { return copyText(login.member, text, length); });     \
+    }                                                                                                        \
+    int32_t rvGetDB##name##Length(RVHandle control) {                                                        \
+        return withLogin(control, [](DbLogin& login) { return static_cast<int32_t>(login.member.size()); }); \
+    }                                                                                                        \
+    int32_t rvSetDB##name(RVHandle control, const char16_t* text) {                                          \
+        return withLogin(control, [=](DbLogin& login) { return login.member = textOf(text), 0; });           \
+    }
+CONNECTION_TEXT(vendor, vendor)
+CONNECTION_TEXT(logid, logId)
+CONNECTION_TEXT(logpass, logPassword)
+CONNECTION_TEXT(server, server)
+CONNECTION_TEXT(database, database)
+CONNECTION_TEXT(userid, userId)
+CONNECTION_TEXT(databasepass, databasePassword)
+CONNECTION_TEXT(parm, parameters)

@@ -1,0 +1,141 @@
+#include <algorithm>
+
+#include "core/control_view.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/argument_text.h"
+#include "data/arrange.h"
+#include "data/retrieve.h"
+#include "data/row_moves.h"
+#include "data/sharing.h"
+#include "expr/aggregate.h"
+#include "expr/evaluate.h"
+#include "host/api_frame.h"
+#include "host/retrieve_request.h"
+
+// Retrieving and finding rows.
+
+using namespace rowvane;
+
+namespace {
+
+// Compiled once for a search that is asked for row by row.
+const RVExprNode* findCondition(RVInstance& instance, std::u16string_view text) {
+    RVAttribute& last = instance.findCondition;
+    if (!last || last->source != text || instance.findNames != instance.namesGeneration) {
+        RVAttribute compiled = rvExprCompile(instance, text, RootKind::Boolean, Split::Whole);
+        if (!compiled || !compiled->tree) return nullptr;
+        rvExprBindAggregates(instance, *compiled->tree);
+        last = std::move(compiled);
+        instance.findNames = instance.namesGeneration;
+    }
+    return &*last->tree;
+}
+
+}  // namespace
+
+int32_t rvRetrieve(RVHandle control, const ::RVRetrieveArgs* args, int32_t messages) {
+    return withRows(control, [=](RVInstance& instance) { return retrieve(instance, args, messages != 0); });
+}
+
+int32_t rvRetrieveWithTexts(RVHandle control, const char16_t* const* texts, int32_t count, int32_t messages) {
+    return withRows(control, [=](RVInstance& instance) -> int32_t {
+        if (count < 0 || (count > 0 && !texts)) return RV_ERR_HANDLE;
+        std::vector<std::u16string> given;
+        for (int32_t i = 0; i < count; ++i) given.emplace_back(textOf(texts[i]));
+        auto args = rvRetrieveArgsFromTexts(instance, given);
+        if (!args) return RV_ERR_ROW;
+        return rvTableRetrieve(instance, &*args, messages != 0 ? Messages::Process : Messages::Hold);
+    });
+}
+
+int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t buffer, RVHandle target,
+                   int32_t before, int32_t targetBuffer, int32_t flags) {
+    return withControl(control, [=](RVInstance& source) -> int32_t {
+        constexpr int32_t copy = 2;
+        RVInstance* to = findControl(target);
+        if (!to) return RV_ERR_HANDLE;
+        setUpIfNeeded(*to);
+        return rvRowsMove(source, {first, last, buffer}, *to, before, targetBuffer,
+                          flags & copy ? RowTransfer::Copy : RowTransfer::Move);
+    });
+}
+
+int32_t rvRowsDiscard(RVHandle control, int32_t first, int32_t last, int32_t buffer) {
+    return withRows(control, [=](RVInstance& instance) {
+        return rvRowsDiscard(instance, {first, last, buffer});
+    });
+}
+
+int32_t rvClearOriginalValues(RVHandle control) {
+    return withRows(control, [](RVInstance& instance) { return rvClearOriginalValues(instance), 0; });
+}
+
+int32_t rvSetDetailHeight(RVHandle control, int32_t first, int32_t last, int32_t height) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        RVTableBlock& table = *instance.table;
+        if (instance.detail->heightAutosize) return RV_ERR_HANDLE;
+        if (first < 1 || first > last || last > table.rowCount() || height < 0) return RV_ERR_ROW;
+        for (int row = first; row <= last; ++row) table.rowHeights[table.row(row - 1)->id] = height;
+        if (instance.view) instance.view->rowsReplaced();
+        return 0;
+    });
+}
+
+int32_t rvShareData(RVHandle primary, RVHandle secondary) {
+    return withControl(primary, [=](RVInstance& instance) -> int32_t {
+        RVInstance* other = findControl(secondary);
+        if (!other) return RV_ERR_HANDLE;
+        setUpIfNeeded(*other);
+        return rvShareData(instance, *other);
+    });
+}
+
+int32_t rvShareDataOff(RVHandle control) {
+    return withControl(control, [](RVInstance& instance) { return rvShareDataOff(instance), 0; });
+}
+
+int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int32_t end) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        const RVExprNode* condition = expression ? findCondition(instance, textOf(expression)) : nullptr;
+        if (!condition) return RV_ERR_HANDLE;
+        int rows = instance.table->rowCount();
+        if (rows == 0) return 0;
+        int row = std::clamp(start, 1, rows), last = std::clamp(end, 1, rows);
+        int step = row <= last ? 1 : -1;
+        RVExprEvalContext context(instance, 0);
+        for (;; row += step) {
+            context.moveTo(row - 1);
+            if (rvExprEvalBoolean(*condition, context) == 1) return row;
+            if (row == last) return 0;
+        }
+    });
+}
+
+int32_t rvFindGroupChange(RVHandle control, int32_t start, int32_t level) {
+    return withControl(control, [=](RVInstance& instance) {
+        const GroupBreaks& breaks = instance.groupBreaks;
+        auto found =
+            std::find_if(breaks.from(std::max(start, 1) - 1), breaks.starts.end(),
+                         [&](const GroupBreaks::Start& at) { return at.level < std::max(level, 1); });
+        return found == breaks.starts.end() ? 0 : found->row + 1;
+    });
+}
+
+int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        if (start < 0 || buffer < 0 || buffer > RV_FILTERED || instance.queryMode) return RV_ERR_HANDLE;
+        const RVDataBuffer& rows = instance.table->data().buffer(static_cast<RVBuffer>(buffer));
+        for (auto row = static_cast<std::size_t>(start); row < rows.size(); ++row)
+            if (rows[row]->isModified) return static_cast<int32_t>(row) + 1;
+        return 0;
+    });
+}
+
+int32_t rvGroupCalc(RVHandle control) {
+    return withControl(control, [](RVInstance& instance) {
+        if (!instance.groups.empty()) rvGroupsRecalc(instance);
+        return 0;
+    });
+}

@@ -1,0 +1,56 @@
+#include "host/retrieve_request.h"
+
+#include <bit>
+#include <optional>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/retrieve.h"
+#include "host/api_frame.h"
+
+namespace rowvane {
+
+namespace {
+
+RVRetrieveArgs::Value readValue(std::int32_t type, const void* value) {
+    if (!value) return {};
+    switch (type) {
+        case RV_TEXT:
+            return std::u16string(static_cast<const char16_t*>(value));
+        case RV_NUMBER:
+            return *static_cast<const double*>(value);
+        case RV_DECIMAL:
+            return std::bit_cast<RVDecimal>(*static_cast<const ::RVDecimal*>(value));
+        default:
+            return std::bit_cast<RVDateTime>(*static_cast<const ::RVDateTime*>(value));
+    }
+}
+
+// Nothing when the record makes no sense.
+std::optional<RVRetrieveArgs> readArguments(const ::RVRetrieveArgs& given) {
+    if (given.count < 0 || (given.count > 0 && !given.arguments)) return std::nullopt;
+    RVRetrieveArgs args;
+    for (std::int32_t i = 0; i < given.count; ++i) {
+        const ::RVRetrieveArgument& argument = given.arguments[i];
+        bool known = (argument.type >= RV_TEXT && argument.type <= RV_TIME) || argument.type == RV_DECIMAL;
+        bool list = argument.count >= 0;
+        if (!known || argument.count < -1 || (argument.count > 0 && !argument.value)) return std::nullopt;
+        args.arguments.push_back({static_cast<RVColumnType>(argument.type), list, {}});
+        auto& values = args.arguments.back().values;
+        if (!list) values.push_back(readValue(argument.type, argument.value));
+        for (std::int32_t n = 0; n < argument.count; ++n)
+            values.push_back(readValue(argument.type, static_cast<const void* const*>(argument.value)[n]));
+    }
+    return args;
+}
+
+}  // namespace
+
+std::int32_t retrieve(RVInstance& instance, const ::RVRetrieveArgs* given, bool processMessages) {
+    Messages messages = processMessages ? Messages::Process : Messages::Hold;
+    if (!given) return rvTableRetrieve(instance, nullptr, messages);
+    auto args = readArguments(*given);
+    return args ? rvTableRetrieve(instance, &*args, messages) : RV_ERR_HANDLE;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,202 @@
+#include "rowvane/rowvane.h"
+
+#include <gtest/gtest.h>
+#include <sqlite3.h>
+
+#include <cstdio>
+#include <string>
+
+extern "C" std::int32_t rowCountFromC(RVHandle control);
+
+namespace {
+
+constexpr const char16_t* definition =
+    u"release 10.5; rowvane(units=1) detail(height=20)"
+    u"table(column=(type=char(10) name=dept dbname=\"emp.dept\") column=(type=number name=amt "
+    u"dbname=\"emp.amt\") "
+    u"retrieve=\"SELECT dept, amt FROM emp WHERE amt > :least\" arguments=((\"least\", number)))"
+    u"group(level=1 by=(\"dept\") header.height=0 trailer.height=0)";
+
+// A control on a database of its own, as a program makes it.
+class Interface : public testing::Test {
+ protected:
+    void SetUp() override {
+        path = testing::TempDir() + "rowvane_interface.db";
+        std::remove(path.c_str());
+        sqlite3* database = nullptr;
+        ASSERT_EQ(sqlite3_open(path.c_str(), &database), SQLITE_OK);
+        ASSERT_EQ(
+            sqlite3_exec(database,
+                         "CREATE TABLE emp (dept TEXT, amt REAL);"
+                         "INSERT INTO emp VALUES ('A', 10), ('A', 20), ('B', 30), (NULL, 40), ('B', 50)",
+                         nullptr, nullptr, nullptr),
+            SQLITE_OK);
+        sqlite3_close(database);
+
+        std::u16string file(path.begin(), path.end());
+        RVLogin login{};
+        login.database = file.c_str();
+        char16_t error[256];
+        transaction = rvTransactionConnect(&login, error);
+        ASSERT_NE(transaction, nullptr);
+        control = rvCompile(definition, error, this, nullptr);
+        ASSERT_NE(control, nullptr) << testing::PrintToString(std::u16string(error));
+        ASSERT_EQ(rvSetTrans(control, transaction), 0);
+    }
+    void TearDown() override {
+        rvFree(control);
+        rvTransactionFree(transaction);
+        std::remove(path.c_str());
+    }
+
+    std::int32_t retrieve(double least) {
+        RVRetrieveArgument argument{RV_NUMBER, -1, &least};
+        RVRetrieveArgs args{1, &argument};
+        return rvRetrieve(control, &args, 0);
+    }
+    std::u16string item(std::int32_t row, std::int32_t column) {
+        char16_t text[32];
+        return rvGetItemString(control, row, column, text, 32, RV_PRIMARY, 0) == 0 ? text : u"-";
+    }
+    std::intptr_t send(std::uint32_t message, std::intptr_t value = 0) {
+        return rvSendMessage(control, message, 0, value);
+    }
+    std::intptr_t send(std::uint32_t message, const char16_t* text) {
+        return send(message, reinterpret_cast<std::intptr_t>(text));
+    }
+
+    std::string path;
+    RVTransactionHandle transaction = nullptr;
+    RVHandle control = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Interface, RetrievesReadsAndChangesRows) {
+    EXPECT_EQ(retrieve(15), 4);
+    EXPECT_EQ(rowCountFromC(control), 4);
+    EXPECT_EQ(item(1, 1), u"A");
+    EXPECT_EQ(item(1, 2), u"20");
+    double amount = 0;
+    EXPECT_EQ(rvGetItemDouble(control, 3, 2, &amount, RV_PRIMARY, 0), 0);
+    EXPECT_EQ(amount, 40);
+    EXPECT_EQ(rvGetItemDouble(control, 3, 1, &amount, RV_PRIMARY, 0), RV_ERR_NO_COLUMN_OBJECT);
+    EXPECT_EQ(item(3, 1), u"-");  // null
+
+    amount = 25;
+    EXPECT_EQ(rvSetItemDouble(control, 1, 2, &amount), 0);
+    EXPECT_EQ(rvGetItemStatus(control, 1, 0, RV_PRIMARY), 1);
+    EXPECT_EQ(rvGetNextModifiedRow(control, 0, RV_PRIMARY), 1);
+    EXPECT_EQ(rvGetItemDouble(control, 1, 2, &amount, RV_PRIMARY, 1), 0);
+    EXPECT_EQ(amount, 20);  // as it was retrieved
+
+    const char16_t* least = u"45";
+    EXPECT_EQ(rvRetrieveWithTexts(control, &least, 1, 0), 1);
+    least = u"many";
+    EXPECT_EQ(rvRetrieveWithTexts(control, &least, 1, 0), RV_ERR_ROW);
+    EXPECT_EQ(std::u16string(rvGetMessageText(control)),
+              u"Retrieve argument 1 does not match expected type.");
+}
+
+TEST_F(Interface, FindsRowsInBothDirections) {
+    retrieve(0);
+    struct {
+        const char16_t* expression;
+        std::int32_t start, end, row;
+    } cases[] = {
+        {u"amt = 20", 5, 2, 2}, {u"amt > 15", 5, 2, 5},           {u"amt = 50", 99, 99, 5},
+        {u"amt = 20", 0, 0, 0}, {u"amt = ", 1, 5, RV_ERR_HANDLE}, {u"dept = \"B\"", 1, 5, 3},
+    };
+    for (auto& search : cases)
+        EXPECT_EQ(rvFind(control, search.expression, search.start, search.end), search.row)
+            << testing::PrintToString(std::u16string(search.expression));
+    EXPECT_EQ(rvFindGroupChange(control, 2, 1), 3);
+    EXPECT_EQ(rvGetColumnNumber(control, u"AMT\tmore"), 2);
+}
+
+TEST_F(Interface, SortsFiltersInsertsAndDeletes) {
+    retrieve(0);
+    EXPECT_EQ(send(RV_MSG_SET_SORT, u"amt D"), 1);
+    EXPECT_EQ(send(RV_MSG_SORT), 1);
+    EXPECT_EQ(item(1, 2), u"50");
+    EXPECT_EQ(send(RV_MSG_SET_FILTER, u"amt <"), -1);
+    EXPECT_EQ(send(RV_MSG_SET_FILTER, u"amt < 35"), 0);
+    EXPECT_EQ(send(RV_MSG_FILTER), 2);
+    EXPECT_EQ(send(RV_MSG_ROW_COUNT), 3);
+    EXPECT_EQ(send(RV_MSG_INSERT_ROW, 2), 2);
+    EXPECT_EQ(rvSetItemString(control, 2, 1, u"C"), 0);
+    EXPECT_EQ(item(2, 1), u"C");
+    EXPECT_EQ(send(RV_MSG_DELETE_ROW, 2), 1);
+    EXPECT_EQ(send(RV_MSG_ROW_COUNT), 3);
+}
+
+TEST_F(Interface, FillsTextsUpToTheGivenLength) {
+    EXPECT_EQ(rvSetDBdatabase(control, u"sales"), 0);
+    EXPECT_EQ(rvGetDBdatabaseLength(control), 5);
+    char16_t text[8];
+    std::fill(std::begin(text), std::end(text), u'x');
+    EXPECT_EQ(rvGetDBdatabase(control, text, 5), 0);
+    EXPECT_EQ(std::u16string(text, 8), u"salesxxx");  // no room for a zero
+    EXPECT_EQ(rvGetDBdatabase(control, text, 8), 0);
+    EXPECT_EQ(std::u16string(text, 8), std::u16string(u"sales\0\0\0", 8));
+    EXPECT_EQ(rvGetDBparm(control, text, 8), 0);
+    EXPECT_EQ(text[0], u'\0');
+}
+
+TEST_F(Interface, ChecksEveryHandle) {
+    RVHandle gone = control;
+    EXPECT_EQ(rvFree(control), 1);
+    EXPECT_EQ(rvFree(gone), 0);
+    for (RVHandle handle : {gone, RVHandle(), reinterpret_cast<RVHandle>(this)}) {
+        EXPECT_EQ(rvRetrieve(handle, nullptr, 0), RV_ERR_HANDLE);
+        EXPECT_EQ(rvGetItemLength(handle, 1, 1, 0, 0), RV_ERR_HANDLE);
+        EXPECT_EQ(rvSendMessage(handle, RV_MSG_ROW_COUNT, 0, 0), RV_ERR_HANDLE);
+        EXPECT_EQ(rvDescribe(handle, u"rowvane.units"), nullptr);
+    }
+    EXPECT_EQ(rvTransactionFree(transaction), 0);
+    EXPECT_EQ(rvTransactionFree(transaction), RV_ERR_HANDLE);
+    EXPECT_EQ(rvTransactionCommit(transaction, nullptr), RV_ERR_HANDLE);
+}
+
+TEST_F(Interface, KeepsAConnectionWhileAControlNeedsIt) {
+    EXPECT_EQ(rvTransactionFree(transaction), 0);
+    EXPECT_EQ(retrieve(0), 5);
+    EXPECT_EQ(rvResetTrans(control), 0);
+    EXPECT_EQ(retrieve(0), -1);
+    EXPECT_GT(rvGetDBErrorLength(control), 0);
+}
+
+TEST_F(Interface, LetsItsOwnerEndItInTheMiddle) {
+    DS_SetNotifyFunc(control,
+                     [](RVHandle teller, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void*) {
+                         constexpr unsigned rowRetrieved = 0x302;
+                         if (wParam >> 16 == rowRetrieved && rvGetNotifyArgs(nullptr, teller)[0] == 2)
+                             rvFree(teller);
+                         return 0;
+                     });
+    double least = 0;
+    RVRetrieveArgument argument{RV_NUMBER, -1, &least};
+    RVRetrieveArgs args{1, &argument};
+    EXPECT_EQ(rvRetrieve(control, &args, 1), -1);
+    EXPECT_EQ(rowCountFromC(control), RV_ERR_HANDLE);
+}
+
+TEST_F(Interface, SharesRowsUntilTheirOwnerGoes) {
+    retrieve(0);
+    RVHandle other = rvCompile(definition, nullptr, nullptr, nullptr);
+    EXPECT_EQ(rvShareData(control, other), 0);
+    double amount = 7;
+    EXPECT_EQ(rvSetItemDouble(other, 1, 2, &amount), 0);
+    EXPECT_EQ(item(1, 2), u"7");
+    rvFree(control);
+    EXPECT_EQ(rowCountFromC(other), 0);
+    rvFree(other);
+}
+
+TEST(Compile, TellsWhereADefinitionIsWrong) {
+    char16_t error[256];
+    EXPECT_EQ(rvCompile(u"release 10.5;\nrowvane(unitz=1)", error, nullptr, nullptr), nullptr);
+    EXPECT_EQ(std::u16string(error).substr(0, 7), u"Line 2 ");
+    EXPECT_EQ(rvCompile(u"", error, nullptr, nullptr), nullptr);
+    EXPECT_EQ(error[0], u'\0');
+}
