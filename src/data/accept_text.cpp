@@ -1,5 +1,6 @@
 #include "data/accept_text.h"
 
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/edit_rules.h"
@@ -85,6 +86,12 @@ bool rvAcceptText(RVInstance& instance, std::optional<std::u16string> text) {
     if (!text && instance.root) text = instance.root->editValueText();
     if (text && (equalCaseBlind(*text, u"null!") || (text->empty() && rules.emptyIsNull))) text.reset();
     return acceptItem(instance, std::move(text), row, column, rules);
+}
+
+void rvCurrentEditReload(RVInstance& instance) {
+    if (!instance.view || instance.table->currentColumn == 0) return;
+    instance.view->showEditorText(rvCurrentItemGetText(instance));
+    instance.editorChanged = false;
 }
 
 }  // namespace rowvane

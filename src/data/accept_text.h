@@ -13,4 +13,7 @@ class RVInstance;
 // an update.
 bool rvAcceptText(RVInstance&, std::optional<std::u16string> text = std::nullopt);
 
+// Shows the item of the current cell in the editor again, in place of what was typed.
+void rvCurrentEditReload(RVInstance&);
+
 }  // namespace rowvane

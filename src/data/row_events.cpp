@@ -8,6 +8,7 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
+#include "data/accept_text.h"
 #include "data/arrange.h"
 
 namespace rowvane {
@@ -59,7 +60,11 @@ bool removeFromGroups(RVInstance& instance, int row, int count) {
 
 void itemChanged(RVInstance& instance, int row, int column) {
     forAllMembers(instance, [&](RVInstance& member) {
-        if (member.view) member.view->itemChanged(row, column);
+        if (!member.view) return;
+        const RVTableBlock& table = *member.table;
+        if (column == table.currentColumn && row == table.currentRow + table.currentRowInDetail)
+            rvCurrentEditReload(member);
+        member.view->itemChanged(row, column);
     });
 }
 

@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "core/compile.h"
+#include "core/rowvane.h"
 #include "data/item.h"
 #include "data/row_edit.h"
+#include "platform/text.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;
@@ -113,4 +116,25 @@ TEST(ChangeBlob, ChangesNothingWhenItIsDamaged) {
     }
     EXPECT_THAT(numbersOf(client, 1), ElementsAre(1));
     EXPECT_EQ(client.name(0), u"name");
+}
+
+TEST(ChangeBlob, CarriesTheContentOfBlobsThatAnObjectShows) {
+    std::u16string fault;
+    auto compiled = [&] {
+        return rvCompile(
+            u"release 10.5; rowvane(units=1) detail(height=20)\n"
+            u"table(column=(type=long name=id dbname=\"id\") column=(type=blob name=doc dbname=\"doc\"))\n"
+            u"tableblob(band=detail id=2 x=\"0\" y=\"0\" height=\"18\" width=\"100\" table=\"emp\"\n"
+            u" keyclause=\"id = :id\" clientname=\"'docs'\" oleclass=\"doc\")\n",
+            &fault);
+    };
+    auto sender = compiled(), receiver = compiled();
+    ASSERT_TRUE(sender) << toUtf8(fault);
+    rvTableInsertRow(*sender, 0, RVBuffer::Primary);
+    RowSet& rows = sender->table->data();
+    rows.storeBlob(*rows.primary[0], 2)->bytes = {std::byte{1}, std::byte{2}};
+    ASSERT_EQ(rvApplyChangeBlob(*receiver, rvWriteChangeBlob(*sender).bytes), 0);
+    const RowSet& received = receiver->table->data();
+    ASSERT_TRUE(received.blob(*received.primary.at(0), 2));
+    EXPECT_EQ(received.blob(*received.primary[0], 2)->bytes, rows.blob(*rows.primary[0], 2)->bytes);
 }
