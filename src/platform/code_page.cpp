@@ -116,15 +116,14 @@ const CodePage& CodePage::current() {
     return of(settings().codePage());
 }
 
-bool CodePage::encode(std::u16string_view text, std::string& out, const char* substitute) const {
+std::size_t CodePage::encode(std::u16string_view text, std::string& out, const char* substitute) const {
     out.reserve(text.size());
     for (std::size_t at = 0; at < text.size();) {
-        if (text[at] < 128) {
-            out += static_cast<char>(text[at++]);
+        if (std::size_t plain = appendAscii(out, text.substr(at))) {
+            at += plain;
             continue;
         }
         Character character = characterAt(text, at);
-        at += character.length;
         const Codes* codes = character.length == 1 ? codes_[character.code >> 8].get() : nullptr;
         char16_t code = codes ? (*codes)[character.code & 0xFF] : u'\0';
         if (code > 255) out += static_cast<char>(code >> 8);
@@ -133,10 +132,11 @@ bool CodePage::encode(std::u16string_view text, std::string& out, const char* su
         } else if (substitute) {
             out += substitute;
         } else {
-            return false;
+            return at;
         }
+        at += character.length;
     }
-    return true;
+    return text.size();
 }
 
 bool CodePage::decode(std::string_view bytes, std::u16string& out, const char16_t* substitute) const {
@@ -161,8 +161,16 @@ bool CodePage::decode(std::string_view bytes, std::u16string& out, const char16_
 
 std::optional<std::string> CodePage::encode(std::u16string_view text) const {
     std::string result;
-    if (!encode(text, result, nullptr)) return std::nullopt;
+    if (encode(text, result, nullptr) < text.size()) return std::nullopt;
     return result;
+}
+
+Result<std::string> CodePage::encodeAll(std::u16string_view text) const {
+    std::string result;
+    std::size_t done = encode(text, result, nullptr);
+    if (done == text.size()) return result;
+    std::u16string character(text.substr(done, characterAt(text, done).length));
+    return Error{EILSEQ, u"The code page of the file has no character \"" + character + u"\"."};
 }
 
 std::string CodePage::shrWideToMultiByte(std::u16string_view text) const {

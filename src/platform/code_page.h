@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/result.h"
+
 namespace rowvane {
 
 // One of the code pages in which older programs and files keep text, with one or two bytes for a character.
@@ -19,6 +21,8 @@ class CodePage {
 
     // None when a character has no place in the code page.
     std::optional<std::string> encode(std::u16string_view text) const;
+    // The same with an error that names such a character.
+    Result<std::string> encodeAll(std::u16string_view text) const;
     // The same with "?" for such characters.
     std::string shrWideToMultiByte(std::u16string_view text) const;
 
@@ -34,7 +38,8 @@ class CodePage {
  private:
     using Codes = std::array<char16_t, 256>;  // by byte; 0: none
 
-    bool encode(std::u16string_view text, std::string& out, const char* substitute) const;
+    // How many units found their place: all of them, or those before a character that has none.
+    std::size_t encode(std::u16string_view text, std::string& out, const char* substitute) const;
     bool decode(std::string_view bytes, std::u16string& out, const char16_t* substitute) const;
     void enter(char16_t character, unsigned code);
 

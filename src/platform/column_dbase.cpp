@@ -154,7 +154,9 @@ class DBaseWriter final : public ColumnWriter {
             content = sqlDateTimeText(saved.moment);
             if (field.type == 'D') std::erase(content, '-');
         } else {
-            content = CodePage::current().shrWideToMultiByte(saved.text);
+            Result<std::string> text = CodePage::current().encodeAll(saved.text);
+            if (!text) return text.error();
+            content = std::move(*text);
         }
         if (content.size() > field.width)
             return Error{-1, u"A value of the column \"" + columns_[column].name +

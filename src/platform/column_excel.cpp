@@ -170,9 +170,10 @@ class ExcelWriter final : public ColumnWriter {
             appendLittleEndian(data, place->second);
             append(cells_, SharedText, data);
         } else {
-            std::string text = CodePage::current().shrWideToMultiByte(saved.text);
-            appendLittleEndian(data, static_cast<std::uint16_t>(text.size()));
-            append(cells_, Label, data + text);
+            Result<std::string> text = CodePage::current().encodeAll(saved.text);
+            if (!text) return text.error();
+            appendLittleEndian(data, static_cast<std::uint16_t>(text->size()));
+            append(cells_, Label, data + *text);
         }
         return ok();
     }

@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "platform/datetime_text.h"
 #include "platform/number_digits.h"
 #include "platform/real.h"
 #include "platform/text.h"
@@ -34,10 +35,35 @@ SavedValue::SavedValue(const CellValue& value) {
     if (form == Form::Number && !std::isfinite(number)) form = Form::Null;
 }
 
+void SavedValue::appendDigits(std::u16string& out, char16_t decimalMark) const {
+    (decimal.isNull() ? digitsOf(number) : digitsOf(decimal)).appendPlain(out, decimalMark);
+}
+
 std::string SavedValue::digits() const {
     std::u16string text;
-    (decimal.isNull() ? digitsOf(number) : digitsOf(decimal)).appendPlain(text);
+    appendDigits(text, u'.');
     return toUtf8(text);
+}
+
+void appendMoment(std::u16string& out, const RVDateTime& value, char16_t decimalMark) {
+    if (value.hasDate()) {
+        appendPadded(out, static_cast<unsigned>(value.year + 1900), 4);
+        out += u'-';
+        appendPadded(out, value.month + 1u, 2);
+        out += u'-';
+        appendPadded(out, value.day, 2);
+    }
+    if (!value.hasTime()) return;
+    if (value.hasDate()) out += u' ';
+    appendPadded(out, value.hour, 2);
+    out += u':';
+    appendPadded(out, value.minute, 2);
+    out += u':';
+    appendPadded(out, value.second, 2);
+    if (value.microsecond == 0) return;
+    out += decimalMark;
+    appendPadded(out, value.microsecond, 6);
+    while (out.back() == u'0') out.pop_back();
 }
 
 double spreadsheetDate(const RVDateTime& value) {

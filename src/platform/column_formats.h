@@ -13,6 +13,7 @@
 namespace rowvane {
 
 std::unique_ptr<ColumnWriter> makeTextWriter(ColumnFormat);
+std::unique_ptr<ColumnWriter> makeWorksheetWriter();
 std::unique_ptr<ColumnWriter> makeSylkWriter();
 std::unique_ptr<ColumnWriter> makeDifWriter();
 std::unique_ptr<ColumnWriter> makeLotusWriter(ColumnFormat);
@@ -27,6 +28,7 @@ struct SavedValue {
 
     // Of a number: with "." and all digits that it takes to read it back, never an exponent.
     std::string digits() const;
+    void appendDigits(std::u16string& out, char16_t decimalMark) const;
 
     Form form = Form::Null;
     std::u16string_view text;
@@ -34,6 +36,9 @@ struct SavedValue {
     RVDecimal decimal;  // null for other numbers
     RVDateTime moment;
 };
+
+// A date, a time or both in ISO form; behind the seconds, the decimal mark and what there is of a fraction.
+void appendMoment(std::u16string& out, const RVDateTime&, char16_t decimalMark);
 
 // Days since the eve of 1900 as spreadsheets count them, with the 29 February 1900 that they believe in. A
 // time is a fraction. Below 0 for dates that they don't know.

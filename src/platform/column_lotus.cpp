@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "platform/code_page.h"
 #include "platform/column_formats.h"
 #include "platform/sql_datetime.h"
@@ -38,7 +40,9 @@ class LotusWriter final : public ColumnWriter {
         Format format = General;
         std::string label;
         if (saved.form == SavedValue::Form::Text) {
-            label = CodePage::of(codePage).shrWideToMultiByte(saved.text);
+            Result<std::string> text = CodePage::of(codePage).encodeAll(saved.text);
+            if (!text) return text.error();
+            label = std::move(*text);
         } else if (saved.form == SavedValue::Form::Moment) {
             // There is no format that shows both halves.
             bool isHalf = saved.moment.hasDate() != saved.moment.hasTime();

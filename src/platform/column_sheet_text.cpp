@@ -25,7 +25,9 @@ class SylkWriter final : public ColumnWriter {
         std::string place = ";Y" + std::to_string(row() + 1) + ";X" + std::to_string(column + 1);
         std::string content;
         if (saved.form == SavedValue::Form::Text) {
-            content = quoted(saved.text);
+            Result<std::string> text = quoted(saved.text);
+            if (!text) return text.error();
+            content = std::move(*text);
         } else if (saved.form == SavedValue::Form::Moment && spreadsheetDate(saved.moment) < 0) {
             content = '"' + sqlDateTimeText(saved.moment) + '"';
         } else {
@@ -45,7 +47,7 @@ class SylkWriter final : public ColumnWriter {
         return ok();
     }
 
-    std::string quoted(std::u16string_view text) const {
+    Result<std::string> quoted(std::u16string_view text) const {
         std::u16string result = u"\"";
         for (std::size_t i = 0; i < text.size(); ++i) {
             if (text[i] == u'\r' && text.substr(i + 1).starts_with(u'\n')) continue;
@@ -55,8 +57,8 @@ class SylkWriter final : public ColumnWriter {
                 result.append(text[i] == u';' ? 2 : 1, text[i]);
         }
         result += u'"';
-        return options_.encoding == TextEncoding::Utf8 ? toUtf8(result)
-                                                       : CodePage::current().shrWideToMultiByte(result);
+        if (options_.encoding == TextEncoding::Utf8) return toUtf8(result);
+        return CodePage::current().encodeAll(result);
     }
 };
 

@@ -1,26 +1,30 @@
-#include <algorithm>
 #include <utility>
 
 #include "platform/clipboard.h"
 #include "platform/column_formats.h"
 #include "platform/settings.h"
-#include "platform/sql_datetime.h"
-#include "platform/text.h"
 
 namespace rowvane {
 
 namespace {
 
-// CSV in a file, or tab-separated text for the clipboard.
-class TextWriter final : public ColumnWriter {
+// Values between commas, or between tabs in a file or for the clipboard.
+class RVTextDataRenderer final : public ColumnWriter {
  public:
-    explicit TextWriter(ColumnFormat format) : toClipboard_(format == ColumnFormat::Clipboard) {}
+    explicit RVTextDataRenderer(ColumnFormat format)
+        : toClipboard_(format == ColumnFormat::Clipboard),
+          separator_(format == ColumnFormat::Csv ? u',' : u'\t') {}
 
  private:
     bool hasFile() const override { return !toClipboard_; }
 
+    Status begin() override {
+        decimalMark_ = settings().regional().decimalMark;
+        return ok();
+    }
+
     Status writeCell(std::size_t column, const CellValue& value) override {
-        if (column > 0) line_ += separator();
+        if (column > 0) text_ += separator_;
         SavedValue saved(value);
         switch (saved.form) {
             case SavedValue::Form::Null:
@@ -28,55 +32,71 @@ class TextWriter final : public ColumnWriter {
             case SavedValue::Form::Text:
                 append(saved.text);
                 break;
-            case SavedValue::Form::Number: {
-                std::u16string number = fromUtf8(saved.digits());
-                std::replace(number.begin(), number.end(), u'.', settings().regional().decimalMark);
-                append(number);
+            case SavedValue::Form::Number:
+                number_.clear();
+                saved.appendDigits(number_, decimalMark_);
+                append(number_);
                 break;
-            }
             case SavedValue::Form::Moment:
-                append(fromUtf8(sqlDateTimeText(saved.moment)));
+                number_.clear();
+                appendMoment(number_, saved.moment, decimalMark_);
+                append(number_);
                 break;
         }
         return ok();
     }
 
     void append(std::u16string_view text) {
-        const char16_t special[] = {separator(), u'"', u'\r', u'\n'};
-        if (text.find_first_of(std::u16string_view(special, std::size(special))) ==
-            std::u16string_view::npos) {
-            line_ += text;
+        if (!needsQuotes(text)) {
+            text_ += text;
             return;
         }
-        line_ += u'"';
-        for (char16_t unit : text) line_.append(unit == u'"' ? 2 : 1, unit);
-        line_ += u'"';
+        text_ += u'"';
+        for (char16_t unit : text) text_.append(unit == u'"' ? 2 : 1, unit);
+        text_ += u'"';
+    }
+
+    // Between tabs, a quote has a meaning only at the start.
+    bool needsQuotes(std::u16string_view text) const {
+        const char16_t quote = separator_ == u',' ? u'"' : separator_;
+        bool needs = text.starts_with(u'"');
+        for (char16_t unit : text)
+            needs |= (unit == separator_) | (unit == quote) | (unit == u'\r') | (unit == u'\n');
+        return needs;
     }
 
     Status endRow() override {
-        line_ += u"\r\n";
-        if (toClipboard_) return ok();
-        file_->writeText(line_, options_.encoding);
-        line_.clear();
+        constexpr std::size_t enough = 1 << 15;
+        text_ += u"\r\n";
+        if (!toClipboard_ && text_.size() >= enough) flush();
         return ok();
+    }
+
+    void flush() {
+        file_->writeText(text_, options_.encoding);
+        text_.clear();
     }
 
     Status finish() override {
-        if (toClipboard_ && !Clipboard::setText(std::move(line_)))
+        if (!toClipboard_) {
+            flush();
+        } else if (!Clipboard::setText(std::move(text_))) {
             return Error{-1, u"Another program holds the clipboard."};
+        }
         return ok();
     }
 
-    char16_t separator() const { return toClipboard_ ? u'\t' : u','; }
-
-    bool toClipboard_;
-    std::u16string line_;
+    const bool toClipboard_;
+    const char16_t separator_;
+    char16_t decimalMark_ = u'.';
+    std::u16string text_;
+    std::u16string number_;
 };
 
 }  // namespace
 
 std::unique_ptr<ColumnWriter> makeTextWriter(ColumnFormat format) {
-    return std::make_unique<TextWriter>(format);
+    return std::make_unique<RVTextDataRenderer>(format);
 }
 
 }  // namespace rowvane

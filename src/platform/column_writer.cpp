@@ -61,6 +61,9 @@ Status ColumnWriter::close() {
 
 std::unique_ptr<ColumnWriter> shrColumnWriterCreate(ColumnFormat format) {
     switch (format) {
+        case ColumnFormat::Excel:
+            return makeWorksheetWriter();
+        case ColumnFormat::Text:
         case ColumnFormat::Csv:
         case ColumnFormat::Clipboard:
             return makeTextWriter(format);

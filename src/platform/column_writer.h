@@ -13,6 +13,8 @@
 namespace rowvane {
 
 enum class ColumnFormat : int {
+    Excel = 1,  // a worksheet of version 2
+    Text = 2,   // tab-separated
     Csv = 3,
     Sylk = 4,
     Wks = 5,
@@ -39,7 +41,7 @@ class ColumnWriter {
     };
     struct Options {
         bool headings = false;                       // where the format has a place for them
-        TextEncoding encoding = TextEncoding::Ansi;  // for CSV, DIF and SQL; SYLK knows the first two
+        TextEncoding encoding = TextEncoding::Ansi;  // for texts, CSV, DIF and SQL; SYLK knows the first two
     };
 
     virtual ~ColumnWriter() = default;

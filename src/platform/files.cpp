@@ -38,6 +38,19 @@ std::string linkTarget(const std::string& path) {
 }  // namespace
 
 Result<OutputFile> OutputFile::create(const std::string& name) {
+    auto open = [](int descriptor) {
+        File file(descriptor < 0 ? nullptr : fdopen(descriptor, "wb"));
+        if (file) setvbuf(file.get(), nullptr, _IOFBF, bufferSize);
+        return file;
+    };
+    auto toDevice = [&](const std::string& path, int descriptor) -> Result<OutputFile> {
+        File device = open(descriptor);
+        File file(device ? std::tmpfile() : nullptr);
+        if (!file) return fileError(errno, path);
+        return OutputFile(std::move(file), path, {}, std::move(device));
+    };
+    if (name == "/dev/stdout") return toDevice(name, fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, 0));
+
     std::string path = linkTarget(name);
     std::error_code ignored;
     fs::file_status existing = fs::status(path, ignored);
@@ -45,39 +58,38 @@ Result<OutputFile> OutputFile::create(const std::string& name) {
     // A file that may not be written isn't replaced either.
     if (fs::exists(existing) && access(path.c_str(), W_OK) != 0) return fileError(errno, path);
 
-    std::string temporaryPath;
-    int flags = O_WRONLY | O_CLOEXEC;
-    if (!fs::exists(existing) || fs::is_regular_file(existing)) {
-        static std::atomic<int> number = 0;
-        fs::path beside = fs::path(path).parent_path() /
-                          (".rowvane-" + std::to_string(getpid()) + "-" + std::to_string(++number) + ".part");
-        temporaryPath = beside.string();
-        flags |= O_CREAT | O_EXCL;
-    }
-    int descriptor = open((temporaryPath.empty() ? path : temporaryPath).c_str(), flags, 0666);
-    if (descriptor < 0) return fileError(errno, path);
+    if (fs::exists(existing) && !fs::is_regular_file(existing))
+        return toDevice(path, ::open(path.c_str(), O_WRONLY | O_CLOEXEC));
+
+    static std::atomic<int> number = 0;
+    fs::path beside = fs::path(path).parent_path() /
+                      (".rowvane-" + std::to_string(getpid()) + "-" + std::to_string(++number) + ".part");
+    int descriptor = ::open(beside.c_str(), O_WRONLY | O_CLOEXEC | O_CREAT | O_EXCL, 0666);
+    File file = open(descriptor);
+    if (!file) return fileError(errno, path);
     if (fs::is_regular_file(existing))
         (void)!fchmod(descriptor, static_cast<mode_t>(existing.permissions()) & 0777);
-    std::FILE* file = fdopen(descriptor, "wb");
-    setvbuf(file, nullptr, _IOFBF, bufferSize);
-    return OutputFile(file, std::move(path), std::move(temporaryPath));
+    return OutputFile(std::move(file), std::move(path), beside.string(), nullptr);
 }
 
-OutputFile::OutputFile(std::FILE* file, std::string path, std::string temporaryPath)
-    : file_(file), path_(std::move(path)), temporaryPath_(std::move(temporaryPath)) {}
+OutputFile::OutputFile(File file, std::string path, std::string temporaryPath, File device)
+    : file_(std::move(file)),
+      path_(std::move(path)),
+      temporaryPath_(std::move(temporaryPath)),
+      device_(std::move(device)) {}
 
 OutputFile::~OutputFile() {
     if (file_ && !temporaryPath_.empty()) unlink(temporaryPath_.c_str());
 }
 
 void OutputFile::noteError() {
-    if (!errorNumber_) errorNumber_ = errno ? errno : EIO;
+    if (!failure_) failure_ = fileError(errno ? errno : EIO, path_);
 }
 
 bool OutputFile::write(std::string_view bytes) {
     if (std::fwrite(bytes.data(), 1, bytes.size(), file_.get()) != bytes.size()) noteError();
     position_ += bytes.size();
-    return !errorNumber_;
+    return !failure_;
 }
 
 bool OutputFile::writeAt(std::uint64_t position, std::string_view bytes) {
@@ -85,12 +97,17 @@ bool OutputFile::writeAt(std::uint64_t position, std::string_view bytes) {
                 std::fwrite(bytes.data(), 1, bytes.size(), file_.get()) == bytes.size() &&
                 fseeko(file_.get(), 0, SEEK_END) == 0;
     if (!done) noteError();
-    return !errorNumber_;
+    return !failure_;
 }
 
 bool OutputFile::writeText(std::u16string_view text, TextEncoding encoding) {
     constexpr char16_t byteOrderMark = u'\uFEFF';
-    if (encoding == TextEncoding::Ansi) return write(CodePage::current().shrWideToMultiByte(text));
+    if (encoding == TextEncoding::Ansi) {
+        Result<std::string> encoded = CodePage::current().encodeAll(text);
+        if (encoded) return write(*encoded);
+        if (!failure_) failure_ = Error{encoded.error().code, fromUtf8(path_ + ": ") + encoded.error().text};
+        return false;
+    }
     if (encoding == TextEncoding::Utf8) return write(toUtf8(text));
     std::string bytes;
     bytes.reserve(2 * text.size() + 2);
@@ -107,15 +124,28 @@ bool OutputFile::writeText(std::u16string_view text, TextEncoding encoding) {
 }
 
 Status OutputFile::status() const {
-    if (errorNumber_) return fileError(errorNumber_, path_);
+    if (failure_) return *failure_;
     return ok();
 }
 
+bool OutputFile::copyToDevice() {
+    if (std::fseek(file_.get(), 0, SEEK_SET) != 0) return false;
+    char buffer[bufferSize];
+    while (std::size_t count = std::fread(buffer, 1, sizeof buffer, file_.get()))
+        if (std::fwrite(buffer, 1, count, device_.get()) != count) return false;
+    return !std::ferror(file_.get()) && std::fclose(device_.release()) == 0;
+}
+
 Status OutputFile::close() {
+    if (device_) {
+        if (!failure_ && !copyToDevice()) noteError();
+        file_.reset();
+        device_.reset();
+        return status();
+    }
     if (std::fclose(file_.release()) != 0) noteError();
-    if (temporaryPath_.empty()) return status();
-    if (!errorNumber_ && std::rename(temporaryPath_.c_str(), path_.c_str()) != 0) noteError();
-    if (errorNumber_) unlink(temporaryPath_.c_str());
+    if (!failure_ && std::rename(temporaryPath_.c_str(), path_.c_str()) != 0) noteError();
+    if (failure_) unlink(temporaryPath_.c_str());
     return status();
 }
 

@@ -14,16 +14,18 @@ namespace rowvane {
 
 // How texts stand in a file, with the numbers by which hosts ask for it.
 enum class TextEncoding : int {
-    Ansi = 2,  // the code page of the settings; "?" for what it lacks
+    Ansi = 2,  // the code page of the settings; a character that it lacks is an error
     Utf8 = 4,
     Utf16LittleEndian = 8,
     Utf16BigEndian = 9,
 };
 
 // A file that is being written. It takes its name only when it is complete and in order; until then, and
-// whatever goes wrong, an older file of that name stays as it is. Devices and pipes are written directly.
+// whatever goes wrong, an older file of that name stays as it is. Devices and pipes, too, get all of it at
+// the end or nothing.
 class OutputFile {
  public:
+    // "/dev/stdout" is the standard output, also where it was redirected to a file.
     static Result<OutputFile> create(const std::string& path);
     OutputFile(OutputFile&&) = default;
     OutputFile& operator=(OutputFile&&) = delete;
@@ -48,14 +50,17 @@ class OutputFile {
     struct CloseFile {
         void operator()(std::FILE* file) const { std::fclose(file); }
     };
-    OutputFile(std::FILE* file, std::string path, std::string temporaryPath);
+    using File = std::unique_ptr<std::FILE, CloseFile>;
+    OutputFile(File file, std::string path, std::string temporaryPath, File device);
     void noteError();
+    bool copyToDevice();
 
-    std::unique_ptr<std::FILE, CloseFile> file_;
+    File file_;
     std::string path_;
-    std::string temporaryPath_;  // empty: written in place
+    std::string temporaryPath_;  // the name until the end; none for what goes to a device
+    File device_;
     std::uint64_t position_ = 0;
-    int errorNumber_ = 0;
+    std::optional<Error> failure_;  // the first one
 };
 
 // The whole content of a file.

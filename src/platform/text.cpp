@@ -435,12 +435,28 @@ std::int32_t mulDiv(std::int32_t value, std::int32_t numerator, std::int32_t den
     return result < INT32_MIN || result > INT32_MAX ? -1 : static_cast<std::int32_t>(result);
 }
 
+std::size_t appendAscii(std::string& out, std::u16string_view text) {
+    // In blocks, which the compiler turns into a few instructions each.
+    constexpr std::size_t blockSize = 32;
+    std::size_t length = 0;
+    for (; length + blockSize <= text.size(); length += blockSize) {
+        unsigned all = 0;
+        for (std::size_t i = 0; i < blockSize; ++i) all |= text[length + i];
+        if (all >= asciiSize) break;
+        char block[blockSize];
+        for (std::size_t i = 0; i < blockSize; ++i) block[i] = static_cast<char>(text[length + i]);
+        out.append(block, blockSize);
+    }
+    for (; length < text.size() && text[length] < asciiSize; ++length) out += static_cast<char>(text[length]);
+    return length;
+}
+
 std::string toUtf8(std::u16string_view text) {
     std::string result;
     result.reserve(text.size());
     for (std::size_t at = 0; at < text.size();) {
-        if (text[at] < asciiSize) {
-            result += static_cast<char>(text[at++]);
+        if (std::size_t plain = appendAscii(result, text.substr(at))) {
+            at += plain;
             continue;
         }
         Character character = characterAt(text, at);

@@ -74,6 +74,9 @@ std::uint32_t textToULong(std::u16string_view text, std::size_t* length = nullpt
 // doesn't fit or the denominator is 0.
 std::int32_t mulDiv(std::int32_t value, std::int32_t numerator, std::int32_t denominator);
 
+// Appends the ASCII characters at the start of a text and answers how many they are.
+std::size_t appendAscii(std::string& out, std::u16string_view text);
+
 // For file names, error texts and other interfaces that speak UTF-8. What is malformed becomes U+FFFD.
 std::string toUtf8(std::u16string_view text);
 std::u16string fromUtf8(std::string_view text);

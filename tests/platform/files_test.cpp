@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -74,7 +75,6 @@ TEST_F(FilesTest, WritesTextInAllEncodings) {
         TextEncoding encoding;
         std::string bytes;
     } cases[] = {
-        {TextEncoding::Ansi, "\xC4?1"},
         {TextEncoding::Utf8,
          "\xC3\x84\xE2\x98\x83"
          "1"},
@@ -91,6 +91,25 @@ TEST_F(FilesTest, WritesTextInAllEncodings) {
         ASSERT_TRUE(file->close());
         EXPECT_EQ(test.bytes, *readFile(path("text")));
     }
+
+    Result<OutputFile> file = OutputFile::create(path("ansi"));
+    EXPECT_TRUE(file->writeText(u"Ä", TextEncoding::Ansi));
+    EXPECT_FALSE(file->writeText(u"1 ☃ 2", TextEncoding::Ansi));
+    EXPECT_EQ(path("ansi") + ": The code page of the file has no character \"☃\".",
+              toUtf8(file->close().error().text));
+    EXPECT_FALSE(fs::exists(path("ansi")));
+}
+
+TEST_F(FilesTest, APipeGetsTheWholeFile) {
+    ASSERT_EQ(0, mkfifo(path("pipe").c_str(), 0600));
+    int reader = open(path("pipe").c_str(), O_RDONLY | O_NONBLOCK);
+    Result<OutputFile> file = OutputFile::create(path("pipe"));
+    ASSERT_TRUE(file && file->write("0 rows") && file->writeAt(0, "3"));
+    char text[16];
+    EXPECT_EQ(-1, read(reader, text, sizeof text));
+    EXPECT_TRUE(file->close());
+    EXPECT_EQ("3 rows", std::string(text, static_cast<std::size_t>(read(reader, text, sizeof text))));
+    close(reader);
 }
 
 TEST_F(FilesTest, FindsFilesInTheFolderOfTheSettings) {

@@ -1,0 +1,183 @@
+#include "saveas/save_as.h"
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "platform/column_writer.h"
+#include "platform/text.h"
+#include "platform/window.h"
+#include "saveas/file_dialog.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int noFileName = -2;
+
+class WaitCursor {
+ public:
+    WaitCursor() : before_(setCursor({.id = waitCursor})) {}
+    ~WaitCursor() { setCursor(std::move(before_)); }
+    WaitCursor(const WaitCursor&) = delete;
+    WaitCursor& operator=(const WaitCursor&) = delete;
+
+ private:
+    Cursor before_;
+};
+
+// False when there is no name and none to be had.
+bool ensureFileName(RVInstance& instance, RVSaveAsArgs& args) {
+    if (args.type == RVSaveAsType::Clipboard) return true;
+    if (args.type != RVSaveAsType::Ask && !args.fileName.empty()) return true;
+    return !instance.noUserPrompt && rvSaveAsFileDialog(instance, args);
+}
+
+// None for formats that aren't made of columns.
+std::optional<ColumnFormat> columnFormat(RVSaveAsType type) {
+    switch (type) {
+        case RVSaveAsType::Excel:
+        case RVSaveAsType::Csv:
+        case RVSaveAsType::Sylk:
+        case RVSaveAsType::Wks:
+        case RVSaveAsType::Wk1:
+        case RVSaveAsType::Dif:
+        case RVSaveAsType::DBase2:
+        case RVSaveAsType::DBase3:
+        case RVSaveAsType::Sql:
+            return static_cast<ColumnFormat>(type);
+        case RVSaveAsType::Clipboard:
+            return ColumnFormat::Clipboard;
+        case RVSaveAsType::Excel5:
+            return ColumnFormat::Excel5;
+        case RVSaveAsType::Excel8:
+            return ColumnFormat::Excel8;
+        case RVSaveAsType::Snapshot:
+        case RVSaveAsType::Metafile:
+        case RVSaveAsType::HtmlTable:
+        case RVSaveAsType::HtmlPage:
+        case RVSaveAsType::Xml:
+        case RVSaveAsType::XslFo:
+        case RVSaveAsType::Pdf:
+        case RVSaveAsType::EnhancedMetafile:
+            return std::nullopt;
+        default:
+            return ColumnFormat::Text;
+    }
+}
+
+TextEncoding encodingOf(std::int32_t code) {
+    for (auto encoding : {TextEncoding::Utf8, TextEncoding::Utf16LittleEndian, TextEncoding::Utf16BigEndian})
+        if (code == static_cast<std::int32_t>(encoding)) return encoding;
+    return TextEncoding::Ansi;
+}
+
+// The last part of the name that the column has in the database.
+std::u16string headingOf(const RVColumnDef& column, int number) {
+    const std::u16string& name = column.databaseAlias.empty() ? column.databaseName : column.databaseAlias;
+    if (name.empty()) return u"col_" + fromUtf8(std::to_string(number));
+    return name.substr(name.rfind(u'.') + 1);  // all of it without a dot
+}
+
+ColumnWriter::Column describe(const RVColumnDef& column, int number) {
+    using Kind = ColumnWriter::Kind;
+    std::u16string name = headingOf(column, number);
+    switch (column.type) {
+        case RVColumnType::DateTime:
+            return {name, 0, Kind::DateTime};
+        case RVColumnType::Date:
+            return {name, 0, Kind::Date};
+        case RVColumnType::Time:
+            return {name, 0, Kind::Time};
+        case RVColumnType::Decimal:
+            return {name, column.length, Kind::Decimal};
+        case RVColumnType::Number:
+        case RVColumnType::Real:
+        case RVColumnType::Long:
+        case RVColumnType::ULong:
+            return {name, 0, Kind::Number};
+        default:
+            return {name, column.length, Kind::Text};
+    }
+}
+
+bool leavesOutBinary(ColumnFormat format) {
+    return format == ColumnFormat::Text || format == ColumnFormat::Excel;
+}
+
+// Adds the columns that the format takes and answers their numbers. Text and the plain worksheet leave out
+// what has no text; the others refuse it, except large values, which they leave empty.
+Result<std::vector<int>> addColumns(ColumnWriter& writer, const RVTableBlock& table, ColumnFormat format) {
+    std::vector<int> numbers;
+    for (int number = 1; number <= table.columnCount(); ++number) {
+        const RVColumnDef& column = table.column(number);
+        if (column.destroyed) continue;
+        bool isBinary = column.type == RVColumnType::Timestamp || column.type == RVColumnType::Blob;
+        if (leavesOutBinary(format) && (isBinary || column.type == RVColumnType::LargeValue)) continue;
+        if (isBinary || column.type == RVColumnType::None)
+            return Error{-1, u"The format has no place for the column \"" + column.name + u"\"."};
+        if (Status status = writer.addColumn(describe(column, number)); !status) return status.error();
+        numbers.push_back(number);
+    }
+    if (numbers.empty()) return Error{-1, u"The report has no columns that can be saved."};
+    return numbers;
+}
+
+Status writeRows(ColumnWriter& writer, const RowSet& rows, const std::vector<int>& columns) {
+    for (const RVRowRecord* row : rows.primary)
+        for (int column : columns)
+            if (Status status = writer.writeValue(rows.value(*row, column)); !status) return status;
+    return ok();
+}
+
+// A database may have its own way to write dates.
+Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vector<int>& columns,
+                       const Database& database) {
+    for (const RVRowRecord* row : rows.primary)
+        for (int column : columns) {
+            CellValue value = rows.value(*row, column);
+            std::optional<std::u16string> date;
+            if (std::holds_alternative<RVDateTime>(value)) date = database.literal(value);
+            if (date) value = std::u16string_view(*date);
+            if (Status status = writer.writeValue(value); !status) return status;
+        }
+    return ok();
+}
+
+}  // namespace
+
+Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& request) {
+    RVSaveAsArgs args(request);
+    if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
+    WaitCursor cursor;
+    std::optional<ColumnFormat> format = columnFormat(args.type);
+    if (!format) return Error{-1, u"Saving in this format isn't possible yet."};
+
+    if (!instance.table) return Error{-1, u"The report has no rows."};
+    // Who saves in one of the other formats gets the rows without what was refused.
+    if (!instance.queryMode && !rvAcceptText(instance) && leavesOutBinary(*format))
+        return Error{-1, u"The value that is being typed isn't valid."};
+    const RVTableBlock& table = *instance.table;
+    const RowSet& rows = table.data();  // in query mode, others are shown
+
+    std::unique_ptr<ColumnWriter> writer = shrColumnWriterCreate(*format);
+    ColumnWriter::Options options{.headings = args.headings, .encoding = encodingOf(args.encoding)};
+    if (Status status = writer->open(toUtf8(args.fileName), options); !status)
+        return Error{-1, status.error().text};
+    Result<std::vector<int>> columns = addColumns(*writer, table, *format);
+    if (!columns) return columns.error();
+
+    const RVTransaction& transaction = table.transaction;
+    const Database* database = transaction.bound ? transaction.bound : transaction.own.get();
+    bool asStatements = *format == ColumnFormat::Sql && database;
+    Status status = asStatements ? writeStatements(*writer, rows, *columns, *database)
+                                 : writeRows(*writer, rows, *columns);
+    if (status) status = writer->close();
+    if (!status) return Error{-1, status.error().text};
+    return static_cast<std::int32_t>(rows.primary.size());
+}
+
+}  // namespace rowvane

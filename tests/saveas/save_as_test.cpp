@@ -1,0 +1,183 @@
+#include "saveas/save_as.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <stdexcept>
+
+#include "core/compile.h"
+#include "core/table_block.h"
+#include "platform/clipboard.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "platform/user_interface.h"
+
+namespace rowvane {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class SaveAsTest : public testing::Test {
+ protected:
+    void SetUp() override { fs::create_directories(folder_); }
+    void TearDown() override { fs::remove_all(folder_); }
+
+    std::u16string path() const { return fromUtf8((folder_ / "emp").string()); }
+    std::string file() const { return readFile(folder_ / "emp") ? *readFile(folder_ / "emp") : "no file"; }
+
+    // Answers as hosts get it.
+    int save(RVInstance& instance, std::int32_t code, std::int32_t encoding = 4) {
+        Result<std::int32_t> rows = rvSaveAs(instance, {path(), code, encoding});
+        if (!rows) message_ = toUtf8(rows.error().text);
+        return rows ? *rows : rows.error().code;
+    }
+
+    fs::path folder_ = fs::temp_directory_path() / ("rowvane-save-as-" + std::to_string(getpid()));
+    std::string message_;
+};
+
+std::unique_ptr<RVInstance> compile(const std::u16string& columns, const std::u16string& data) {
+    std::u16string error;
+    auto instance = rvCompile(
+        u"release 9; rowvane(units=1) detail(height=20) table(" + columns + u") data(" + data + u")", &error);
+    if (!instance) throw std::runtime_error(toUtf8(error));
+    return instance;
+}
+
+const std::u16string employees =
+    u"column=(type=char(10) name=dept dbname=\"emp.dept\") column=(type=number name=amt dbname=\"emp.amt\")";
+
+std::string fromHex(std::string_view digits) {
+    std::string bytes;
+    for (std::size_t i = 0; i + 1 < digits.size(); i += 2)
+        bytes += static_cast<char>(std::stoi(std::string(digits.substr(i, 2)), nullptr, 16));
+    return bytes;
+}
+
+}  // namespace
+
+TEST_F(SaveAsTest, WritesTextBetweenTabs) {
+    auto instance = compile(employees, u"\"A\",2.5,null,3");
+    EXPECT_EQ(2, save(*instance, -2));
+    EXPECT_EQ("dept\tamt\r\nA\t2.5\r\n\t3\r\n", file());
+    EXPECT_EQ(2, save(*instance, 22));
+    EXPECT_EQ("A\t2.5\r\n\t3\r\n", file());
+
+    instance = compile(
+        u"column=(type=char(10) name=a dbname=\"a\" dbalias=\"t.first\") column=(type=datetime name=b "
+        u"dbname=\"b\")",
+        u"\"a~\"b~t\",2001-03-05 08:00:00:120000,\"a~\"b\",null,\"~\"\",null");
+    instance->table->column(2).databaseName.clear();
+    EXPECT_EQ(3, save(*instance, -2));
+    EXPECT_EQ("first\tcol_2\r\n\"a\"\"b\t\"\t2001-03-05 08:00:00.12\r\na\"b\t\r\n\"\"\"\"\t\r\n", file());
+}
+
+TEST_F(SaveAsTest, WritesAPlainWorksheet) {
+    auto instance = compile(employees, u"\"A\",2.5,null,3");
+    EXPECT_EQ(2, save(*instance, -1));
+    EXPECT_EQ(fromHex("0900040002001000"
+                      "000008000000030000000200"
+                      "240004000000000a"
+                      "04000c000000000000007a0464657074"
+                      "2400040001010008"
+                      "04000b000000010000007a03616d74"
+                      "0400090001000000000000"
+                      "0141"
+                      "03000f00010001000000000000000000000440"
+                      "03000f00020001000000000000000000000840"
+                      "0a000000"),
+              file());
+}
+
+// Each format takes the columns that it can; without any, or when a row doesn't fit, there is no file.
+TEST_F(SaveAsTest, RefusesWhatHasNoPlace) {
+    auto pictures = compile(u"column=(type=blob name=picture dbname=\"picture\")", u"");
+    for (int code : {1, 2, 3, 10, 20}) {
+        EXPECT_EQ(-1, save(*pictures, code));
+        EXPECT_EQ("no file", file());
+    }
+    auto instance = compile(employees + u" column=(type=blob name=picture dbname=\"picture\")", u"\"A\",2.5");
+    EXPECT_EQ(-1, save(*instance, 3));
+    EXPECT_EQ("The format has no place for the column \"picture\".", message_);
+    EXPECT_EQ(1, save(*instance, 2));
+
+    instance = compile(employees, u"");
+    RowSet& rows = instance->table->data();
+    while (rows.primary.size() < 65535) rows.primary.push_back(rows.newRow());
+    EXPECT_EQ(65535, save(*instance, -1));
+    rows.primary.push_back(rows.newRow());
+    std::string before = file();
+    EXPECT_EQ(-1, save(*instance, 1));
+    EXPECT_EQ("The worksheet has room for 65535 rows.", message_);
+    EXPECT_EQ(before, file());
+
+    EXPECT_EQ(-1, save(*instance, 19));
+    EXPECT_EQ(-1, rvSaveAs(*instance, {u"/nowhere/emp", 3}).error().code);
+}
+
+TEST_F(SaveAsTest, KeepsCharactersOrFails) {
+    auto instance = compile(employees, u"\"Σ\",1");
+    EXPECT_EQ(-1, save(*instance, 3, 2));
+    EXPECT_NE(message_.find("has no character \"Σ\""), message_.npos) << message_;
+    EXPECT_EQ("no file", file());
+    EXPECT_EQ(1, save(*instance, 3, 9));
+    EXPECT_EQ(fromHex("feff03a3002c0031000d000a"), file());
+}
+
+// Dates are written as their column keeps them, and the rows stay as they are.
+TEST_F(SaveAsTest, WritesStatements) {
+    auto instance =
+        compile(u"column=(type=date name=d dbname=\"day\") column=(type=time name=t dbname=\"t\")",
+                u"2001-03-05,08:30:00");
+    EXPECT_EQ(1, save(*instance, 10));
+    EXPECT_EQ("INSERT INTO \"emp\" (\"day\", \"t\") VALUES ('2001-03-05', '08:30:00');\r\n", file());
+}
+
+TEST_F(SaveAsTest, TheClipboardNeedsNoFile) {
+    auto instance = compile(employees, u"\"A\",2.5");
+    EXPECT_EQ(1, *rvSaveAs(*instance, {u"", -11}));
+    EXPECT_EQ(u"dept\tamt\r\nA\t2.5\r\n", Clipboard::text());
+}
+
+TEST_F(SaveAsTest, AsksForWhatIsMissing) {
+    struct Chooser : UserInterface {
+        std::optional<FileChoice> chooseFile(const FileRequest& request) override {
+            asked = toUtf8(request.types[static_cast<std::size_t>(request.type)].description) + ", " +
+                    std::to_string(request.types.size()) + " types";
+            for (const FileRequest::Encoding& encoding : request.encodings(request.type).all)
+                asked += ", " + toUtf8(encoding.name);
+            return answer;
+        }
+        std::string asked;
+        std::optional<FileChoice> answer;
+    } user;
+    UserPresence presence(user);
+
+    auto instance = compile(employees, u"\"A\",2.5");
+    struct {
+        std::int32_t code;
+        const char* asked;
+    } cases[] = {
+        {0, "Text with headers, 27 types, ANSI/DBCS, Unicode BE, Unicode LE, UTF8"},
+        {-3, "CSV with headers, 27 types, ANSI/DBCS, Unicode BE, Unicode LE, UTF8"},
+        {-8, "Dbase 2, 27 types"},
+        {20, "Excel8 (97 / 2000 / XP / 2003), 27 types"},
+        {999, "Text with headers, 12 types, ANSI/DBCS, Unicode BE, Unicode LE, UTF8"},
+    };
+    for (const auto& test : cases) {
+        EXPECT_EQ(-2, rvSaveAs(*instance, {u"", test.code}).error().code);
+        EXPECT_EQ(test.asked, user.asked);
+    }
+
+    user.answer = FileChoice{.path = path(), .type = 1, .encoding = 4};
+    EXPECT_EQ(1, *rvSaveAs(*instance, {u"", 999}));
+    EXPECT_EQ("dept,amt\r\nA,2.5\r\n", file());
+
+    user.asked.clear();
+    instance->noUserPrompt = true;
+    EXPECT_EQ(-2, rvSaveAs(*instance, {u"", 3}).error().code);
+    EXPECT_EQ("", user.asked);
+}
+
+}  // namespace rowvane
