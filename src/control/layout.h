@@ -88,6 +88,14 @@ class RVLayout : public RVPageLayout {
     int absolutePage(int row) const override;
     int pageCount(int row) const override;
     std::optional<std::int32_t> rowHeight(int row) const override;
+    int pageAcross() const override { return across_.page; }
+    int pageCountAcross() const override { return across_.count; }
+
+    // Which of the pages side by side is painted next, when the report is wider than the paper. From 1.
+    struct Across {
+        int page = 1, count = 1;
+    };
+    void turnAcross(Across across) { across_ = across; }
 
  private:
     friend class RVLayoutEngine;
@@ -106,6 +114,7 @@ class RVLayout : public RVPageLayout {
     std::int32_t rowCount_ = 0;
     std::int32_t rowsPerLine_ = 1;
     std::int32_t columns_ = 1;  // newspaper columns on a sheet
+    Across across_;
 };
 
 // Lays a report out with the heights that its bands have now, those that autosize measured for each row.

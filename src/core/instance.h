@@ -172,6 +172,7 @@ class RVInstance {
     bool queryMode = false;
     bool readOnly = false;
     bool printing = false;
+    bool printCancelled = false;  // the running print job is to end
     GroupBreaks groupBreaks;                             // of the rows in their present order
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
     bool aggregatesStale = false;

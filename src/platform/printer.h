@@ -70,6 +70,7 @@ class Printer {
     explicit Printer(PrinterName name, const DEVMODE* settings);
 
     Canvas& canvas() { return canvas_; }
+    const DEVMODE& settings() const { return settings_; }
 
     // Changes paper, scale and copies from the next page on.
     void ResetDCW(const DEVMODE& settings);

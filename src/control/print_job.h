@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/result.h"
+
+namespace rowvane {
+
+class Printer;
+class RVInstance;
+
+struct PrintOptions {
+    // Shows how far the job is, with a button that cancels it.
+    bool cancelDialog = false;
+    // The caller's, on which a document is open; it stays open. None: the printer that the report asks for.
+    Printer* printer = nullptr;
+};
+
+// Lays the report out for paper and prints the pages that its settings ask for, in as many copies. The owner
+// is told of the start, of every page, which it may leave out, and of the end. Messages are handled between
+// the pages, so the control may go away: InstanceGone. After an error there is no document.
+Status rvPrint(RVInstance&, const PrintOptions& = {});
+
+// The running job ends before its next page. False when nothing is printed.
+bool rvPrintCancel(RVInstance&);
+
+}  // namespace rowvane
