@@ -149,6 +149,23 @@ std::optional<Rect> rvColumnCellRect(const ReportView& view, const RVGob& gob, s
     return cell;
 }
 
+DataCell rvNUpToDataRowCol(const ShownCell& cell) {
+    return {cell.row + cell.object->rowInDetail - 1, cell.object->column};
+}
+
+ShownCell rvDataToNUpRowCol(const ReportView& view, const DataCell& cell) {
+    if (cell.row < 0 || cell.row >= view.layout.rowCount()) return {};
+    // On a sheet of labels each row has the band for itself.
+    bool sharesBand = view.instance.style != RVPresentationStyle::Label;
+    ShownCell shown{.row = sharesBand ? view.layout.line(cell.row).firstRow : cell.row};
+    for (auto& gob : view.instance.detail->objects()) {
+        if (gob->tableColumn() != cell.column || gob->kind() != RVGobKind::Column) continue;
+        auto& object = static_cast<RVColumnGob&>(*gob);
+        if (shown.row + object.rowInDetail - 1 == cell.row) shown.object = &object;
+    }
+    return shown;
+}
+
 void rvReportComputeWidth(RVInstance& instance) {
     instance.designWidth = 0;
     for (const RVBand* band : instance.bands()) {

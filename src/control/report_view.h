@@ -11,6 +11,8 @@
 
 namespace rowvane {
 
+class RVColumnGob;
+
 // A split window shows the report in two panes side by side, each scrolled by itself. Without a split there
 // is only the left one.
 enum class Pane : std::uint8_t { Left, Right };
@@ -70,6 +72,19 @@ std::optional<Rect> rvObjectRowRect(const ReportView&, const RVGob&, std::int32_
 // The part of a cell where it can be edited: inside its pane and beside what the foreground covers. None when
 // nothing is left of it.
 std::optional<Rect> rvColumnCellRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
+
+// Where rows stand side by side, a host names a cell by its own row and column, an editor by the line's first
+// row and the object that shows the cell there.
+struct DataCell {
+    std::int32_t row = -1, column = 0;
+};
+struct ShownCell {
+    std::int32_t row = -1;
+    RVColumnGob* object = nullptr;
+};
+DataCell rvNUpToDataRowCol(const ShownCell&);
+// Without an object when none shows the cell.
+ShownCell rvDataToNUpRowCol(const ReportView&, const DataCell&);
 
 // Measures how far the objects reach to the right, as the width of the report.
 void rvReportComputeWidth(RVInstance&);

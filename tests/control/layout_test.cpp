@@ -146,6 +146,15 @@ TEST(Layout, CollapsedNodesOfATreeHideWhatIsBelowThem) {
               "page 1: header.1 1-21, header.2 21-36, header.2 36-51, row 2-3 at 51 by 10, header.1 71-91\n");
 }
 
+TEST(Layout, SingleRowsMayHaveHeightsOfTheirOwn) {
+    auto instance = report(u"rowvane(units=1) header(height=0) detail(height=10)", 4);
+    instance->table->rowHeights[instance->table->row(1)->id] = 25;
+    EXPECT_EQ(inWindow(*instance, 100), "page 1: row 0 at 1 by 10, row 1 at 11 by 25, row 2-3 at 36 by 10\n");
+    RVLayout laidOut = layout(*instance, {.height = 100});
+    EXPECT_EQ(laidOut.rowHeight(1), 25);
+    EXPECT_EQ(laidOut.rowHeight(2), std::nullopt);
+}
+
 // Whatever a definition says, every row gets a place, in order, and those that fit on a page are not cut.
 TEST(Layout, PlacesEveryRowOfAnyDefinition) {
     std::mt19937 random(1);

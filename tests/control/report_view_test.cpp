@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "column/column_gob.h"
 #include "expr/evaluate.h"
 #include "tests/control/report.h"
 
@@ -54,4 +55,21 @@ TEST(ReportView, SumsOverThePageFollowTheRowsThatAreSeen) {
     view.scrollY = 40;
     rvVisibleRowsCompute(view);
     EXPECT_EQ(rvExprEvalDouble(sum, {*instance, 0}), 7);
+}
+
+TEST(ReportView, RowsSideBySideHaveObjectsOfTheirOwn) {
+    auto instance = report(
+        u"rowvane(units=1 rows_per_detail=2) header(height=0) detail(height=20) "
+        u"column(name=one id=1 band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\") "
+        u"column(name=two id=1 row_in_detail=2 band=detail x=\"60\" y=\"0\" width=\"50\" height=\"20\")",
+        7);
+    ReportView view(*instance);
+    view.size = {400, 100};
+    view.layOut();
+    ShownCell shown = rvDataToNUpRowCol(view, {.row = 5, .column = 1});
+    EXPECT_EQ(shown.row, 4);
+    ASSERT_EQ(shown.object, instance->findObject(u"two"));
+    EXPECT_EQ(rvNUpToDataRowCol(shown).row, 5);
+    EXPECT_EQ(rvObjectRowRect(view, *shown.object, 5), (Rect{60, 41, 110, 61}));
+    EXPECT_EQ(rvObjectRowRect(view, *shown.object, 6), std::nullopt);
 }
