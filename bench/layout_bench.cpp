@@ -52,15 +52,29 @@ void LayoutGroupedRows(benchmark::State& state) {
 
 constexpr int autosizedRows = 100'000;
 
-void LayoutAutosizedRows(benchmark::State& state) {
-    auto instance = report(
+std::unique_ptr<RVInstance> autosizedReport() {
+    return report(
         u"rowvane(units=1) header(height=40) detail(height=20 height.autosize=yes) "
         u"text(band=detail x=\"0\" y=\"0\" width=\"100\" height=\"18\" height.autosize=yes "
         u"font.height=\"12\" "
         u"text=\"~tleft('" +
             std::u16string(words) + u"', a)\")",
         autosizedRows);
+}
+
+void LayoutAutosizedRows(benchmark::State& state) {
+    auto instance = autosizedReport();
     pages(state, *instance);
+}
+
+void LayoutAfterAnEdit(benchmark::State& state) {
+    auto instance = autosizedReport();
+    LayoutRequest request{.height = 1000};
+    RVLayout before = layout(*instance, request);
+    request.previous = &before;
+    request.changed = {.first = 500, .before = 1, .now = 1};
+    for (auto _ : state) benchmark::DoNotOptimize(layout(*instance, request));
+    state.SetItemsProcessed(state.iterations() * autosizedRows);
 }
 
 // What autosized rows can't do without: the same texts measured by themselves.
@@ -96,5 +110,6 @@ void FindRowAtPlace(benchmark::State& state) {
 BENCHMARK(LayoutFixedRows)->Unit(benchmark::kMillisecond);
 BENCHMARK(LayoutGroupedRows)->Unit(benchmark::kMillisecond);
 BENCHMARK(LayoutAutosizedRows)->Unit(benchmark::kMillisecond);
+BENCHMARK(LayoutAfterAnEdit)->Unit(benchmark::kMillisecond);
 BENCHMARK(LimitMeasuredTexts)->Unit(benchmark::kMillisecond);
 BENCHMARK(FindRowAtPlace);

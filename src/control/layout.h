@@ -13,6 +13,13 @@ namespace rowvane {
 
 class RVInstance;
 
+class RVLayout;
+
+// Rows that others took the place of: as many as were there, as many as are there now.
+struct ChangedRows {
+    std::int32_t first = 0, before = 0, now = 0;
+};
+
 // What a report is laid out for. All lengths are in pixels of the scale that the instance has at that time.
 struct LayoutRequest {
     enum class Medium : std::uint8_t { Window, Pages };
@@ -20,6 +27,10 @@ struct LayoutRequest {
     Medium medium = Medium::Window;
     std::int32_t height = 0;  // of the window or of a page inside its margins; 0: there are no pages
     FontSource fonts = FontSource::Installed;  // with which autosized texts are measured
+
+    // The layout before some rows changed, and nothing else: the others aren't measured again.
+    const RVLayout* previous = nullptr;
+    ChangedRows changed;
 };
 
 // What stands at a place between page header and footer: a run of rows, all equally high, or one band.
@@ -106,6 +117,7 @@ class RVLayout : public RVPageLayout {
     LayoutLine lineInRun(std::size_t strip, std::int32_t line) const;
 
     const RVInstance* instance_ = nullptr;
+    std::uint32_t scaleGeneration_ = 0;
     bool finished_ = false;
     PageFrame frame_;
     std::vector<LayoutStrip> strips_;

@@ -5,6 +5,7 @@
 #include "control/label_sheet.h"
 #include "core/table_block.h"
 #include "core/units.h"
+#include "expr/depends.h"
 #include "objects/tree_settings.h"
 
 namespace rowvane {
@@ -23,7 +24,9 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
     rowsVary_ = !isLabels_ &&
                 (instance.detail->heightAutosize || (instance.table && !instance.table->rowHeights.empty()));
 
+    if (canReuseHeights()) previous_ = request.previous;
     result_.instance_ = &instance;
+    result_.scaleGeneration_ = instance.scaleGeneration;
     result_.rowsPerLine_ = rowsPerLine_;
     result_.rowCount_ = instance.table ? instance.table->rowCount() : 0;
     if (request.medium == LayoutRequest::Medium::Pages)
@@ -159,7 +162,47 @@ std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line) {
     auto own = instance_.table->rowHeights.find(instance_.table->row(line.firstRow)->id);
     if (own != instance_.table->rowHeights.end())
         return std::max(rvUnitsToPixelsY(instance_, own->second), 0);
-    return instance_.detail->heightAutosize ? objects_.bandHeight(*instance_.detail, line) : rowHeight_;
+    if (!instance_.detail->heightAutosize) return rowHeight_;
+    if (previous_) {
+        const ChangedRows& changed = request_.changed;
+        if (line.firstRow < changed.first) return measuredBefore(line.firstRow);
+        if (line.firstRow >= changed.first + changed.now)
+            return measuredBefore(line.firstRow - changed.now + changed.before);
+    }
+    return objects_.bandHeight(*instance_.detail, line);
+}
+
+// Whether the rows that didn't change are as high as before: nothing that decides a height may look at other
+// rows, the page or the time.
+bool RVLayoutEngine::canReuseHeights() const {
+    const RVLayout* previous = request_.previous;
+    if (!previous || !instance_.detail->heightAutosize || isLabels_ || isTree_ || rowsPerLine_ > 1)
+        return false;
+    if (previous->rowsPerLine_ > 1 || previous->scaleGeneration_ != instance_.scaleGeneration ||
+        previous->rowCount_ - request_.changed.before + request_.changed.now != instance_.table->rowCount())
+        return false;
+    RVDependencies& dependencies = rvDependencies(instance_);
+    auto readsInDetail = [&](const RVDependencies::Readers& readers, bool everyReader) {
+        return std::any_of(readers.begin(), readers.end(), [&](const RVDependencies::Reader& reader) {
+            return (everyReader || reader.everyRow) && reader.object->band == instance_.detail.get();
+        });
+    };
+    for (auto* readers :
+         {&dependencies.rows, &dependencies.page, &dependencies.time, &dependencies.currentRow})
+        if (readsInDetail(*readers, true)) return false;
+    for (int column = 1; column <= instance_.table->columnCount(); ++column)
+        if (readsInDetail(dependencies.ofColumn(column), false)) return false;
+    return true;
+}
+
+// Rows are asked for in their order, so that the next one is found from the last.
+std::int32_t RVLayoutEngine::measuredBefore(std::int32_t row) {
+    auto isBehind = [&] {
+        return previous_->strips_[previousRun_].kind != RVBandKind::Detail ||
+               previous_->runEnd(previousRun_) <= row;
+    };
+    while (isBehind()) ++previousRun_;
+    return previous_->strips_[previousRun_].height;
 }
 
 // Of a band that is on every page, which also remembers it.

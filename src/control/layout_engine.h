@@ -28,6 +28,8 @@ class RVLayoutEngine {
     void placeGroup(const Group&);
 
     std::int32_t lineHeight(const LayoutLine&);
+    bool canReuseHeights() const;
+    std::int32_t measuredBefore(std::int32_t row);
     std::int32_t bandHeight(const RVBand&, std::int32_t row);
     std::int32_t currentHeight(RVBand&, std::int32_t row);
     std::int64_t measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts);
@@ -53,6 +55,8 @@ class RVLayoutEngine {
     std::int32_t rowHeight_ = 0;  // as the detail band declares it
     bool rowsVary_ = false;       // in height
     bool breaksPages_ = false;
+    const RVLayout* previous_ = nullptr;  // whose heights still hold
+    std::size_t previousRun_ = 0;         // which the present row was in
     std::int64_t y_ = 0, pageTop_ = 0;
     std::vector<std::int32_t> nodes_;  // the first row of the present group of each level
     std::int32_t collapsedLevel_ = 0;  // the outermost collapsed one; the number of levels: none

@@ -42,7 +42,16 @@ int toWindow(std::int64_t coordinate) {
 }  // namespace
 
 void ReportView::layOut(FontSource fonts) {
-    layout = rowvane::layout(instance, {.height = size.height, .fonts = fonts});
+    show(rowvane::layout(instance, {.height = size.height, .fonts = fonts}));
+}
+
+void ReportView::layOutAgain(ChangedRows changed, FontSource fonts) {
+    show(rowvane::layout(instance,
+                         {.height = size.height, .fonts = fonts, .previous = &layout, .changed = changed}));
+}
+
+void ReportView::show(RVLayout laidOut) {
+    layout = std::move(laidOut);
     scrollY = std::clamp<std::int64_t>(scrollY, 0, layout.height());
     rvVisibleRowsCompute(*this);
 }

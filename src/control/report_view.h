@@ -31,6 +31,9 @@ struct ReportView {
 
     // Lays the rows out for a window of the present size and finds those that it shows.
     void layOut(FontSource = FontSource::Installed);
+    // The same after a change of some rows only, which is faster where rows are measured.
+    void layOutAgain(ChangedRows, FontSource = FontSource::Installed);
+    void show(RVLayout);
 
     RVInstance& instance;
     RVLayout layout;

@@ -146,6 +146,36 @@ TEST(Layout, CollapsedNodesOfATreeHideWhatIsBelowThem) {
               "page 1: header.1 1-21, header.2 21-36, header.2 36-51, row 2-3 at 51 by 10, header.1 71-91\n");
 }
 
+TEST(Layout, AfterAChangeOnlyTheChangedRowsAreMeasured) {
+    const std::u16string grows =
+        u"rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes) "
+        u"group(level=1 by=(\"a\") header.height=5 trailer.height=0) "
+        u"text(band=detail x=\"0\" y=\"0\" width=\"50\" height=\"10\" height.autosize=yes "
+        u"font.height=\"10\" text=\"~tfill('a ', 2 * (";
+    auto afterChange = [](RVInstance& instance) {
+        instance.groupBreaks.starts = {{0, 0}, {2, 0}};
+        LayoutRequest request{.fonts = FontSource::MeasuringOnly};
+        RVLayout before = layout(instance, request);
+        // Row 1 is replaced by two rows. Row 3 changes without anybody being told.
+        RowSet& rows = instance.table->rows();
+        rows.storeValue(*rows.primary[1], 1, 11.0);
+        rows.primary.insert(rows.primary.begin() + 2, rows.newRow());
+        rows.storeValue(*rows.primary[2], 1, 6.0);
+        rows.storeValue(*rows.primary[4], 1, 30.0);
+        instance.groupBreaks.starts = {{0, 0}, {3, 0}};
+        request.previous = &before;
+        request.changed = {.first = 1, .before = 1, .now = 2};
+        return dump(layout(instance, request));
+    };
+    EXPECT_EQ(afterChange(*report(grows + u"a))\")", {1, 1, 6, 1})),
+              "page 1: header.1 1-6, row 0 at 6 by 10, row 1 at 16 by 30, row 2 at 46 by 20, "
+              "header.1 66-71, row 3 at 71 by 20, row 4 at 91 by 10\n");
+    // Where a text looks at other rows, all are measured.
+    EXPECT_EQ(afterChange(*report(grows + u"a + 0 * a[-1]))\")", {1, 1, 6, 1})),
+              "page 1: header.1 1-6, row 0 at 6 by 10, row 1 at 16 by 30, row 2 at 46 by 20, "
+              "header.1 66-71, row 3 at 71 by 20, row 4 at 91 by 60\n");
+}
+
 TEST(Layout, SingleRowsMayHaveHeightsOfTheirOwn) {
     auto instance = report(u"rowvane(units=1) header(height=0) detail(height=10)", 4);
     instance->table->rowHeights[instance->table->row(1)->id] = 25;
