@@ -171,7 +171,7 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     if (!columns) return columns.error();
 
     const RVTransaction& transaction = table.transaction;
-    const Database* database = transaction.bound ? transaction.bound : transaction.own.get();
+    const std::shared_ptr<Database>& database = transaction.bound ? transaction.bound : transaction.current;
     bool asStatements = *format == ColumnFormat::Sql && database;
     Status status = asStatements ? writeStatements(*writer, rows, *columns, *database)
                                  : writeRows(*writer, rows, *columns);
