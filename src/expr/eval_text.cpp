@@ -29,8 +29,9 @@ std::u16string_view rvExprEvalString(const RVExprNode& node, const RVExprEvalCon
             return {};
         case Op::TextColumn: {
             auto* record = context.record(node.rowOffset);
-            return record ? context.table->text(*record, node.column, versionOf(node))
-                          : std::u16string_view();
+            if (!record) return {};
+            std::u16string_view text = context.table->text(*record, node.column, versionOf(node));
+            return context.copiesTexts && !isNull(text) ? buffer.keep(text) : text;
         }
         case Op::TextConstant:
             return node.text();
@@ -58,8 +59,9 @@ std::u16string_view rvExprEvalString(const RVExprNode& node, const RVExprEvalCon
     }
     if (infoOf(node.opcode).type != RVExprType::String) return {};
     if (isAggregate(node.opcode)) {
+        // Copied: another operand may have the results computed anew.
         auto* result = aggregateResult<std::optional<std::u16string>>(node, context);
-        return result && *result ? std::u16string_view(**result) : std::u16string_view();
+        return result && *result ? buffer.keep(**result) : std::u16string_view();
     }
     return textFunction(node, context, buffer);
 }

@@ -1,4 +1,5 @@
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "expr/evaluator.h"
 #include "expr/parser.h"
 #include "platform/host_vm.h"
@@ -120,8 +121,12 @@ HostVm::Value rvExprCallUserFunction(const RVExprNode& call, const RVExprEvalCon
     std::vector<HostVm::Value> arguments;
     for (auto& argument : call.operands) arguments.push_back(evaluate(argument, context));
     HostVm::Function function = host->vmFunctionFind(call.text(), typesOf(call.operands));
-    return function.found == HostVm::Found::Yes ? host->vmFunctionInvoke(function, arguments)
-                                                : HostVm::Value();
+    if (function.found != HostVm::Found::Yes) return {};
+    std::uint32_t id = context.instance.id;
+    HostVm::Value result = host->vmFunctionInvoke(function, arguments);
+    if (!findInstance(id)) throw InstanceGone{id};
+    context.rowsMayHaveChanged();
+    return result;
 }
 
 }  // namespace rowvane
