@@ -8,6 +8,7 @@
 #include "control/painter.h"
 #include "control/printer.h"
 #include "control/report_view.h"
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
@@ -53,7 +54,7 @@ class ResignedWindow {
 // What a control knows of itself while it prints.
 class PrintingState {
  public:
-    explicit PrintingState(RVInstance& instance) : id_(instance.id) {
+    explicit PrintingState(RVInstance& instance) : id_(instance.id), pages_(instance.pages) {
         instance.printing = true;
         instance.printCancelled = false;
         instance.printMoment = systemClock().now();
@@ -66,16 +67,20 @@ class PrintingState {
         if (!instance) return;
         instance->printing = instance->printCancelled = false;
         instance->printMoment = {};
-        instance->pages = nullptr;
-        if (!instance->table) return;
-        instance->table->firstVisibleRow = firstVisibleRow_;
-        instance->table->lastVisibleRow = lastVisibleRow_;
+        instance->pages = pages_;
+        if (instance->table) {
+            instance->table->firstVisibleRow = firstVisibleRow_;
+            instance->table->lastVisibleRow = lastVisibleRow_;
+        }
+        // Bands have the heights of paper.
+        if (instance->view) instance->view->definitionChanged(Effect::Relayout, {});
     }
     PrintingState(const PrintingState&) = delete;
     PrintingState& operator=(const PrintingState&) = delete;
 
  private:
     std::uint32_t id_;
+    const RVPageLayout* pages_;
     std::int32_t firstVisibleRow_ = 0, lastVisibleRow_ = 0;
 };
 

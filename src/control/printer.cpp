@@ -4,6 +4,7 @@
 #include <iterator>
 #include <optional>
 
+#include "control/control_styles.h"
 #include "control/device_scale.h"
 #include "core/instance.h"
 #include "core/units.h"
@@ -11,9 +12,6 @@
 namespace rowvane {
 
 namespace {
-
-// A control that shows pages without their frame prints without margins, too.
-constexpr std::uint32_t plainPages = 0x100;
 
 // Paper sizes of the report that aren't the code of a paper.
 constexpr int customPaperInUnits = 255, customPaperInMillimetres = 256;
@@ -92,7 +90,7 @@ DEVMODE RVPrinter::BuildDevMode() const {
 }
 
 PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
-    if (instance_.windowStyle & plainPages) return {};
+    if (instance_.windowStyle & controlShowsPlainPages) return {};
     const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
                                  DeviceScaleScope::Zoom::Off);
     const PrintSettings& print = instance_.print;

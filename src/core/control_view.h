@@ -1,6 +1,9 @@
 #pragma once
 
+#include <span>
 #include <string_view>
+
+#include "core/syntax_context.h"
 
 namespace rowvane {
 
@@ -20,10 +23,18 @@ class ControlView {
     virtual int rowsThatFit() { return 1; }
     virtual void rowsReplaced() {}  // others, or in another order
 
+    // An object looks different on a row; on every row for -1.
+    virtual void objectChanged(RVGob&, int /*row*/) {}
+    // Properties were changed. The editors of some columns have to be made anew.
+    virtual void definitionChanged(Effect, std::span<RVGob* const> /*columns*/) {}
+
     // The editor in the current cell; what it holds RVRowvane::editValueText() tells.
     virtual void showEditorText(std::u16string_view) {}
     // Moves the editor; row -1 takes it away. The owner is told of a new row and cell.
     virtual void moveEditor(int /*row*/, int /*column*/) {}
+
+    // Lays out what waits for it, so that the table knows which rows can be seen.
+    virtual void bringUpToDate() {}
 };
 
 }  // namespace rowvane

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "core/control_view.h"
 #include "core/instance_registry.h"
 #include "core/table_block.h"
 

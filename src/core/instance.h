@@ -156,7 +156,7 @@ class RVInstance {
     const std::uint32_t id;     // see core/instance_registry.h
     std::uintptr_t window = 0;  // 0: a data store
     std::uint32_t windowStyle = 0;
-    ControlView* view = nullptr;  // none for a data store
+    std::unique_ptr<ControlView> view;  // none for a data store
     HostVm* host = nullptr;
     std::uintptr_t hostContext = 0;  // handed to the callbacks of the program
     std::unique_ptr<RVRowvane> root;

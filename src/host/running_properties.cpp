@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "core/attribute_table.h"
+#include "core/control_view.h"
 #include "core/describe.h"
 #include "core/describe_write.h"
 #include "core/instance.h"
@@ -32,6 +33,7 @@ Answer describeColumnCount(RVDescribeContext& context, void* holder, const Attri
 template <std::int32_t RVTableBlock::*row>
 Answer describeVisibleRow(RVDescribeContext& context, void* holder, const Attribute&) {
     const RVTableBlock& table = *report(holder).table;
+    if (report(holder).view) report(holder).view->bringUpToDate();
     answerNumber(context, std::min(table.*row + 1, table.rowCount()));
     return Answer::Done;
 }

@@ -4,6 +4,7 @@
 
 #include "control/control_requests.h"
 #include "control/control_setup.h"
+#include "control/window_procedure.h"
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/instance.h"
@@ -76,7 +77,7 @@ RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t*, const char16_t* tit
         constexpr std::uint32_t rightToLeftReading = 0x6000, clipped = 0x6000000, splitScrolling = 1,
                                 horizontalScrollBar = 0x100000;
         return handleOf(
-            createWindow({.className = u"qfrv105",
+            createWindow({.className = controlWindowClass(),
                           .text = textOf(title),
                           .style = style | clipped | (style & splitScrolling ? horizontalScrollBar : 0),
                           .exStyle = exStyle | (rightToLeft ? rightToLeftReading : 0),
@@ -86,7 +87,7 @@ RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t*, const char16_t* tit
                           .height = height,
                           .parent = windowOf(parent),
                           .id = static_cast<int>(menu),
-                          .parameter = instance}));
+                          .parameter = reinterpret_cast<void*>(std::uintptr_t{instance->id})}));
     });
 }
 

@@ -1,0 +1,255 @@
+#include "control/control.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "control/borders.h"
+#include "control/control_requests.h"
+#include "control/control_styles.h"
+#include "control/report_paint.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "core/units.h"
+#include "expr/depends.h"
+#include "platform/update_region.h"
+#include "platform/window_messages.h"
+#include "platform/window_paint.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr std::uintptr_t refreshTimer = 1;
+
+}  // namespace
+
+RVRowvaneCtrl* rvInstanceGetCtrl(RVInstance& instance) {
+    return dynamic_cast<RVRowvaneCtrl*>(instance.view.get());
+}
+
+RVRowvaneCtrl::RVRowvaneCtrl(RVInstance& instance) : instance_(instance), view_(instance) {
+    view_.size = clientSize(window());
+    startTimer();
+}
+
+bool RVRowvaneCtrl::isDataStore() const {
+    return instance_.windowStyle & controlIsDataStore;
+}
+
+// --- Laying out
+// -----------------------------------------------------------------------------------------------
+
+ReportView& RVRowvaneCtrl::view() {
+    // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
+    if (!needsLayout_ || isLayingOut_ || instance_.printing) return view_;
+    const std::int32_t firstRow = instance_.table->firstVisibleRow;
+    isLayingOut_ = true;
+    needsLayout_ = false;
+    if (auto changed = std::exchange(changed_, {}))
+        view_.layOutAgain(*changed);
+    else
+        view_.layOut();
+    if (keepsFirstRow_ && firstRow > 0 && firstRow < view_.layout.rowCount()) {
+        view_.scrollY = view_.layout.topWithHeaders(firstRow);
+        rvVisibleRowsCompute(view_);
+    }
+    instance_.pages = &view_.layout;
+    isLayingOut_ = keepsFirstRow_ = false;
+    return view_;
+}
+
+void RVRowvaneCtrl::layOutLater() {
+    needsLayout_ = true;
+    changed_.reset();
+    repaintAll();
+}
+
+void RVRowvaneCtrl::rowsChanged(ChangedRows change) {
+    repaintAll();
+    if (!std::exchange(needsLayout_, true)) {
+        changed_ = change;
+    } else if (changed_) {
+        // One run around both, as it was before the first change and is behind the second.
+        const std::int32_t first = std::min(changed_->first, change.first);
+        const std::int32_t between =
+            std::max(changed_->first + changed_->now, change.first + change.before) - first;
+        changed_ = {.first = first,
+                    .before = between - changed_->now + changed_->before,
+                    .now = between - change.before + change.now};
+    }
+}
+
+void RVRowvaneCtrl::repaintAll() {
+    if (repaintsAll_) return;
+    repaintsAll_ = true;
+    invalidateWindow(window(), Erase::No);
+}
+
+void RVRowvaneCtrl::itemChanged(int row, int column) {
+    RVDependencies& dependencies = rvDependencies(instance_);
+    if (instance_.detail->heightAutosize) return rowsChanged({.first = row, .before = 1, .now = 1});
+    if (!dependencies.rows.empty()) return repaintAll();  // what is summed up stands in many places
+    rvDependsRefreshList(instance_, dependencies.ofColumn(column), row);
+}
+
+void RVRowvaneCtrl::rowsInserted(int row, int count) {
+    rowsChanged({.first = row, .before = 0, .now = count});
+}
+
+void RVRowvaneCtrl::rowsRemoved(int row, int count) {
+    rowsChanged({.first = row, .before = count, .now = 0});
+}
+
+void RVRowvaneCtrl::rowsReplaced() {
+    layOutLater();
+}
+
+int RVRowvaneCtrl::rowsThatFit() {
+    const RVLayout& layout = view().layout;
+    const int height = std::max(rvUnitsToPixelsY(instance_, instance_.detail->height), 1);
+    return (layout.frame().rows.height / height + 1) * layout.rowsPerLine() + 1;
+}
+
+void RVRowvaneCtrl::objectChanged(RVGob& object, int row) {
+    if (repaintsAll_ || instance_.printing) return;
+    if (needsLayout_) return repaintAll();
+    const RVTableBlock& table = *instance_.table;
+    const int first = row < 0 ? table.firstVisibleRow : row, last = row < 0 ? table.lastVisibleRow + 1 : row;
+    const std::int32_t evaluationRow = instance_.evaluationRow;
+    for (int shown = std::max(first, 0); shown <= last && shown < table.rowCount(); ++shown) {
+        for (Pane pane : {Pane::Left, Pane::Right}) {
+            if (pane == Pane::Right && view_.splitX == 0) continue;
+            auto place = rvObjectRowRect(view_, object, shown, pane);
+            if (!place) continue;
+            const auto border = static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, object.border));
+            invalidateRect(window(), RVPaintAccentHelper(instance_).GetBorderRect(border, *place), Erase::No);
+        }
+    }
+    instance_.evaluationRow = evaluationRow;
+}
+
+void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {
+    if (has(effects, Effect::Dependencies)) startTimer();
+    constexpr Effect unseen = Effect::Pointer | Effect::Editor | Effect::Dependencies;
+    constexpr Effect places = Effect::Repaint | unseen;
+    const auto isOnly = [effects](Effect some) {
+        return (static_cast<std::uint32_t>(effects) & ~static_cast<std::uint32_t>(some)) == 0;
+    };
+    if (!isOnly(places)) {
+        keepsFirstRow_ = true;
+        layOutLater();
+    } else if (!isOnly(unseen)) {
+        repaintAll();
+    }
+}
+
+// Objects that show the time are painted again in the report's own rhythm.
+void RVRowvaneCtrl::startTimer() {
+    if (rvDependencies(instance_).time.empty()) {
+        killTimer(window(), refreshTimer);
+        return;
+    }
+    constexpr std::int32_t longest = 60'000;
+    const std::int32_t interval = instance_.timerInterval;
+    setTimer(window(), refreshTimer,
+             static_cast<std::uint32_t>(interval > 0 ? std::min(interval, longest) : longest));
+}
+
+// --- Messages
+// -------------------------------------------------------------------------------------------------
+
+void RVRowvaneCtrl::Paint(Canvas& canvas, const Rect& area) {
+    paintReport(view(), canvas, area);
+}
+
+void RVRowvaneCtrl::paintWindow() {
+    if (instance_.printing) {
+        Painting keepsWhatIsThere(window());
+        return;
+    }
+    view();
+    repaintsAll_ = false;
+    rowvane::paintWindow(view_);
+}
+
+LResult RVRowvaneCtrl::resized(Size size) {
+    const bool heightChanged = size.height != view_.size.height;
+    view_.size = size;
+    repaintsAll_ = false;
+    if (heightChanged)
+        layOutLater();
+    else
+        repaintAll();
+    notifyOwner(instance_, RVNotifyCode::Resized);
+    return 0;
+}
+
+// The owner may answer in place of the system.
+LResult RVRowvaneCtrl::ask(RVNotifyCode code, unsigned message, WParam wParam, LParam lParam) {
+    const WindowHandle handle = window();
+    if (std::int32_t answer = notifyOwner(instance_, code)) return answer;
+    return defaultWindowProcedure(handle, message, wParam, lParam);
+}
+
+LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lParam) {
+    const WindowHandle handle = window();
+    auto byDefault = [=] { return defaultWindowProcedure(handle, message, wParam, lParam); };
+    if (isDataStore() && message < WM_USER && message != WM_SIZE) return byDefault();
+    const bool staysInBackground = instance_.windowStyle & (controlIsDropDown | controlIgnoresMouse);
+    constexpr LResult noActivation = 3, wantsKeys = DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS;
+    switch (message) {
+        case WM_PAINT:
+            paintWindow();
+            return 0;
+        case WM_ERASEBKGND:
+            return 1;  // painting covers everything
+        case WM_SIZE:
+            return resized({lowWord(static_cast<std::uintptr_t>(lParam)),
+                            highWord(static_cast<std::uintptr_t>(lParam))});
+        case WM_MOVE:
+            return notifyOwner(instance_, RVNotifyCode::Moved);
+        case WM_SETREDRAW:
+            byDefault();
+            repaintsAll_ = false;
+            if (wParam) repaintAll();
+            return 0;
+        case WM_ENABLE:
+            for (WindowHandle child : childrenOf(handle)) enableWindow(child, wParam != 0);
+            return 0;
+        case WM_SETFOCUS:
+        case WM_KILLFOCUS:
+            repaintAll();
+            return byDefault();
+        case WM_TIMER:
+            if (wParam != refreshTimer || instance_.printing) return byDefault();
+            rvDependsRefreshList(instance_, rvDependencies(instance_).time, -1);
+            return 0;
+        case WM_CLOSE:
+            return instance_.printing;  // only the host ends a control
+        case WM_QUERYENDSESSION:
+            return !instance_.printing;
+        case WM_GETDLGCODE:
+            return wantsKeys;
+        case WM_ACTIVATE:
+            return staysInBackground ? noActivation : byDefault();
+        case WM_MOUSEACTIVATE:
+            if (staysInBackground) return noActivation;
+            setFocus(handle);
+            return byDefault();
+        case WM_NCHITTEST:
+            return ask(RVNotifyCode::HitTest, message, wParam, lParam);
+        case WM_NCLBUTTONDOWN:
+            return ask(RVNotifyCode::FrameLeftButtonDown, message, wParam, lParam);
+        case WM_NCLBUTTONDBLCLK:
+            return ask(RVNotifyCode::FrameDoubleClicked, message, wParam, lParam);
+        case WM_NCRBUTTONDOWN:
+            return ask(RVNotifyCode::FrameRightButtonDown, message, wParam, lParam);
+        default:
+            if (message < WM_USER) return byDefault();
+            return answerRequest(instance_, message, wParam, lParam).value_or(0);
+    }
+}
+
+}  // namespace rowvane

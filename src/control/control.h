@@ -1,0 +1,64 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "control/report_view.h"
+#include "core/control_view.h"
+#include "platform/window.h"
+
+namespace rowvane {
+
+// What stands behind the window of a control: it shows the report, keeps up with what happens to rows and
+// definition, and answers messages. The instance owns it.
+//
+// Changes only note what they ask for. The report is laid out once, when it is painted next or somebody asks
+// where things are, however many rows came in between.
+class RVRowvaneCtrl : public ControlView {
+ public:
+    explicit RVRowvaneCtrl(RVInstance&);
+
+    // Laid out for the present rows.
+    ReportView& view();
+    // Answers whatever a live control's window is told. The control may be gone afterwards: InstanceGone.
+    LResult HandleMessage(unsigned message, WParam, LParam);
+
+    // Paints what the window shows into another canvas.
+    void Paint(Canvas&, const Rect& area);
+
+    // --- ControlView
+    void itemChanged(int row, int column) override;
+    void rowsInserted(int row, int count) override;
+    void rowsRemoved(int row, int count) override;
+    void rowsReplaced() override;
+    int rowsThatFit() override;
+    void objectChanged(RVGob&, int row) override;
+    void definitionChanged(Effect, std::span<RVGob* const> columns) override;
+    void bringUpToDate() override { view(); }
+
+ private:
+    WindowHandle window() const { return static_cast<WindowHandle>(instance_.window); }
+    bool isDataStore() const;
+
+    void layOutLater();
+    void rowsChanged(ChangedRows);
+    void repaintAll();
+    void startTimer();
+
+    void paintWindow();
+    LResult resized(Size);
+    LResult ask(RVNotifyCode, unsigned message, WParam, LParam);
+
+    RVInstance& instance_;
+    ReportView view_;
+    bool needsLayout_ = true;
+    std::optional<ChangedRows> changed_;  // no more than these rows need a new layout
+    bool isLayingOut_ = false;
+    bool keepsFirstRow_ = false;  // in place of the distance from the top
+    bool repaintsAll_ = false;    // everything is invalid already
+};
+
+// Null for a control without a window.
+RVRowvaneCtrl* rvInstanceGetCtrl(RVInstance&);
+
+}  // namespace rowvane

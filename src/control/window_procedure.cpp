@@ -1,0 +1,85 @@
+#include "control/window_procedure.h"
+
+#include <algorithm>
+#include <array>
+
+#include "control/control.h"
+#include "control/control_setup.h"
+#include "control/control_styles.h"
+#include "core/compile.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "platform/library_file.h"
+#include "platform/system_table.h"
+#include "platform/text.h"
+#include "platform/window_messages.h"
+
+namespace rowvane {
+
+namespace {
+
+// The report that a text like "library(entry)" names; null when there is none.
+std::unique_ptr<RVInstance> loadReport(std::u16string_view name) {
+    const std::size_t open = std::min(name.find(u'('), name.size());
+    std::array libraries{std::u16string(name.substr(0, open))};
+    if (libraries[0] == u"rvo") libraries[0] = u"qfrvo105.dll";
+    if (libraries[0] == u"typ") libraries[0] = u"qfvm105.dll";
+    std::u16string_view entry = name.substr(std::min(open + 1, name.size()));
+    Result<std::string> definition = readLibraryEntry(libraries, entry.substr(0, entry.find(u')')));
+    return definition ? rvCompile(fromUtf8(*definition)) : nullptr;
+}
+
+void attach(RVInstance& instance, WindowHandle window, std::uint32_t style) {
+    linkWindow(instance, window);
+    if (style & controlIsDropDown) style |= controlIsPassive;
+    instance.windowStyle = style;
+    if (style & (controlIsPassive | controlIgnoresMouse)) instance.selectedMouse = false;
+    if (style & controlIsDataStore)
+        setUpDataStore(instance);
+    else
+        setUpControl(instance);
+    instance.view = std::make_unique<RVRowvaneCtrl>(instance);
+}
+
+LResult create(WindowHandle window, const WindowCreation& creation) {
+    auto id = reinterpret_cast<std::uintptr_t>(creation.parameter);
+    RVInstance* instance = id <= UINT32_MAX ? findInstance(static_cast<std::uint32_t>(id)) : nullptr;
+    if (instance && instance->window != 0) return -1;  // it has a window
+    if (!instance || creation.style & controlLoadsFromText) {
+        std::unique_ptr<RVInstance> loaded = loadReport(creation.text);
+        if (!loaded) return 0;
+        attach(*loaded, window, creation.style);
+        loaded.release();  // until the window goes
+        return 0;
+    }
+    attach(*instance, window, creation.style);
+    return 0;
+}
+
+}  // namespace
+
+std::u16string_view controlWindowClass() {
+    constexpr std::u16string_view name = u"qfrv105";
+    static const bool isRegistered = registerWindowClass({.name = std::u16string(name),
+                                                          .style = CS_VREDRAW | CS_HREDRAW | CS_DBLCLKS,
+                                                          .procedure = rvWinProc,
+                                                          .background = COLOR_WINDOW});
+    (void)isRegistered;
+    return name;
+}
+
+LResult rvWinProc(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+    RVInstance* instance = instanceOfWindow(window);
+    RVRowvaneCtrl* control = instance ? rvInstanceGetCtrl(*instance) : nullptr;
+    if (!instance && message == WM_CREATE)
+        return create(window, *reinterpret_cast<const WindowCreation*>(lParam));
+    if (instance && message == WM_DESTROY) endControl(instance);
+    if (!control || message == WM_DESTROY) return defaultWindowProcedure(window, message, wParam, lParam);
+    try {
+        return control->HandleMessage(message, wParam, lParam);
+    } catch (const InstanceGone&) {
+        return -1;
+    }
+}
+
+}  // namespace rowvane

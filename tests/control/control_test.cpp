@@ -1,0 +1,148 @@
+#include "control/control.h"
+
+#include "control/control_setup.h"
+#include "control/window_procedure.h"
+#include "core/colors.h"
+#include "core/instance_registry.h"
+#include "core/modify.h"
+#include "core/notify.h"
+#include "data/row_events.h"
+#include "platform/raster_canvas.h"
+#include "platform/window_messages.h"
+#include "platform/window_paint.h"
+#include "tests/control/report.h"
+
+using namespace rowvane;
+
+namespace {
+
+// A control in a window of 100 by 100 pixels, which ends with it.
+class ControlWindow {
+ public:
+    explicit ControlWindow(std::unique_ptr<RVInstance> instance, std::uint32_t style = 0)
+        : instance(*instance), id_(instance->id) {
+        window = createWindow({.className = controlWindowClass(),
+                               .style = WS_VISIBLE | style,
+                               .width = 100,
+                               .height = 100,
+                               .parameter = reinterpret_cast<void*>(std::uintptr_t{id_})});
+        if (window) (void)instance.release();
+    }
+    ~ControlWindow() {
+        destroyWindow(window);
+        EXPECT_EQ(findInstance(id_), nullptr);
+    }
+
+    Image image() const {
+        dispatchMessages();
+        return windowImage(window);
+    }
+
+    RVInstance& instance;
+    WindowHandle window;
+
+ private:
+    std::uint32_t id_;
+};
+
+constexpr std::u16string_view redRows =
+    u"rowvane(units=1 color=16777215) header(height=0) detail(height=20) footer(height=0) "
+    u"rectangle(band=detail name=r x=\"0~t100 * a\" y=\"0\" width=\"10\" height=\"10\" brush.hatch=\"6\" "
+    u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\")";
+const std::uint32_t red = pixelOf(255), white = pixelOf(0xFFFFFF);
+
+}  // namespace
+
+TEST(Control, ShowsWhatHappensToItsRows) {
+    ControlWindow control(report(redRows, {0, 1}));
+    Image before = control.image();
+    EXPECT_EQ(before.at(5, 5), red);
+    EXPECT_EQ(before.at(5, 25), white);
+
+    RVTableBlock& table = *control.instance.table;
+    table.rows().storeValue(*table.row(1), 1, 0.0);
+    itemChanged(control.instance, 1, 1);
+    EXPECT_EQ(control.image().at(5, 25), red);
+
+    table.rows().primary.push_back(table.rows().newRow());
+    table.rows().storeValue(*table.row(2), 1, 0.0);
+    rowsInserted(control.instance, 2, 1);
+    EXPECT_EQ(control.image().at(5, 45), red);
+    EXPECT_EQ(table.lastVisibleRow, 2);
+}
+
+TEST(Control, MovesRowsWhenOthersGrow) {
+    ControlWindow control(
+        report(u"rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes) footer(height=0) "
+               u"rectangle(band=detail x=\"0\" y=\"0\" width=\"10\" height=\"0~t10 * a\" brush.hatch=\"6\" "
+               u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\")",
+               {1, 2, 1, 3, 1}));
+    const ReportView& view = rvInstanceGetCtrl(control.instance)->view();
+    const std::int64_t before = view.layout.line(4).top;
+    RVTableBlock& table = *control.instance.table;
+    auto insert = [&](int row, double value) {
+        auto* added = table.rows().newRow();
+        table.rows().storeValue(*added, 1, value);
+        table.rows().primary.insert(table.rows().primary.begin() + row, added);
+        rowsInserted(control.instance, row, 1);
+    };
+    insert(1, 2);
+    table.rows().storeValue(*table.row(4), 1, 4.0);
+    itemChanged(control.instance, 4, 1);
+    insert(0, 1);
+    EXPECT_EQ(rvInstanceGetCtrl(control.instance)->view().layout.line(6).top, before + 40);
+}
+
+TEST(Control, LaysOutAgainAfterChangesOfItsDefinitionAndSize) {
+    ControlWindow control(report(redRows, 50));
+    ReportView& view = rvInstanceGetCtrl(control.instance)->view();
+    view.scrollY = 200;
+    rvVisibleRowsCompute(view);
+    EXPECT_EQ(rvModify(control.instance, u"rowvane.detail.height=30"), u"");
+    rvInstanceGetCtrl(control.instance)->bringUpToDate();
+    EXPECT_EQ(control.instance.table->firstVisibleRow, 10);
+    EXPECT_EQ(control.image().at(5, 35), red);
+
+    moveWindow(control.window, 0, 0, 100, 200);
+    control.image();
+    EXPECT_EQ(control.instance.table->lastVisibleRow, 15);
+}
+
+TEST(Control, EndsInTheMiddleOfAMessage) {
+    auto instance = report(redRows, 1);
+    std::uint32_t id = instance->id;
+    instance->owner = [](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::HitTest) destroyWindow(static_cast<WindowHandle>(control.window));
+    };
+    WindowHandle window = createWindow({.className = controlWindowClass(),
+                                        .width = 100,
+                                        .height = 100,
+                                        .parameter = reinterpret_cast<void*>(std::uintptr_t{id})});
+    (void)instance.release();
+    EXPECT_EQ(sendMessage(window, WM_CLOSE), 0);
+    EXPECT_TRUE(isWindow(window));
+    EXPECT_EQ(sendMessage(window, WM_NCHITTEST), -1);
+    EXPECT_FALSE(isWindow(window));
+    EXPECT_EQ(findInstance(id), nullptr);
+}
+
+TEST(Control, FindsItsReportByTheTextOfTheWindow) {
+    auto make = [](std::u16string_view text, void* parameter = nullptr) {
+        return createWindow({.className = controlWindowClass(),
+                             .text = text,
+                             .width = 50,
+                             .height = 50,
+                             .parameter = parameter});
+    };
+    WindowHandle list = make(u"typ(crosstab)");
+    ASSERT_NE(instanceOfWindow(list), nullptr);
+    EXPECT_NE(instanceOfWindow(list)->findObject(u"r1"), nullptr);
+
+    int stranger = 0;
+    for (WindowHandle empty : {make(u"typ(nothing)"), make(u""), make(u"(", &stranger)}) {
+        EXPECT_TRUE(isWindow(empty));
+        EXPECT_EQ(instanceOfWindow(empty), nullptr);
+        destroyWindow(empty);
+    }
+    destroyWindow(list);
+}
