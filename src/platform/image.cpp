@@ -6,6 +6,8 @@
 #include <cerrno>
 #include <cstring>
 
+#include "platform/files.h"
+
 namespace rowvane {
 
 void makeTransparent(Image& image, Color color) {
@@ -24,8 +26,15 @@ Status writePng(const Image& image, const std::string& path) {
     png.width = static_cast<png_uint_32>(image.width);
     png.height = static_cast<png_uint_32>(image.height);
     png.format = PNG_FORMAT_RGBA;
-    if (png_image_write_to_file(&png, path.c_str(), 0, bytes.data(), 0, nullptr)) return ok();
-    return Error{errno ? errno : EIO, std::u16string(png.message, png.message + std::strlen(png.message))};
+    png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png);
+    std::string encoded(size, '\0');
+    if (!png_image_write_to_memory(&png, encoded.data(), &size, 0, bytes.data(), 0, nullptr))
+        return Error{EIO, std::u16string(png.message, png.message + std::strlen(png.message))};
+    encoded.resize(size);
+    auto file = OutputFile::create(path);
+    if (!file) return file.error();
+    file->write(encoded);
+    return file->close();
 }
 
 }  // namespace rowvane

@@ -127,7 +127,7 @@ void PdfCanvas::abandon() {
     document_.reset();
 }
 
-void PdfCanvas::setPage(const PdfPage& page) {
+void PdfCanvas::setPage(const PageFormat& page) {
     nextPage_ = page;
     device_.technology = DeviceFacts::Technology::Printer;
     device_.dotsPerInchX = device_.dotsPerInchY = page.resolution;

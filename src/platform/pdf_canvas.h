@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/canvas.h"
+#include "platform/page_device.h"
 #include "platform/pdf_content.h"
 #include "platform/pdf_file.h"
 #include "platform/pdf_path.h"
@@ -12,32 +12,23 @@
 
 namespace rowvane {
 
-// The paper of a page in its own pixels.
-struct PdfPage {
-    int resolution = 600;  // pixels to the inch of the drawing
-    double scale = 1;      // of the drawing on the paper
-    int width = 5100;
-    int height = 6600;
-    int border = 150;  // on all sides; the canvas begins inside it
-};
-
 // Draws pages into a PDF. Texts stay texts, pictures keep their own resolution. Each page goes to the file
 // when it ends, so memory doesn't grow with the document.
-class PdfCanvas : public Canvas {
+class PdfCanvas : public Canvas, public PageDevice {
  public:
     PdfCanvas();
     ~PdfCanvas() override;
 
-    // For the pages that begin from now on.
-    void setPage(const PdfPage& page);
+    Canvas& canvas() override { return *this; }
+    int resolution() const override { return 600; }
+    void setPage(const PageFormat& page) override;
 
-    Status open(const std::string& path, std::u16string_view title);
-    Status beginPage();
-    Status endPage(int copies = 1);
-    // The file takes its name here. Without any page it has an empty one.
-    Status close();
-    // Leaves no file.
-    void abandon();
+    Status open(const std::string& path, std::u16string_view title) override;
+    Status beginPage() override;
+    Status endPage(int copies = 1) override;
+    // A document without any page gets an empty one.
+    Status close() override;
+    void abandon() override;
 
     const DeviceFacts& device() const override { return device_; }
     void save() override;
@@ -63,8 +54,8 @@ class PdfCanvas : public Canvas {
     PdfPath path();
 
     DeviceFacts device_;
-    PdfPage nextPage_;
-    PdfPage page_;
+    PageFormat nextPage_;
+    PageFormat page_;
     bool inPage_ = false;
     bool inverts_ = false;
     int saved_ = 0;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/pdf_canvas.h"
+#include "platform/picture_pages.h"
 #include "platform/settings.h"
 #include "platform/text.h"
 
@@ -10,8 +12,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr int resolution = 600;
-constexpr int unprintableBorder = 150;
+constexpr int unprintableBorder = 635;        // 0.01 mm
 constexpr std::size_t longestFileName = 200;  // bytes, leaves room for an ending
 
 // Upright, in 0.01 mm.
@@ -31,7 +32,7 @@ constexpr Paper papers[] = {
     {13, 18200, 25700},  // B5
 };
 
-PdfPage pageFor(const DEVMODE& settings) {
+PageFormat pageFor(const DEVMODE& settings, int resolution) {
     Paper paper = papers[0];
     for (const Paper& known : papers)
         if (known.code == settings.dmPaperSize) paper = known;
@@ -43,13 +44,13 @@ PdfPage pageFor(const DEVMODE& settings) {
 
     // On paper that is drawn on at half the size there is room for twice as much.
     const int scale = settings.dmScale > 0 ? settings.dmScale : 100;
-    auto pixels = [scale](int size) { return mulDiv(mulDiv(size, resolution, 2540), 100, scale); };
-    PdfPage page;
+    auto pixels = [=](int size) { return mulDiv(mulDiv(size, resolution, 2540), 100, scale); };
+    PageFormat page;
     page.resolution = resolution;
     page.scale = scale / 100.0;
     page.width = pixels(paper.width);
     page.height = pixels(paper.height);
-    page.border = mulDiv(unprintableBorder, 100, scale);
+    page.border = pixels(unprintableBorder);
     return page;
 }
 
@@ -114,36 +115,43 @@ std::optional<DEVMODE> DocumentPropertiesW(std::u16string_view device, const DEV
 }
 
 Printer::Printer(PrinterName name, const DEVMODE* settings) : name_(std::move(name)) {
+    constexpr std::u16string_view pictures = u".png";
+    bool asPictures = name_.port.size() > pictures.size() &&
+                      equalCaseBlind(name_.port.substr(name_.port.size() - pictures.size()), pictures);
+    if (asPictures)
+        pages_ = std::make_unique<PicturePages>();
+    else
+        pages_ = std::make_unique<PdfCanvas>();
     ResetDCW(settings ? *settings : DEVMODE{});
 }
 
 void Printer::ResetDCW(const DEVMODE& settings) {
     settings_ = {};
     settings_.merge(settings);
-    canvas_.setPage(pageFor(settings_));
+    pages_->setPage(pageFor(settings_, pages_->resolution()));
 }
 
 Status Printer::StartDocW(std::u16string_view document) {
     const bool isPath = !name_.port.empty() && name_.port.back() != u':';
-    return canvas_.open(isPath ? toUtf8(name_.port) : fileNameFor(document), document);
+    return pages_->open(isPath ? toUtf8(name_.port) : fileNameFor(document), document);
 }
 
 Status Printer::StartPage() {
-    return canvas_.beginPage();
+    return pages_->beginPage();
 }
 
 Status Printer::EndPage() {
-    Status status = canvas_.endPage(std::clamp(settings_.dmCopies, 1, maximumCopies));
+    Status status = pages_->endPage(std::clamp(settings_.dmCopies, 1, maximumCopies));
     if (status && goesOn_ && !goesOn_()) return Error{-1, u"The print job was cancelled."};
     return status;
 }
 
 Status Printer::EndDoc() {
-    return canvas_.close();
+    return pages_->close();
 }
 
 void Printer::AbortDoc() {
-    canvas_.abandon();
+    pages_->abandon();
 }
 
 std::unique_ptr<Printer> CreateDCW(const PrinterName& name, const DEVMODE* settings) {

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/pdf_canvas.h"
+#include "platform/page_device.h"
 #include "platform/result.h"
 
 namespace rowvane {
@@ -63,13 +63,13 @@ std::optional<DEVMODE> DocumentPropertiesW(std::u16string_view device, const DEV
 // The most copies that a printer makes by itself (DC_COPIES).
 inline constexpr int maximumCopies = 99;
 
-// A printer that writes its pages into a PDF. Its canvas can be measured with at any time; what is drawn
-// outside of a page is lost.
+// A printer that writes its pages into a PDF, or as pictures when its port is a path that ends in ".png". Its
+// canvas can be measured with at any time; what is drawn outside of a page is lost.
 class Printer {
  public:
     explicit Printer(PrinterName name, const DEVMODE* settings);
 
-    Canvas& canvas() { return canvas_; }
+    Canvas& canvas() { return pages_->canvas(); }
     const DEVMODE& settings() const { return settings_; }
 
     // Changes paper, scale and copies from the next page on.
@@ -88,7 +88,7 @@ class Printer {
  private:
     PrinterName name_;
     DEVMODE settings_;
-    PdfCanvas canvas_;
+    std::unique_ptr<PageDevice> pages_;
     std::function<bool()> goesOn_;
 };
 

@@ -161,7 +161,7 @@ class RasterCanvas::Dashes {
 
 // --- The image, its origin and clip
 
-RasterCanvas::RasterCanvas(Size size, Color background) {
+RasterCanvas::RasterCanvas(Size size, Color background, const DeviceFacts& device) : device_(device) {
     image_.width = std::max(0, size.width);
     image_.height = std::max(0, size.height);
     image_.pixels.assign(static_cast<std::size_t>(image_.width) * image_.height, pixelOf(background));

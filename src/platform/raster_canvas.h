@@ -14,7 +14,7 @@ struct GlyphMask;
 // opaque. Only texts have soft edges; all else touches exactly the pixels that the canvas promises.
 class RasterCanvas : public Canvas {
  public:
-    explicit RasterCanvas(Size size, Color background = 0xFFFFFF);
+    explicit RasterCanvas(Size size, Color background = 0xFFFFFF, const DeviceFacts& device = {});
 
     const Image& image() const { return image_; }
 

@@ -171,4 +171,23 @@ TEST(Printers, AreFoundInTheSettings) {
     EXPECT_TRUE(shrPrintAvailable());
 }
 
+TEST_F(Printing, PagesCanBePictures) {
+    const fs::path first = folder_ / "out.png", second = folder_ / "out-2.png";
+    auto printed = printer({}, first);
+    for (bool complete : {true, false}) {
+        ASSERT_TRUE(printed->StartDocW(u"Pictures"));
+        for (int page = 0; page < 2; ++page) {
+            ASSERT_TRUE(printed->StartPage());
+            drawLine(*printed, 1, u"Hello");
+            ASSERT_TRUE(printed->EndPage());
+        }
+        if (complete)
+            ASSERT_TRUE(printed->EndDoc());
+        else
+            printed->AbortDoc();
+        EXPECT_EQ(fs::exists(first), complete);
+        EXPECT_EQ(fs::exists(second), complete);
+    }
+}
+
 }  // namespace rowvane
