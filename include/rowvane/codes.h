@@ -42,6 +42,8 @@ enum RVControlStyle { RV_STYLE_DATA_STORE = 0x400, RV_STYLE_RIGHT_TO_LEFT = 0x80
 
 /* Requests to a control, sent with rvSendMessage: wParam, lParam -> answer. Rows count from 1. */
 enum RVControlMessage {
+    /* 1 to show how far the job is, - -> 1, or -1. The properties rowvane.print.* tell where it goes. */
+    RV_MSG_PRINT = 1303,
     RV_MSG_SAVE_AS = 1305,         /* -, const RVSaveAsRequest * -> rows written, below 0 for a failure */
     RV_MSG_RETRIEVE = 1306,        /* 1 to let messages through, const RVRetrieveArgs * or null -> as rvRetrieve */
     RV_MSG_DELETE_ROW = 1307,      /* -, row, 0 for the current one -> 1 */

@@ -75,6 +75,9 @@ RV_API int32_t DS_Destroy(RVHandle control);
 /* Reads properties by name, "rowvane.units t1.text", one answer a line; "!" ends an answer that failed. The text
  * belongs to the caller: see rvStgFree. */
 RV_API char16_t *rvDescribe(RVHandle control, const char16_t *request);
+/* Changes properties: "t1.text=\"Hi\" destroy t2 create text(…)". Null when all was applied, otherwise a text that
+ * tells where it stopped and belongs to the caller; what stands before that place was applied. */
+RV_API char16_t *rvModify(RVHandle control, const char16_t *statements);
 /* Frees a text that a call handed out. */
 RV_API void rvStgFree(RVHandle control, void *text);
 
@@ -125,6 +128,10 @@ RV_API int32_t rvDBCancel(RVHandle control);
 /* The text and, as the result, the code of the last database error. */
 RV_API int32_t rvGetDBError(RVHandle control, char16_t *text, int32_t length);
 RV_API int32_t rvGetDBErrorLength(RVHandle control);
+/* The statement that is being sent, while the owner is told of it (event 0x90F), and another in its place. Null,
+ * or -5, at any other time. */
+RV_API const char16_t *rvSQLGetSyntax(RVHandle control);
+RV_API int32_t rvSQLSetSyntax(RVHandle control, const char16_t *statement);
 /* The last message that the control showed or would have shown; good until the next one. */
 RV_API const char16_t *rvGetMessageText(RVHandle control);
 
@@ -235,6 +242,33 @@ RV_API int32_t rvGetColumnValidation(RVHandle control, int32_t column, char16_t 
 RV_API int32_t rvGetColumnValidationLength(RVHandle control, int32_t column);
 /* An empty text takes the rule away. -7 for a wrong expression; the old rule then stays. */
 RV_API int32_t rvSetColumnValidation(RVHandle control, int32_t column, const char16_t *rule);
+
+/* The display format of the object that shows a column: 0, or the length; -2 no such column, -4 nothing shows
+ * it, -7 for a wrong format. */
+RV_API int32_t rvGetColumnFormat(RVHandle control, int32_t column, char16_t *text, int32_t length);
+RV_API int32_t rvGetColumnFormatLength(RVHandle control, int32_t column);
+RV_API int32_t rvSetColumnFormat(RVHandle control, int32_t column, const char16_t *format);
+
+/* The values that a column offers, each the text that is shown, a tab and the text that is stored: 0, or the
+ * length; -2 no such column, -4 it has none, -15 no such entry. */
+RV_API int32_t rvGetColumnValue(RVHandle control, int32_t column, char16_t *text, int32_t length, int32_t entry);
+RV_API int32_t rvGetColumnValueLength(RVHandle control, int32_t column, int32_t entry);
+/* Changes an entry; one behind the last adds another. */
+RV_API int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t *text, int32_t entry);
+RV_API int32_t rvResetColumnValues(RVHandle control, int32_t column);
+
+/* --- The current cell ----------------------------------------------------------------------------------- */
+
+/* 0, or -3 when there is none: no rows, or no column into which the user can go. */
+RV_API int32_t rvGetCurrentRowCol(RVHandle control, int32_t *row, int32_t *column);
+/* Column 0 changes the row alone. -1, -2 no such place, -4 the user can't go there. */
+RV_API int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column);
+RV_API int32_t rvGetCurrentCol(RVHandle control);
+/* What the cell shows, also while the user is typing: 0, or the length; -6 null. */
+RV_API int32_t rvGetCurrentText(RVHandle control, char16_t *text, int32_t length);
+RV_API int32_t rvGetCurrentTextLength(RVHandle control);
+/* As if the user had typed it; RV_MSG_ACCEPT_TEXT takes it into the item. */
+RV_API int32_t rvSetCurrentText(RVHandle control, const char16_t *text);
 
 #ifdef __cplusplus
 }

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -167,8 +168,9 @@ class RVInstance {
     std::unordered_set<std::uint32_t> selectedRows;  // by row id
     std::u16string validationText;                   // the typed text while a column's rule is evaluated
     RVDateTime printMoment;                          // when the running print job started
-    bool editorChanged = false;                      // the typed text isn't accepted yet
-    bool tellsItemChanged = false;                   // the owner is being asked about a typed text
+    std::optional<std::u16string> typedText;  // of a control without an editor: what hosts put into the cell
+    bool editorChanged = false;               // the typed text isn't accepted yet
+    bool tellsItemChanged = false;            // the owner is being asked about a typed text
     bool queryMode = false;
     bool readOnly = false;
     bool printing = false;

@@ -18,13 +18,13 @@ void destroyObject(RVSyntaxContext&, RVGob&);
 
 // --- What the folders above do ---
 
-// A new data source in place of the old: "table(…)", behind "(". In data/.
+// A new data source in place of the old: "table(…)", behind "(". In host/, like the next three.
 bool modifyTable(RVSyntaxContext&);
-// "create tablecolumn(…)", behind "(". In data/.
+// "create tablecolumn(…)", behind "(".
 bool createTableColumn(RVSyntaxContext&);
-// Takes a column with its object, texts and values out of the report. In data/.
+// Takes a column with its object, texts and values out of the report.
 void destroyColumn(RVSyntaxContext&, int column);
-// An object has been made by "create", before it is seen. In host/.
+// An object has been made by "create", before it is seen.
 void objectCreated(RVSyntaxContext&, RVGob&);
 // The work that the changes ask for, once all statements have been applied. In control/.
 void applyEffects(RVSyntaxContext&);

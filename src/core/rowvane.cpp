@@ -109,6 +109,10 @@ Answer RVRowvane::modify(RVSyntaxContext& context, std::u16string_view property)
     return answer == Answer::NotMine ? modifyRunning(context, property) : answer;
 }
 
+std::optional<std::u16string> RVRowvane::editValueText() const {
+    return instance.typedText;
+}
+
 void RVRowvane::writeSyntax(RVDescribeContext& context) {
     std::u16string& out = context.output;
     out += u"release 10.5;\r\nrowvane ( ";
@@ -123,8 +127,7 @@ void RVRowvane::writeSyntax(RVDescribeContext& context) {
     for (auto& group : instance.groups) group->writeSyntax(context);
 
     auto writeObjects = [&](const RVBand& band) {
-        for (auto& object : band.objects())
-            object->writeSyntax(context);
+        for (auto& object : band.objects()) object->writeSyntax(context);
     };
     if (instance.background) writeObjects(*instance.background);
     for (auto& header : instance.headers) writeObjects(*header);

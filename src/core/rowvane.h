@@ -20,7 +20,7 @@ class RVRowvane : public RVObject {
 
     // What expressions ask of a running report.
     // The text in the editor of the current cell, if there is one.
-    virtual std::optional<std::u16string> editValueText() const { return std::nullopt; }
+    virtual std::optional<std::u16string> editValueText() const;
     // Trees: whether a row's node shows its children. Levels count from 0.
     virtual bool isNodeExpanded(int /*row*/, int /*level*/) const { return false; }
     // Crosstabs: whether a column holds the value with this number, under this text in a level of the header.

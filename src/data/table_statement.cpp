@@ -133,12 +133,9 @@ const AttributeTable& columnAttributes() {
 
 // column=(type=char(20) name=city dbname="customer.city")
 std::optional<RVColumnDef> readColumn(RVSyntaxContext& context) {
-    RVColumnDef column;
-    column.type = RVColumnType::None;
-    if (!context.tokens.match(TokenKind::OpenParen) || !readAttributes(context, columnAttributes(), &column))
-        return std::nullopt;
-    bool complete = column.compute || (column.type != RVColumnType::None && !column.databaseName.empty());
-    if (!complete || !context.tokens.match(TokenKind::CloseParen)) return std::nullopt;
+    if (!context.tokens.match(TokenKind::OpenParen)) return std::nullopt;
+    auto column = readTableColumn(context);
+    if (!column || !context.tokens.match(TokenKind::CloseParen)) return std::nullopt;
     return column;
 }
 
@@ -624,6 +621,15 @@ Answer modifyTableColumn(RVSyntaxContext& context, int column, std::u16string_vi
         return Answer::Done;
     }
     return modifyAttribute(context, columnAttributes(), &definition, property);
+}
+
+std::optional<RVColumnDef> readTableColumn(RVSyntaxContext& context) {
+    RVColumnDef column;
+    column.type = RVColumnType::None;
+    if (!readAttributes(context, columnAttributes(), &column)) return std::nullopt;
+    bool complete = column.compute || (column.type != RVColumnType::None && !column.databaseName.empty());
+    if (!complete) return std::nullopt;
+    return column;
 }
 
 bool readTable(RVSyntaxContext& context) {

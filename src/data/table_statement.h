@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "core/object.h"
@@ -10,6 +11,8 @@ namespace rowvane {
 // Reads "table(…)" behind its parenthesis and puts the new data source into the instance. On a fault the
 // instance keeps the one it had.
 bool readTable(RVSyntaxContext&);
+// Reads what describes one column, up to the closing parenthesis.
+std::optional<RVColumnDef> readTableColumn(RVSyntaxContext&);
 
 // The data source as a part of the report: "rowvane.table.sort".
 class RVTable : public RVObject {

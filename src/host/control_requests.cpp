@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "control/print_job.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -11,6 +12,7 @@
 #include "data/row_events.h"
 #include "host/api_frame.h"
 #include "host/retrieve_request.h"
+#include "saveas/save_as.h"
 
 namespace rowvane {
 
@@ -51,6 +53,24 @@ int currentRow(const RVInstance& instance) {
     return table.rowCount() == 0 ? 0 : table.currentRow + table.currentRowInDetail + 1;
 }
 
+// Hosts ask for the reason later.
+int failed(RVInstance& instance, const Error& error) {
+    instance.messageText = error.text;
+    return error.code < 0 ? error.code : RV_ERR_ROW;
+}
+
+int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request) {
+    if (!request) return RV_ERR_HANDLE;
+    auto saved =
+        rvSaveAs(instance, {std::u16string(textOf(request->fileName)), request->code, request->encoding});
+    return saved ? *saved : failed(instance, saved.error());
+}
+
+int print(RVInstance& instance, bool cancelDialog) {
+    Status printed = rvPrint(instance, {.cancelDialog = cancelDialog});
+    return printed ? RV_OK : failed(instance, printed.error());
+}
+
 // --- Selected rows
 
 bool isSelected(const RVInstance& instance, int row) {
@@ -86,6 +106,10 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
     int row = static_cast<int>(lParam);
     auto text = [=] { return textOf(reinterpret_cast<const char16_t*>(lParam)); };
     switch (message) {
+        case RV_MSG_PRINT:
+            return print(instance, wParam & 1);
+        case RV_MSG_SAVE_AS:
+            return saveAs(instance, reinterpret_cast<const ::RVSaveAsRequest*>(lParam));
         case RV_MSG_RETRIEVE:
             return retrieve(owner, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
         case RV_MSG_DELETE_ROW:

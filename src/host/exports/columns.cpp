@@ -1,3 +1,5 @@
+#include "column/column_gob.h"
+#include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -51,6 +53,36 @@ int32_t withColumn(RVHandle control, int32_t column, Work work) {
     });
 }
 
+template <typename Work>
+int32_t withColumnObject(RVHandle control, int32_t column, Work work) {
+    return withColumn(control, column, [&](RVInstance& instance, RVColumnDef&) -> int32_t {
+        RVColumnGob* object = findColumnObject(instance, column);
+        return object ? work(instance, *object) : RV_ERR_NO_COLUMN_OBJECT;
+    });
+}
+
+int columnValue(const RVInstance& instance, int column, int entry, std::u16string& joined) {
+    auto& entries = instance.table->codeTable(column).entries();
+    if (entries.empty()) return RV_ERR_NO_COLUMN_OBJECT;
+    if (entry < 1 || static_cast<std::size_t>(entry) > entries.size()) return RV_ERR_NO_CODE;
+    const RVCodeTable::Entry& found = entries[static_cast<std::size_t>(entry) - 1];
+    joined = found.display + u'\t' + found.data;
+    return 0;
+}
+
+// In the form of a definition: "Open\to/Closed\tc", with "//" for a "/".
+void setValues(RVInstance& instance, int column, RVColumnDef& definition,
+               const std::vector<std::u16string>& entries) {
+    definition.values.clear();
+    for (const std::u16string& entry : entries) {
+        for (char16_t sign : entry) definition.values.append(sign == u'/' ? 2 : 1, sign);
+        definition.values += u'/';
+    }
+    RVGob* object = findColumnObject(instance, column);
+    if (instance.view && object)
+        instance.view->definitionChanged(Effect::Editor | Effect::Repaint, {&object, 1});
+}
+
 std::u16string_view sourceOf(const RVAttribute& expression) {
     return expression ? std::u16string_view(expression->source) : std::u16string_view();
 }
@@ -89,6 +121,71 @@ int32_t rvSetColumnValidation(RVHandle control, int32_t column, const char16_t* 
             if (!compiled) return RV_ERR_EXPRESSION;
         }
         definition.validation = std::move(compiled);
+        return 0;
+    });
+}
+
+// --- Display formats
+
+int32_t rvGetColumnFormat(RVHandle control, int32_t column, char16_t* text, int32_t length) {
+    return withColumnObject(control, column, [=](RVInstance&, RVColumnGob& object) {
+        return copyText(sourceOf(object.format), text, length);
+    });
+}
+int32_t rvGetColumnFormatLength(RVHandle control, int32_t column) {
+    return withColumnObject(control, column, [](RVInstance&, RVColumnGob& object) {
+        return static_cast<int32_t>(sourceOf(object.format).size());
+    });
+}
+int32_t rvSetColumnFormat(RVHandle control, int32_t column, const char16_t* format) {
+    return withColumnObject(control, column, [=](RVInstance& instance, RVColumnGob& object) -> int32_t {
+        if (!format) return RV_ERR_HANDLE;
+        RVAttribute compiled =
+            rvExprCompile(instance, textOf(format), RootKind::Format, Split::LiteralOrExpression);
+        if (!compiled) return RV_ERR_EXPRESSION;
+        object.format = std::move(compiled);
+        instance.dependencies.reset();
+        if (instance.view) instance.view->objectChanged(object, -1);
+        return 0;
+    });
+}
+
+// --- The values that a column offers
+
+int32_t rvGetColumnValue(RVHandle control, int32_t column, char16_t* text, int32_t length, int32_t entry) {
+    return withColumn(control, column, [=](RVInstance& instance, RVColumnDef& definition) {
+        if (definition.values.empty()) copyText(u"", text, length);
+        std::u16string joined;
+        int answer = columnValue(instance, column, entry, joined);
+        return answer == 0 ? copyText(joined, text, length) : answer;
+    });
+}
+int32_t rvGetColumnValueLength(RVHandle control, int32_t column, int32_t entry) {
+    return withColumn(control, column, [=](RVInstance& instance, RVColumnDef&) {
+        std::u16string joined;
+        int answer = columnValue(instance, column, entry, joined);
+        return answer == 0 ? static_cast<int32_t>(joined.size()) : answer;
+    });
+}
+
+int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t* text, int32_t entry) {
+    return withColumn(control, column, [=](RVInstance& instance, RVColumnDef& definition) -> int32_t {
+        if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_COLUMN;
+        if (entry < 1) return RV_ERR_NO_CODE;
+        std::vector<std::u16string> entries;
+        for (const RVCodeTable::Entry& known : instance.table->codeTable(column).entries())
+            entries.push_back(known.display + u'\t' + known.data);
+        if (static_cast<std::size_t>(entry) > entries.size()) entries.emplace_back();
+        entries[std::min(static_cast<std::size_t>(entry), entries.size()) - 1] = textOf(text);
+        setValues(instance, column, definition, entries);
+        return 0;
+    });
+}
+int32_t rvResetColumnValues(RVHandle control, int32_t column) {
+    return withColumn(control, column, [=](RVInstance& instance, RVColumnDef& definition) -> int32_t {
+        if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_HANDLE;
+        if (definition.values.empty()) return RV_ERR_NO_COLUMN_OBJECT;
+        setValues(instance, column, definition, {});
         return 0;
     });
 }

@@ -8,6 +8,7 @@
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/instance.h"
+#include "core/modify.h"
 #include "core/notify.h"
 #include "host/api_frame.h"
 
@@ -112,6 +113,13 @@ int32_t DS_Destroy(RVHandle control) {
 char16_t* rvDescribe(RVHandle control, const char16_t* request) {
     return withControl(control, [=](RVInstance& instance) {
         return handOut(rowvane::rvDescribe(instance, textOf(request)));
+    });
+}
+
+char16_t* rvModify(RVHandle control, const char16_t* statements) {
+    return withControl(control, [=](RVInstance& instance) -> char16_t* {
+        std::u16string error = rowvane::rvModify(instance, textOf(statements));
+        return error.empty() ? nullptr : handOut(error);
     });
 }
 

@@ -142,6 +142,21 @@ int32_t rvGetDBErrorLength(RVHandle control) {
     });
 }
 
+const char16_t* rvSQLGetSyntax(RVHandle control) {
+    return withRows(control, [](RVInstance& instance) {
+        const std::u16string& statement = instance.table->transaction.statement;
+        return statement.empty() ? nullptr : statement.c_str();
+    });
+}
+
+int32_t rvSQLSetSyntax(RVHandle control, const char16_t* statement) {
+    return withRows(control, [=](RVInstance& instance) -> int32_t {
+        if (instance.table->transaction.statement.empty()) return RV_ERR_HANDLE;
+        instance.table->transaction.statement = textOf(statement);
+        return 0;
+    });
+}
+
 const char16_t* rvGetMessageText(RVHandle control) {
     return withControl(control, [](RVInstance& instance) { return instance.messageText.c_str(); });
 }

@@ -3,7 +3,6 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/item.h"
-#include "data/value_text.h"
 #include "host/api_frame.h"
 
 // Reading and changing the items of a control.
@@ -54,15 +53,9 @@ int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column, char1
                             int32_t buffer, int32_t original) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
         if (!text || length < 1) return RV_ERR_HANDLE;
-        CellValue value;
-        int answer = rvItemGet(instance, {row, column, buffer, original != 0}, value);
-        if (answer != 0 && answer != noItemValue) return answer;
-        RVColumnType type = instance.table->column(column).type;
-        if (type == RVColumnType::Blob || type == RVColumnType::LargeValue) return wrongItemType;
-        if (auto* plain = std::get_if<std::u16string_view>(&value)) return copyText(*plain, text, length);
-        std::u16string formatted;
-        if (answer == 0) rvValueFormatText(formatted, value, type);
-        copyText(formatted, text, length);
+        std::u16string found;
+        int answer = rvItemGetText(instance, {row, column, buffer, original != 0}, found);
+        if (answer == 0 || answer == noItemValue) copyText(found, text, length);
         return answer;
     });
 }

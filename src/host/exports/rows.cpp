@@ -1,12 +1,12 @@
 #include <algorithm>
 
-#include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/argument_text.h"
 #include "data/arrange.h"
 #include "data/retrieve.h"
+#include "data/row_edit.h"
 #include "data/row_moves.h"
 #include "data/sharing.h"
 #include "expr/aggregate.h"
@@ -73,14 +73,8 @@ int32_t rvClearOriginalValues(RVHandle control) {
 }
 
 int32_t rvSetDetailHeight(RVHandle control, int32_t first, int32_t last, int32_t height) {
-    return withControl(control, [=](RVInstance& instance) -> int32_t {
-        RVTableBlock& table = *instance.table;
-        if (instance.detail->heightAutosize) return RV_ERR_HANDLE;
-        if (first < 1 || first > last || last > table.rowCount() || height < 0) return RV_ERR_ROW;
-        for (int row = first; row <= last; ++row) table.rowHeights[table.row(row - 1)->id] = height;
-        if (instance.view) instance.view->rowsReplaced();
-        return 0;
-    });
+    return withControl(
+        control, [=](RVInstance& instance) { return rvSetDetailHeight(instance, first, last, height); });
 }
 
 int32_t rvShareData(RVHandle primary, RVHandle secondary) {

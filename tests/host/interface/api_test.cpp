@@ -181,6 +181,61 @@ TEST_F(Interface, LetsItsOwnerEndItInTheMiddle) {
     EXPECT_EQ(rowCountFromC(control), RV_ERR_HANDLE);
 }
 
+TEST_F(Interface, ChangesPropertiesAndColumnsWhileItRuns) {
+    retrieve(0);
+    auto modify = [this](const char16_t* statements) {
+        char16_t* error = rvModify(control, statements);
+        std::u16string text = error ? error : u"";
+        rvStgFree(control, error);
+        return text;
+    };
+    auto describe = [this](const char16_t* request) {
+        char16_t* answer = rvDescribe(control, request);
+        std::u16string text = answer;
+        rvStgFree(control, answer);
+        return text;
+    };
+    EXPECT_EQ(modify(u"create column(band=detail id=2 name=amount x=\"0\" y=\"0\" width=\"50\" height=\"20\" "
+                     u"tabsequence=10) create tablecolumn(type=long name=year dbname=\"year\")"),
+              u"");
+    EXPECT_EQ(describe(u"amount.width rowvane.column.count year.coltype"), u"50\n3\nlong");
+    EXPECT_EQ(modify(u"amount.width=\"60\" nobody.width=\"1\""), u"Line 1  Column 31: incorrect syntax.");
+    EXPECT_EQ(describe(u"amount.width"), u"60");
+
+    EXPECT_EQ(rvSetColumnFormat(control, 2, u"0.00"), 0);
+    EXPECT_EQ(describe(u"evaluate('lookupdisplay(amt)', 1)"), u"10.00");
+    EXPECT_EQ(rvSetColumnValue(control, 1, u"Sales\tA", 1), 0);
+    EXPECT_EQ(rvSetColumnValue(control, 1, u"In/Out\tB", 9), 0);
+    char16_t text[16];
+    EXPECT_EQ(rvGetColumnValue(control, 1, text, 16, 2), 0);
+    EXPECT_EQ(std::u16string(text), u"In/Out\tB");
+    EXPECT_EQ(rvGetColumnValueLength(control, 1, 3), RV_ERR_NO_CODE);
+
+    EXPECT_EQ(rvSetCurrentRowCol(control, 2, 1), RV_ERR_NO_COLUMN_OBJECT);
+    EXPECT_EQ(rvSetCurrentRowCol(control, 2, 2), 0);
+    EXPECT_EQ(rvSetCurrentText(control, u"21.5"), 0);
+    EXPECT_EQ(send(RV_MSG_ACCEPT_TEXT), 1);
+    EXPECT_EQ(item(2, 2), u"21.5");
+
+    EXPECT_EQ(modify(u"destroy column dept"), u"");
+    EXPECT_EQ(describe(u"rowvane.table.columns"), u"amt\tyear");
+}
+
+TEST_F(Interface, TakesAnotherDataSource) {
+    const char16_t* statements =
+        u"create column(band=detail id=2 name=amount x=\"0\" y=\"0\" width=\"50\" height=\"20\") "
+        u"create compute(band=detail name=half expression=\"amt / 2\" x=\"0\" y=\"0\" width=\"50\" "
+        u"height=\"20\") "
+        u"create compute(band=detail name=lower expression=\"lower(dept)\" x=\"0\" y=\"0\" width=\"50\" "
+        u"height=\"20\") "
+        u"table(column=(type=number name=amt dbname=\"amt\") retrieve=\"SELECT amt FROM emp\")";
+    EXPECT_EQ(rvModify(control, statements), nullptr);
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 5);
+    char16_t* answer = rvDescribe(control, u"rowvane.visualobjects evaluate('amt + half', 1)");
+    EXPECT_EQ(std::u16string(answer), u"amount\thalf\n15");
+    rvStgFree(control, answer);
+}
+
 TEST_F(Interface, SharesRowsUntilTheirOwnerGoes) {
     retrieve(0);
     RVHandle other = rvCompile(definition, nullptr, nullptr, nullptr);

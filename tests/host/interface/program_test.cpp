@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <iterator>
 #include <string>
 
 // The program, run as people run it.
@@ -41,6 +42,11 @@ class Program : public testing::Test {
         return output;
     }
 
+    std::string content(const std::string& name) {
+        std::ifstream file(folder + name, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
     std::string folder;
     int status = 0;
 };
@@ -52,6 +58,15 @@ TEST_F(Program, ShowsTheRowsOfAReport) {
     EXPECT_EQ(status, 0);
     EXPECT_EQ(run("staff.rv -d staff.db -a 0 -f 'amt < 25' -q \"rowvane.units evaluate('sum(amt)', 1)\""),
               "1\n30.5\n");
+}
+
+TEST_F(Program, WritesWhatTheEndingSays) {
+    EXPECT_EQ(run("staff.rv -d staff.db -a 15 -o staff.csv -o staff.txt -o staff.pdf -o staff.png"), "");
+    EXPECT_EQ(run("staff.rv -d staff.db -a 15 -o - -t csv"), content("staff.csv"));
+    EXPECT_EQ(content("staff.csv"), "dept,amt\r\nZürich,20.5\r\nB,30\r\n");
+    EXPECT_EQ(content("staff.txt"), "dept\tamt\r\nZürich\t20.5\r\nB\t30\r\n");
+    EXPECT_TRUE(content("staff.pdf").starts_with("%PDF"));
+    EXPECT_TRUE(content("staff.png").starts_with("\x89PNG"));
 }
 
 TEST_F(Program, TellsWhatWentWrong) {
@@ -66,6 +81,9 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv -d staff.rv -a 1", "not a database"},
         {"staff.rv -d staff.db", "Expecting 1 retrieval arguments but got 0."},
         {"staff.rv -d staff.db -a 1 -f 'amt <'", "amt <"},
+        {"staff.rv -d staff.db -a 1 -o none/staff.csv", "none/staff.csv"},
+        {"staff.rv -d staff.db -a 1 -o none/staff.pdf", "none/staff.pdf"},
+        {"staff.rv -d staff.db -a 1 -o staff.xyz", "There is no format 'xyz'."},
         {"staff.rv --size 3", "There is no option '--size'."},
     };
     for (auto& wrong : cases) {

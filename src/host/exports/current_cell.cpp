@@ -1,0 +1,122 @@
+#include "column/column_gob.h"
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/row_events.h"
+#include "data/value_text.h"
+#include "host/api_frame.h"
+
+// The cell in which the user types.
+
+using namespace rowvane;
+
+namespace {
+
+// The object that lets the user into a column on a row; null when none does.
+const RVColumnGob* cellObject(const RVInstance& instance, int column, int rowInDetail) {
+    for (auto& object : instance.detail->objects()) {
+        auto* cell =
+            object->kind() == RVGobKind::Column ? static_cast<const RVColumnGob*>(object.get()) : nullptr;
+        constexpr int neverReached = 32766;
+        if (!cell || cell->tabSequence <= 0 || cell->tabSequence >= neverReached) continue;
+        if (column == 0) return cell;
+        if (cell->column == column && (instance.rowsPerDetail < 2 || cell->rowInDetail == rowInDetail + 1))
+            return cell;
+    }
+    return nullptr;
+}
+
+bool hasCells(const RVInstance& instance) {
+    return instance.table->rowCount() > 0 && cellObject(instance, 0, 0);
+}
+
+int moveTo(RVInstance& instance, int row, int column) {
+    RVTableBlock& table = *instance.table;
+    if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_NOTHING_CURRENT;
+    if (row < 1 || row > table.rowCount()) return RV_ERR_ROW;
+    if (column < 0 || column > table.columnCount()) return RV_ERR_COLUMN;
+    int rowInDetail = (row - 1) % std::max(instance.rowsPerDetail, 1);
+    bool onlyRow = column == 0 || !cellObject(instance, 0, 0);
+    if (!onlyRow && !cellObject(instance, column, rowInDetail)) return RV_ERR_NO_COLUMN_OBJECT;
+    if (!rvAcceptText(instance)) return RV_ERR_ROW;
+
+    int line = onlyRow ? row - 1 : row - 1 - rowInDetail;
+    if (line != table.currentRow) {
+        instance.notify.words[0] = table.currentRow + 1;
+        instance.notify.words[1] = row;
+        if (notifyOwner(instance, RVNotifyCode::RowFocusChanging) != 0) return 0;
+        rvChangeCurrentRow(instance, line);
+    }
+    if (onlyRow) return 0;
+    if (instance.view) {
+        instance.view->moveEditor(row - 1, column);
+    } else {
+        table.currentColumn = column;
+        table.currentRowInDetail = rowInDetail;
+    }
+    return 0;
+}
+
+// What the cell shows: the text that the user is typing, or the value.
+int currentText(RVInstance& instance, std::u16string& text) {
+    const RVTableBlock& table = *instance.table;
+    if (!hasCells(instance) || table.currentColumn == 0) return RV_ERR_NOTHING_CURRENT;
+    if (instance.editorChanged) {
+        text = instance.root->editValueText().value_or(u"");
+        return 0;
+    }
+    text = rvCurrentItemGetText(instance);
+    const RVRowRecord* row = table.row(table.currentRow + table.currentRowInDetail);
+    return text.empty() && (!row || table.isNull(*row, table.currentColumn)) ? RV_ERR_NAME : 0;
+}
+
+}  // namespace
+
+int32_t rvGetCurrentRowCol(RVHandle control, int32_t* row, int32_t* column) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        const RVTableBlock& table = *instance.table;
+        if (!row || !column) return RV_ERR_HANDLE;
+        if (!hasCells(instance)) return RV_ERR_NOTHING_CURRENT;
+        *row = table.currentRow + table.currentRowInDetail + 1;
+        *column = table.currentColumn;
+        return 0;
+    });
+}
+
+int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column) {
+    return withControl(control, [=](RVInstance& instance) { return moveTo(instance, row, column); });
+}
+
+int32_t rvGetCurrentCol(RVHandle control) {
+    return withControl(control, [](RVInstance& instance) { return instance.table->currentColumn; });
+}
+
+int32_t rvGetCurrentText(RVHandle control, char16_t* text, int32_t length) {
+    return withControl(control, [=](RVInstance& instance) {
+        std::u16string found;
+        int answer = currentText(instance, found);
+        return answer == 0 ? copyText(found, text, length) : answer;
+    });
+}
+
+int32_t rvGetCurrentTextLength(RVHandle control) {
+    return withControl(control, [](RVInstance& instance) {
+        std::u16string found;
+        int answer = currentText(instance, found);
+        return answer == 0 ? static_cast<int32_t>(found.size()) : answer;
+    });
+}
+
+int32_t rvSetCurrentText(RVHandle control, const char16_t* text) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        if (!hasCells(instance) || instance.table->currentColumn == 0) return RV_ERR_NOTHING_CURRENT;
+        if (instance.view)
+            instance.view->showEditorText(textOf(text));
+        else
+            instance.typedText = textOf(text);
+        instance.editorChanged = true;
+        return 0;
+    });
+}
