@@ -21,6 +21,7 @@ void letWorkEnd() {
 int run(const Options& options) {
     constexpr int endedBySignal = 130;
     Report report(options.definition);
+    for (const std::string& change : options.changes) report.modify(change);
     if (!options.database.empty()) {
         report.connect(options.database);
         report.retrieve(options.arguments);

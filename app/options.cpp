@@ -6,6 +6,8 @@
 
 const std::vector<Format>& formats() {
     static const std::vector<Format> all = {
+        {"pdf", "printed pages", 0},
+        {"png", "printed pages as pictures", 0},
         {"txt", "text, separated by tabs", RV_SAVE_TEXT, true},
         {"csv", "comma-separated values", RV_SAVE_CSV, true},
         {"xls", "Excel", RV_SAVE_EXCEL8, true},
@@ -149,7 +151,7 @@ Options readOptions(int count, char** words) {
         bool hasEnding = dot != path.npos && (slash == path.npos || dot > slash);
         options.outputs.push_back({path, type        ? type
                                          : hasEnding ? formatNamed(path.substr(dot + 1))
-                                                     : &formats().front()});
+                                                     : formatNamed("txt")});
     }
     return options;
 }

@@ -79,6 +79,14 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
         fail("The rows can't be retrieved.");
 }
 
+void Report::modify(const std::string& statements) {
+    char16_t* error = rvModify(control_.get(), toUtf16(statements).c_str());
+    if (!error) return;
+    std::string reason = toUtf8(error);
+    rvStgFree(control_.get(), error);
+    throw std::runtime_error(statements + ": " + reason);
+}
+
 void Report::filter(const std::string& expression) {
     if (send(RV_MSG_SET_FILTER, toUtf16(expression).c_str()) < 0) fail("This is no condition: " + expression);
     send(RV_MSG_FILTER);
@@ -98,6 +106,16 @@ std::string Report::describe(const std::string& request) {
 }
 
 void Report::write(const Output& output, const Options& options) {
+    if (output.format->saveAs == 0) {
+        std::string name = output.path == "-" ? "/dev/stdout" : output.path, escaped;
+        for (char sign : name) {
+            if (sign == '"' || sign == '~') escaped += '~';
+            escaped += sign;
+        }
+        modify("rowvane.print.filename=\"" + escaped + "\"");
+        if (send(RV_MSG_PRINT) < 0) fail(output.path + " can't be written.");
+        return;
+    }
     std::u16string file = toUtf16(output.path == "-" ? "/dev/stdout" : output.path);
     bool headings = options.headings && output.format->hasHeadings;
     RVSaveAsRequest request = {file.c_str(), headings ? -output.format->saveAs : output.format->saveAs,

@@ -14,6 +14,7 @@ class Report {
 
     void connect(const std::string& database);
     void retrieve(const std::vector<std::string>& arguments);
+    void modify(const std::string& statements);
     void filter(const std::string& expression);
     void sort(const std::string& keys);
     std::string describe(const std::string& request);
