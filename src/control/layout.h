@@ -12,7 +12,6 @@
 namespace rowvane {
 
 class RVInstance;
-
 class RVLayout;
 
 // Rows that others took the place of: as many as were there, as many as are there now.

@@ -63,7 +63,6 @@ void RVLayoutEngine::run() {
         group.startLevel = group.endLevel;
         if (!isLast) ++next;
     }
-    result_.height_ = y_;
     result_.finished_ = true;
 }
 
@@ -176,12 +175,15 @@ std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line) {
 // rows, the page or the time.
 bool RVLayoutEngine::canReuseHeights() const {
     const RVLayout* previous = request_.previous;
-    if (!previous || !instance_.detail->heightAutosize || isLabels_ || isTree_ || rowsPerLine_ > 1)
-        return false;
-    if (previous->rowsPerLine_ > 1 || previous->scaleGeneration_ != instance_.scaleGeneration ||
-        previous->rowCount_ - request_.changed.before + request_.changed.now != instance_.table->rowCount())
+    if (!previous || !instance_.table || !instance_.detail->heightAutosize) return false;
+    if (isLabels_ || isTree_ || rowsPerLine_ > 1 || previous->rowsPerLine_ > 1) return false;
+    if (previous->scaleGeneration_ != instance_.scaleGeneration) return false;
+    auto [first, before, now] = request_.changed;
+    if (first < 0 || before < 0 || first > previous->rowCount_ - before ||
+        instance_.table->rowCount() != previous->rowCount_ - before + now)
         return false;
     RVDependencies& dependencies = rvDependencies(instance_);
+    if (dependencies.selection) return false;
     auto readsInDetail = [&](const RVDependencies::Readers& readers, bool everyReader) {
         return std::any_of(readers.begin(), readers.end(), [&](const RVDependencies::Reader& reader) {
             return (everyReader || reader.everyRow) && reader.object->band == instance_.detail.get();
@@ -268,6 +270,7 @@ void RVLayoutEngine::addLines(std::int32_t row, std::int32_t count, std::int32_t
 // What is higher than the rest of its page goes on over the next ones.
 void RVLayoutEngine::advance(std::int64_t height) {
     y_ += height;
+    result_.height_ = y_;
     std::int64_t page = result_.pageHeight();
     if (breaksPages_ && pageY() > page) pageTop_ += (pageY() - 1) / page * page;
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <sstream>
 
 #include "platform/text.h"
@@ -64,4 +65,26 @@ TEST(SlidingObject, ColumnsAndComputedFieldsGrowWithTheirValues) {
     EXPECT_EQ(places(*instance, 0), "a 0,0-10,10 b 20,0-70,20 ");
     EXPECT_EQ(places(*instance, 1).substr(0, 11), "a 0,0-10,20");
     EXPECT_EQ(places(*instance, 2), "a 0,0-10,0 b 20,0-70,0 ");
+}
+
+// Places that no report has, but that a definition may name.
+TEST(SlidingObject, StandsAnyPlace) {
+    std::mt19937 random(1);
+    auto oneOf = [&](std::initializer_list<std::u16string_view> values) {
+        return values.begin()[random() % values.size()];
+    };
+    for (int round = 0; round < 200; ++round) {
+        std::u16string objects = u"rowvane(units=1) detail(height=50 height.autosize=yes) ";
+        for (int i = 0; i < 8; ++i) {
+            objects += u"text(band=detail text=\"a b\"";
+            for (auto place : {u" x=", u" y=", u" width=", u" height=", u" font.height="})
+                objects.append(place).append(u"\"").append(oneOf(
+                    {u"0", u"1", u"-9", u"40", u"100", u"30000", u"2147483647", u"-2147483648"})) += u'"';
+            objects.append(oneOf({u"", u" slideup=allabove", u" slideup=directlyabove"}));
+            objects.append(oneOf({u"", u" slideleft=yes"})).append(oneOf({u"", u" height.autosize=yes"})) +=
+                u')';
+        }
+        auto instance = report(objects, 3);
+        EXPECT_GE(layout(*instance, {.height = 200, .fonts = FontSource::MeasuringOnly}).height(), 150);
+    }
 }
