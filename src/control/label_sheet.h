@@ -6,6 +6,7 @@
 
 namespace rowvane {
 
+class Canvas;
 class RVInstance;
 
 // A report of labels shows one row on each label. The labels of a sheet are one line of the layout, as if
@@ -15,5 +16,8 @@ int labelsOnSheet(const RVInstance&);
 std::int32_t labelSheetHeight(const RVInstance&);
 // The outline of a label, by its number from 0, from the upper left corner of the sheet.
 Rect labelPlace(const RVInstance&, int number);
+
+// Draws the outlines of the labels that meet an area, those without rows as well.
+void paintLabelOutlines(const RVInstance&, Canvas&, Point sheetCorner, const Rect& area);
 
 }  // namespace rowvane

@@ -4,6 +4,7 @@
 
 #include "column/column_gob.h"
 #include "control/cell_focus.h"
+#include "control/label_sheet.h"
 #include "core/band.h"
 #include "core/colors.h"
 #include "core/expression.h"
@@ -138,6 +139,9 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     const bool isShared = band.kind() == RVBandKind::Detail && !showsOneRow();
     paintObjects(band, isShared ? view_.layout.line(row) : LayoutLine{.firstRow = row},
                  {rvLayoutToWindowX(view_, pane_, 0), y});
+    // People see where labels end; on paper that is cut already.
+    if (instance_.style == RVPresentationStyle::Label && instance_.print.preview)
+        paintLabelOutlines(instance_, canvas_, {rvLayoutToWindowX(view_, pane_, 0), y}, area_);
 
     if (band.kind() == RVBandKind::Detail && isOnScreen() && row == instance_.table->currentRow)
         drawRowFocusIndicator(row);

@@ -4,6 +4,7 @@
 
 #include "control/report_view.h"
 #include "control/sliding_object.h"
+#include "platform/recording_canvas.h"
 #include "tests/control/layout_dump.h"
 #include "tests/control/report.h"
 
@@ -40,4 +41,14 @@ TEST(LabelSheet, ShowsARowOnEachLabelAndCutsWhatIsTooWide) {
     ASSERT_EQ(placed.size(), 2U);
     EXPECT_EQ(placed[1].row, 7);
     EXPECT_EQ(placed[1].rect, (Rect{190, 10, 211, 20}));
+}
+
+TEST(LabelSheet, OutlinesEveryPlaceThatCanBeSeen) {
+    auto instance = report(sheet(u"label.shape=rectangle"), 1);
+    instance->label.rows = instance->label.columns = 32000;
+    RecordingCanvas canvas;
+    paintLabelOutlines(*instance, canvas, {5, 1}, {0, 0, 110, 60});
+    EXPECT_EQ(
+        canvas.describe(),
+        "  clip 0,0 110,60\n  rectangle 5,1 106,52 pen #000000\n  rectangle 5,56 106,107 pen #000000\n");
 }
