@@ -37,6 +37,7 @@ EditRules editRules(const RVInstance& instance, int column) {
     if (!object) return {};
     EditRules rules = rulesOfStyle(*object);
     rules.displayFormat = object->format;
+    rules.criteriaRequired = object->criteriaRequired;
     return rules;
 }
 

@@ -18,6 +18,13 @@ namespace rowvane {
 
 class RVInstance;
 
+// What the user looks for in place of data: data/query_mode.h.
+struct RVQueryCriteria {
+    RowSet rows;              // a text column for each column of the data source
+    bool sorts = false;       // the first row says how to sort
+    bool sortByName = false;  // by what the statement selects, not by its place
+};
+
 // The data source of a definition (its columns, statement and update rules) and its rows in three buffers.
 // All reading of cells goes through here: whether a value is null, original, kept on disk or shared with
 // another control is settled in this one place.
@@ -43,8 +50,8 @@ class RVTableBlock {
     RowSet& data() { return *data_; }
     const RowSet& data() const { return *data_; }
     void showData(RowSet* rows) { data_ = rows_ = rows ? rows : &ownRows_; }
-    // Shown in place of the data until it is null again.
-    void showCriteria(RowSet* criteria) { rows_ = criteria ? criteria : data_; }
+    std::unique_ptr<RVQueryCriteria> criteria;  // null until the user first looked for something
+    void showCriteria(bool shown) { rows_ = shown ? &criteria->rows : data_; }
     RowSet& ownRows() { return ownRows_; }
 
     // Rows of the primary buffer, from 0. Null outside.

@@ -13,6 +13,7 @@ struct EditRules {
     bool isMask = false;            // the text was typed through a mask
     bool isDropDownReport = false;  // the text was chosen among the rows of another report
     bool onlyCodes = false;         // the text has to be a data value of the column's list
+    bool criteriaRequired = false;  // whoever looks for rows has to give a value
     RVAttribute format;             // in which the editor shows the value
     RVAttribute displayFormat;      // in which the cell shows it
 };

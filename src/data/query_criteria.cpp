@@ -1,10 +1,14 @@
 #include "data/query_criteria.h"
 
+#include <algorithm>
+
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/edit_rules.h"
 #include "data/item_text.h"
+#include "data/query_mode.h"
 #include "data/row_events.h"
+#include "platform/lexer.h"
 #include "platform/settings.h"
 #include "platform/text.h"
 
@@ -19,21 +23,224 @@ bool isKeyword(std::u16string_view text) {
     return false;
 }
 
-bool isNumeric(RVColumnType type) {
+bool isNumeric(const RVInstance& instance, int column) {
+    RVColumnType type = instance.table->column(column).type;
     return type == RVColumnType::Number || type == RVColumnType::Decimal || type == RVColumnType::Long ||
            type == RVColumnType::ULong || type == RVColumnType::Real;
 }
 
-bool isCriterion(RVInstance& instance, const std::u16string& text, int column, int row) {
-    if (rvQueryCriterionParse(instance, text, column, row)) return true;
-    if (!isNumeric(instance.table->column(column).type)) return false;
-    // Numbers may have the user's decimal mark; what is kept is the text as typed.
-    std::u16string withPoints = text;
-    std::replace(withPoints.begin(), withPoints.end(), settings().regional().decimalMark, u'.');
-    return withPoints != text && rvQueryCriterionParse(instance, withPoints, column, row);
+// Whether a text can stand in a condition as it is without reaching beyond it.
+bool staysInside(std::u16string_view expression) {
+    int depth = 0;
+    for (std::size_t at = 0; at < expression.size(); ++at) {
+        const char16_t sign = expression[at];
+        if (sign == u'\'' || sign == u'"') {
+            at = expression.find(sign, at + 1);
+            if (at == expression.npos) return false;
+        } else if (sign == u'(') {
+            ++depth;
+        } else if (sign == u')') {
+            if (--depth < 0) return false;
+        } else if (sign == u';' || expression.substr(at, 2) == u"--" || expression.substr(at, 2) == u"/*") {
+            return false;
+        }
+    }
+    return depth == 0;
+}
+
+class CriterionReader {
+ public:
+    CriterionReader(std::u16string_view text, bool numeric) : tokens_(text), numeric_(numeric) {}
+
+    // Takes "and" or "or".
+    bool readLogic() {
+        for (std::u16string_view word : {u"and", u"or"}) {
+            if (!tokens_.matchWord(word)) continue;
+            criterion_.logic = word;
+            return true;
+        }
+        return false;
+    }
+
+    std::optional<RVQueryCriterion> read() {
+        if (!readOperation()) return std::nullopt;
+        return std::move(criterion_);
+    }
+
+ private:
+    bool readOperation() {
+        const std::size_t start = tokens_.mark();
+        criterion_.operation = u"=";
+        if (tokens_.matchWord(u"like")) {
+            criterion_.operation = u"like";
+            return criterion_.logic.empty() ? readValue() : readText();
+        }
+        if (tokens_.matchWord(u"in")) {
+            criterion_.operation = u"in";
+            return readList();
+        }
+        if (tokens_.matchWord(u"not") && tokens_.matchWord(u"like")) {
+            criterion_.operation = u"not like";
+            return readValue();
+        }
+        tokens_.rewind(start);
+        if (tokens_.peek() == TokenKind::Word) return readText();
+
+        if (TokenStream::Text sign = tokens_.next(TokenKind::Operator)) {
+            constexpr std::u16string_view comparisons[] = {u"<", u"<=", u"<>", u"=", u">", u">="};
+            if (std::ranges::find(comparisons, *sign) != std::end(comparisons))
+                criterion_.operation = *sign;
+            else if (*sign == u"-" || *sign == u"+")
+                tokens_.rewind(start);
+            else
+                return false;
+        }
+        return readValue();
+    }
+
+    bool readText() { return !numeric_ && readRest(); }
+
+    bool readRest() {
+        TokenStream::Text rest = tokens_.next(TokenKind::Rest);
+        if (!rest || rest->empty() || (numeric_ && !staysInside(*rest))) return false;
+        criterion_.values.emplace_back(*rest);
+        return true;
+    }
+
+    bool readValue() {
+        if (!readNumber() && !readString()) return readRest();
+        // What was quoted for a column of numbers stands there without the quotes.
+        return tokens_.match(TokenKind::End) && (!numeric_ || staysInside(criterion_.values.back()));
+    }
+
+    bool readList() {
+        criterion_.isList = true;
+        if (!tokens_.match(TokenKind::OpenParen)) return false;
+        do {
+            if (!(numeric_ ? readNumber() : readWord() || readString())) return false;
+        } while (tokens_.matchOperator(u","));
+        return tokens_.match(TokenKind::CloseParen) && tokens_.match(TokenKind::End);
+    }
+
+    bool take(TokenStream::Text value) {
+        if (value) criterion_.values.emplace_back(*value);
+        return value.has_value();
+    }
+    bool readNumber() {
+        return numeric_ && (take(tokens_.next(TokenKind::Integer)) || take(tokens_.next(TokenKind::Number)));
+    }
+    bool readString() { return take(tokens_.next(TokenKind::String)); }
+    bool readWord() { return take(tokens_.next(TokenKind::Word)); }
+
+    TokenStream tokens_;
+    bool numeric_;
+    RVQueryCriterion criterion_;
+};
+
+std::u16string_view criterionText(const RVInstance& instance, int column, int row) {
+    const RowSet& rows = instance.table->criteria->rows;
+    const auto index = static_cast<std::size_t>(row);
+    return index < rows.primary.size() ? rows.text(*rows.primary[index], column) : std::u16string_view();
+}
+
+bool hasCriterionBefore(const RVInstance& instance, int column, int row) {
+    for (; row >= 0; --row, column = instance.table->columnCount() + 1)
+        for (int before = column - 1; before >= 1; --before)
+            if (!criterionText(instance, before, row).empty()) return true;
+    return false;
+}
+
+std::optional<RVQueryCriterion> parse(const RVInstance& instance, std::u16string_view text, int column,
+                                      int row) {
+    CriterionReader reader(text, isNumeric(instance, column));
+    if (reader.readLogic() && !hasCriterionBefore(instance, column, row)) return std::nullopt;
+    return reader.read();
+}
+
+// The rule for columns that need criteria, cell by cell. A value that all rows have to equal keeps others
+// out, until an alternative lets them in.
+class RequiredRule {
+ public:
+    void add(const RVQueryCriterion& criterion) {
+        if (criterion.logic.empty() ? !first_ : equalCaseBlind(criterion.logic, u"or")) alternative_ = true;
+        first_ = false;
+        (criterion.operation == u"=" ? equality_ : other_) = true;
+    }
+    bool isMet() const { return equality_ && !isOpen(); }
+    // What was given lets all kinds of rows in.
+    bool isOpen() const { return other_ && alternative_; }
+
+ private:
+    bool first_ = true, equality_ = false, other_ = false, alternative_ = false;
+};
+
+// With another text in one of the cells.
+bool meetsRequirement(const RVInstance& instance, int column, int row = -1,
+                      const RVQueryCriterion* typed = nullptr) {
+    if (!instance.table->criteria) return false;
+    RequiredRule rule;
+    const CriteriaRows rows = criteriaRows(instance);
+    for (int at = rows.first; at < rows.end; ++at) {
+        if (at != row) {
+            if (auto criterion = criterionAt(instance, column, at)) rule.add(*criterion);
+        } else if (typed) {
+            rule.add(*typed);
+        }
+    }
+    return rule.isMet();
+}
+
+// A text that can go into the cell.
+bool isAcceptable(const RVInstance& instance, std::u16string_view text, int column, int row) {
+    if (instance.table->criteria->sorts && row == 0) return true;
+    std::optional<RVQueryCriterion> criterion;
+    if (!text.empty()) {
+        criterion = rvQueryCriterionParse(instance, text, column, row);
+        if (!criterion) return false;
+    }
+    return !editRules(instance, column).criteriaRequired ||
+           meetsRequirement(instance, column, row, criterion ? &*criterion : nullptr);
 }
 
 }  // namespace
+
+std::optional<RVQueryCriterion> rvQueryCriterionParse(const RVInstance& instance, std::u16string_view text,
+                                                      int column, int row) {
+    // Such a character would pass for a place where an argument goes.
+    if (row >= criteriaRows(instance).end || text.find(RVTableSource::referenceMark) != text.npos)
+        return std::nullopt;
+    std::optional<RVQueryCriterion> criterion = parse(instance, text, column, row);
+    if (criterion || !isNumeric(instance, column)) return criterion;
+    // Numbers may have the user's decimal mark.
+    std::u16string withPoints(text);
+    std::replace(withPoints.begin(), withPoints.end(), settings().regional().decimalMark, u'.');
+    return withPoints == text ? std::nullopt : parse(instance, withPoints, column, row);
+}
+
+std::optional<RVQueryCriterion> criterionAt(const RVInstance& instance, int column, int row) {
+    std::u16string_view text = criterionText(instance, column, row);
+    return text.empty() ? std::nullopt : rvQueryCriterionParse(instance, text, column, row);
+}
+
+bool rvQueryRequiredCheck(const RVInstance& instance, int column) {
+    return meetsRequirement(instance, column);
+}
+
+std::optional<CriteriaCell> rvQueryFindRequired(const RVInstance& instance, CriteriaCell from) {
+    if (!instance.table->criteria) return std::nullopt;
+    const CriteriaRows rows = criteriaRows(instance);
+    const int first = std::max(from.row - 1, rows.first);
+    for (int column = from.column; column <= instance.table->columnCount(); ++column) {
+        if (!editRules(instance, column).criteriaRequired) continue;
+        RequiredRule rule;
+        for (int row = first; row < rows.end; ++row) {
+            if (auto criterion = criterionAt(instance, column, row)) rule.add(*criterion);
+            if (rule.isOpen()) return CriteriaCell{row + 1, column};
+        }
+        if (!rule.isMet()) return CriteriaCell{first + 1, column};
+    }
+    return std::nullopt;
+}
 
 bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string> text, int column, int row) {
     if (!text) {
@@ -45,7 +252,7 @@ bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string>
         text.reset();
     if (text && isKeyword(*text)) text = u"'" + *text + u"'";
 
-    if (!isCriterion(instance, text.value_or(u""), column, row)) {
+    if (!isAcceptable(instance, text.value_or(u""), column, row)) {
         switch (rvItemError(instance, text, row, column, false)) {
             case ItemErrorAnswer::Told:
             case ItemErrorAnswer::Refuse:

@@ -1,17 +1,43 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
+#include <vector>
 
 namespace rowvane {
 
 class RVInstance;
 
-// While the control looks for something, its cells hold criteria, not values. Takes a typed one into its cell
-// as rvAcceptText does. Row from 0.
+// While the control looks for something, its cells hold criteria, not values: "> 5", "like A%", "in (1, 2)",
+// "or 7".
+
+// One of them, taken apart. Texts are as typed.
+struct RVQueryCriterion {
+    std::u16string logic;      // "and" or "or" in front of it
+    std::u16string operation;  // "=" when there was none
+    std::vector<std::u16string> values;
+    bool isList = false;
+};
+
+// Nothing when the text is no criterion for its cell. Row from 0.
+std::optional<RVQueryCriterion> rvQueryCriterionParse(const RVInstance&, std::u16string_view text, int column,
+                                                      int row);
+// The criterion of a cell, if there is one.
+std::optional<RVQueryCriterion> criterionAt(const RVInstance&, int column, int row);
+
+// Takes a typed one into its cell as rvAcceptText does.
 bool rvQueryCriteriaValidate(RVInstance&, std::optional<std::u16string> text, int column, int row);
 
-// Whether a text is a criterion for the column. Implemented in control/.
-bool rvQueryCriterionParse(RVInstance&, std::u16string_view text, int column, int row);
+// Whether what is asked of a column that needs criteria is given: a value that its rows equal, and nothing
+// beside it that lets others in.
+bool rvQueryRequiredCheck(const RVInstance&, int column);
+
+// The first cell, from this one on, of a column that still needs a criterion. Rows and columns from 1.
+struct CriteriaCell {
+    int row, column;
+};
+std::optional<CriteriaCell> rvQueryFindRequired(const RVInstance&, CriteriaCell from);
 
 }  // namespace rowvane

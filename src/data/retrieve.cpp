@@ -8,6 +8,8 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
+#include "data/query_mode.h"
+#include "data/query_select.h"
 #include "data/retrieve_statement.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
@@ -148,7 +150,8 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     for (int column = 1; column <= table.columnCount(); ++column)
         literals |= table.column(column).criteriaDialog;
     auto style = literals ? DbManners::Parameters::Literals : database->manners.queryParameters;
-    auto statement = rvRetrieveStatementBuild(table.source, args, *database, style);
+    auto statement = rvRetrieveStatementBuild(table.source, retrieveTextWithCriteria(instance, *database),
+                                              args, *database, style);
     if (!statement) return reportDatabaseError(instance, text_id::SelectArgumentsNotValid, statement.error());
 
     transaction.statement = statement->text;
@@ -179,16 +182,7 @@ void endRetrieve(RVInstance& instance) {
     notifyOwner(instance, RVNotifyCode::RetrieveEnd);
 }
 
-}  // namespace
-
-void rvTableResetRows(RVInstance& instance) {
-    RVTableBlock& table = *instance.table;
-    table.data().clear();
-    table.rowHeights.clear();
-    rowsReplaced(instance);
-}
-
-int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
+int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
     RVTableBlock& table = *instance.table;
     if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
     if (args && !rvRetrieveArgsValidate(instance, *args)) return retrieveFailed;
@@ -217,6 +211,19 @@ int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages m
         endRetrieve(instance);
     }
     return retrieved ? static_cast<int>(table.data().primary.size()) : retrieveFailed;
+}
+
+}  // namespace
+
+void rvTableResetRows(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    table.data().clear();
+    table.rowHeights.clear();
+    rowsReplaced(instance);
+}
+
+int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
+    return withDataShown(instance, [&] { return retrieve(instance, args, messages); });
 }
 
 bool rvRetrieveContinue(RVInstance& instance, bool all) {

@@ -128,9 +128,9 @@ class Builder {
 
 }  // namespace
 
-Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, const RVRetrieveArgs& args,
-                                                   const Database& database, Parameters style) {
-    std::u16string text = source.text;
+Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, std::u16string text,
+                                                   const RVRetrieveArgs& args, const Database& database,
+                                                   Parameters style) {
     if (isGraphicSelect(text)) {
         auto sql = shrQFSelectToSql(text);
         if (!sql) return sql.error();

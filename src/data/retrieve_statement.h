@@ -16,9 +16,10 @@ struct RetrieveStatement {
     bool procedure = false;
 };
 
-// Puts the arguments into the source text: as literals, or as parameters where the database wants them so.
-// The parameters are lent from the arguments.
-Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource&, const RVRetrieveArgs&,
-                                                   const Database&, DbManners::Parameters);
+// Puts the arguments into the text of the source, which criteria may have made longer: as literals, or as
+// parameters where the database wants them so. The parameters are lent from the arguments.
+Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource&, std::u16string text,
+                                                   const RVRetrieveArgs&, const Database&,
+                                                   DbManners::Parameters);
 
 }  // namespace rowvane

@@ -26,12 +26,13 @@ void forAllMembers(RVInstance& instance, Work work) {
     std::vector<std::uint32_t> members{primary.id};
     for (const RVInstance* sharer : primary.table->sharers) members.push_back(sharer->id);
     std::uint32_t caller = instance.id;
+    const bool criteriaChange = instance.queryMode;
     for (std::uint32_t id : members) {
         RVInstance* member = findInstance(id);
         if (!member || !member->table) continue;
         member->aggregatesStale = true;
         // Criteria are no data: only the control that looks for something shows them.
-        if (member->queryMode && id != caller) continue;
+        if ((member->queryMode || criteriaChange) && id != caller) continue;
         work(*member);
     }
     if (!findInstance(caller)) throw InstanceGone{caller};

@@ -1,0 +1,137 @@
+#include "data/query_mode.h"
+
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/arrange.h"
+#include "data/retrieve.h"
+#include "data/row_events.h"
+#include "platform/graphic_select.h"
+#include "platform/sql_text.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int rowsOfCriteria = 24;
+
+void appendRows(RowSet& rows) {
+    for (int row = 0; row < rowsOfCriteria; ++row) rows.primary.push_back(rows.newRow());
+}
+
+RVQueryCriteria& criteriaOf(RVTableBlock& table) {
+    if (!table.criteria) {
+        table.criteria = std::make_unique<RVQueryCriteria>();
+        RowSet& rows = table.criteria->rows;
+        for (int column = 1; column <= table.columnCount(); ++column) rows.addColumn(RVColumnType::Char);
+        appendRows(rows);
+    }
+    return *table.criteria;
+}
+
+void show(RVInstance& instance, bool criteria) {
+    RVTableBlock& table = *instance.table;
+    if (criteria) criteriaOf(table);
+    instance.queryMode = criteria;
+    table.showCriteria(criteria);
+    rvGroupsRecalc(instance);
+}
+
+void startAtFirstCell(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    table.firstVisibleRow = 0;
+    rowsReplaced(instance);
+    const int row = table.rowCount() > 0 ? 0 : -1;
+    if (instance.view) instance.view->moveEditor(row, row + 1);
+    rvChangeCurrentRow(instance, row);
+}
+
+}  // namespace
+
+bool rvCanChangeQryMode(const RVInstance& instance) {
+    const RVTableBlock& table = *instance.table;
+    const std::u16string_view text = table.source.text;
+    if (table.sharePrimary || table.transaction.fetching || text.empty() ||
+        table.source.kind != RVTableSource::Kind::Retrieve)
+        return false;
+    switch (instance.style) {
+        case RVPresentationStyle::Crosstab:
+        case RVPresentationStyle::Composite:
+        case RVPresentationStyle::Ole:
+        case RVPresentationStyle::RichText:
+            return false;
+        default:
+            break;
+    }
+    if (isGraphicSelect(text)) return toLower(text).find(u" union ") == text.npos;
+    if (shrSqlFindKeyword(u"union", text)) return false;
+    auto select = shrSqlFindKeyword(u"select", text);
+    return select && !shrSqlFindKeyword(u"select", text.substr(select->end));
+}
+
+bool rvQueryModeToggle(RVInstance& instance) {
+    const bool entering = !instance.queryMode;
+    if (!rvCanChangeQryMode(instance)) return false;
+    if (entering &&
+        (instance.style == RVPresentationStyle::Label || instance.style == RVPresentationStyle::Graph))
+        return false;
+    if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
+    rvAcceptText(instance);
+    show(instance, entering);
+    startAtFirstCell(instance);
+    return true;
+}
+
+bool rvQuerySortToggle(RVInstance& instance) {
+    if (!instance.queryMode && !rvQueryModeToggle(instance)) return false;
+    rvAcceptText(instance);
+    RVTableBlock& table = *instance.table;
+    RVQueryCriteria& criteria = criteriaOf(table);
+    RVDataBuffer& rows = criteria.rows.primary;
+    criteria.sorts = !criteria.sorts;
+    if (criteria.sorts) {
+        RVRowRecord* row = criteria.rows.newRow();
+        for (int column = 1; column <= table.columnCount(); ++column)
+            criteria.rows.storeValue(*row, column, *loadString(text_id::NotSorted));
+        rows.insert(rows.begin(), row);
+    } else if (!rows.empty()) {
+        criteria.rows.destroyRow(rows.front());
+        rows.erase(rows.begin());
+    }
+    startAtFirstCell(instance);
+    return true;
+}
+
+void rvQueryClear(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    if (!table.criteria) return;
+    table.criteria->rows.clear();
+    table.criteria->sorts = false;
+    appendRows(table.criteria->rows);
+    instance.editorChanged = false;
+    if (instance.queryMode) startAtFirstCell(instance);
+}
+
+CriteriaRows criteriaRows(const RVInstance& instance) {
+    const RVQueryCriteria* criteria = instance.table->criteria.get();
+    if (!criteria) return {0, 0};
+    const int first = criteria->sorts ? 1 : 0;
+    return {first, first + rowsOfCriteria};
+}
+
+bool leaveCriteria(RVInstance& instance) {
+    if (!instance.queryMode) return false;
+    rvAcceptText(instance);
+    show(instance, false);
+    return true;
+}
+
+void returnToCriteria(RVInstance& instance) {
+    show(instance, true);
+    startAtFirstCell(instance);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,43 @@
+#pragma once
+
+namespace rowvane {
+
+class RVInstance;
+
+// A control that looks for something shows rows of empty cells in place of its data: a criterion typed into a
+// cell narrows down what the next retrieve brings. Cells of one row go together, rows are alternatives. The
+// criteria stay when the data comes back.
+
+// Whether the control can turn between its data and the criteria: its rows have to come from one plain
+// select.
+bool rvCanChangeQryMode(const RVInstance&);
+
+// Turns from the data to the criteria or back, and goes to the first cell. False when it can't.
+bool rvQueryModeToggle(RVInstance&);
+
+// Adds a row on top in which the user says how to sort, or takes it away. Shows the criteria.
+bool rvQuerySortToggle(RVInstance&);
+
+// Empties all criteria; the sort row goes.
+void rvQueryClear(RVInstance&);
+
+// The rows that are read, from 0: the sort row doesn't count, nor do rows that were inserted beyond the last.
+struct CriteriaRows {
+    int first, end;
+};
+CriteriaRows criteriaRows(const RVInstance&);
+
+// For withDataShown: from the criteria to the data, true when there was need to; and back.
+bool leaveCriteria(RVInstance&);
+void returnToCriteria(RVInstance&);
+
+// Runs work that needs the data in its place, and shows again what the control showed before.
+template <typename Work>
+auto withDataShown(RVInstance& instance, Work work) {
+    const bool wasLooking = leaveCriteria(instance);
+    auto result = work();
+    if (wasLooking) returnToCriteria(instance);
+    return result;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/database.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// How the text of a select grows by what the user looks for: SQL, or a graphic query.
+
+// The condition that the criteria make, and the order that the sort row asks for, in the form of the
+// statement. Empty without any.
+std::u16string rvCriteriaBuildWhere(RVInstance&, const Database&);
+std::u16string rvQuerySortBuildOrder(RVInstance&);
+
+// The statement of the control with both.
+std::u16string retrieveTextWithCriteria(RVInstance&, const Database&);
+
+// The statement with a condition or an order added to it.
+std::u16string rvRetrieveApplyCriteria(std::u16string_view statement, std::u16string_view condition);
+std::u16string rvRetrieveApplySort(std::u16string_view statement, std::u16string_view order);
+
+}  // namespace rowvane

@@ -1,0 +1,197 @@
+#include <gtest/gtest.h>
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/item.h"
+#include "data/query_criteria.h"
+#include "data/query_mode.h"
+#include "data/query_select.h"
+#include "data/retrieve.h"
+#include "platform/graphic_select.h"
+#include "tests/support/fake_database.h"
+
+using namespace rowvane;
+
+namespace {
+
+// A criterion for a cell, row from 0.
+struct Typed {
+    int row, column;
+    std::u16string text;
+};
+
+class Query : public testing::Test {
+ protected:
+    void SetUp() override { load(u"select c1, c2, c3 from t"); }
+
+    void load(std::u16string_view select, std::u16string_view style = u"") {
+        std::u16string text = u"release 10.5; rowvane(units=1 ";
+        text.append(style).append(
+            u") detail(height=20) table(column=(type=char(10) name=c1 dbname=\"c1\") column=(type=number "
+            u"name=c2 dbname=\"c2\") column=(type=char(10) name=c3 dbname=\"c3\") column=(type=date name=c4 "
+            u"dbname=\"c4\") retrieve=\"");
+        text.append(select).append(u"\") ");
+        for (const char16_t* column : {u"1", u"2", u"3", u"4"})
+            text.append(u"column(band=detail id=")
+                .append(column)
+                .append(u" alignment=\"0\" x=\"0\" y=\"0\" height=\"9\" width=\"9\") ");
+        std::u16string error;
+        report = rvCompile(text, &error);
+        ASSERT_NE(report, nullptr) << testing::PrintToString(error);
+        report->noUserPrompt = true;
+        report->table->transaction.bound = &database;
+    }
+
+    bool look(std::initializer_list<Typed> criteria) {
+        bool taken = report->queryMode || rvQueryModeToggle(*report);
+        for (const Typed& typed : criteria)
+            taken &= rvQueryCriteriaValidate(*report, typed.text, typed.column, typed.row);
+        return taken;
+    }
+    std::u16string statement() { return retrieveTextWithCriteria(*report, database); }
+
+    std::unique_ptr<RVInstance> report;
+    FakeDatabase database;
+};
+
+}  // namespace
+
+TEST_F(Query, CriteriaNarrowDownWhatIsRetrieved) {
+    report->table->data().primary.push_back(report->table->data().newRow());
+    EXPECT_EQ(statement(), u"select c1, c2, c3 from t");
+    ASSERT_TRUE(look({{0, 1, u"'abc'"}, {0, 2, u"> 5"}, {1, 3, u"like x%"}}));
+    EXPECT_EQ(report->table->rowCount(), 24);
+    const std::u16string narrowed =
+        u"select c1, c2, c3 from t where (((c1 = 'abc') and (c2 >  5)) or ((c3 like 'x%')))";
+    EXPECT_EQ(statement(), narrowed);
+
+    ASSERT_TRUE(rvQueryModeToggle(*report));
+    EXPECT_EQ(report->table->rowCount(), 1);
+    EXPECT_EQ(statement(), narrowed);
+    ASSERT_TRUE(rvQueryModeToggle(*report));
+    EXPECT_EQ(report->table->text(*report->table->row(0), 2), u"> 5");
+
+    // What comes from the database is data, not criteria.
+    rvTableRetrieve(*report);
+    EXPECT_EQ(database.log.front(), "prepare " + toUtf8(narrowed));
+    EXPECT_TRUE(report->queryMode);
+    EXPECT_EQ(report->table->data().primary.size(), 0u);
+
+    rvQueryClear(*report);
+    EXPECT_EQ(statement(), u"select c1, c2, c3 from t");
+}
+
+TEST_F(Query, UnderstandsWhatUsersType) {
+    struct Case {
+        int column;
+        const char16_t *text, *condition;  // null: refused
+    };
+    const Case cases[] = {
+        {2, u"5", u"c2 =  5"},
+        {2, u"-5", u"c2 =  -5"},
+        {2, u"<> 2 ", u"c2 <>  2"},
+        {2, u"in (1,2)", u"c2 in (1,2)"},
+        {2, u"Smith", nullptr},
+        {2, u"= 5 6", nullptr},
+        {2, u"in (1, 2, 3", nullptr},
+        {2, u"in 1,2", nullptr},
+        {2, u"! 5", nullptr},
+        {2, u"not 5", nullptr},
+        {1, u"Smith", u"c1 = 'Smith'"},
+        {1, u"O'Neil", u"c1 = 'O''Neil'"},
+        {1, u"not 5", u"c1 = 'not 5'"},
+        {1, u"not like x%", u"c1 not like 'x%'"},
+        {1, u"in ('a', b)", u"c1 in ('a','b')"},
+        {1, u"in ('a' 'b')", nullptr},
+        {1, u"AND", u"c1 = 'AND'"},
+        {1, u"or > 10", nullptr},  // nothing stands before it
+        {4, u"> 2020-02-03", u"c4 > '2020-02-03'"},
+        // None of these reaches beyond its own condition.
+        {1, u"in (\"a'b\")", u"c1 in ('a''b')"},
+        {2, u"-1) or (1=1", nullptr},
+        {2, u"'1) or (1=1'", nullptr},
+        {2, u"-1; drop table t", nullptr},
+        {2, u"-1 -- ", nullptr},
+        {2, u"-'", nullptr},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(toUtf8(one.text));
+        rvQueryClear(*report);
+        EXPECT_EQ(look({{0, one.column, one.text}}), one.condition != nullptr);
+        std::u16string expected = u"select c1, c2, c3 from t";
+        if (one.condition) expected.append(u" where (((").append(one.condition).append(u")))");
+        EXPECT_EQ(statement(), expected);
+    }
+}
+
+TEST_F(Query, JoinsAsTheUserSays) {
+    ASSERT_TRUE(look({{0, 2, u"1"}, {0, 3, u"or x"}, {1, 2, u"and > 3"}, {1, 1, u"a"}}));
+    EXPECT_EQ(rvCriteriaBuildWhere(*report, database),
+              u"(((c2 =  1) or (c3 = 'x')) or ((c1 = 'a') and (c2 >  3)))");
+    EXPECT_FALSE(look({{24, 1, u"beyond"}})) << "such a row isn't read";
+}
+
+TEST_F(Query, SortsByTheFirstRow) {
+    ASSERT_TRUE(look({{0, 2, u"1"}}));
+    ASSERT_TRUE(rvQuerySortToggle(*report));
+    EXPECT_EQ(report->table->text(*report->table->row(0), 3), u"(not sorted)");
+    ASSERT_TRUE(look({{0, 3, u"Descending"}, {0, 1, u"Ascending"}}));
+    EXPECT_EQ(statement(), u"select c1, c2, c3 from t where (((c2 =  1))) order by 1 asc, 3 desc");
+    report->table->criteria->sortByName = true;
+    EXPECT_EQ(rvQuerySortBuildOrder(*report), u"c1 asc, c3 desc");
+    ASSERT_TRUE(rvQuerySortToggle(*report));
+    EXPECT_EQ(report->table->text(*report->table->row(0), 2), u"1");
+    EXPECT_EQ(rvQuerySortBuildOrder(*report), u"");
+}
+
+TEST_F(Query, RefusesWhatItCantNarrowDown) {
+    for (const char16_t* select : {u"select a from t union select a from u",
+                                   u"select a from t where b in (select b from u)", u"execute customers"}) {
+        load(select);
+        EXPECT_FALSE(rvQueryModeToggle(*report)) << toUtf8(select);
+        EXPECT_FALSE(report->queryMode);
+    }
+    load(u"select a from t", u"processing=3");
+    EXPECT_FALSE(rvQueryModeToggle(*report)) << "graph";
+}
+
+TEST(QuerySelect, AddsConditionsAndOrder) {
+    struct Case {
+        const char16_t *statement, *condition, *order, *expected;
+    };
+    const Case cases[] = {
+        {u"select a from t", u"", u"", u"select a from t"},
+        {u"select a from t group by a", u"c", u"", u"select a from t  where c group by a"},
+        {u"select a from t where x = 1 group by y", u"c", u"",
+         u"select a from t where x = 1  and c group by y"},
+        {u"select a from t where x = 1 or y = 2", u"c", u"",
+         u"select a from t where ( x = 1 or y = 2) and c "},
+        {u"select a from t order by a", u"", u"b desc", u"select a from t order by b desc"},
+        {u"select a from t limit 5", u"", u"b desc", u"select a from t  order by b desc limit 5"},
+        {u"QFSELECT(COLUMN(NAME=\"a\"))ARG(NAME=\"n\")", u"WHERE(C)", u" ORDER(O)",
+         u"QFSELECT(COLUMN(NAME=\"a\") WHERE(C) ) ORDER(O) ARG(NAME=\"n\")"},
+        {u"QFSELECT(COLUMN(NAME=\"a\")WHERE(EXP1=\"f(a\" OP=\"=\" EXP2=\"1)\" )GROUP(NAME=\"a\"))ORDER(X)",
+         u"WHERE(C)", u" ORDER(O)",
+         u"QFSELECT(COLUMN(NAME=\"a\")WHERE(EXP1=\"f(a\" OP=\"=\" EXP2=\"1)\"  LOGIC = \"and\" ) "
+         u"WHERE(C)GROUP(NAME=\"a\")) ORDER(O) "},
+        {u"QFSELECT(WHERE(EXP1=\"a\" OP=\"=\" EXP2=\"1\" LOGIC=\"or\")WHERE(EXP1=\"b\" OP=\"=\" EXP2=\"2\"))",
+         u"WHERE(C)", u"",
+         u"QFSELECT(WHERE(EXP1=\"(a\" OP=\"=\" EXP2=\"1\" LOGIC=\"or\")WHERE(EXP1=\"b\" OP=\"=\" "
+         u"EXP2=\"2)\" LOGIC = \"and\" ) WHERE(C))"},
+    };
+    for (const Case& one : cases)
+        EXPECT_EQ(
+            toUtf8(rvRetrieveApplySort(rvRetrieveApplyCriteria(one.statement, one.condition), one.order)),
+            toUtf8(one.expected));
+}
+
+TEST_F(Query, GraphicQueriesNarrowDownTheSame) {
+    load(u"QFSELECT(TABLE(NAME=~\"t~\") COLUMN(NAME=~\"c1~\") COLUMN(NAME=~\"c2~\") COLUMN(NAME=~\"c3~\"))");
+    ASSERT_TRUE(look({{0, 1, u"a\"b~'c"}, {0, 2, u"> 5"}, {1, 3, u"like x%"}}));
+    auto sql = shrQFSelectToSql(statement());
+    ASSERT_TRUE(sql);
+    EXPECT_NE(sql->find(u"(((c1 = 'a\"b~''c')"), sql->npos) << toUtf8(*sql);
+    EXPECT_TRUE(sql->ends_with(u"((c3 like 'x%')))")) << toUtf8(*sql);
+}
