@@ -41,7 +41,7 @@ class Query : public testing::Test {
         report = rvCompile(text, &error);
         ASSERT_NE(report, nullptr) << testing::PrintToString(error);
         report->noUserPrompt = true;
-        report->table->transaction.bound = &database;
+        report->table->transaction.bound = std::shared_ptr<Database>(&database, [](Database*) {});
     }
 
     bool look(std::initializer_list<Typed> criteria) {
