@@ -1,11 +1,10 @@
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
-#include <unistd.h>
 
 #include <array>
 #include <cstring>
-#include <filesystem>
 
+#include "bench/sales.h"
 #include "platform/database.h"
 #include "platform/text.h"
 
@@ -13,33 +12,7 @@ using namespace rowvane;
 
 namespace {
 
-constexpr int rowCount = 1'000'000;
 constexpr const char* query = "SELECT * FROM sale";
-
-// A file with a million sales, for as long as the program runs.
-const std::string& salesFile() {
-    static const struct File {
-        std::string path =
-            std::filesystem::temp_directory_path() / ("rowvane-bench-" + std::to_string(getpid()) + ".db");
-        File() {
-            sqlite3* connection = nullptr;
-            sqlite3_open(path.c_str(), &connection);
-            std::string script =
-                "CREATE TABLE sale (id INTEGER PRIMARY KEY, shop INTEGER, amount INTEGER, price DOUBLE,"
-                " weight DOUBLE, day DATE, customer VARCHAR(40), remark VARCHAR(80));"
-                "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " +
-                std::to_string(rowCount) +
-                ") INSERT INTO sale SELECT i, i % 50, i % 7, i * 0.37, i / 3.0, date('2020-01-01', i % 900 "
-                "|| ' days'),"
-                " 'customer ' || i % 1000, CASE i % 3 WHEN 0 THEN NULL ELSE 'delivered on time ' || i END "
-                "FROM n;";
-            sqlite3_exec(connection, script.c_str(), nullptr, nullptr, nullptr);
-            sqlite3_close(connection);
-        }
-        ~File() { std::filesystem::remove(path); }
-    } file;
-    return file.path;
-}
 
 // The limit: SQLite's own loop that only copies the values. The layer may take 1.3 times as long.
 void fetchWithBareSqlite(benchmark::State& state) {
@@ -79,7 +52,7 @@ void fetchWithBareSqlite(benchmark::State& state) {
         sqlite3_finalize(statement);
     }
     sqlite3_close(connection);
-    state.SetItemsProcessed(state.iterations() * rowCount);
+    state.SetItemsProcessed(state.iterations() * salesCount);
 }
 BENCHMARK(fetchWithBareSqlite)->Unit(benchmark::kMillisecond);
 
@@ -96,7 +69,7 @@ void fetchThroughDatabase(benchmark::State& state) {
             benchmark::DoNotOptimize(cursor->row().data());
         }
     }
-    state.SetItemsProcessed(state.iterations() * rowCount);
+    state.SetItemsProcessed(state.iterations() * salesCount);
 }
 BENCHMARK(fetchThroughDatabase)->Unit(benchmark::kMillisecond);
 

@@ -43,11 +43,14 @@ void NumberDigits::round(int decimals) {
 }
 
 void NumberDigits::appendPlain(std::u16string& out, char16_t decimalMark) const {
-    if (negative) out += u'-';
-    for (int position = -std::max(point, 1); position < decimals(); ++position) {
-        if (position == 0) out += decimalMark;
-        out += static_cast<char16_t>(at(position));
-    }
+    int whole = std::max(point, 1);
+    std::size_t start = out.size();
+    out.resize(start + static_cast<std::size_t>(negative + whole + (decimals() > 0) + decimals()));
+    char16_t* to = out.data() + start;
+    if (negative) *to++ = u'-';
+    for (int position = -whole; position < 0; ++position) *to++ = static_cast<char16_t>(at(position));
+    if (decimals() > 0) *to++ = decimalMark;
+    for (int position = 0; position < decimals(); ++position) *to++ = static_cast<char16_t>(at(position));
 }
 
 namespace {

@@ -16,40 +16,39 @@ namespace {
 
 // What a line of the dialog's list stands for; its text and pattern are in the string table.
 struct SavedType {
-    RVSaveAsType code;
+    std::int32_t code;
     bool headings = false;
     bool isText = false;  // its characters can be stored in several ways
     bool isInShortList = false;
 };
-using enum RVSaveAsType;
 constexpr SavedType savedTypes[] = {
-    {Csv, false, true, true},
-    {Csv, true, true, true},
-    {DBase2},
-    {DBase3},
-    {Dif, false, true},
-    {EnhancedMetafile, false, false, true},
-    {Excel},
-    {Excel, true},
-    {Excel5},
-    {Excel5, true},
-    {Excel8, false, false, true},
-    {Excel8, true, false, true},
-    {HtmlTable, false, true, true},
-    {Pdf, false, false, true},
-    {Snapshot, false, false, true},
-    {Sql, false, true, true},
-    {Sylk},
-    {Sylk, true},
-    {Text, false, true, true},
-    {Text, true, true, true},
-    {Wks},
-    {Wks, true},
-    {Wk1},
-    {Wk1, true},
-    {Metafile},
-    {Xml, false, false, true},
-    {XslFo},
+    {RV_SAVE_CSV, false, true, true},
+    {RV_SAVE_CSV, true, true, true},
+    {RV_SAVE_DBASE2},
+    {RV_SAVE_DBASE3},
+    {RV_SAVE_DIF, false, true},
+    {RV_SAVE_ENHANCED_METAFILE, false, false, true},
+    {RV_SAVE_EXCEL},
+    {RV_SAVE_EXCEL, true},
+    {RV_SAVE_EXCEL5},
+    {RV_SAVE_EXCEL5, true},
+    {RV_SAVE_EXCEL8, false, false, true},
+    {RV_SAVE_EXCEL8, true, false, true},
+    {RV_SAVE_HTML_TABLE, false, true, true},
+    {RV_SAVE_PDF, false, false, true},
+    {RV_SAVE_SNAPSHOT, false, false, true},
+    {RV_SAVE_SQL, false, true, true},
+    {RV_SAVE_SYLK},
+    {RV_SAVE_SYLK, true},
+    {RV_SAVE_TEXT, false, true, true},
+    {RV_SAVE_TEXT, true, true, true},
+    {RV_SAVE_WKS},
+    {RV_SAVE_WKS, true},
+    {RV_SAVE_WK1},
+    {RV_SAVE_WK1, true},
+    {RV_SAVE_METAFILE},
+    {RV_SAVE_XML, false, false, true},
+    {RV_SAVE_XSLFO},
 };
 
 // "CSV|*.csv|Text|*.txt|"
@@ -89,21 +88,21 @@ RVSaveAsArgs::RVSaveAsArgs(const RVSaveAsRequest& request)
     shortList = request.code == RVSaveAsRequest::askFromShortList;
     if (shortList) return;
     headings = request.code < 0;
-    type = RVSaveAsType(headings ? -(request.code + 1) + 1 : request.code);
+    type = headings ? -std::max(request.code, -INT32_MAX) : request.code;
 }
 
 bool rvSaveAsFileDialog(RVInstance& instance, RVSaveAsArgs& args) {
     std::vector<SavedType> offered;
     std::copy_if(std::begin(savedTypes), std::end(savedTypes), std::back_inserter(offered),
                  [&](const SavedType& type) { return !args.shortList || type.isInShortList; });
-    auto indexOf = [&](RVSaveAsType code, bool headings) {
+    auto indexOf = [&](std::int32_t code, bool headings) {
         auto isIt = [=](const SavedType& type) { return type.code == code && type.headings == headings; };
         return std::find_if(offered.begin(), offered.end(), isIt) - offered.begin();
     };
     auto count = static_cast<std::ptrdiff_t>(offered.size());
     std::ptrdiff_t first = indexOf(args.type, args.headings);
     if (first == count) first = indexOf(args.type, false);
-    if (first == count) first = indexOf(Text, true);
+    if (first == count) first = indexOf(RV_SAVE_TEXT, true);
 
     FileRequest question;
     question.owner = topLevelOf(WindowHandle(instance.window));
@@ -131,7 +130,8 @@ bool rvSaveAsFileDialog(RVInstance& instance, RVSaveAsArgs& args) {
     if (!choice) return false;
 
     bool isKnown = choice->type >= 0 && choice->type < count;
-    SavedType type = isKnown ? offered[static_cast<std::size_t>(choice->type)] : SavedType{Text, true};
+    SavedType type =
+        isKnown ? offered[static_cast<std::size_t>(choice->type)] : SavedType{RV_SAVE_TEXT, true};
     args.fileName = std::move(choice->path);
     args.type = type.code;
     args.headings = type.headings;

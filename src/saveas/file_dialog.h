@@ -6,10 +6,12 @@ namespace rowvane {
 
 // A request with its code taken apart.
 struct RVSaveAsArgs {
+    static constexpr std::int32_t askForType = 0;
+
     explicit RVSaveAsArgs(const RVSaveAsRequest&);
 
     std::u16string fileName;
-    RVSaveAsType type = RVSaveAsType::Ask;
+    std::int32_t type = askForType;  // an RVSaveAsType
     bool headings = false;
     std::int32_t encoding;
     bool shortList = false;  // the user chooses among fewer formats

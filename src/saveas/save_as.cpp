@@ -31,38 +31,38 @@ class WaitCursor {
 
 // False when there is no name and none to be had.
 bool ensureFileName(RVInstance& instance, RVSaveAsArgs& args) {
-    if (args.type == RVSaveAsType::Clipboard) return true;
-    if (args.type != RVSaveAsType::Ask && !args.fileName.empty()) return true;
+    if (args.type == RV_SAVE_CLIPBOARD) return true;
+    if (args.type != RVSaveAsArgs::askForType && !args.fileName.empty()) return true;
     return !instance.noUserPrompt && rvSaveAsFileDialog(instance, args);
 }
 
 // None for formats that aren't made of columns.
-std::optional<ColumnFormat> columnFormat(RVSaveAsType type) {
+std::optional<ColumnFormat> columnFormat(std::int32_t type) {
     switch (type) {
-        case RVSaveAsType::Excel:
-        case RVSaveAsType::Csv:
-        case RVSaveAsType::Sylk:
-        case RVSaveAsType::Wks:
-        case RVSaveAsType::Wk1:
-        case RVSaveAsType::Dif:
-        case RVSaveAsType::DBase2:
-        case RVSaveAsType::DBase3:
-        case RVSaveAsType::Sql:
+        case RV_SAVE_EXCEL:
+        case RV_SAVE_CSV:
+        case RV_SAVE_SYLK:
+        case RV_SAVE_WKS:
+        case RV_SAVE_WK1:
+        case RV_SAVE_DIF:
+        case RV_SAVE_DBASE2:
+        case RV_SAVE_DBASE3:
+        case RV_SAVE_SQL:
             return static_cast<ColumnFormat>(type);
-        case RVSaveAsType::Clipboard:
+        case RV_SAVE_CLIPBOARD:
             return ColumnFormat::Clipboard;
-        case RVSaveAsType::Excel5:
+        case RV_SAVE_EXCEL5:
             return ColumnFormat::Excel5;
-        case RVSaveAsType::Excel8:
+        case RV_SAVE_EXCEL8:
             return ColumnFormat::Excel8;
-        case RVSaveAsType::Snapshot:
-        case RVSaveAsType::Metafile:
-        case RVSaveAsType::HtmlTable:
-        case RVSaveAsType::HtmlPage:
-        case RVSaveAsType::Xml:
-        case RVSaveAsType::XslFo:
-        case RVSaveAsType::Pdf:
-        case RVSaveAsType::EnhancedMetafile:
+        case RV_SAVE_SNAPSHOT:
+        case RV_SAVE_METAFILE:
+        case RV_SAVE_HTML_TABLE:
+        case RV_SAVE_HTML:
+        case RV_SAVE_XML:
+        case RV_SAVE_XSLFO:
+        case RV_SAVE_PDF:
+        case RV_SAVE_ENHANCED_METAFILE:
             return std::nullopt;
         default:
             return ColumnFormat::Text;
