@@ -174,7 +174,7 @@ void RVRowvaneCtrl::paintWindow() {
     rowvane::paintWindow(view_);
 }
 
-LResult RVRowvaneCtrl::resized(Size size) {
+LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
     const bool heightChanged = size.height != view_.size.height;
     view_.size = size;
     repaintsAll_ = false;
@@ -182,6 +182,9 @@ LResult RVRowvaneCtrl::resized(Size size) {
         layOutLater();
     else
         repaintAll();
+    instance_.notify.words[0] = static_cast<std::intptr_t>(kind);
+    instance_.notify.words[1] = size.width;
+    instance_.notify.words[2] = size.height;
     notifyOwner(instance_, RVNotifyCode::Resized);
     return 0;
 }
@@ -206,8 +209,8 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_ERASEBKGND:
             return 1;  // painting covers everything
         case WM_SIZE:
-            return resized({lowWord(static_cast<std::uintptr_t>(lParam)),
-                            highWord(static_cast<std::uintptr_t>(lParam))});
+            return resized(wParam, {lowWord(static_cast<std::uintptr_t>(lParam)),
+                                    highWord(static_cast<std::uintptr_t>(lParam))});
         case WM_MOVE:
             return notifyOwner(instance_, RVNotifyCode::Moved);
         case WM_SETREDRAW:

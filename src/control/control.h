@@ -46,7 +46,7 @@ class RVRowvaneCtrl : public ControlView {
     void startTimer();
 
     void paintWindow();
-    LResult resized(Size);
+    LResult resized(WParam kind, Size);
     LResult ask(RVNotifyCode, unsigned message, WParam, LParam);
 
     RVInstance& instance_;

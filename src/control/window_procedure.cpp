@@ -9,6 +9,7 @@
 #include "core/compile.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/notify.h"
 #include "platform/library_file.h"
 #include "platform/system_table.h"
 #include "platform/text.h"
@@ -29,8 +30,20 @@ std::unique_ptr<RVInstance> loadReport(std::u16string_view name) {
     return definition ? rvCompile(fromUtf8(*definition)) : nullptr;
 }
 
+// The owner of a control is its parent, or another window that the parent has put into a property.
+void tellParent(RVInstance& instance, RVNotifyCode code) {
+    constexpr std::uint32_t hasOtherOwner = 0x80000000;
+    constexpr int otherId = 10;
+    const auto window = static_cast<WindowHandle>(instance.window);
+    const bool isOther = instance.windowStyle & hasOtherOwner;
+    const WindowHandle owner = isOther ? WindowHandle(windowProperty(window, u"rvprop")) : parentOf(window);
+    const WParam id = static_cast<std::uint16_t>(isOther ? otherId : windowId(window));
+    sendMessage(owner, WM_COMMAND, id | WParam{static_cast<std::uint16_t>(code)} << 16, window.lParam());
+}
+
 void attach(RVInstance& instance, WindowHandle window, std::uint32_t style) {
     linkWindow(instance, window);
+    if (!(style & controlIsDataStore) && parentOf(window)) instance.owner = tellParent;
     if (style & controlIsDropDown) style |= controlIsPassive;
     instance.windowStyle = style;
     if (style & (controlIsPassive | controlIgnoresMouse)) instance.selectedMouse = false;

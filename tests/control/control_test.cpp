@@ -108,6 +108,29 @@ TEST(Control, LaysOutAgainAfterChangesOfItsDefinitionAndSize) {
     EXPECT_EQ(control.instance.table->lastVisibleRow, 15);
 }
 
+TEST(Control, TellsItsParent) {
+    static std::vector<std::uintptr_t> told;
+    registerWindowClass(
+        {.name = u"owner of a control",
+         .procedure = [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+             if (message == WM_COMMAND) told.push_back(wParam);
+             return defaultWindowProcedure(window, message, wParam, lParam);
+         }});
+    WindowHandle parent = createWindow({.className = u"owner of a control", .width = 200, .height = 200});
+    auto instance = report(redRows, 1).release();  // the window owns it
+    WindowHandle window = createWindow({.className = controlWindowClass(),
+                                        .style = WS_CHILD | WS_VISIBLE,
+                                        .width = 100,
+                                        .height = 60,
+                                        .parent = parent,
+                                        .id = 7,
+                                        .parameter = reinterpret_cast<void*>(std::uintptr_t{instance->id})});
+    told.clear();
+    moveWindow(window, 0, 0, 50, 60);
+    EXPECT_EQ(told, std::vector<std::uintptr_t>{0x0910'0007});
+    destroyWindow(parent);
+}
+
 TEST(Control, EndsInTheMiddleOfAMessage) {
     auto instance = report(redRows, 1);
     std::uint32_t id = instance->id;

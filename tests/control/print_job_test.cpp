@@ -6,10 +6,15 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "control/window_procedure.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "data/arrange.h"
+#include "platform/dialogs.h"
 #include "platform/text.h"
+#include "platform/update_region.h"
+#include "platform/window_messages.h"
+#include "platform/window_paint.h"
 #include "tests/control/report.h"
 
 namespace rowvane {
@@ -146,6 +151,59 @@ TEST_F(PrintJob, LeavesNoDocumentWithoutPrinterOrWhenCancelled) {
     EXPECT_FALSE(rvPrint(*instance));
     EXPECT_TRUE(leftNothing());
     EXPECT_FALSE(rvPrintCancel(*instance));
+}
+
+TEST_F(PrintJob, ShowsHowFarItIsAndCanBeCancelledThere) {
+    struct Impatient : Desktop {
+        std::vector<std::u16string> seen;
+        void pump() override {
+            for (WindowHandle window : childrenOf({})) {
+                Dialog dialog(window);
+                if (dialog.templateNumber() != 6) continue;
+                std::u16string text = dialog.caption() + u": " + dialog.text(146);
+                if (seen.empty() || seen.back() != text) seen.push_back(text);
+                if (seen.size() == 2) dialog.press(2);
+            }
+        }
+    } user;
+    auto instance = printable(rowPerPage, 5);
+    instance->print.copies = 2;
+    setDesktop(&user);
+    EXPECT_FALSE(rvPrint(*instance, {.cancelDialog = true}));
+    setDesktop(nullptr);
+    const std::u16string caption = u"Print: Rowvane PDF on " + file_.u16string();
+    EXPECT_THAT(user.seen, ElementsAre(caption + u": Preparing page 1 of 5. Copy 1.",
+                                       caption + u": Preparing page 2 of 5. Copy 1."));
+    EXPECT_TRUE(leftNothing());
+    EXPECT_TRUE(childrenOf({}).empty());
+}
+
+TEST_F(PrintJob, KeepsThePictureOfItsWindowWhileItWorks) {
+    auto instance = printable(rowPerPage, 2).release();  // the window owns it
+    WindowHandle window = createWindow({.className = controlWindowClass(),
+                                        .style = WS_VISIBLE,
+                                        .width = 120,
+                                        .height = 90,
+                                        .parameter = reinterpret_cast<void*>(std::uintptr_t{instance->id})});
+    dispatchMessages();
+    const Image before = windowImage(window);
+    std::vector<bool> same;
+    onPage_ = [&](RVInstance&, int) {
+        invalidateWindow(window, Erase::Yes);
+        dispatchMessages();
+        same.push_back(windowImage(window).pixels == before.pixels);
+        EXPECT_FALSE(isWindowEnabled(window));
+    };
+    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_THAT(same, ElementsAre(true, true));
+    EXPECT_TRUE(isWindowEnabled(window));
+    dispatchMessages();
+    EXPECT_TRUE(windowImage(window).pixels == before.pixels);
+
+    onPage_ = [&](RVInstance&, int) { destroyWindow(window); };
+    fs::remove(file_);
+    EXPECT_THROW((void)rvPrint(*instance), InstanceGone);
+    EXPECT_TRUE(leftNothing());
 }
 
 TEST_F(PrintJob, SurvivesOwnersThatChangeOrEndTheControl) {
