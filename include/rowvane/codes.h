@@ -42,7 +42,7 @@ enum RVControlStyle { RV_STYLE_DATA_STORE = 0x400, RV_STYLE_RIGHT_TO_LEFT = 0x80
 
 /* Requests to a control, sent with rvSendMessage: wParam, lParam -> answer. Rows count from 1. */
 enum RVControlMessage {
-    /* 1 to show how far the job is, - -> 1, or -1. The properties rowvane.print.* tell where it goes. */
+    /* 1 to show how far the job is, - -> 0, or -1. The properties rowvane.print.* tell where it goes. */
     RV_MSG_PRINT = 1303,
     RV_MSG_SAVE_AS = 1305,         /* -, const RVSaveAsRequest * -> rows written, below 0 for a failure */
     RV_MSG_RETRIEVE = 1306,        /* 1 to let messages through, const RVRetrieveArgs * or null -> as rvRetrieve */
@@ -57,10 +57,17 @@ enum RVControlMessage {
     RV_MSG_DELETED_COUNT = 1321,   /* -> rows that wait to be deleted in the database */
     RV_MSG_FILTERED_COUNT = 1322,  /* -> rows that are hidden */
     RV_MSG_MODIFIED_COUNT = 1323,  /* -> rows that wait to be written */
+    RV_MSG_SET_TAB_ORDER = 1330,   /* column, place in the order of the tab key, 0 for none -> the place before */
     RV_MSG_SELECT_ROW = 1333,      /* 1 or 0 to take it back, row or 0 for all -> 0 */
     RV_MSG_SELECTED_ROW = 1334,    /* -, row -> the first selected row behind it, 0 for none */
     RV_MSG_IS_SELECTED = 1337,     /* -, row -> 1, 0, or -1 for no such row */
-    RV_MSG_ACCEPT_TEXT = 1338      /* takes what the user typed into its item -> 1, or -1 when it was refused */
+    RV_MSG_ACCEPT_TEXT = 1338,     /* takes what the user typed into its item -> 1, or -1 when it was refused */
+    RV_MSG_COLUMN_BORDER = 1343,   /* column -> its border, from 0 to 6 */
+    RV_MSG_SET_COLUMN_BORDER = 1344, /* column, border -> 0 */
+    /* Where x and y of a picture go, in the lower and upper half, and what marks the current row: 0 nothing, 1 a
+     * frame, 2 a hand -> 1 */
+    RV_MSG_ROW_INDICATOR = 1345,
+    RV_MSG_CANCEL_PRINT = 1351 /* ends the running print job -> 1, or -1 when there is none */
 };
 
 /* Formats for RV_MSG_SAVE_AS. With a minus sign the columns get headings, where the format has a place. */

@@ -13,6 +13,7 @@
 #include "core/table_block.h"
 #include "core/units.h"
 #include "expr/depends.h"
+#include "platform/resource_images.h"
 #include "platform/update_region.h"
 #include "platform/window_messages.h"
 #include "platform/window_paint.h"
@@ -155,6 +156,18 @@ void RVRowvaneCtrl::startTimer() {
     const std::int32_t interval = instance_.timerInterval;
     setTimer(window(), refreshTimer,
              static_cast<std::uint32_t>(interval > 0 ? std::min(interval, longest) : longest));
+}
+
+void RVRowvaneCtrl::SetRowFocusIndicator(int kind, Point offset) {
+    constexpr int frame = 1, hand = 2, handPicture = 10;
+    using Kind = RowFocusIndicator::Kind;
+    view_.rowFocusIndicator = {.offset = offset};
+    if (kind == frame) view_.rowFocusIndicator.kind = Kind::Rectangle;
+    if (kind == hand) {
+        view_.rowFocusIndicator.kind = Kind::Picture;
+        view_.rowFocusIndicator.picture = resourceImage(handPicture);
+    }
+    repaintAll();
 }
 
 // --- Messages

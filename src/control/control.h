@@ -23,6 +23,8 @@ class RVRowvaneCtrl : public ControlView {
     // Answers whatever a live control's window is told. The control may be gone afterwards: InstanceGone.
     LResult HandleMessage(unsigned message, WParam, LParam);
 
+    // What marks the current row: 0 nothing, 1 a frame, 2 the hand that the library brings along.
+    void SetRowFocusIndicator(int kind, Point offset);
     // Paints what the window shows into another canvas.
     void Paint(Canvas&, const Rect& area);
 

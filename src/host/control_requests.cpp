@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "control/column_look.h"
+#include "control/control.h"
 #include "control/print_job.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -68,7 +70,14 @@ int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request) {
 
 int print(RVInstance& instance, bool cancelDialog) {
     Status printed = rvPrint(instance, {.cancelDialog = cancelDialog});
-    return printed ? RV_OK : failed(instance, printed.error());
+    return printed ? 0 : failed(instance, printed.error());
+}
+
+int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) {
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    if (!control) return RV_ERR_HANDLE;
+    control->SetRowFocusIndicator(kind, {lowWord(offset), highWord(offset)});
+    return RV_OK;
 }
 
 // --- Selected rows
@@ -143,6 +152,16 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return isSelected(instance, row - 1);
         case RV_MSG_ACCEPT_TEXT:
             return rvAcceptText(instance) ? RV_OK : RV_ERR_ROW;
+        case RV_MSG_SET_TAB_ORDER:
+            return setColumnTabOrder(instance, static_cast<int>(wParam), row);
+        case RV_MSG_COLUMN_BORDER:
+            return columnBorder(instance, static_cast<int>(wParam));
+        case RV_MSG_SET_COLUMN_BORDER:
+            return setColumnBorder(instance, static_cast<int>(wParam), row);
+        case RV_MSG_ROW_INDICATOR:
+            return setRowFocusIndicator(instance, row, wParam);
+        case RV_MSG_CANCEL_PRINT:
+            return rvPrintCancel(instance) ? RV_OK : RV_ERR_ROW;
         default:
             return std::nullopt;
     }

@@ -217,6 +217,13 @@ TEST_F(Interface, ChangesPropertiesAndColumnsWhileItRuns) {
     EXPECT_EQ(send(RV_MSG_ACCEPT_TEXT), 1);
     EXPECT_EQ(item(2, 2), u"21.5");
 
+    EXPECT_EQ(rvSendMessage(control, RV_MSG_SET_COLUMN_BORDER, 2, 5), 0);
+    EXPECT_EQ(rvSendMessage(control, RV_MSG_SET_COLUMN_BORDER, 2, 7), RV_ERR_HANDLE);
+    EXPECT_EQ(rvSendMessage(control, RV_MSG_COLUMN_BORDER, 2, 0), 5);
+    EXPECT_EQ(describe(u"amount.border"), u"5");
+    EXPECT_EQ(rvSendMessage(control, RV_MSG_SET_TAB_ORDER, 2, 0), 10);
+    EXPECT_EQ(send(RV_MSG_CANCEL_PRINT), -1);
+
     EXPECT_EQ(modify(u"destroy column dept"), u"");
     EXPECT_EQ(describe(u"rowvane.table.columns"), u"amt\tyear");
 }

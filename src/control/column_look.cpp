@@ -1,0 +1,59 @@
+#include "control/column_look.h"
+
+#include "column/column_gob.h"
+#include "control/borders.h"
+#include "core/control_view.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int neverReached = 32766;
+
+template <typename Work>
+int withObject(const RVInstance& instance, int column, Work work) {
+    if (column < 1 || column > instance.table->columnCount()) return RV_ERR_COLUMN;
+    RVColumnGob* object = findColumnObject(instance, column);
+    return object ? work(*object) : RV_ERR_NO_COLUMN_OBJECT;
+}
+
+void repaint(RVInstance& instance, RVGob& object) {
+    if (instance.view) instance.view->objectChanged(object, -1);
+}
+
+}  // namespace
+
+int columnBorder(const RVInstance& instance, int column) {
+    return withObject(instance, column,
+                      [&](RVColumnGob& object) { return rvExprEvalIntAttr(instance, object.border); });
+}
+
+int setColumnBorder(RVInstance& instance, int column, int border) {
+    if (border < 0 || border > static_cast<int>(BorderStyle::Raised)) return RV_ERR_HANDLE;
+    return withObject(instance, column, [&](RVColumnGob& object) {
+        repaint(instance, object);  // where the old border stood
+        object.border = rvExprCompile(instance, fromUtf8(std::to_string(border)), RootKind::Measure,
+                                      Split::LiteralOrExpression);
+        instance.dependencies.reset();
+        repaint(instance, object);
+        return 0;
+    });
+}
+
+int setColumnTabOrder(RVInstance& instance, int column, int sequence) {
+    if (sequence < 0) return RV_ERR_HANDLE;
+    if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_COLUMN;
+    return withObject(instance, column, [&](RVColumnGob& object) -> int {
+        if (object.band->kind() != RVBandKind::Detail) return RV_ERR_COLUMN;
+        const int before = object.tabSequence == neverReached ? 0 : object.tabSequence;
+        object.tabSequence = sequence;
+        repaint(instance, object);
+        return before;
+    });
+}
+
+}  // namespace rowvane
