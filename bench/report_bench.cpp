@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <string>
 
-#include "control/painter.h"
+#include "control/print_job.h"
 #include "core/compile.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
@@ -63,30 +63,14 @@ std::unique_ptr<RVInstance> report() {
 void printReport(benchmark::State& state) {
     auto instance = report();
     const std::string target = (std::filesystem::temp_directory_path() / "rowvane-report-bench.pdf").string();
-    int pages = 0;
     for (auto _ : state) {
         PrinterName name = *shrGetDefaultPrinter();
         name.port = fromUtf8(target);
         auto job = CreateDCW(name);
-        const DeviceFacts& device = job->canvas().device();
-        instance->device.dpiX = device.dotsPerInchX;
-        instance->device.dpiY = device.dotsPerInchY;
-        instance->printing = instance->scalesForDevice = true;
-        ++instance->scaleGeneration;
-        ReportView view(*instance);
-        view.size = {device.width, device.height};
-        view.layout = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = device.height});
-        pages = view.layout.pages();
-        bool good = bool(job->StartDocW(u"Report"));
-        RVPainter painter(view, job->canvas());
-        for (int page = 0; good && page < pages; ++page) {
-            good = bool(job->StartPage());
-            painter.paintPage(page);
-            good = good && job->EndPage();
-        }
+        const bool good = job->StartDocW(u"Report") && rvPrint(*instance, {.printer = job.get()});
         if (!good || !job->EndDoc()) state.SkipWithError("the document can't be written");
     }
-    state.counters["pages"] = pages;
+    state.SetItemsProcessed(state.iterations() * rowCount);
     std::filesystem::remove(target);
 }
 BENCHMARK(printReport)->Unit(benchmark::kMillisecond);

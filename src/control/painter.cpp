@@ -46,12 +46,15 @@ RVPainter::RVPainter(ReportView& view, Canvas& canvas)
       canvas_(canvas),
       context_(view.instance, canvas.fontSource()),
       objects_(view.instance, context_),
-      borders_(view.instance) {}
+      borders_(view.instance),
+      repeated_(view.instance) {}
 
 void RVPainter::paintPage(std::int32_t page) {
+    isFirstColumn_ = page % std::max(instance_.print.columns, 1) == 0;
     view_.scrollY = std::int64_t{page} * view_.layout.pageHeight();
     rvVisibleRowsCompute(view_);
     paint({0, 0, view_.size.width, view_.size.height});
+    isFirstColumn_ = true;
 }
 
 void RVPainter::paint(const Rect& update) {
@@ -96,15 +99,17 @@ void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place,
     paintObjects(*band, {.firstRow = row}, {rvLayoutToWindowX(view_, pane_, 0), top});
 }
 
+Rect RVPainter::paneRows() const {
+    const Rect pane = paneArea(view_, pane_);
+    const int top = rvBandToWindowY(view_, *instance_.detail, view_.scrollY);
+    return {pane.left, top - 1, pane.right, top + view_.layout.frame().rows.height};
+}
+
 void RVPainter::paintRows() {
     const RVLayout& layout = view_.layout;
-    const RVBand& detail = *instance_.detail;
-    const Rect pane = paneArea(view_, pane_);
-    const int top = rvBandToWindowY(view_, detail, view_.scrollY);
     const Rect update = update_;
-    // The rows too have the line that parts them from the header.
-    update_ = intersect(update, {pane.left, top - 1, pane.right, top + layout.frame().rows.height});
-    const std::int64_t begin = layoutY(view_, std::max(update_.top, top)),
+    update_ = intersect(update, paneRows());
+    const std::int64_t begin = std::max(layoutY(view_, update_.top), view_.scrollY),
                        end = layoutY(view_, update_.bottom);
 
     const auto strips = layout.strips();
@@ -121,35 +126,41 @@ void RVPainter::paintRows() {
         }
     }
     drawCellFocus();
+    paintTree();
     update_ = update;
 }
 
 // A line of rows or the band of a group, at its place in the layout.
 void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top, std::int32_t height) {
     const Rect pane = paneArea(view_, pane_);
-    const int y = rvBandToWindowY(view_, band, top);
+    const Point corner{rvLayoutToWindowX(view_, pane_, 0), rvBandToWindowY(view_, band, top)};
     // Borders may reach into the line above.
-    area_ = intersect({pane.left, y - 1, pane.right, y + height}, update_);
+    area_ = intersect({pane.left, corner.y - 1, pane.right, corner.y + height}, update_);
     if (area_.isEmpty()) return;
 
-    instance_.evaluationRow = row;
-    isHighlighted_ = band.kind() == RVBandKind::Detail && showsOneRow() && isSelected(row);
+    const RVLayout& layout = view_.layout;
+    const bool hasRows = band.kind() == RVBandKind::Detail, hasGroups = !instance_.groups.empty();
     const bool isFirst = top <= view_.scrollY;
-    fillArea(isFirst ? area_ : intersect({pane.left, y, pane.right, y + height}, area_), band);
-    const bool isShared = band.kind() == RVBandKind::Detail && !showsOneRow();
-    paintObjects(band, isShared ? view_.layout.line(row) : LayoutLine{.firstRow = row},
-                 {rvLayoutToWindowX(view_, pane_, 0), y});
+    const bool startsPage = isFirst || (hasGroups && layout.pageAt(top) != layout.pageAt(top - 1));
+    instance_.evaluationRow = row;
+    isHighlighted_ = hasRows && showsOneRow() && isSelected(row);
+    if (hasRows) leaveOutRepeatedValues(row, startsPage);
+
+    fillArea(isFirst ? area_ : intersect({pane.left, corner.y, pane.right, corner.y + height}, area_), band);
+    paintObjects(band, hasRows && !showsOneRow() ? layout.line(row) : LayoutLine{.firstRow = row}, corner);
     // People see where labels end; on paper that is cut already.
     if (instance_.style == RVPresentationStyle::Label && instance_.print.preview)
-        paintLabelOutlines(instance_, canvas_, {rvLayoutToWindowX(view_, pane_, 0), y}, area_);
+        paintLabelOutlines(instance_, canvas_, corner, area_);
+    if (hasRows && isOnScreen() && row == instance_.table->currentRow) drawRowFocusIndicator(row);
+    if (startsPage && hasGroups && isOnScreen() && !instance_.hideGrayLine) drawGrayLine(corner.y - 2);
+}
 
-    if (band.kind() == RVBandKind::Detail && isOnScreen() && row == instance_.table->currentRow)
-        drawRowFocusIndicator(row);
-
-    const RVLayout& layout = view_.layout;
-    const bool startsSection = isFirst || layout.pageAt(top) != layout.pageAt(top - 1);
-    if (startsSection && isOnScreen() && !instance_.groups.empty() && !instance_.hideGrayLine)
-        drawGrayLine(band.kind() == RVBandKind::GroupHeader ? y - 2 : y);
+void RVPainter::leaveOutRepeatedValues(std::int32_t row, bool startsPage) {
+    if (repeated_.isEmpty()) return;
+    const bool startsGroup = instance_.style != RVPresentationStyle::Crosstab &&
+                             instance_.groupBreaks.firstLevelThatBreaks(row) >= 0;
+    const bool isFirst = startsPage || startsGroup || row <= instance_.table->firstVisibleRow;
+    repeated_.rvSuppressRepeatingValues(row, !isFirst);
 }
 
 void RVPainter::drawRowFocusIndicator(std::int32_t row) {
@@ -211,6 +222,7 @@ void RVPainter::fillArea(const Rect& area, const RVBand& band) {
 void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point corner) {
     for (auto& [gob, place, row] : objects_.place(band, line)) {
         if (gob->suppressed && !instance_.queryMode) continue;
+        if (gob->hideSnaked && !isFirstColumn_) continue;
         instance_.evaluationRow = row;
         const Rect rect = place.movedBy(corner.x, corner.y);
         const Rect outer = borders_.GetBorderRect(borderOf(*gob), rect);

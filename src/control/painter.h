@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "control/borders.h"
+#include "control/repeated_values.h"
 #include "control/report_view.h"
 #include "control/sliding_object.h"
 #include "objects/paint_context.h"
@@ -26,6 +27,7 @@ struct ArrowButton;  // control/cell_buttons.h
 struct RVBackground;
 struct RVBrush;
 struct RVPen;
+struct TreeNode;  // control/tree_nodes.h
 
 // Draws a report where its view places it: in a window, on paper, into a record of the calls. It never lays
 // anything out. One painter serves a whole print job, so that fonts are looked up once.
@@ -35,7 +37,8 @@ class RVPainter {
 
     // What the view shows now, as far as it meets this part of the canvas.
     void paint(const Rect& update);
-    // Turns the view to a page, from 0, and paints all of it. The layout has to be one for pages.
+    // Turns the view to a page, from 0, and paints all of it. The layout has to be one for pages; newspaper
+    // columns are pages to it.
     void paintPage(std::int32_t page);
 
  private:
@@ -59,10 +62,16 @@ class RVPainter {
     void paintFixedBand(const RVBand*, const PageFrame::Span&, std::int32_t row);
     void paintRows();
     void paintPart(const RVBand&, std::int32_t row, std::int64_t top, std::int32_t height);
+    void leaveOutRepeatedValues(std::int32_t row, bool startsPage);
     void fillArea(const Rect&, const RVBand&);
     void drawGrayLine(int y);
     void drawRowFocusIndicator(std::int32_t row);
     void drawCellFocus();
+    Rect paneRows() const;  // where the rows are shown, with the line that parts them from the header
+
+    void paintTree();
+    void paintTreeNode(const TreeNode&);
+    void drawTreeLine(Point from, Point to);
     bool isSelected(std::int32_t row) const;
     // Whether the object's text runs at an angle, out of its rectangle.
     bool isTurned(const RVGob&) const;
@@ -120,11 +129,13 @@ class RVPainter {
     RVPaintContext context_;
     RVSlidingObject objects_;
     RVPaintAccentHelper borders_;
+    RepeatedValues repeated_;
 
     Pane pane_ = Pane::Left;
     Rect update_;  // what has to be painted in this pane
     Rect area_;    // of the band that is being painted; nothing is drawn outside
     bool isHighlighted_ = false;
+    bool isFirstColumn_ = true;  // of a page in newspaper columns
     std::u16string text_;
 };
 

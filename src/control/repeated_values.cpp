@@ -1,0 +1,71 @@
+#include "control/repeated_values.h"
+
+#include "column/column_gob.h"
+#include "core/compare.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "objects/compute_gob.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+bool isSameValue(const CellValue& a, const CellValue& b) {
+    if (a.index() != b.index()) return false;
+    return std::visit(
+        [&](const auto& value) {
+            using Value = std::decay_t<decltype(value)>;
+            const Value& other = *std::get_if<Value>(&b);
+            if constexpr (std::is_same_v<Value, std::u16string_view>)
+                return rvCompareStringLocale(value, other) == 0;
+            else if constexpr (std::is_same_v<Value, RVDateTime>)
+                return rvCompareDateTime(value, other) == 0;
+            else
+                return value == other;
+        },
+        a);
+}
+
+}  // namespace
+
+RepeatedValues::RepeatedValues(RVInstance& instance) : instance_(instance) {
+    std::u16string_view names = instance.sparseNames;
+    while (!names.empty()) {
+        const std::size_t end = std::min(names.find(u'\t'), names.size());
+        const std::u16string name = toLower(trimSpace(names.substr(0, end)));
+        names.remove_prefix(std::min(end + 1, names.size()));
+        RVGob* object = instance.findObject(name);
+        const int column = textToLong(name);
+        if (!object && column > 0) object = findColumnObject(instance, column);
+        if (object) objects_.push_back(object);
+    }
+}
+
+bool RepeatedValues::isSame(const RVGob& gob, std::int32_t row) {
+    if (gob.kind() == RVGobKind::Column) {
+        const RVTableBlock& table = *instance_.table;
+        const RVRowRecord *record = table.row(row), *above = table.row(row - 1);
+        const int column = gob.tableColumn();
+        return record && above &&
+               isSameValue(table.rows().value(*record, column), table.rows().value(*above, column));
+    }
+    if (gob.kind() != RVGobKind::Compute) return true;
+    auto text = [&](std::int32_t of) {
+        std::u16string shown;
+        instance_.evaluationRow = of;
+        rvComputeFormatText(shown, instance_, static_cast<const RVComputeGob&>(gob));
+        return shown;
+    };
+    const std::u16string above = text(row - 1);
+    return rvCompareStringLocale(above, text(row)) == 0;
+}
+
+void RepeatedValues::rvSuppressRepeatingValues(std::int32_t row, bool repeats) {
+    for (RVGob* gob : objects_) {
+        repeats = repeats && isSame(*gob, row);
+        gob->suppressed = repeats;
+    }
+}
+
+}  // namespace rowvane
