@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "column/cell_text.h"
+#include "core/colors.h"
 #include "core/describe.h"
 #include "core/describe_write.h"
 #include "core/expression.h"
@@ -11,6 +12,7 @@
 #include "core/table_block.h"
 #include "data/table_statement.h"
 #include "objects/paint_context.h"
+#include "platform/system_table.h"
 #include "platform/text.h"
 #include "platform/text_layout.h"
 
@@ -24,10 +26,9 @@ using Column = RVColumnGob;
 constexpr std::int32_t mostShort = 32000;
 constexpr std::int32_t mostStored = 65535;
 
-constexpr RVColor systemColor(int index) {
-    return 0x8000000u + static_cast<RVColor>(index);
+constexpr RVColor systemColor(SystemColor color) {
+    return systemColorFlag | static_cast<RVColor>(color);
 }
-constexpr RVColor windowTextColor = 0x2000000;
 
 // The keywords of a style start with its prefix.
 struct StylePrefix {
@@ -371,9 +372,12 @@ constexpr Attribute editMaskRows[] = {
      .effects = edited},
     calendarColor(u"editmask.ddcal_textcolor", IN(editMask, textColor), windowTextColor),
     calendarColor(u"editmask.ddcal_backcolor", IN(editMask, backColor), windowColor),
-    calendarColor(u"editmask.ddcal_titletextcolor", IN(editMask, titleTextColor), systemColor(14)),
-    calendarColor(u"editmask.ddcal_titlebackcolor", IN(editMask, titleBackColor), systemColor(13)),
-    calendarColor(u"editmask.ddcal_trailingtextcolor", IN(editMask, trailingTextColor), systemColor(17)),
+    calendarColor(u"editmask.ddcal_titletextcolor", IN(editMask, titleTextColor),
+                  systemColor(COLOR_HIGHLIGHTTEXT)),
+    calendarColor(u"editmask.ddcal_titlebackcolor", IN(editMask, titleBackColor),
+                  systemColor(COLOR_HIGHLIGHT)),
+    calendarColor(u"editmask.ddcal_trailingtextcolor", IN(editMask, trailingTextColor),
+                  systemColor(COLOR_GRAYTEXT)),
     option<Kind::EditMask>(u"editmask.spin", IN(editMask, spin)),
     option<Kind::EditMask>(u"editmask.useformat", IN(editMask, useFormat)),
     {.name = u"editmask.spinincr",
@@ -489,10 +493,10 @@ RVColumnGob::RVColumnGob()
       dropDownReport{.autoRetrieve = true, .useAsBorder = true, .percentWidth = 100},
       editMask{.focusRectangle = true,
                .textColor = windowTextColor,
-               .titleTextColor = systemColor(14),
-               .trailingTextColor = systemColor(17),
+               .titleTextColor = systemColor(COLOR_HIGHLIGHTTEXT),
+               .trailingTextColor = systemColor(COLOR_GRAYTEXT),
                .backColor = windowColor,
-               .titleBackColor = systemColor(13)},
+               .titleBackColor = systemColor(COLOR_HIGHLIGHT)},
       inkEdit{.autoSelect = true, .focusRectangle = true, .insertAsText = true, .zoomFactor = 1} {}
 
 const AttributeTable& RVColumnGob::attributes() const {

@@ -8,6 +8,7 @@
 #include "core/band.h"
 #include "core/colors.h"
 #include "core/expression.h"
+#include "core/instance_registry.h"
 #include "core/table_block.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
@@ -32,6 +33,27 @@ const RVBand& bandOf(const RVInstance& instance, const LayoutStrip& strip) {
             return *instance.detail;
     }
 }
+
+// While painting, expressions ask this layout for pages. They may call functions of the host, which may
+// destroy the control.
+class EvaluationScope {
+ public:
+    EvaluationScope(RVInstance& instance, const RVLayout& layout)
+        : id_(instance.id), row_(instance.evaluationRow), pages_(std::exchange(instance.pages, &layout)) {}
+    ~EvaluationScope() {
+        RVInstance* instance = findInstance(id_);
+        if (!instance) return;
+        instance->evaluationRow = row_;
+        instance->pages = pages_;
+    }
+    EvaluationScope(const EvaluationScope&) = delete;
+    EvaluationScope& operator=(const EvaluationScope&) = delete;
+
+ private:
+    std::uint32_t id_;
+    std::int32_t row_;
+    const RVPageLayout* pages_;
+};
 
 bool isWithin(const Rect& inner, const Rect& outer) {
     return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
@@ -58,8 +80,7 @@ void RVPainter::paintPage(std::int32_t page) {
 }
 
 void RVPainter::paint(const Rect& update) {
-    const std::int32_t evaluationRow = instance_.evaluationRow;
-    const RVPageLayout* pages = std::exchange(instance_.pages, &view_.layout);
+    const EvaluationScope evaluation(instance_, view_.layout);
     for (Pane pane : {Pane::Left, Pane::Right}) {
         if (pane == Pane::Right && view_.splitX == 0) continue;
         pane_ = pane;
@@ -67,8 +88,6 @@ void RVPainter::paint(const Rect& update) {
         if (view_.splitX > 0) canvas_.clip(paneArea(view_, pane));
         paintPane(intersect(update, paneArea(view_, pane)));
     }
-    instance_.pages = pages;
-    instance_.evaluationRow = evaluationRow;
 }
 
 void RVPainter::paintPane(const Rect& update) {

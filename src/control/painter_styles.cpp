@@ -164,7 +164,7 @@ void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int
         (gob.rightToLeft ? place.left : place.right) = button.textEdge;
     }
     if (look.background) canvas_.fillRect(place, {.color = *std::exchange(look.background, std::nullopt)});
-    place.left += style.allowEdit || style.showList ? 1 : 2;
+    place.left += rvScaleAtLeastOne(style.allowEdit || style.showList ? 1 : 2, borders_.factorX());
     text_.clear();
     rvCellText(text_, instance_, gob, row);
     drawText(look, text_, place, DT_NOPREFIX | (gob.rightToLeft ? DT_RIGHT | DT_RTLREADING : 0u));

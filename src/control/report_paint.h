@@ -14,4 +14,9 @@ void paintReport(ReportView&, Canvas&, const Rect& area);
 // The answer to WM_PAINT.
 void paintWindow(ReportView&);
 
+// Have the marks of a row, and of the current row and cell, painted anew: when the row changes, and when the
+// control gets or loses the focus.
+void invalidateRowFocusIndicator(const ReportView&, std::int32_t row);
+void invalidateCurrentRow(const ReportView&);
+
 }  // namespace rowvane

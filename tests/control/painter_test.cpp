@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "core/instance_registry.h"
+#include "platform/host_vm.h"
 #include "platform/raster_canvas.h"
 #include "platform/recording_canvas.h"
 #include "tests/control/report.h"
@@ -64,4 +66,30 @@ TEST(Painter, WritesCellsInTheirFormatsAndColours) {
   text 80,52 "false"  12 #000080
   text 10,91 "Last: -2"  12 #000000
 )=");
+}
+
+TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
+    struct Host : HostVm {
+        std::unique_ptr<RVInstance> report;
+        Function vmFunctionFind(std::u16string_view, std::span<const Type>) override {
+            return {.found = Found::Yes, .returnType = Number};
+        }
+        Value vmFunctionInvoke(const Function&, std::span<const Value>) override {
+            report.reset();
+            return 1.0;
+        }
+    } host;
+    host.report = rvCompile(
+        u"release 10.5; rowvane(units=1) header(height=40) detail(height=20) "
+        u"table(column=(type=long name=a dbname=\"a\")) "
+        u"compute(band=header expression=\"leave()\" x=\"0\" y=\"0\" width=\"50\" height=\"16\") "
+        u"text(band=header text=\"Never seen\" x=\"0\" y=\"20\" width=\"50\" height=\"16\")",
+        nullptr, &host);
+    ASSERT_TRUE(host.report);
+    ReportView view(*host.report);
+    view.size = {100, 100};
+    view.layOut();
+    RecordingCanvas canvas;
+    EXPECT_THROW(RVPainter(view, canvas).paint({0, 0, 100, 100}), InstanceGone);
+    EXPECT_EQ(canvas.describe(), "");
 }

@@ -4,7 +4,9 @@
 
 #include "core/colors.h"
 #include "platform/raster_canvas.h"
+#include "platform/update_region.h"
 #include "platform/window.h"
+#include "platform/window_messages.h"
 #include "platform/window_paint.h"
 #include "tests/control/report.h"
 
@@ -59,4 +61,52 @@ TEST(ReportPaint, EachPaneShowsItsOwnPart) {
     EXPECT_EQ(image.at(42, 3), pixelOf(GetSysColor(COLOR_BTNSHADOW)));
     EXPECT_EQ(image.at(right + 2, 3), red);
     EXPECT_EQ(image.at(right + 6, 3), white);
+}
+
+namespace {
+
+ReportView* shown = nullptr;
+
+LResult reportProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+    if (message != WM_PAINT) return defaultWindowProcedure(window, message, wParam, lParam);
+    paintWindow(*shown);
+    return 0;
+}
+
+}  // namespace
+
+TEST(ReportPaint, MarksOfTheCurrentRowAndCellMoveWithIt) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=20 color=\"15132390\") footer(height=0) "
+        u"column(id=1 band=detail x=\"10\" y=\"2\" width=\"60\" height=\"16\" tabsequence=10 ddlb.limit=0 "
+        u"font.height=\"-9\")",
+        {1, 2, 3});
+    ReportView view(*instance);
+    view.size = {100, 61};
+    shown = &view;
+    registerWindowClass({u"Report", 0, reportProcedure});
+    WindowHandle window =
+        createWindow({.className = u"Report", .style = WS_VISIBLE, .width = 100, .height = 61});
+    instance->window = window.value();
+    view.layOut();
+    view.rowFocusIndicator.kind = RowFocusIndicator::Kind::Rectangle;
+    instance->table->currentRow = 0;
+    instance->table->currentColumn = 1;
+    setFocus(window);
+    invalidateWindow(window, Erase::Yes);
+    updateWindow(window);
+    Image before = windowImage(window);
+
+    invalidateCurrentRow(view);
+    instance->table->currentRow = 1;
+    invalidateCurrentRow(view);
+    updateWindow(window);
+    Image after = windowImage(window);
+    EXPECT_NE(after.pixels, before.pixels);
+
+    invalidateWindow(window, Erase::Yes);
+    updateWindow(window);
+    EXPECT_EQ(after.pixels, windowImage(window).pixels);
+    destroyWindow(window);
+    shown = nullptr;
 }
