@@ -65,11 +65,14 @@ bool describeItem(RVDescribeContext& context, TokenStream& tokens) {
 
 bool rvDescribe(RVDescribeContext& context, std::u16string_view request) {
     TokenStream tokens(request);
+    context.tokens = &tokens;
     while (!tokens.match(TokenKind::End)) {
         if (describeItem(context, tokens)) continue;
         context.output += u'!';
+        context.tokens = nullptr;
         return false;
     }
+    context.tokens = nullptr;
     return true;
 }
 

@@ -91,6 +91,7 @@ struct RVDescribeContext {
     std::u16string output;
     bool answered = false;  // something was written, if only an empty text: the next answer takes a new line
 
+    TokenStream* tokens = nullptr;   // behind the property: template[2].name
     RVGob* object = nullptr;         // the object that the last item named
     int column = 0;                  // and its table column, from 1
     RVInstance* crosstab = nullptr;  // set while its source definition answers for it

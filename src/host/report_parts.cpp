@@ -3,6 +3,7 @@
 #include "core/instance.h"
 #include "data/table_statement.h"
 #include "objects/tree_settings.h"
+#include "xml/export_settings.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -22,6 +23,7 @@ RVSettings* settingsOf(RVInstance& instance, std::u16string_view keyword) {
     for (auto& settings : instance.settings)
         if (settings->keyword() == keyword) return settings.get();
     auto made = makeWebSettings(keyword);
+    if (!made) made = makeExportSettings(keyword);
     if (!made) return nullptr;
     instance.settings.push_back(std::move(made));
     return instance.settings.back().get();

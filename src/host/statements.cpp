@@ -18,6 +18,7 @@
 #include "objects/tableblob_gob.h"
 #include "objects/text_gob.h"
 #include "objects/tree_settings.h"
+#include "xml/export_settings.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -97,6 +98,10 @@ constexpr Statement all[] = {
     {u"xmlgen", settings<RVXMLGen>},
     {u"xsltgen", settings<RVXSLTGen>},
     {u"jsgen", settings<RVJSGen>},
+    {u"export.xml", settings<RVXMLExport>},
+    {u"import.xml", settings<RVXMLImport>},
+    {u"export.pdf", settings<RVPDFExport>},
+    {u"export.xhtml", settings<RVXHTMLExport>},
     {u"report", object<RVReportGob>, needsTable, creatable},
     {u"bitmap", object<RVBitmapGob>, needsTable, creatable},
     {u"button", object<RVButtonGob>, needsTable, creatable},

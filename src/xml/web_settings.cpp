@@ -2,7 +2,7 @@
 
 #include "core/describe_write.h"
 #include "core/syntax_read.h"
-#include "platform/text.h"
+#include "xml/named_number.h"
 
 namespace rowvane {
 
@@ -39,34 +39,7 @@ bool readPaging(RVSyntaxContext& context, void*, const Attribute&) {
 }
 constexpr AttributeWays pagingWays = {.read = readPaging};
 
-constexpr const char16_t* pagingNames[] = {u"PostBack!", u"Callback!", u"XMLClientSide!"};
-constexpr const char16_t* pagingWords[] = {u"postback", u"callback", u"xmlclientside"};
-
-// A Modify also takes the names, written with their "!".
-Answer modifyPagingMethod(RVSyntaxContext& context, void* holder, const Attribute&) {
-    auto& method = static_cast<RVHTMLGen*>(holder)->pagingMethod;
-    if (auto word = readWord(context)) {
-        if (!context.tokens.matchOperator(u"!")) return Answer::Failed;
-        for (int i = 0; i < 3; ++i) {
-            if (*word != pagingWords[i]) continue;
-            method = i;
-            return Answer::Done;
-        }
-        return Answer::Failed;
-    }
-    auto value = readInteger(context);
-    if (!value || *value < 0 || *value > 2) return Answer::Failed;
-    method = *value;
-    return Answer::Done;
-}
-
-Answer describePagingMethod(RVDescribeContext& context, void* holder, const Attribute& attribute) {
-    std::int32_t method = static_cast<RVHTMLGen*>(holder)->pagingMethod;
-    answerText(context, method >= 0 && method <= 2 ? pagingNames[method] : attribute.absent);
-    return Answer::Done;
-}
-
-constexpr AttributeWays pagingMethodWays = {.describe = describePagingMethod, .modify = modifyPagingMethod};
+constexpr Choice pagingMethods[] = {{u"PostBack!", 0}, {u"Callback!", 1}, {u"XMLClientSide!", 2}};
 
 // A new page size is evaluated at the next page.
 Answer modifyPageSize(RVSyntaxContext& context, void* holder, const Attribute&) {
@@ -156,8 +129,9 @@ const AttributeTable& RVHTMLGen::attributes() const {
         {.name = u"pagingMethod",
          .field = at<&Gen::pagingMethod>(),
          .form = Form::Integer,
+         .choices = pagingMethods,
          .written = Written::Always,
-         .ways = &pagingMethodWays},
+         .ways = &namedNumberWays},
         text(u"resourceBase", at<&Gen::resourceBase>()),
     };
     static constexpr Attribute lastRows[] = {

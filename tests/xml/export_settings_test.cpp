@@ -1,0 +1,92 @@
+#include "xml/export_settings.h"
+
+#include <gtest/gtest.h>
+
+#include <stdexcept>
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/modify.h"
+#include "platform/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+std::unique_ptr<RVInstance> compile(const std::u16string& settings) {
+    std::u16string error;
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) " + settings,
+        &error);
+    if (!instance) throw std::runtime_error(toUtf8(error));
+    return instance;
+}
+
+std::string ask(RVInstance& instance, const char16_t* property) {
+    return toUtf8(rvDescribe(instance, std::u16string(u"rowvane.") + property));
+}
+
+const std::u16string written =
+    u"export.xml(useTemplate=\"b\" headGroups=\"1\t id > 1\" metadatatype=1 savemetadata=0 "
+    u" template=(name=\"a\" xml=\"<a x=~\"1~\"/>\" ) template=(comment=\"second\" name=\"b\" ))\r\n"
+    u"import.xml(useTemplate=\"a\" trace=yes tracefile=\"t.log\" )\r\n"
+    u"export.pdf(method=1 xslfop.print=\"1\" )\r\n"
+    u"export.xhtml( template=(name=\"page\" xhtml=\"<p/>\" ))\r\n";
+
+}  // namespace
+
+TEST(ExportSettings, AreReadDescribedAndWritten) {
+    auto instance = compile(written);
+    struct {
+        const char16_t* property;
+        const char* answer;
+    } cases[] = {
+        {u"export.xml.templatecount", "2"},
+        {u"export.xml.template[2].name", "b"},
+        {u"export.xml.template[1].xml", "<a x=\"1\"/>"},
+        {u"export.xml.template[2].xml", ""},
+        {u"export.xml.template[3].name", "!"},
+        {u"export.xml.template[1].size", "!"},
+        {u"export.xml.metadatatype", "XMLSchema!"},
+        {u"export.xml.savemetadata", "MetaDataInternal!"},
+        {u"import.xml.trace", "yes"},
+        {u"import.xml.tracefile", "t.log"},
+        {u"export.pdf.method", "XSLFOP!"},
+        {u"export.pdf.distill.custompostscript", "?"},
+        {u"export.xhtml.template[1].xhtml", "<p/>"},
+    };
+    for (const auto& test : cases) EXPECT_EQ(test.answer, ask(*instance, test.property));
+
+    RVDescribeContext context(*instance);
+    for (auto& settings : instance->settings) settings->writeSyntax(context);
+    EXPECT_EQ(toUtf8(written), toUtf8(context.output));
+    EXPECT_THROW(compile(u"export.xml(templatecount=1)"), std::runtime_error);
+    EXPECT_THROW(compile(u"export.xml(template=(name=1))"), std::runtime_error);
+}
+
+TEST(ExportSettings, ChangeWithinTheirLimits) {
+    auto instance = compile(written);
+    struct {
+        const char16_t* statement;
+        const char16_t* property;
+        const char* answer;
+        bool succeeds = true;
+    } cases[] = {
+        {u"export.xml.metadatatype=XMLDTD!", u"export.xml.metadatatype", "XMLDTD!"},
+        {u"export.xml.metadatatype=3", u"export.xml.metadatatype", "XMLDTD!", false},
+        {u"export.pdf.method=0", u"export.pdf.method", "Distill!"},
+        {u"export.pdf.method=2", u"export.pdf.method", "Distill!", false},
+        // An unknown template is passed over. Import and export have the same ones.
+        {u"export.xml.usetemplate=\"none\"", u"export.xml.usetemplate", "b"},
+        {u"export.xml.usetemplate=\"a\"", u"export.xml.usetemplate", "a"},
+        {u"import.xml.usetemplate=\"b\"", u"import.xml.usetemplate", "b"},
+        {u"import.xml.usetemplate=\"page\"", u"import.xml.usetemplate", "b"},
+        {u"export.xml.templatecount=1", u"export.xml.templatecount", "2", false},
+        {u"import.xml.trace=no", u"import.xml.trace", "no"},
+    };
+    for (const auto& test : cases) {
+        std::u16string error = rvModify(*instance, std::u16string(u"rowvane.") + test.statement);
+        EXPECT_EQ(test.succeeds, error.empty()) << toUtf8(test.statement) << ": " << toUtf8(error);
+        EXPECT_EQ(test.answer, ask(*instance, test.property)) << toUtf8(test.statement);
+    }
+}
