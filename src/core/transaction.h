@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "core/types.h"
 #include "platform/database.h"
 
 namespace rowvane {
@@ -19,6 +20,9 @@ struct RVTransaction {
 
     // The statement that is being sent, while the owner looks at it and may put another in its place.
     std::u16string statement;
+    // The row that an update writes at the moment, from 1; 0 at any other time.
+    int updatedRow = 0;
+    RVBuffer updatedBuffer = RVBuffer::Primary;
 
     // A retrieve that goes on when more rows are asked for, and what a handler may do to a running one.
     std::shared_ptr<Database> current;  // the connection of the cursor

@@ -10,6 +10,7 @@
 #include "data/arrange.h"
 #include "data/query_mode.h"
 #include "data/query_select.h"
+#include "data/result_columns.h"
 #include "data/retrieve_statement.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
@@ -35,66 +36,6 @@ class FetchMark {
  private:
     std::uint32_t id_;
 };
-
-// How a value of the database enters a column; Unknown when it can't.
-DbType formFor(RVColumnType column, DbType value) {
-    auto isNumber = [value] {
-        return value == DbType::Double || value == DbType::Decimal || value == DbType::ULong ||
-               value == DbType::Real || value == DbType::Long || value == DbType::Unknown;
-    };
-    auto when = [](bool fits, DbType form) { return fits ? form : DbType::Unknown; };
-    bool any = value == DbType::Unknown;
-    switch (column) {
-        case RVColumnType::Char:
-            return when(any || value == DbType::Text || value == DbType::Binary,
-                        value == DbType::Binary ? DbType::Binary : DbType::Text);
-        case RVColumnType::Number:
-            return when(isNumber(), DbType::Double);
-        case RVColumnType::Decimal:
-            return when(isNumber(), DbType::Decimal);
-        case RVColumnType::Real:
-            return when(isNumber(), DbType::Real);
-        case RVColumnType::Long:
-            return when(isNumber(), DbType::Long);
-        case RVColumnType::ULong:
-            return when(isNumber(), DbType::ULong);
-        case RVColumnType::Date:
-            return when(any || value == DbType::Date || value == DbType::DateTime, DbType::Date);
-        case RVColumnType::Time:
-            return when(any || value == DbType::Time || value == DbType::DateTime, DbType::Time);
-        case RVColumnType::DateTime:
-            return when(any || value == DbType::Date || value == DbType::Time || value == DbType::DateTime,
-                        any ? DbType::DateTime : value);
-        case RVColumnType::Timestamp:
-            return when(any || value == DbType::Timestamp, DbType::Timestamp);
-        default:
-            return DbType::Unknown;
-    }
-}
-
-// The columns of the table that the statement fills, in its order.
-std::vector<int> retrievedColumns(const RVTableBlock& table) {
-    std::vector<int> columns;
-    for (int column = 1; column <= table.columnCount(); ++column) {
-        const RVColumnDef& definition = table.column(column);
-        if (!definition.compute && !definition.destroyed && definition.type != RVColumnType::Blob)
-            columns.push_back(column);
-    }
-    return columns;
-}
-
-bool matchColumns(const RVTableBlock& table, DbCursor& cursor) {
-    std::vector<int> wanted = retrievedColumns(table);
-    std::vector<DbColumn>& columns = cursor.columns();
-    if (columns.size() < wanted.size()) return false;
-    for (std::size_t i = 0; i < wanted.size(); ++i) {
-        const RVColumnDef& definition = table.column(wanted[i]);
-        columns[i].fetchAs = formFor(definition.type, columns[i].type);
-        if (columns[i].fetchAs == DbType::Unknown) return false;
-        if (definition.type == RVColumnType::Decimal) columns[i].scale = definition.length;
-    }
-    return true;
-}
 
 // Stops after `limit` rows. False when the database failed.
 bool fetchRows(RVInstance& instance, int limit, Messages messages) {
@@ -144,7 +85,7 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     if (transaction.moreRows) rvRetrieveCloseCursor(instance);
     transaction.cancelled = false;
 
-    Database* database = openTransaction(instance);
+    std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return false;
     bool literals = table.source.kind == RVTableSource::Kind::Procedure;
     for (int column = 1; column <= table.columnCount(); ++column)
@@ -163,6 +104,7 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     auto failed = [&](const Error& error) {
         return reportDatabaseError(instance, text_id::SelectError, error);
     };
+    transaction.current = database;
     transaction.cursor = database->openCursor();
     DbCursor& cursor = *transaction.cursor;
     Status prepared =
@@ -171,7 +113,8 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     if (!statement->parameters.empty())
         if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());
     if (Status described = cursor.describe(); !described) return failed(described.error());
-    if (!matchColumns(table, cursor)) return reportDatabaseError(instance, text_id::SelectColumnsDiffer);
+    if (!matchColumns(table, retrievedColumns(table), cursor))
+        return reportDatabaseError(instance, text_id::SelectColumnsDiffer);
     if (auto executed = cursor.execute(); !executed) return failed(executed.error());
     return fetchRows(instance, asNeededLimit(instance), messages);
 }

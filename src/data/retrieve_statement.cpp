@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/describe_write.h"
+#include "data/transaction.h"
 #include "platform/graphic_select.h"
 #include "platform/sql_text.h"
 #include "platform/string_table.h"
@@ -19,23 +20,6 @@ bool isProcedureCall(std::u16string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(u"0123456789 "), text.size()));
     return startsWithCaseBlind(text, u"exec ") || startsWithCaseBlind(text, u"execute ") ||
            startsWithCaseBlind(text, u"use proc ");
-}
-
-DbType databaseType(RVColumnType type) {
-    switch (type) {
-        case RVColumnType::Number:
-            return DbType::Double;
-        case RVColumnType::Decimal:
-            return DbType::Decimal;
-        case RVColumnType::Date:
-            return DbType::Date;
-        case RVColumnType::Time:
-            return DbType::Time;
-        case RVColumnType::DateTime:
-            return DbType::DateTime;
-        default:
-            return DbType::Text;
-    }
 }
 
 // A date has no time of its own and a time no date, whatever the value brings along.

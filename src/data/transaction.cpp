@@ -1,6 +1,7 @@
 #include "data/transaction.h"
 
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "platform/message_format.h"
@@ -28,42 +29,77 @@ void showMessage(RVInstance& instance, std::u16string_view text) {
     box.caption =
         instance.messageTitle.empty() ? stringOrNotice(text_id::RowvaneError) : instance.messageTitle;
     box.style = MessageBox::taskModal | MessageBox::exclamation;
+    std::uint32_t id = instance.id;
     showMessageBox(box);
+    if (!findInstance(id)) throw InstanceGone{id};
 }
 
-bool reportDatabaseError(RVInstance& instance, int message, const Error& reason) {
+bool reportDatabaseError(RVInstance& instance, int message, const Error& reason,
+                         std::u16string_view statement) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.errorCode = reason.code;
-    transaction.errorText = rvMessageFormat(message, {reason.text}).value_or(u"");
-    instance.notify.words[0] = reason.code;
-    instance.notify.text = transaction.errorText;
+    transaction.errorText = rvMessageFormat(message, {reason.text, statement}).value_or(u"");
+    transaction.statement = statement;
     std::u16string text = transaction.errorText;
-    if (notifyOwner(instance, RVNotifyCode::DatabaseError) == 0) showMessage(instance, text);
+    NotifyWords& notify = instance.notify;
+    notify.text = text;
+    notify.words[0] = reason.code;
+    notify.words[2] = reinterpret_cast<std::intptr_t>(transaction.statement.c_str());
+    notify.words[3] = static_cast<std::intptr_t>(transaction.updatedBuffer);
+    notify.words[4] = transaction.updatedRow;
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::DatabaseError);
+    transaction.statement.clear();
+    if (answer == 0) showMessage(instance, text);
     return false;
 }
 
-Database* openTransaction(RVInstance& instance) {
+std::shared_ptr<Database> openTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
-    if (isComplete(transaction.login)) {
+    // A retrieve that waits for its next rows has a connection already.
+    if (!transaction.bound && transaction.current) return transaction.current;
+    if (!transaction.bound && isComplete(transaction.login)) {
         auto connected = connectDatabase(transaction.login);
         if (!connected) {
             reportDatabaseError(instance, text_id::CannotConnect, connected.error());
             return nullptr;
         }
-        transaction.current = std::move(*connected);
-        return transaction.current.get();
+        return std::move(*connected);
     }
     // The host may bind a connection now.
     if (!transaction.bound) notifyOwner(instance, RVNotifyCode::TransactionNeeded);
     if (!transaction.bound) reportDatabaseError(instance, text_id::TransactionMissing);
-    transaction.current = transaction.bound;
-    return transaction.current.get();
+    return transaction.bound;
 }
 
 void closeTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.cursor.reset();
     transaction.current.reset();
+}
+
+DbType databaseType(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Number:
+            return DbType::Double;
+        case RVColumnType::DateTime:
+            return DbType::DateTime;
+        case RVColumnType::Date:
+            return DbType::Date;
+        case RVColumnType::Time:
+            return DbType::Time;
+        case RVColumnType::Timestamp:
+            return DbType::Timestamp;
+        case RVColumnType::Decimal:
+            return DbType::Decimal;
+        case RVColumnType::Real:
+            return DbType::Real;
+        case RVColumnType::Long:
+            return DbType::Long;
+        case RVColumnType::ULong:
+            return DbType::ULong;
+        default:
+            return DbType::Text;
+    }
 }
 
 }  // namespace rowvane

@@ -1,21 +1,28 @@
 #pragma once
 
+#include <memory>
+
 #include "core/transaction.h"
 
 namespace rowvane {
 
 class RVInstance;
 
-// The connection for the next statements; tells the owner when there is none, and answers null.
-Database* openTransaction(RVInstance&);
-// Ends a connection of the control's own.
+// The connection for the next statements: the host's, or one of the control's own. Tells the owner when there
+// is none, and answers null.
+std::shared_ptr<Database> openTransaction(RVInstance&);
+// Ends the retrieve that runs or waits, and its hold on the connection.
 void closeTransaction(RVInstance&);
 
 // Tells the owner about an error, or the user when the owner doesn't handle it. `message` is the number of a
-// text that may take the reason. Always false.
-bool reportDatabaseError(RVInstance&, int message, const Error& reason = {});
+// text that may take the reason and the statement. Always false.
+bool reportDatabaseError(RVInstance&, int message, const Error& reason = {},
+                         std::u16string_view statement = {});
 
 // A box with a text and the caption of the control's messages; nothing when it shows none.
 void showMessage(RVInstance&, std::u16string_view text);
+
+// As what the database knows the values of a column.
+DbType databaseType(RVColumnType);
 
 }  // namespace rowvane

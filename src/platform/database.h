@@ -94,6 +94,8 @@ struct DbManners {
     };
     Parameters queryParameters = Parameters::Literals;
     Parameters updateParameters = Parameters::Literals;
+    // Updates that nobody looks at are bound with "?" all the same, which is much faster.
+    bool bindsUnseen = false;
     bool bindNulls = false;       // a null argument of a query is bound, not written as NULL
     bool numbersAsText = false;   // numbers are bound as texts
     char16_t decimalMark = u'.';  // in such texts

@@ -595,6 +595,7 @@ Result<std::unique_ptr<Database>> connectSqlite(const DbLogin& login) {
     auto database = std::make_unique<SqliteDatabase>(connection);
     sqlite3_busy_timeout(connection, settings().number(u"SQLite", u"Patience", patience));
     database->userName = u"main";  // the owner of its tables
+    database->manners.bindsUnseen = true;
     // The file is read only now.
     Status status = code == SQLITE_OK ? database->run("PRAGMA schema_version") : database->error(code);
     if (!status) return Error{status.error().code, login.database + u": " + status.error().text};

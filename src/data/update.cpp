@@ -1,0 +1,152 @@
+#include "data/update.h"
+
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/row_events.h"
+#include "data/row_moves.h"
+#include "data/transaction.h"
+#include "data/update_statements.h"
+#include "platform/string_table.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr RVBuffer allBuffers[] = {RVBuffer::Primary, RVBuffer::Delete, RVBuffer::Filter};
+
+struct Counts {
+    int inserted = 0, updated = 0, deleted = 0;
+};
+
+// Writes the rows of a buffer for which `statementFor` names a statement.
+template <typename StatementFor>
+bool writeRows(RVUpdateContext& context, RVBuffer buffer, StatementFor statementFor) {
+    RVTransaction& transaction = context.table.transaction;
+    const RVDataBuffer& rows = context.rows.buffer(buffer);
+    context.buffer = transaction.updatedBuffer = buffer;
+    // An owner who looks at the statements may change the buffer.
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        StatementKind kind = statementFor(*rows[i]);
+        if (kind == StatementKind::Select) continue;
+        context.row = rows[i];
+        context.rowId = rows[i]->id;
+        context.index = static_cast<int>(i);
+        context.kind = kind;
+        transaction.updatedRow = context.index + 1;
+        bool written = kind == StatementKind::Delete   ? rvUpdateDeleteRow(context)
+                       : kind == StatementKind::Insert ? rvUpdateInsertRow(context)
+                                                       : rvUpdateChangedRow(context);
+        if (!written) return false;
+        context.row->isUpdated = true;
+    }
+    return true;
+}
+
+bool writeAll(RVUpdateContext& context, Counts& counts) {
+    constexpr StatementKind nothing = StatementKind::Select;
+    bool deleted = writeRows(context, RVBuffer::Delete, [&](const RVRowRecord& row) {
+        if (row.isNew) return nothing;
+        ++counts.deleted;
+        return StatementKind::Delete;
+    });
+    if (!deleted) return false;
+
+    // A row with another key is deleted and inserted again, unless its key may change in place.
+    const bool inPlace = context.table.source.updateKeyInPlace;
+    auto moves = [&](const RVRowRecord& row) { return !row.isNew && row.keyChanged && !inPlace; };
+    for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Filter}) {
+        bool gone = writeRows(context, buffer, [&](const RVRowRecord& row) {
+            return moves(row) ? StatementKind::Delete : nothing;
+        });
+        if (!gone) return false;
+    }
+    for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Filter}) {
+        bool written = writeRows(context, buffer, [&](const RVRowRecord& row) {
+            if (!row.isModified) return nothing;
+            ++(row.isNew ? counts.inserted : counts.updated);
+            return row.isNew || moves(row) ? StatementKind::Insert : StatementKind::Update;
+        });
+        if (!written) return false;
+    }
+    return true;
+}
+
+void rvUpdateFailed(RVUpdateContext& context, bool isHosts) {
+    // People read the values, not the placeholders.
+    if (context.bindsUnseen && !context.text.empty() && context.isRowThere()) {
+        Error reason = context.error;
+        context.style = DbManners::Parameters::Literals;
+        std::u16string sent = context.text;
+        if (!buildStatement(context, context.kind)) context.text = std::move(sent);
+        context.error = std::move(reason);
+    }
+    context.takeBackAnswers();
+    for (RVBuffer code : allBuffers)
+        for (RVRowRecord* row : context.rows.buffer(code)) row->isUpdated = false;
+    // The host's transaction is the host's to undo.
+    if (!isHosts) (void)context.database->rollback();
+    reportDatabaseError(context.instance, text_id::NoChangesMade, context.error, context.text);
+}
+
+// The last word of everybody who types into these rows.
+bool acceptTypedTexts(RVInstance& instance) {
+    if (!rvAcceptText(instance)) return false;
+    std::vector<std::uint32_t> sharers;
+    for (const RVInstance* sharer : instance.table->sharers) sharers.push_back(sharer->id);
+    for (std::uint32_t id : sharers) {
+        RVInstance* sharer = findInstance(id);
+        if (sharer && !rvAcceptText(*sharer)) return false;
+    }
+    return true;
+}
+
+bool canUpdate(const RVTableSource& source) {
+    return !source.updateTable.empty() || source.deleteMethod.given || source.insertMethod.given ||
+           source.updateMethod.given;
+}
+
+}  // namespace
+
+int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
+    RVTableBlock& table = *instance.table;
+    if (!canUpdate(table.source)) {
+        showMessage(instance, stringOrNotice(text_id::NoUpdateCapability));
+        return updateFailed;
+    }
+    if (typed == TypedText::Accept && !acceptTypedTexts(instance)) return updateFailed;
+    if (notifyOwner(instance, RVNotifyCode::UpdateStart) != 0) return updateRefused;
+
+    std::shared_ptr<Database> database = openTransaction(instance);
+    if (!database) return updateFailed;
+    const bool isHosts = database == table.transaction.bound;
+    Counts counts;
+    bool done;
+    {
+        RVUpdateContext context(instance, database);
+        done = writeAll(context, counts);
+        if (done && !isHosts) {
+            Status committed = database->commit();
+            done = static_cast<bool>(committed);
+            if (!done) context.error = committed.error();
+        }
+        if (!done) rvUpdateFailed(context, isHosts);
+    }
+    RVTransaction& transaction = table.transaction;
+    transaction.updatedRow = 0;
+    transaction.updatedBuffer = RVBuffer::Primary;
+
+    if (!done) counts = {};
+    if (done && flags == UpdateFlags::Reset) rvClearOriginalValues(instance);
+    instance.notify.words[0] = counts.inserted;
+    instance.notify.words[1] = counts.updated;
+    instance.notify.words[2] = counts.deleted;
+    notifyOwner(instance, RVNotifyCode::UpdateEnd);
+    // Objects may show what is changed, or values that the database gave.
+    rowsReplaced(instance);
+    return done ? 0 : updateFailed;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,23 @@
+#pragma once
+
+namespace rowvane {
+
+class RVInstance;
+
+// What the rows remember of their changes after they were written.
+enum class UpdateFlags : bool { Reset, Keep };
+// Whether the text in the editor counts as entered.
+enum class TypedText : bool { Accept, Leave };
+
+inline constexpr int updateFailed = -1, updateRefused = -9;
+
+// Writes all changes to the database: deleted rows first, then new and changed ones in their order. With a
+// connection of the control's own all of them or none; on the host's, the host ends the transaction. 0 when
+// done; after a failure the rows are as before.
+int rvUpdateRun(RVInstance&, UpdateFlags = UpdateFlags::Reset, TypedText = TypedText::Accept);
+
+// Reads a row of the primary buffer (from 1) again, by the key with which it was retrieved. 1 when done, -1
+// otherwise; the row is then as before.
+int rvReselectRow(RVInstance&, int row);
+
+}  // namespace rowvane

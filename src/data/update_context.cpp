@@ -1,0 +1,213 @@
+#include "data/update_context.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/transaction.h"
+#include "platform/sql_text.h"
+
+namespace rowvane {
+
+namespace {
+
+using Parameters = DbManners::Parameters;
+
+// "emp.id" is known as "id" where the table is named anyway.
+std::u16string_view lastPart(std::u16string_view name) {
+    return name.substr(name.rfind(u'.') + 1);
+}
+
+std::u16string statementName(std::u16string_view name, const DbManners& manners, bool quoted) {
+    std::u16string result = quoted ? shrSqlQuoteIdentifier(name, manners.nameQuote) : std::u16string();
+    return result.empty() ? std::u16string(name) : result;
+}
+
+}  // namespace
+
+RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database> connection, Names form)
+    : instance(instance),
+      table(*instance.table),
+      rows(table.data()),
+      database(std::move(connection)),
+      style(database->manners.updateParameters),
+      generation_(rows.generation()) {
+    if (style == Parameters::Literals && database->manners.bindsUnseen &&
+        !ownerWants(instance, RVNotifyCode::SqlPreview)) {
+        style = Parameters::Marks;
+        bindsUnseen = true;
+    }
+    prepareNames(form);
+}
+
+void RVUpdateContext::prepareNames(Names form) {
+    const DbManners& manners = database->manners;
+    bool quoted = form == Names::Quoted;
+    const std::u16string& tableName = table.source.updateTable;
+    updateTable = statementName(tableName, manners, quoted);
+    names.resize(static_cast<std::size_t>(table.columnCount()));
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const RVColumnDef& definition = table.column(column);
+        if (definition.compute || definition.destroyed || definition.type == RVColumnType::Blob) continue;
+        const std::u16string& name =
+            definition.databaseName.empty() ? definition.name : definition.databaseName;
+        names[static_cast<std::size_t>(column) - 1] = statementName(lastPart(name), manners, quoted);
+        if (definition.key) keys.push_back(column);
+        if (definition.identity) identityColumn = column;
+        // The one of the written table, when several tables have one.
+        bool ofTable = !tableName.empty() && name.size() > tableName.size() && name.starts_with(tableName) &&
+                       name.find(u'.', tableName.size()) == tableName.size() &&
+                       name.rfind(u'.') == tableName.size();
+        if (definition.type == RVColumnType::Timestamp && (timestampColumn == 0 || ofTable))
+            timestampColumn = column;
+    }
+    if (timestampColumn == 0) return;
+    std::u16string_view plain = lastPart(table.column(timestampColumn).databaseName);
+    timestampName = statementName(plain.empty() ? u"timestamp" : plain, manners, manners.quotesTimestampName);
+}
+
+bool RVUpdateContext::isRowThere() const {
+    const RVDataBuffer& all = rows.buffer(buffer);
+    auto place = static_cast<std::size_t>(index);
+    return rows.generation() == generation_ && place < all.size() && all[place] == row && row->id == rowId;
+}
+
+void RVUpdateContext::startStatement(std::u16string_view start) {
+    text = start;
+    bound_.clear();
+    hasCondition = true;
+}
+
+bool RVUpdateContext::storeAnswer(int column, const CellValue& value) {
+    Replaced replaced{row->id, column, rows.value(*row, column), {}};
+    if (auto* old = std::get_if<std::u16string_view>(&replaced.value)) replaced.text = *old;
+    replaced_.push_back(std::move(replaced));
+    return rows.storeValue(*row, column, value);
+}
+
+void RVUpdateContext::takeBackAnswers() {
+    if (replaced_.empty() || rows.generation() != generation_) return;
+    std::unordered_map<std::uint32_t, RVRowRecord*> byId;
+    for (RVBuffer code : {RVBuffer::Primary, RVBuffer::Delete, RVBuffer::Filter})
+        for (RVRowRecord* record : rows.buffer(code)) byId[record->id] = record;
+    // The first value of a cell comes last.
+    for (auto old = replaced_.rbegin(); old != replaced_.rend(); ++old) {
+        auto found = byId.find(old->row);
+        if (found == byId.end()) continue;
+        bool isText = std::holds_alternative<std::u16string_view>(old->value);
+        rows.storeValue(*found->second, old->column,
+                        isText ? CellValue(std::u16string_view(old->text)) : old->value);
+    }
+    replaced_.clear();
+}
+
+Error noKeyError() {
+    return {-3, u"The row can't be told apart in the database: no key column is defined."};
+}
+
+std::u16string numberText(const Database& database, const CellValue& value, LargeNumbers form) {
+    std::u16string text = database.literal(value, form).value_or(u"");
+    std::replace(text.begin(), text.end(), u'.', database.manners.decimalMark);
+    return text;
+}
+
+bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion version) {
+    std::u16string& text = context.text;
+    if (context.style != Parameters::Literals) {
+        context.bound_.push_back({column, version});
+        auto number = static_cast<std::int64_t>(context.bound_.size());
+        text += context.style == Parameters::Marks   ? u"?"
+                : context.style == Parameters::Names ? u":"
+                                                     : u"@Parm";
+        if (context.style != Parameters::Marks) writeNumber(text, number);
+        return true;
+    }
+    CellValue value = context.rows.value(*context.row, column, version);
+    auto* digits = std::get_if<std::u16string_view>(&value);
+    std::optional<std::u16string> literal = digits && context.table.column(column).binaryHex
+                                                ? context.database->binaryLiteral(*digits)
+                                                : context.database->literal(value);
+    if (literal) {
+        text += *literal;
+        return true;
+    }
+    context.error = {-3, u"The column \"" + context.table.column(column).name +
+                             u"\" holds a value that can't be written to the database."};
+    return false;
+}
+
+void RVUpdateContext::bindValues() {
+    parameters_.resize(bound_.size());
+    numberTexts_.clear();
+    for (std::size_t i = 0; i < bound_.size(); ++i) {
+        const RVColumnDef& definition = table.column(bound_[i].column);
+        DbParameter& parameter = parameters_[i];
+        parameter.name = u":";
+        writeNumber(parameter.name, static_cast<std::int64_t>(i) + 1);
+        parameter.value = rows.value(*row, bound_[i].column, bound_[i].version);
+        parameter.type = definition.binaryHex ? DbType::Binary : databaseType(definition.type);
+        bool isReal = definition.type == RVColumnType::Number || definition.type == RVColumnType::Real;
+        if (!isReal || !database->manners.numbersAsText) continue;
+        parameter.type = DbType::Text;
+        if (!isNull(parameter.value))
+            parameter.value = std::u16string_view(
+                numberTexts_.emplace_back(numberText(*database, parameter.value, LargeNumbers::Exponent)));
+    }
+}
+
+Sent rvUpdateShowOwner(RVUpdateContext& context, StatementKind kind) {
+    RVInstance& instance = context.instance;
+    if (!ownerWants(instance, RVNotifyCode::SqlPreview)) return Sent::Done;
+    std::u16string& shown = context.table.transaction.statement;
+    shown = context.text;
+    NotifyWords& notify = instance.notify;
+    notify.text = context.text;
+    notify.words[0] = 3;
+    notify.words[1] = static_cast<std::intptr_t>(kind);
+    notify.words[3] = static_cast<std::intptr_t>(context.buffer);
+    notify.words[4] = context.index + 1;
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview);
+    if (shown != context.text) context.hasCondition = true;  // the owner's own business
+    context.text = std::exchange(shown, {});
+    if (answer == 1) {
+        context.error = {-1, {}};
+        return Sent::Failed;
+    }
+    if (!context.isRowThere()) {
+        context.error = {-3, u"The row was moved or removed while it was written."};
+        return Sent::Failed;
+    }
+    return answer == 2 ? Sent::Skipped : Sent::Done;
+}
+
+Sent rvUpdateExecute(RVUpdateContext& context, StatementKind kind, std::int64_t& touched) {
+    if (Sent shown = rvUpdateShowOwner(context, kind); shown != Sent::Done) return shown;
+    auto fail = [&](Error error) {
+        context.error = std::move(error);
+        return Sent::Failed;
+    };
+    if (!context.hasCondition) return fail(noKeyError());
+
+    RVUpdateContext::Prepared& prepared = context.prepared_[static_cast<std::size_t>(kind)];
+    if (!prepared.cursor) prepared.cursor = context.database->openCursor();
+    DbCursor& cursor = *prepared.cursor;
+    if (prepared.text != context.text) {
+        prepared.text.clear();
+        if (Status status = cursor.prepare(context.text); !status) return fail(status.error());
+        prepared.text = context.text;
+    }
+    if (!context.bound_.empty()) {
+        context.bindValues();
+        if (Status status = cursor.bind(context.parameters_); !status) return fail(status.error());
+    }
+    auto executed = cursor.execute();
+    if (!executed) return fail(executed.error());
+    touched = *executed;
+    return Sent::Done;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,402 @@
+#include "data/update.h"
+
+#include <gtest/gtest.h>
+
+#include "core/compile.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/item.h"
+#include "data/retrieve.h"
+#include "data/row_edit.h"
+#include "platform/text.h"
+#include "tests/support/fake_database.h"
+
+using namespace rowvane;
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+std::unique_ptr<Database> employees() {
+    auto connected = connectDatabase({.database = u":memory:"});
+    EXPECT_TRUE(connected);
+    for (const char16_t* statement :
+         {u"CREATE TABLE emp (id INTEGER NOT NULL, lname TEXT CHECK (lname <> 'bad'), pay REAL, day DATE)",
+          u"INSERT INTO emp VALUES (5, 'gone', 1, NULL), (6, 'old', 2, '2003-07-04'), (8, NULL, 3, NULL)"}) {
+        auto cursor = (*connected)->openCursor();
+        EXPECT_TRUE(cursor->prepare(statement) && cursor->execute());
+    }
+    EXPECT_TRUE((*connected)->commit());
+    return std::move(*connected);
+}
+
+std::string contents(Database& database,
+                     std::u16string_view select = u"SELECT id, lname FROM emp ORDER BY id") {
+    auto cursor = database.openCursor();
+    EXPECT_TRUE(cursor->prepare(select) && cursor->describe() && cursor->execute());
+    std::string all;
+    while (*cursor->fetch() == DbCursor::Fetched::Row) {
+        for (const CellValue& value : cursor->row()) all += toUtf8(*sqlLiteral(value)) + " ";
+        all += "\n";
+    }
+    return all;
+}
+
+// A report on employees, which notes what its owner is told.
+struct Report {
+    explicit Report(Database& database, std::u16string_view rules = u"updatewhere=0",
+                    std::u16string_view columns = u"") {
+        std::u16string error;
+        instance = rvCompile(
+            u"release 10.5; rowvane(units=1) table(column=(type=long update=yes key=yes name=id "
+            u"dbname=\"emp.id\") "
+            u"column=(type=char(10) update=yes name=name dbname=\"emp.lname\") " +
+                std::u16string(columns) + u" retrieve=\"SELECT id, lname" +
+                (columns.empty() ? u"" : u", pay, day") + u" FROM emp ORDER BY id\" update=\"emp\" " +
+                std::u16string(rules) + u")",
+            &error);
+        EXPECT_NE(instance, nullptr) << toUtf8(error);
+        instance->noUserPrompt = true;
+        instance->table->transaction.bound = {std::shared_ptr<void>(), &database};
+    }
+    void listen() {
+        instance->eventWords[0] = instance->eventWords[1] = ~0u;
+        instance->owner = [this](RVInstance& control, RVNotifyCode code) {
+            const NotifyWords& notify = control.notify;
+            if (code == RVNotifyCode::SqlPreview) {
+                statements.push_back(toUtf8(notify.text));
+                if (preview) preview(control);
+            }
+            if (code == RVNotifyCode::UpdateEnd) counts.assign(notify.words, notify.words + 3);
+            if (code == RVNotifyCode::DatabaseError) errors.push_back(toUtf8(notify.text));
+        };
+    }
+    void retrieve() {
+        ASSERT_GE(rvTableRetrieve(*instance), 0);
+        listen();
+    }
+    void set(int row, int column, const CellValue& value) {
+        ASSERT_EQ(rvItemSetTyped(*instance, {row, column}, value), 0);
+    }
+    // Row 5 deleted, 7 new, 6 changed.
+    void change() {
+        ASSERT_EQ(rvTableDeleteRow(*instance, 1, RVBuffer::Primary), 1);
+        ASSERT_EQ(rvTableInsertRow(*instance, 1, RVBuffer::Primary), 1);
+        set(1, 1, 7);
+        set(1, 2, u"it's");
+        set(2, 2, u"x");
+    }
+    std::string rowStates() const {
+        std::string all;
+        for (int buffer = 0; buffer < 3; ++buffer)
+            for (int row = 1, state; (state = rvRowGetStatus(*instance, row, buffer)) >= 0; ++row)
+                all += std::to_string(buffer) + std::to_string(state) + " ";
+        return all;
+    }
+
+    std::unique_ptr<RVInstance> instance;
+    Texts statements, errors;
+    std::vector<std::intptr_t> counts;
+    std::function<void(RVInstance&)> preview;
+};
+
+}  // namespace
+
+TEST(Update, WritesRowsInTheirOrder) {
+    std::unique_ptr<Database> database = employees();
+    Report report(*database);
+    report.retrieve();
+    report.change();
+    EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+    EXPECT_EQ(report.statements,
+              (Texts{"DELETE FROM emp WHERE id = 5 ", "INSERT INTO emp ( id, lname ) VALUES ( 7, 'it''s' )",
+                     "UPDATE emp SET lname = 'x' WHERE id = 6 "}));
+    EXPECT_EQ(report.counts, (std::vector<std::intptr_t>{1, 1, 1}));
+    EXPECT_EQ(contents(*database), "6 'x' \n7 'it''s' \n8 NULL \n");
+    EXPECT_EQ(report.rowStates(), "00 00 00 ");
+    // Nothing is left to write; rows without a value are none.
+    rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
+    report.statements.clear();
+    EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+    EXPECT_EQ(report.statements, Texts());
+    EXPECT_EQ(report.rowStates(), "00 00 00 02 ");
+}
+
+TEST(Update, DoesTheSameWhenNobodyLooks) {
+    std::unique_ptr<Database> database = employees();
+    Report report(*database);
+    report.retrieve();
+    report.change();
+    report.instance->owner = nullptr;
+    EXPECT_EQ(rvUpdateRun(*report.instance, UpdateFlags::Keep), 0);
+    EXPECT_EQ(contents(*database), "6 'x' \n7 'it''s' \n8 NULL \n");
+    EXPECT_EQ(report.rowStates(), "03 01 00 10 ");
+}
+
+TEST(Update, FindsRowsByWhatTheDefinitionSays) {
+    struct Case {
+        std::u16string rules;
+        int column;
+        CellValue value;
+        Texts statements;
+    };
+    const Case cases[] = {
+        {u"updatewhere=1",
+         2,
+         u"x",
+         {"UPDATE emp SET lname = 'x' WHERE id = 6 AND lname = 'old' AND pay = 2 "}},
+        {u"updatewhere=2", 3, 2.5, {"UPDATE emp SET pay = 2.5 WHERE id = 6 AND pay = 2 "}},
+        {u"updatewhere=2",
+         4,
+         shrDateTimeMake(2004, 2, 29),
+         {"UPDATE emp SET day = '2004-02-29' WHERE id = 6 "}},
+        {u"updatewhere=0",
+         1,
+         9,
+         {"DELETE FROM emp WHERE id = 6 ",
+          "INSERT INTO emp ( id, lname, pay, day ) VALUES ( 9, 'old', 2, '2003-07-04' )"}},
+        {u"updatewhere=0 updatekeyinplace=yes", 1, 9, {"UPDATE emp SET id = 9 WHERE id = 6 "}},
+    };
+    for (const Case& c : cases) {
+        std::unique_ptr<Database> database = employees();
+        Report report(
+            *database, c.rules,
+            u"column=(type=number update=yes name=pay dbname=\"emp.pay\") column=(type=date update=yes "
+            u"updatewhereclause=no name=day dbname=\"emp.day\")");
+        report.retrieve();
+        report.set(2, c.column, c.value);
+        EXPECT_EQ(rvUpdateRun(*report.instance), 0) << toUtf8(c.rules);
+        EXPECT_EQ(report.statements, c.statements);
+        EXPECT_EQ(report.counts, (std::vector<std::intptr_t>{0, 1, 0}));
+    }
+}
+
+TEST(Update, LeavesAllAsItWasWhenOneStatementFails) {
+    // The connection of the control itself; the file outlives it.
+    std::string path = testing::TempDir() + "update_test.db";
+    std::remove(path.c_str());
+    std::fclose(std::fopen(path.c_str(), "w"));
+    DbLogin login{.vendor = u"SQLite",
+                  .server = u"-",
+                  .database = fromUtf8(path),
+                  .logId = u"-",
+                  .logPassword = u"-",
+                  .userId = u"-",
+                  .databasePassword = u"-"};
+    auto outside = connectDatabase(login);
+    ASSERT_TRUE(outside);
+    auto cursor = (*outside)->openCursor();
+    for (const char16_t* statement :
+         {u"CREATE TABLE emp (id INTEGER PRIMARY KEY, lname TEXT CHECK (lname <> 'bad'))",
+          u"INSERT INTO emp VALUES (5, 'gone'), (6, 'old'), (8, 'c')"})
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
+    ASSERT_TRUE((*outside)->commit());
+
+    for (bool watched : {true, false}) {
+        Report report(**outside);
+        report.instance->table->transaction.bound = nullptr;
+        report.instance->table->transaction.login = login;
+        report.retrieve();
+        report.change();
+        report.set(3, 2, u"bad");
+        std::string before = report.rowStates();
+        if (!watched) report.instance->eventWords[1] = 0;
+        EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+        EXPECT_EQ(contents(**outside), "5 'gone' \n6 'old' \n8 'c' \n");
+        EXPECT_EQ(report.rowStates(), before);
+        ASSERT_EQ(report.errors.size(), 1u);
+        EXPECT_TRUE(report.errors[0].ends_with(
+            "\r\n\r\nNo changes made to database.\r\n\r\nUPDATE emp SET lname = 'bad' WHERE id = 8 "))
+            << report.errors[0];
+        EXPECT_EQ(report.instance->table->data().primary[0]->isUpdated, false);
+
+        report.set(3, 2, u"good");
+        EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+        EXPECT_EQ(contents(**outside), "6 'x' \n7 'it''s' \n8 'good' \n");
+        ASSERT_TRUE(cursor->prepare(u"DELETE FROM emp") && cursor->execute());
+        ASSERT_TRUE(cursor->prepare(u"INSERT INTO emp VALUES (5, 'gone'), (6, 'old'), (8, 'c')"));
+        ASSERT_TRUE(cursor->execute());
+        ASSERT_TRUE((*outside)->commit());
+    }
+    std::remove(path.c_str());
+}
+
+TEST(Update, TellsWhyARowCannotBeWritten) {
+    struct Case {
+        std::u16string rules;
+        std::string start;
+        std::u16string meanwhile;
+    };
+    const Case cases[] = {
+        {u"updatewhere=1", "Row changed between retrieve and update.", u"UPDATE emp SET lname = 'y'"},
+        {u"updatewhere=0 keyless", "The row can't be told apart", u""},
+    };
+    for (const Case& c : cases) {
+        std::unique_ptr<Database> database = employees();
+        bool keyless = c.rules.ends_with(u"keyless");
+        Report report(*database, c.rules.substr(0, 13));
+        report.retrieve();
+        report.instance->table->column(1).key = !keyless;
+        report.set(2, 2, u"x");
+        if (!c.meanwhile.empty()) {
+            auto cursor = database->openCursor();
+            ASSERT_TRUE(cursor->prepare(c.meanwhile) && cursor->execute());
+        }
+        EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+        ASSERT_EQ(report.errors.size(), 1u);
+        EXPECT_TRUE(report.errors[0].starts_with(c.start)) << report.errors[0];
+        EXPECT_EQ(report.instance->table->transaction.errorCode, -3);
+    }
+}
+
+TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
+    std::unique_ptr<Database> database = employees();
+    Report report(*database);
+    report.retrieve();
+    report.change();
+    report.preview = [](RVInstance& control) {
+        switch (control.notify.words[1]) {
+            case 2:
+                control.actionCode = 2;
+                break;
+            case 3:
+                control.table->transaction.statement = u"DELETE FROM emp WHERE id = 8";
+                break;
+            default:
+                break;
+        }
+    };
+    EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+    EXPECT_EQ(contents(*database), "5 'gone' \n6 'x' \n");
+    report.set(2, 2, u"y");
+    report.preview = [](RVInstance& control) { control.actionCode = 1; };
+    EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+    // Rows that go while they are written end the run.
+    report.preview = [](RVInstance& control) { rvTableDeleteRow(control, 2, RVBuffer::Primary); };
+    EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+    report.preview = [&](RVInstance&) { report.instance.reset(); };
+    RVInstance& gone = *report.instance;
+    EXPECT_THROW(rvUpdateRun(gone), InstanceGone);
+}
+
+TEST(Update, BindsValuesAsTheDatabaseWants) {
+    FakeDatabase database;
+    database.answer(u"SELECT", {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}},
+                                .rows = {{1, u"a"}, {2, {}}, {3, u"c"}}});
+    database.manners.updateParameters = DbManners::Parameters::Names;
+    Report report(database, u"updatewhere=1");
+    report.retrieve();
+    database.log.clear();
+    for (int row = 1; row <= 3; ++row) report.set(row, 2, u"x");
+    for (int row : {4, 5}) {
+        rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
+        report.set(row, 1, row);
+    }
+    EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+    EXPECT_EQ(
+        database.log,
+        (Texts{"prepare UPDATE emp SET lname = :1 WHERE id = :2 AND lname = :3 ", "bind :1='x' :2=1 :3='a'",
+               "execute", "prepare UPDATE emp SET lname = :1 WHERE id = :2 AND lname IS NULL ",
+               "bind :1='x' :2=2", "execute",
+               "prepare UPDATE emp SET lname = :1 WHERE id = :2 AND lname = :3 ", "bind :1='x' :2=3 :3='c'",
+               "execute", "prepare INSERT INTO emp ( id, lname ) VALUES ( :1, :2 )", "bind :1=4 :2=NULL",
+               "execute", "bind :1=5 :2=NULL", "execute"}));
+}
+
+TEST(Update, TakesWhatTheDatabaseGivesARow) {
+    FakeDatabase database;
+    database.answer(u"SELECT id",
+                    {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}, {u"ts", DbType::Timestamp}},
+                     .rows = {{1, u"a", u"0x01"}}});
+    database.answer(u"select ts", {.columns = {{u"ts", DbType::Timestamp}}, .rows = {{u"0x77"}}});
+    database.nextIdentity = 42;
+    database.manners.plainTimestampComparison = false;
+    Report report(database, u"updatewhere=1", u"column=(type=timestamp name=ts dbname=\"emp.ts\")");
+    report.instance->table->source.text = u"SELECT id, lname, ts FROM emp";
+    report.instance->table->column(1).identity = true;
+    report.retrieve();
+    report.set(1, 2, u"x");
+    rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
+    report.set(2, 2, u"new");
+
+    // A failure takes them back.
+    database.failAt(FakeDatabase::Moment::Execute, {-7, u"full"}, 3);
+    rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
+    report.set(3, 2, u"newer");
+    EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+    bool isNull = false;
+    EXPECT_EQ(rvItemIsNull(*report.instance, {2, 1}, isNull), 0);
+    EXPECT_TRUE(isNull);
+
+    report.statements.clear();
+    EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+    EXPECT_EQ(report.statements, (Texts{"UPDATE emp SET lname = 'x' WHERE id = 1  AND tsequal(ts, 0x01) ",
+                                        "INSERT INTO emp ( lname ) VALUES ( 'new' )",
+                                        "INSERT INTO emp ( lname ) VALUES ( 'newer' )"}));
+    const RVTableBlock& table = *report.instance->table;
+    EXPECT_EQ(table.number(*table.row(1), 1), 42);
+    EXPECT_EQ(table.text(*table.row(0), 3), u"0x77");
+    EXPECT_EQ(database.log.end()[-2], "prepare select ts from emp where id = 42 ");
+}
+
+TEST(Update, WritesThroughProcedures) {
+    FakeDatabase database;
+    database.answer(u"SELECT",
+                    {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}}, .rows = {{1, u"old"}}});
+    database.procedures[u"upd"] = [](std::span<DbArgument> arguments) -> Result<std::int64_t> {
+        arguments[1].value = u"NEW";
+        arguments[2].value = CellValue();
+        return 1;
+    };
+    Report report(database);
+    RVUpdateMethod& method = report.instance->table->source.updateMethod;
+    method = {.given = true, .procedure = true, .name = u"upd"};
+    using Arg = RVMethodArg;
+    method.arguments = {
+        {.name = u"was", .source = Arg::Source::Column, .original = true, .columnNumber = 2},
+        {.name = u"name",
+         .source = Arg::Source::Column,
+         .direction = Arg::Direction::InOut,
+         .columnNumber = 2},
+        {.name = u"id", .source = Arg::Source::Column, .direction = Arg::Direction::Out, .columnNumber = 1}};
+    report.retrieve();
+    report.set(1, 2, u"x");
+    EXPECT_EQ(rvUpdateRun(*report.instance), 0);
+    EXPECT_EQ(report.statements, Texts{"execute upd "});
+    EXPECT_EQ(database.log.back(), "call upd was='old' name='x' id=1");
+    const RVTableBlock& table = *report.instance->table;
+    EXPECT_EQ(table.text(*table.row(0), 2), u"NEW");
+    EXPECT_TRUE(table.isNull(*table.row(0), 1));
+
+    // Without a method for its kind a row isn't written.
+    report.instance->table->source.updateTable = u"Stored Procedure";
+    rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
+    report.set(2, 1, 5);
+    EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
+    EXPECT_EQ(report.errors.front(), "No INSERT criterion has been specified for Rowvane");
+}
+
+TEST(Reselect, ReadsARowByItsOldKey) {
+    std::unique_ptr<Database> database = employees();
+    Report report(*database);
+    report.retrieve();
+    report.set(2, 1, 66);
+    report.set(2, 2, u"x");
+    auto cursor = database->openCursor();
+    ASSERT_TRUE(cursor->prepare(u"UPDATE emp SET lname = 'y' WHERE id = 6") && cursor->execute());
+    EXPECT_EQ(rvReselectRow(*report.instance, 2), 1);
+    EXPECT_EQ(report.statements, Texts{"SELECT id, lname FROM emp WHERE id = 6"});
+    const RVTableBlock& table = *report.instance->table;
+    EXPECT_EQ(table.number(*table.row(1), 1), 6);
+    EXPECT_EQ(table.text(*table.row(1), 2), u"y");
+    EXPECT_EQ(report.rowStates(), "00 00 00 ");
+
+    // One that is gone stays as it is.
+    report.set(2, 2, u"x");
+    ASSERT_TRUE(cursor->prepare(u"DELETE FROM emp") && cursor->execute());
+    EXPECT_EQ(rvReselectRow(*report.instance, 2), -1);
+    EXPECT_EQ(report.errors, Texts{"Select Error: Row changed between retrieve and reselect."});
+    EXPECT_EQ(report.rowStates(), "00 01 00 ");
+    EXPECT_EQ(rvReselectRow(*report.instance, 4), -1);
+}
