@@ -1,6 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "core/object.h"
 
@@ -81,6 +83,12 @@ class RVGob : public RVObject, public GobCommon {
     virtual int tableColumn() const { return 0; }
     // The expression of a computed field; null for every other object.
     virtual const RVExprRoot* computedValue() const { return nullptr; }
+    // Where the large value that the object shows is stored; none for every other object.
+    struct LargeValueSource {
+        int column;
+        std::u16string_view table, keyClause;
+    };
+    virtual std::optional<LargeValueSource> largeValueSource() const { return std::nullopt; }
     // The right edge by the literal place, in report units: what the report's width goes by.
     virtual std::int32_t designRight(const RVInstance&) const;
 

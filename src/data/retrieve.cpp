@@ -1,5 +1,6 @@
 #include "data/retrieve.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "core/control_view.h"
@@ -8,6 +9,7 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
+#include "data/blob_cells.h"
 #include "data/query_mode.h"
 #include "data/query_select.h"
 #include "data/result_columns.h"
@@ -43,6 +45,8 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     RVTransaction& transaction = table.transaction;
     const std::vector<int> columns = retrievedColumns(table);
     const std::uint32_t id = instance.id;
+    const bool hasBlobs = showsBlobs(instance);
+    const std::size_t firstRows = instance.view ? static_cast<std::size_t>(instance.view->rowsThatFit()) : 0;
     FetchMark mark(instance);
     transaction.moreRows = true;
     RowSet& rows = table.data();
@@ -60,10 +64,19 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         std::span<const CellValue> values = transaction.cursor->row();
         for (std::size_t i = 0; i < columns.size(); ++i) rows.storeValue(*row, columns[i], values[i]);
         rows.primary.push_back(row);
+        if (hasBlobs) {
+            if (Status read = rvBlobFetchRow(instance, *transaction.current, *row); !read) {
+                transaction.moreRows = false;
+                return reportDatabaseError(instance, text_id::SelectError, read.error());
+            }
+        }
 
         if (messages == Messages::Hold) continue;
-        dispatchMessages();
+        // The first rows can be seen while the others come.
+        if (rows.primary.size() == firstRows) rowsReplaced(instance);
+        bool quits = !dispatchMessages();
         if (!findInstance(id)) throw InstanceGone{id};
+        if (quits) break;
         instance.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
         if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
     }
@@ -71,11 +84,18 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     return true;
 }
 
+bool sumsUp(const RVInstance& instance) {
+    return std::any_of(instance.aggregates.begin(), instance.aggregates.end(),
+                       [](const auto& aggregate) { return !aggregate.expired(); });
+}
+
 // Rows for one window, where nothing needs to know them all.
 int asNeededLimit(const RVInstance& instance) {
     const RVTableSource& source = instance.table->source;
     bool needsAll = !source.retrieveAsNeeded || !source.sort.empty() || source.filter ||
-                    !instance.groups.empty() || !instance.aggregates.empty() || !instance.view;
+                    !instance.groups.empty() || !instance.view;
+    needsAll |= sumsUp(instance);
+    for (const RVInstance* sharer : instance.table->sharers) needsAll |= sumsUp(*sharer);
     return needsAll ? allRows : instance.view->rowsThatFit();
 }
 
@@ -87,6 +107,12 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
 
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return false;
+    // The reports in a composite retrieve for themselves; they need a row to stand on.
+    if (table.source.kind == RVTableSource::Kind::Unbound &&
+        instance.style == RVPresentationStyle::Composite) {
+        table.data().primary.push_back(table.data().newRow());
+        return true;
+    }
     bool literals = table.source.kind == RVTableSource::Kind::Procedure;
     for (int column = 1; column <= table.columnCount(); ++column)
         literals |= table.column(column).criteriaDialog;
@@ -149,6 +175,10 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     if (answer == 0) rvTableResetRows(instance);
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
     arrangeRows(instance);
+    if (!instance.queryMode && table.rowCount() > 0) {
+        if (instance.view) instance.view->moveEditor(0, 1);
+        rvChangeCurrentRow(instance, 0);
+    }
     if (!table.transaction.moreRows) {
         closeTransaction(instance);
         endRetrieve(instance);

@@ -4,6 +4,7 @@
 
 #include "core/describe_write.h"
 #include "data/transaction.h"
+#include "data/update_context.h"
 #include "platform/graphic_select.h"
 #include "platform/sql_text.h"
 #include "platform/string_table.h"
@@ -100,7 +101,15 @@ class Builder {
             text += u"@Parm";
             writeNumber(text, static_cast<std::int64_t>(statement_.parameters.size()) + 1);
         }
-        statement_.parameters.push_back({std::move(name), value, databaseType(argument.type)});
+        DbParameter parameter{std::move(name), value, databaseType(argument.type)};
+        bool isNumber = argument.type == RVColumnType::Number || argument.type == RVColumnType::Decimal;
+        if (isNumber && database_.manners.numbersAsText) {
+            parameter.type = DbType::Text;
+            if (!isNull(value))
+                parameter.value = std::u16string_view(
+                    statement_.numbers.emplace_back(numberText(database_, value, LargeNumbers::Plain)));
+        }
+        statement_.parameters.push_back(std::move(parameter));
     }
 
     const RVTableSource& source_;

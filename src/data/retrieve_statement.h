@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,7 @@ struct RetrieveStatement {
     std::u16string text;
     std::vector<DbParameter> parameters;
     bool procedure = false;
+    std::deque<std::u16string> numbers;  // the texts of parameters that are bound as texts
 };
 
 // Puts the arguments into the text of the source, which criteria may have made longer: as literals, or as

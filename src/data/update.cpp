@@ -5,6 +5,7 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
+#include "data/blob_cells.h"
 #include "data/row_events.h"
 #include "data/row_moves.h"
 #include "data/transaction.h"
@@ -26,6 +27,7 @@ template <typename StatementFor>
 bool writeRows(RVUpdateContext& context, RVBuffer buffer, StatementFor statementFor) {
     RVTransaction& transaction = context.table.transaction;
     const RVDataBuffer& rows = context.rows.buffer(buffer);
+    const bool writesBlobs = showsBlobs(context.instance);
     context.buffer = transaction.updatedBuffer = buffer;
     // An owner who looks at the statements may change the buffer.
     for (std::size_t i = 0; i < rows.size(); ++i) {
@@ -40,6 +42,15 @@ bool writeRows(RVUpdateContext& context, RVBuffer buffer, StatementFor statement
                        : kind == StatementKind::Insert ? rvUpdateInsertRow(context)
                                                        : rvUpdateChangedRow(context);
         if (!written) return false;
+        if (writesBlobs && kind != StatementKind::Delete) {
+            std::u16string statement;
+            Status blobs = rvBlobUpdateRow(context.instance, *context.database, *context.row, statement);
+            if (!blobs) {
+                context.startStatement(statement);
+                context.error = blobs.error();
+                return false;
+            }
+        }
         context.row->isUpdated = true;
     }
     return true;
@@ -76,7 +87,7 @@ bool writeAll(RVUpdateContext& context, Counts& counts) {
 
 void rvUpdateFailed(RVUpdateContext& context, bool isHosts) {
     // People read the values, not the placeholders.
-    if (context.bindsUnseen && !context.text.empty() && context.isRowThere()) {
+    if (context.bindsUnseen && context.hasPlaceholders() && context.isRowThere()) {
         Error reason = context.error;
         context.style = DbManners::Parameters::Literals;
         std::u16string sent = context.text;
@@ -139,6 +150,7 @@ int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     transaction.updatedBuffer = RVBuffer::Primary;
 
     if (!done) counts = {};
+    if (done) forgetBlobChanges(instance);
     if (done && flags == UpdateFlags::Reset) rvClearOriginalValues(instance);
     instance.notify.words[0] = counts.inserted;
     instance.notify.words[1] = counts.updated;

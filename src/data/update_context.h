@@ -56,6 +56,7 @@ class RVUpdateContext {
     // --- Its statement
     void startStatement(std::u16string_view text);
     std::u16string text;
+    bool hasPlaceholders() const { return !bound_.empty(); }
     bool hasCondition = true;  // false: its WHERE clause finds no row
     Error error;               // why the last one failed
 

@@ -15,6 +15,9 @@ class RVInkPicGob : public RVGob {
     void* self() override { return this; }
     int tableColumn() const override { return column; }
     bool complete(RVSyntaxContext&) override;
+    std::optional<LargeValueSource> largeValueSource() const override {
+        return LargeValueSource{column, table, keyClause};
+    }
 
     std::int32_t column = 0;  // the blob column, from 1
     std::u16string table, keyClause;

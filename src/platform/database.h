@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -43,9 +44,10 @@ struct DbColumn {
 };
 
 struct DbParameter {
-    std::u16string name;            // with the colon that it has in the statement
-    CellValue value;                // a text is lent until bind() returns
-    DbType type = DbType::Unknown;  // matters for Binary, and to some databases for null
+    std::u16string name;                    // with the colon that it has in the statement
+    CellValue value;                        // a text is lent until bind() returns
+    DbType type = DbType::Unknown;          // matters for Binary and Blob, and to some databases for null
+    std::span<const std::byte> bytes = {};  // of a Blob; lent like a text
 };
 
 struct DbArgument {
@@ -78,6 +80,8 @@ class DbCursor {
     std::vector<DbColumn>& columns() { return columns_; }
     // The row fetched last, a value for each column in its fetchAs form. Texts are lent until the next fetch.
     std::span<const CellValue> row() const { return row_; }
+    // The content of a Blob column (from 0) in that row, whose value is null. Lent until the next fetch.
+    virtual std::span<const std::byte> blob(int /*column*/) const { return {}; }
 
  protected:
     std::vector<DbColumn> columns_;

@@ -67,6 +67,7 @@ class SqliteCursor final : public DbCursor {
     Status describe() override;
     Result<std::int64_t> execute() override;
     Result<Fetched> fetch() override;
+    std::span<const std::byte> blob(int column) const override;
     void close() override;
 
  private:
@@ -314,7 +315,10 @@ Status SqliteCursor::bindValue(int number, const DbParameter& parameter) {
     };
     int code = SQLITE_OK;
     const CellValue& value = parameter.value;
-    if (auto* text = std::get_if<std::u16string_view>(&value)) {
+    if (parameter.type == DbType::Blob && !parameter.bytes.empty()) {
+        code = sqlite3_bind_blob64(statement, number, parameter.bytes.data(), parameter.bytes.size(),
+                                   SQLITE_TRANSIENT);
+    } else if (auto* text = std::get_if<std::u16string_view>(&value)) {
         if (parameter.type == DbType::Binary) {
             std::optional<std::string> bytes = bytesOf(*text);
             if (!bytes)
@@ -451,6 +455,12 @@ Result<DbCursor::Fetched> SqliteCursor::fetch() {
     for (std::size_t column = 0; column < columns_.size(); ++column)
         if (!readCell(column)) return misfit(column);
     return Fetched::Row;
+}
+
+std::span<const std::byte> SqliteCursor::blob(int column) const {
+    if (state_ != State::Running) return {};
+    auto* bytes = static_cast<const std::byte*>(sqlite3_column_blob(statement_.get(), column));
+    return {bytes, static_cast<std::size_t>(sqlite3_column_bytes(statement_.get(), column))};
 }
 
 Error SqliteCursor::misfit(std::size_t column) const {

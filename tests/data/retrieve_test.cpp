@@ -3,11 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "core/compile.h"
+#include "core/control_view.h"
 #include "core/describe.h"
+#include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
 #include "data/stored_rows.h"
+#include "data/update.h"
 #include "platform/database.h"
 
 using namespace rowvane;
@@ -112,6 +115,77 @@ TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
     auto differs = report(u"retrieve=\"SELECT lname, id, pay FROM emp\"");
     EXPECT_EQ(rvTableRetrieve(*differs), retrieveFailed);
     EXPECT_EQ(differs->table->transaction.errorText, u"Select Error: Column lists do not match.");
+}
+
+TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
+    instance->eventWords[0] = ~0u;
+    int ends = 0;
+    instance->owner = [&](RVInstance& control, RVNotifyCode code) {
+        ends += code == RVNotifyCode::RetrieveEnd;
+        if (code == RVNotifyCode::RowRetrieved && control.notify.words[0] == 2)
+            rvRetrieveCloseCursor(control);
+    };
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2);
+    EXPECT_EQ(ends, 1);
+    instance->owner = [&](RVInstance&, RVNotifyCode code) {
+        if (code == RVNotifyCode::RowRetrieved) instance.reset();
+    };
+    RVInstance& gone = *instance;
+    EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceGone);
+}
+
+TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
+    struct SmallWindow : ControlView {
+        int rowsThatFit() override { return 2; }
+    };
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" retrieve.asneeded=yes");
+    instance->view = std::make_unique<SmallWindow>();
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_TRUE(instance->table->transaction.moreRows);
+    EXPECT_TRUE(rvRetrieveContinue(*instance, false));
+    EXPECT_EQ(instance->table->rowCount(), 3);
+    EXPECT_FALSE(instance->table->transaction.moreRows);
+    EXPECT_FALSE(rvRetrieveContinue(*instance, false));
+    // Sums need all rows.
+    auto sorted = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" retrieve.asneeded=yes sort=\"id D\"");
+    sorted->view = std::make_unique<SmallWindow>();
+    EXPECT_EQ(rvTableRetrieve(*sorted), 3);
+}
+
+TEST_F(Retrieve, ReadsAndWritesLargeValues) {
+    auto cursor = database->openCursor();
+    for (const char16_t* statement :
+         {u"CREATE TABLE doc (part TEXT, content BLOB, mark BLOB)",
+          u"INSERT INTO doc VALUES ('it''s', X'00FF', X'1A2B'), ('b', NULL, NULL)"})
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=20) "
+        u"table(column=(type=char(10) key=yes update=yes name=part dbname=\"doc.part\") "
+        u"column=(type=char(20) binaryhex=yes update=yes name=mark dbname=\"doc.mark\") "
+        u"column=(type=blob name=content dbname=\"doc.content\") "
+        u"retrieve=\"SELECT part, mark FROM doc\" update=\"doc\" updatewhere=0) "
+        u"tableblob(band=detail id=3 name=d x=\"0\" y=\"0\" height=\"9\" width=\"9\" table=\"doc\" "
+        u"keyclause=\"part = :part AND ':part' = ':part'\" oleclass=\"x\" clientname=\"y\")",
+        nullptr);
+    ASSERT_NE(instance, nullptr);
+    instance->table->transaction.bound = database;
+    instance->noUserPrompt = true;
+    ASSERT_EQ(rvTableRetrieve(*instance), 2)
+        << testing::PrintToString(instance->table->transaction.errorText);
+    RowSet& data = instance->table->data();
+    EXPECT_EQ(data.text(*data.primary[0], 2), u"0x1A2B");
+    EXPECT_EQ(data.blob(*data.primary[0], 3)->bytes, (std::vector{std::byte{0}, std::byte{0xFF}}));
+    EXPECT_EQ(data.blob(*data.primary[1], 3), nullptr);
+
+    *data.storeBlob(*data.primary[1], 3) = {{std::byte{7}}, true};
+    data.primary[1]->isModified = true;
+    data.changeItem(*data.primary[1], 2, u"0x0C");
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << testing::PrintToString(instance->table->transaction.errorText);
+    EXPECT_FALSE(data.blob(*data.primary[1], 3)->changed);
+    ASSERT_TRUE(cursor->prepare(u"SELECT 1 FROM doc WHERE part = 'b' AND content = X'07' AND mark = X'0C'"));
+    ASSERT_TRUE(cursor->describe() && cursor->execute());
+    EXPECT_EQ(*cursor->fetch(), DbCursor::Fetched::Row);
 }
 
 TEST_F(Retrieve, DISABLED_SumsUpGroups) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/compile.h"
+#include "core/expression.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
@@ -340,13 +341,31 @@ TEST(Update, TakesWhatTheDatabaseGivesARow) {
     EXPECT_EQ(database.log.end()[-2], "prepare select ts from emp where id = 42 ");
 }
 
+TEST(Update, ReadsTheIdentityOfANewRow) {
+    std::unique_ptr<Database> database = employees();
+    auto cursor = database->openCursor();
+    for (const char16_t* statement :
+         {u"DROP TABLE emp", u"CREATE TABLE emp (id INTEGER PRIMARY KEY, lname TEXT DEFAULT 'nobody')"})
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
+    for (bool watched : {false, true}) {
+        Report report(*database);
+        report.instance->table->column(1).identity = true;
+        if (watched) report.listen();
+        rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
+        report.set(1, 2, u"x");
+        ASSERT_EQ(rvUpdateRun(*report.instance), 0);
+        const RVTableBlock& table = *report.instance->table;
+        EXPECT_EQ(table.number(*table.row(0), 1), watched ? 2 : 1);
+    }
+}
+
 TEST(Update, WritesThroughProcedures) {
     FakeDatabase database;
     database.answer(u"SELECT",
                     {.columns = {{u"id", DbType::Long}, {u"lname", DbType::Text}}, .rows = {{1, u"old"}}});
     database.procedures[u"upd"] = [](std::span<DbArgument> arguments) -> Result<std::int64_t> {
         arguments[1].value = u"NEW";
-        arguments[2].value = CellValue();
+        arguments[3].value = CellValue();
         return 1;
     };
     Report report(database);
@@ -359,12 +378,15 @@ TEST(Update, WritesThroughProcedures) {
          .source = Arg::Source::Column,
          .direction = Arg::Direction::InOut,
          .columnNumber = 2},
+        {.name = u"twice",
+         .source = Arg::Source::Expression,
+         .expression = rvExprCompile(*report.instance, u"id * 2", RootKind::Any, Split::Whole)},
         {.name = u"id", .source = Arg::Source::Column, .direction = Arg::Direction::Out, .columnNumber = 1}};
     report.retrieve();
     report.set(1, 2, u"x");
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
     EXPECT_EQ(report.statements, Texts{"execute upd "});
-    EXPECT_EQ(database.log.back(), "call upd was='old' name='x' id=1");
+    EXPECT_EQ(database.log.back(), "call upd was='old' name='x' twice='2' id=1");
     const RVTableBlock& table = *report.instance->table;
     EXPECT_EQ(table.text(*table.row(0), 2), u"NEW");
     EXPECT_TRUE(table.isNull(*table.row(0), 1));
