@@ -80,10 +80,7 @@ bool hasOther(const void* holder) {
 
 template <auto style, auto member>
 constexpr FieldAccess in() {
-    return at < Column, [](Column & column) -> auto& {
-        return column.*style.*member;
-    }
-    > ();
+    return at<style, member>();
 }
 
 constexpr Effect edited = Effect::Repaint | Effect::Editor;

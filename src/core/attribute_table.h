@@ -25,7 +25,8 @@ using FieldPointer = std::variant<std::monostate, RVAttribute*, std::int32_t*, s
                                   bool*, std::u16string*>;
 using FieldAccess = FieldPointer (*)(void* object);
 
-// `at<&RVTextGob::text>()`, or `at<RVTextGob, [](RVTextGob& t) -> auto& { return t.font.face; }>()`.
+// What a function of the object answers: `at<RVGroup, &headerHeight>()`. Mostly a member is enough, see
+// below.
 template <typename Class, auto access>
 constexpr FieldAccess at() {
     return [](void* object) -> FieldPointer {
@@ -45,9 +46,15 @@ template <typename Class, typename Value>
 struct MemberOf<Value Class::*> {
     using type = Class;
 };
-template <auto member>
+template <typename Class, auto member, auto... inner>
+constexpr auto& memberOf(Class& object) {
+    return ((object.*member).*....*inner);
+}
+// `at<&RVTextGob::text>()`, or `at<&RVTextGob::font, &Font::face>()` for a member of a member.
+template <auto member, auto... inner>
 constexpr FieldAccess at() {
-    return at<typename MemberOf<decltype(member)>::type, member>();
+    using Class = typename MemberOf<decltype(member)>::type;
+    return at<Class, memberOf<Class, member, inner...>>();
 }
 
 // How a value looks in statements and answers.

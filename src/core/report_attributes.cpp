@@ -40,17 +40,11 @@ constexpr AttributeWays copiesWays = {.read = readCopies};
 
 template <auto member>
 constexpr FieldAccess printing() {
-    return at < RVInstance, [](RVInstance & instance) -> auto& {
-        return instance.print.*member;
-    }
-    > ();
+    return at<&RVInstance::print, member>();
 }
 template <auto member>
 constexpr FieldAccess labels() {
-    return at < RVInstance, [](RVInstance & instance) -> auto& {
-        return instance.label.*member;
-    }
-    > ();
+    return at<&RVInstance::label, member>();
 }
 
 constexpr Effect paged = Effect::Relayout;

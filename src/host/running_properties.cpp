@@ -6,7 +6,9 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/report_attributes.h"
+#include "core/syntax_read.h"
 #include "core/table_block.h"
+#include "data/query_mode.h"
 #include "data/stored_rows.h"
 #include "expr/evaluate.h"
 
@@ -64,52 +66,88 @@ Answer describeStoredRows(RVDescribeContext& context, void*, const Attribute&) {
     return Answer::Done;
 }
 
+Answer modifyQueryMode(RVSyntaxContext& context, void*, const Attribute&) {
+    const std::optional<bool> wanted = readYesNo(context);
+    RVInstance& instance = context.instance;
+    if (!wanted) return Answer::Failed;
+    return *wanted == instance.queryMode || rvQueryModeToggle(instance) ? Answer::Done : Answer::Failed;
+}
+
+Answer describeQuerySort(RVDescribeContext& context, void* holder, const Attribute&) {
+    const RVQueryCriteria* criteria = report(holder).table->criteria.get();
+    const bool sorts = criteria && criteria->sorts;
+    answerText(context, !sorts ? u"no" : criteria->sortByName ? u"name" : u"yes");
+    return Answer::Done;
+}
+
+// "name" sorts by what the statement selects instead of by its place.
+Answer modifyQuerySort(RVSyntaxContext& context, void*, const Attribute&) {
+    RVInstance& instance = context.instance;
+    const bool byName = context.tokens.matchWord(u"name");
+    const std::optional<bool> wanted = byName ? true : readYesNo(context);
+    if (!wanted) return Answer::Failed;
+    const auto& criteria = instance.table->criteria;
+    if (*wanted != (criteria && criteria->sorts) && !rvQuerySortToggle(instance)) return Answer::Failed;
+    if (criteria) criteria->sortByName = byName;
+    return Answer::Done;
+}
+
+Answer modifyQueryClear(RVSyntaxContext& context, void*, const Attribute&) {
+    const std::optional<bool> wanted = readYesNo(context);
+    if (wanted && *wanted) rvQueryClear(context.instance);
+    return wanted ? Answer::Done : Answer::Failed;
+}
+
 constexpr AttributeWays columnCount = {.describe = describeColumnCount},
                         firstRow = {.describe = describeVisibleRow<&RVTableBlock::firstVisibleRow>},
                         lastRow = {.describe = describeVisibleRow<&RVTableBlock::lastVisibleRow>},
-                        data = {.describe = describeData}, storedRows = {.describe = describeStoredRows};
+                        data = {.describe = describeData}, storedRows = {.describe = describeStoredRows},
+                        queryMode = {.modify = modifyQueryMode},
+                        querySort = {.describe = describeQuerySort, .modify = modifyQuerySort},
+                        queryClear = {.modify = modifyQueryClear};
 
 const AttributeTable& runningAttributes() {
-    static constexpr Attribute rows[] = {{.name = u"column.count", .inModify = false, .ways = &columnCount},
-                                         {.name = u"data", .inModify = false, .ways = &data},
-                                         {.name = u"syntax.data", .inModify = false, .ways = &storedRows},
-                                         {.name = u"firstrowonpage", .inModify = false, .ways = &firstRow},
-                                         {.name = u"lastrowonpage", .inModify = false, .ways = &lastRow},
-                                         {.name = u"print.preview",
-                                          .field = at < RVInstance,
-                                          [](RVInstance & i) -> auto& {return i.print.preview;
-}
-> (), .form = Form::YesNo, .effects = scaled
-}  // namespace
-, {.name = u"print.preview.rulers",
-   .field = at < RVInstance,
-   [](RVInstance& i) -> auto& {return i.print.previewRulers;
-}  // namespace rowvane
-> (), .form = Form::YesNo, .effects = scaled
-}
-, {.name = u"print.preview.zoom",
-   .field = at < RVInstance,
-   [](RVInstance& i) -> auto& {return i.print.previewZoom;
-}
-> (), .form = Form::Integer, .most = 32000, .keepsOnBadNumber = true, .effects = scaled
-}
-, {.name = u"querymode", .field = at<&RVInstance::queryMode>(), .form = Form::YesNo, .inModify = false},
-    {.name = u"readonly",
-     .field = at<&RVInstance::readOnly>(),
-     .form = Form::YesNo,
-     .effects = Effect::Repaint},
-    {.name = u"syntax.modified", .field = at<&RVInstance::syntaxModified>(), .form = Form::YesNo},
-    {.name = u"zoom",
-     .field = at<&RVInstance::zoom>(),
-     .form = Form::Integer,
-     .least = 1,
-     .most = 32000,
-     .keepsOnBadNumber = true,
-     .effects = scaled},
-}
-;
-static const AttributeTable table{std::span(rows)};
-return table;
+    static constexpr Attribute rows[] = {
+        {.name = u"column.count", .inModify = false, .ways = &columnCount},
+        {.name = u"data", .inModify = false, .ways = &data},
+        {.name = u"syntax.data", .inModify = false, .ways = &storedRows},
+        {.name = u"firstrowonpage", .inModify = false, .ways = &firstRow},
+        {.name = u"lastrowonpage", .inModify = false, .ways = &lastRow},
+        {.name = u"print.preview",
+         .field = at<&RVInstance::print, &PrintSettings::preview>(),
+         .form = Form::YesNo,
+         .effects = scaled},
+        {.name = u"print.preview.rulers",
+         .field = at<&RVInstance::print, &PrintSettings::previewRulers>(),
+         .form = Form::YesNo,
+         .effects = scaled},
+        {.name = u"print.preview.zoom",
+         .field = at<&RVInstance::print, &PrintSettings::previewZoom>(),
+         .form = Form::Integer,
+         .most = 32000,
+         .keepsOnBadNumber = true,
+         .effects = scaled},
+        {.name = u"queryclear", .form = Form::YesNo, .ways = &queryClear},
+        {.name = u"querymode",
+         .field = at<&RVInstance::queryMode>(),
+         .form = Form::YesNo,
+         .ways = &queryMode},
+        {.name = u"querysort", .form = Form::YesNo, .ways = &querySort},
+        {.name = u"readonly",
+         .field = at<&RVInstance::readOnly>(),
+         .form = Form::YesNo,
+         .effects = Effect::Repaint},
+        {.name = u"syntax.modified", .field = at<&RVInstance::syntaxModified>(), .form = Form::YesNo},
+        {.name = u"zoom",
+         .field = at<&RVInstance::zoom>(),
+         .form = Form::Integer,
+         .least = 1,
+         .most = 32000,
+         .keepsOnBadNumber = true,
+         .effects = scaled},
+    };
+    static const AttributeTable table{std::span(rows)};
+    return table;
 }
 
 }  // namespace

@@ -15,11 +15,12 @@ namespace rowvane {
 namespace {
 
 template <auto band, auto member>
+auto& ofBand(RVGroup& group) {
+    return (*(group.*band)).*member;
+}
+template <auto band, auto member>
 constexpr FieldAccess of() {
-    return at < RVGroup, [](RVGroup & group) -> auto& {
-        return (group.*band).get()->*member;
-    }
-    > ();
+    return at<RVGroup, ofBand<band, member>>();
 }
 
 // by=("region", 3): expressions, or columns by their number.

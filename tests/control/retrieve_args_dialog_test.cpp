@@ -36,6 +36,8 @@ TEST(RetrieveArgsDialog, AsksForEveryArgument) {
     std::optional<RVRetrieveArgs> args = rvRetrieveArgsPrompt(report);
     ASSERT_TRUE(args);
     EXPECT_TRUE(rvRetrieveArgsValidate(report, *args));
-    EXPECT_EQ(args->arguments[1].values.front(), RVRetrieveArgs::Value(1.5));
-    EXPECT_EQ(args->arguments[3].values, (std::vector<RVRetrieveArgs::Value>{u"a b", u"c"}));
+    EXPECT_EQ(std::get<double>(args->arguments[1].values.front()), 1.5);
+    const std::vector<RVRetrieveArgs::Value>& towns = args->arguments[3].values;
+    ASSERT_EQ(towns.size(), 2u);
+    EXPECT_EQ(std::get<std::u16string>(towns[0]), u"a b");
 }

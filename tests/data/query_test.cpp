@@ -2,6 +2,7 @@
 
 #include "core/compile.h"
 #include "core/describe.h"
+#include "core/modify.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/item.h"
@@ -144,6 +145,13 @@ TEST_F(Query, SortsByTheFirstRow) {
     ASSERT_TRUE(rvQuerySortToggle(*report));
     EXPECT_EQ(report->table->text(*report->table->row(0), 2), u"1");
     EXPECT_EQ(rvQuerySortBuildOrder(*report), u"");
+}
+
+TEST_F(Query, AnswersToProperties) {
+    EXPECT_EQ(rvModify(*report, u"rowvane.querysort=name"), u"");
+    EXPECT_EQ(rvDescribe(*report, u"rowvane.querymode rowvane.querysort"), u"yes\nname");
+    EXPECT_EQ(rvModify(*report, u"rowvane.queryclear=yes rowvane.querymode=no"), u"");
+    EXPECT_EQ(rvDescribe(*report, u"rowvane.querymode rowvane.querysort"), u"no\nno");
 }
 
 TEST_F(Query, RefusesWhatItCantNarrowDown) {
