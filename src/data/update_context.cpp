@@ -119,11 +119,12 @@ bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion versio
     std::u16string& text = context.text;
     if (context.style != Parameters::Literals) {
         context.bound_.push_back({column, version});
-        auto number = static_cast<std::int64_t>(context.bound_.size());
-        text += context.style == Parameters::Marks   ? u"?"
-                : context.style == Parameters::Names ? u":"
-                                                     : u"@Parm";
-        if (context.style != Parameters::Marks) writeNumber(text, number);
+        if (context.style == Parameters::Marks) {
+            text += u'?';
+            return true;
+        }
+        text += context.style == Parameters::Names ? u":" : u"@Parm";
+        writeNumber(text, static_cast<std::int64_t>(context.bound_.size()));
         return true;
     }
     CellValue value = context.rows.value(*context.row, column, version);
@@ -146,8 +147,10 @@ void RVUpdateContext::bindValues() {
     for (std::size_t i = 0; i < bound_.size(); ++i) {
         const RVColumnDef& definition = table.column(bound_[i].column);
         DbParameter& parameter = parameters_[i];
-        parameter.name = u":";
-        writeNumber(parameter.name, static_cast<std::int64_t>(i) + 1);
+        if (parameter.name.empty()) {
+            parameter.name = u":";
+            writeNumber(parameter.name, static_cast<std::int64_t>(i) + 1);
+        }
         parameter.value = rows.value(*row, bound_[i].column, bound_[i].version);
         parameter.type = definition.binaryHex ? DbType::Binary : databaseType(definition.type);
         bool isReal = definition.type == RVColumnType::Number || definition.type == RVColumnType::Real;

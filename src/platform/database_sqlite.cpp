@@ -408,10 +408,11 @@ Result<std::int64_t> SqliteCursor::start() {
     int code = database_.step(statement_.get());
     hasRow_ = code == SQLITE_ROW;
     if (!hasRow_) {
+        std::optional<Error> error;
+        if (code != SQLITE_DONE) error = database_.error(code);
         // Reset at once: a finished statement must not hold its locks.
-        Error error = database_.error(code);
         sqlite3_reset(statement_.get());
-        if (code != SQLITE_DONE) return error;
+        if (error) return *error;
     }
     std::int64_t touched = sqlite3_total_changes64(connection) - before;
     if (!writes || touched == 0) return 0;

@@ -1,0 +1,76 @@
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include "bench/sales.h"
+#include "data/retrieve.h"
+#include "platform/text.h"
+#include "tests/data/data_fixture.h"
+
+using namespace rowvane;
+
+namespace {
+
+constexpr const char* query = "SELECT id, shop, amount, price, weight, day, customer, remark FROM sale";
+
+double megabytesInUse() {
+    struct mallinfo2 info = mallinfo2();
+    return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
+}
+
+// The limit: the same statement stepped by hand, with every column copied into a plain struct. A retrieve may
+// take 1.5 times as long and twice the memory.
+void retrieveIntoStructs(benchmark::State& state) {
+    struct Sale {
+        int id, shop, amount;
+        double price, weight;
+        std::string day, customer, remark;
+    };
+    sqlite3* connection = nullptr;
+    sqlite3_open_v2(salesFile().c_str(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+    for (auto _ : state) {
+        double before = megabytesInUse();
+        std::vector<Sale> sales;
+        sqlite3_stmt* statement = nullptr;
+        sqlite3_prepare_v2(connection, query, -1, &statement, nullptr);
+        auto text = [&](int column) {
+            const unsigned char* bytes = sqlite3_column_text(statement, column);
+            auto size = static_cast<std::size_t>(sqlite3_column_bytes(statement, column));
+            return std::string(bytes ? reinterpret_cast<const char*>(bytes) : "", size);
+        };
+        while (sqlite3_step(statement) == SQLITE_ROW)
+            sales.push_back({sqlite3_column_int(statement, 0), sqlite3_column_int(statement, 1),
+                             sqlite3_column_int(statement, 2), sqlite3_column_double(statement, 3),
+                             sqlite3_column_double(statement, 4), text(5), text(6), text(7)});
+        sqlite3_finalize(statement);
+        state.counters["MB"] = megabytesInUse() - before;
+    }
+    sqlite3_close(connection);
+    state.SetItemsProcessed(state.iterations() * salesCount);
+}
+BENCHMARK(retrieveIntoStructs)->Unit(benchmark::kMillisecond);
+
+void retrieveIntoControl(benchmark::State& state) {
+    auto database = connectDatabase({.database = fromUtf8(salesFile())});
+    std::shared_ptr<Database> connection = std::move(*database);
+    for (auto _ : state) {
+        double before = megabytesInUse();
+        using Type = RVColumnType;
+        DataFixture control({{.name = u"id", .type = Type::Long},
+                             {.name = u"shop", .type = Type::Long},
+                             {.name = u"amount", .type = Type::Long},
+                             {.name = u"price", .type = Type::Number},
+                             {.name = u"weight", .type = Type::Number},
+                             {.name = u"day", .type = Type::Date},
+                             {.name = u"customer", .type = Type::Char, .length = 40},
+                             {.name = u"remark", .type = Type::Char, .length = 80}});
+        control.table->source.kind = RVTableSource::Kind::Retrieve;
+        control.table->source.text = fromUtf8(query);
+        control.table->transaction.bound = connection;
+        if (rvTableRetrieve(control) != salesCount) return state.SkipWithError("the rows can't be read");
+        state.counters["MB"] = megabytesInUse() - before;
+    }
+    state.SetItemsProcessed(state.iterations() * salesCount);
+}
+BENCHMARK(retrieveIntoControl)->Unit(benchmark::kMillisecond);
+
+}  // namespace
