@@ -1,5 +1,6 @@
 #include "control/control_setup.h"
 
+#include "control/report_root.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "data/arrange.h"
@@ -10,6 +11,7 @@ namespace rowvane {
 void setUpControl(RVInstance& instance) {
     instance.running = true;
     instance.eventWords[0] = instance.eventWords[1] = ~std::uint32_t{0};
+    arrangeGrid(instance, RVGridColumnOrder::Objects::AttachAnew);
     arrangeRows(instance);
 }
 

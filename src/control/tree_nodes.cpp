@@ -28,6 +28,13 @@ int rvZoomPixelsX(const RVInstance& instance, int pixels) {
     return rvScaleAtLeastOne(pixels, RVPaintAccentHelper(instance).factorX());
 }
 
+int rvTreeIndentPixels(const RVInstance& instance, int level) {
+    if (!instance.tree) return 0;
+    const int steps = level + (instance.tree->nodeIcons ? 1 : 0);
+    return rvUnitsToPixelsX(instance, instance.tree->indent * steps) +
+           2 * rvZoomPixelsX(instance, treeIconSize);
+}
+
 std::vector<TreeNode> visibleTreeNodes(const ReportView& view, Pane pane) {
     std::vector<TreeNode> nodes;
     const RVInstance& instance = view.instance;

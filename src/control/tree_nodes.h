@@ -22,6 +22,9 @@ std::vector<TreeNode> visibleTreeNodes(const ReportView&, Pane);
 int rvZoomPixelsX(const RVInstance&, int pixels);
 inline constexpr int treeBoxSize = 9, treeIconSize = 16;
 
+// How far the objects of a level stand further in than in a report without a tree.
+int rvTreeIndentPixels(const RVInstance&, int level);
+
 // The centres of the box with which a node is expanded and of its icon.
 Point rvTreeGetNodeBoxPos(const ReportView&, Pane, const TreeNode&);
 Point rvTreeGetNodeIconPos(const ReportView&, Pane, const TreeNode&);

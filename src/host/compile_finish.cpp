@@ -1,6 +1,7 @@
 #include "core/compile_finish.h"
 
 #include "column/column_gob.h"
+#include "control/report_root.h"
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
@@ -54,7 +55,7 @@ bool finishDefinition(RVSyntaxContext& context) {
 }
 
 std::unique_ptr<RVRowvane> makeRoot(RVInstance& instance) {
-    return std::make_unique<RVRowvane>(instance);
+    return std::make_unique<RVReportRoot>(instance);
 }
 
 }  // namespace rowvane

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "control/grid_columns.h"
+#include "core/rowvane.h"
+
+namespace rowvane {
+
+// The root object of every compiled report. It keeps what a control works out from the definition.
+class RVReportRoot : public RVRowvane {
+ public:
+    using RVRowvane::RVRowvane;
+
+    RVGridColumnOrder gridColumns;  // empty unless the report is a grid
+};
+
+// Lays the columns of a grid side by side; leaves every other report alone.
+void arrangeGrid(RVInstance&, RVGridColumnOrder::Objects);
+
+}  // namespace rowvane
