@@ -149,9 +149,10 @@ Options readOptions(int count, char** words) {
     for (const std::string& path : paths) {
         std::size_t dot = path.rfind('.'), slash = path.rfind('/');
         bool hasEnding = dot != path.npos && (slash == path.npos || dot > slash);
-        options.outputs.push_back({path, type        ? type
-                                         : hasEnding ? formatNamed(path.substr(dot + 1))
-                                                     : formatNamed("txt")});
+        const Format* format = type ? type : formatNamed(hasEnding ? path.substr(dot + 1) : "txt");
+        bool asPictures = format == formatNamed("png");
+        if (asPictures && !path.ends_with(".png")) refuse("Pictures need a name that ends in .png.");
+        options.outputs.push_back({path, format});
     }
     return options;
 }

@@ -76,7 +76,7 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
     for (const std::u16string& text : texts) pointers.push_back(text.c_str());
     int count = static_cast<int>(pointers.size());
     if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, watched) < 0)
-        fail("The rows can't be retrieved.");
+        fail("", "The rows can't be retrieved.");
 }
 
 void Report::modify(const std::string& statements) {
@@ -88,12 +88,13 @@ void Report::modify(const std::string& statements) {
 }
 
 void Report::filter(const std::string& expression) {
-    if (send(RV_MSG_SET_FILTER, toUtf16(expression).c_str()) < 0) fail("This is no condition: " + expression);
+    if (send(RV_MSG_SET_FILTER, toUtf16(expression).c_str()) < 0)
+        fail(expression + ": ", "This is no condition.");
     send(RV_MSG_FILTER);
 }
 
 void Report::sort(const std::string& keys) {
-    if (send(RV_MSG_SET_SORT, toUtf16(keys).c_str()) < 0) fail("These are no sort keys: " + keys);
+    if (send(RV_MSG_SET_SORT, toUtf16(keys).c_str()) < 0) fail(keys + ": ", "These are no sort keys.");
     send(RV_MSG_SORT);
 }
 
@@ -113,21 +114,21 @@ void Report::write(const Output& output, const Options& options) {
             escaped += sign;
         }
         modify("rowvane.print.filename=\"" + escaped + "\"");
-        if (send(RV_MSG_PRINT) < 0) fail(output.path + " can't be written.");
+        if (send(RV_MSG_PRINT) < 0) fail("", output.path + " can't be written.");
         return;
     }
     std::u16string file = toUtf16(output.path == "-" ? "/dev/stdout" : output.path);
     bool headings = options.headings && output.format->hasHeadings;
     RVSaveAsRequest request = {file.c_str(), headings ? -output.format->saveAs : output.format->saveAs,
                                options.encoding};
-    if (send(RV_MSG_SAVE_AS, &request) < 0) fail(output.path + " can't be written.");
+    if (send(RV_MSG_SAVE_AS, &request) < 0) fail("", output.path + " can't be written.");
 }
 
 std::intptr_t Report::send(std::uint32_t message, const void* parameter) {
     return rvSendMessage(control_.get(), message, 0, reinterpret_cast<std::intptr_t>(parameter));
 }
 
-void Report::fail(const std::string& otherwise) {
+void Report::fail(const std::string& about, const std::string& otherwise) {
     const char16_t* message = rvGetMessageText(control_.get());
-    throw std::runtime_error(message && *message ? toUtf8(message) : otherwise);
+    throw std::runtime_error(about + (message && *message ? toUtf8(message) : otherwise));
 }

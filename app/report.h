@@ -21,7 +21,8 @@ class Report {
     void write(const Output&, const Options&);
 
  private:
-    [[noreturn]] void fail(const std::string& otherwise);
+    // The library's last message, or what else there is to say.
+    [[noreturn]] void fail(const std::string& about, const std::string& otherwise);
     std::intptr_t send(std::uint32_t message, const void* parameter = nullptr);
 
     struct End {

@@ -43,7 +43,7 @@ SELECT n.i + 1, town.region, family.name || trade.name, given.name || ' ' || fam
 FROM n JOIN family ON family.i = n.i % 20 JOIN trade ON trade.i = n.i / 20 JOIN given ON given.i = n.i * 7 % 11
 JOIN street ON street.i = n.i * 3 % 7 JOIN town ON town.i = n.i * 5 % 12;
 
-CREATE TABLE "order" (id INTEGER PRIMARY KEY, customer INTEGER, ordered TEXT, shipped TEXT);
+CREATE TABLE "order" (id INTEGER PRIMARY KEY, customer INTEGER, ordered DATE, shipped DATE);
 WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 1199)
 INSERT INTO "order"
 SELECT 50001 + i, i * 71 % 120 * (1 + i * 31 % 7) % 120 + 1, date('2024-01-02', (i * 729 / 1200) || ' days'),
@@ -57,7 +57,7 @@ INSERT INTO line
 SELECT o.id, n.i, p.id, CASE WHEN p.price > 150 THEN 1 + o.id * n.i % 3 ELSE 2 + o.id * n.i * 11 % 23 END, p.price,
        CASE o.customer % 5 WHEN 0 THEN 0.1 WHEN 1 THEN 0.05 ELSE 0 END
 FROM "order" o JOIN n ON n.i <= 1 + o.id * 7 % 5
-JOIN product p ON p.id = (o.id * 13 + n.i * n.i * 5 + o.customer * 3) % 20 + 1;
+JOIN product p ON p.id = (o.id * 13 + n.i * 7 + o.customer * 3) % 20 + 1;
 
 CREATE VIEW sale AS
 SELECT o.id AS orderid, o.customer, o.ordered, sum(l.quantity * l.price * (1 - l.discount)) AS amount
