@@ -44,7 +44,10 @@ enum RVControlStyle { RV_STYLE_DATA_STORE = 0x400, RV_STYLE_RIGHT_TO_LEFT = 0x80
 enum RVControlMessage {
     /* 1 to show how far the job is, - -> 0, or -1. The properties rowvane.print.* tell where it goes. */
     RV_MSG_PRINT = 1303,
-    RV_MSG_SAVE_AS = 1305,         /* -, const RVSaveAsRequest * -> rows written, below 0 for a failure */
+    /* 1 to leave the text that is being typed, 1 to keep the rows marked as changed -> 0, -1, or -9 when the owner
+     * refused. The host commits on a connection of its own. */
+    RV_MSG_UPDATE = 1304,
+    RV_MSG_SAVE_AS = 1305, /* an RVSaveAsType, or -, const RVSaveAsRequest * -> rows written, below 0 for a failure */
     RV_MSG_RETRIEVE = 1306,        /* 1 to let messages through, const RVRetrieveArgs * or null -> as rvRetrieve */
     RV_MSG_DELETE_ROW = 1307,      /* -, row, 0 for the current one -> 1 */
     RV_MSG_SORT = 1308,            /* -> 1, or 0 when there is nothing to sort */
@@ -62,6 +65,7 @@ enum RVControlMessage {
     RV_MSG_SELECTED_ROW = 1334,    /* -, row -> the first selected row behind it, 0 for none */
     RV_MSG_IS_SELECTED = 1337,     /* -, row -> 1, 0, or -1 for no such row */
     RV_MSG_ACCEPT_TEXT = 1338,     /* takes what the user typed into its item -> 1, or -1 when it was refused */
+    RV_MSG_RESELECT_ROW = 1342,    /* -, row to read from the database again -> 1, or -1 */
     RV_MSG_COLUMN_BORDER = 1343,   /* column -> its border, from 0 to 6 */
     RV_MSG_SET_COLUMN_BORDER = 1344, /* column, border -> 0 */
     /* Where x and y of a picture go, in the lower and upper half, and what marks the current row: 0 nothing, 1 a

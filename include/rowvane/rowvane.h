@@ -132,6 +132,9 @@ RV_API int32_t rvGetDBErrorLength(RVHandle control);
  * or -5, at any other time. */
 RV_API const char16_t *rvSQLGetSyntax(RVHandle control);
 RV_API int32_t rvSQLSetSyntax(RVHandle control, const char16_t *statement);
+/* The row that an update writes at this moment, and the buffer in which it stands; -5 at any other time. */
+RV_API int32_t rvUpdateSQLGetRow(RVHandle control);
+RV_API int32_t rvUpdateSQLGetQ(RVHandle control);
 /* The last message that the control showed or would have shown; good until the next one. */
 RV_API const char16_t *rvGetMessageText(RVHandle control);
 
@@ -191,6 +194,10 @@ RV_API int32_t rvShareDataOff(RVHandle control);
 RV_API int32_t rvFind(RVHandle control, const char16_t *expression, int32_t start, int32_t end);
 /* The first row from `start` on at which a group of this level or one around it begins; 0 for none. */
 RV_API int32_t rvFindGroupChange(RVHandle control, int32_t start, int32_t level);
+/* Finds the next cell, from a place on, that must not be null but is: 0, with its place and the name of its object
+ * in `name`, of at least 256 characters; row 0 when there is none. */
+RV_API int32_t rvFindRequired(RVHandle control, int32_t buffer, int32_t *row, int32_t *column, char16_t *name,
+                              int32_t onlyModified);
 /* The first row behind `start` that the next update writes; 0 for none. */
 RV_API int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer);
 /* Finds the groups again and computes what is summed over them. 0 */

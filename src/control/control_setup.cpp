@@ -1,5 +1,7 @@
 #include "control/control_setup.h"
 
+#include <utility>
+
 #include "control/report_root.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
@@ -9,6 +11,8 @@
 namespace rowvane {
 
 void setUpControl(RVInstance& instance) {
+    // A program may have used it before it gave it a window.
+    if (std::exchange(instance.silencedAsDataStore, false)) instance.noUserPrompt = false;
     instance.running = true;
     instance.eventWords[0] = instance.eventWords[1] = ~std::uint32_t{0};
     arrangeGrid(instance, RVGridColumnOrder::Objects::AttachAnew);
@@ -16,8 +20,9 @@ void setUpControl(RVInstance& instance) {
 }
 
 void setUpDataStore(RVInstance& instance) {
-    instance.noUserPrompt = true;
     setUpControl(instance);
+    instance.silencedAsDataStore = !instance.noUserPrompt;
+    instance.noUserPrompt = true;
 }
 
 void endControl(RVInstance* instance) {

@@ -161,7 +161,8 @@ class RVInstance {
     HostVm* host = nullptr;
     std::uintptr_t hostContext = 0;  // handed to the callbacks of the program
     std::unique_ptr<RVRowvane> root;
-    bool running = false;  // set up as a control or data store: see control/control_setup.h
+    bool running = false;              // set up as a control or data store: see control/control_setup.h
+    bool silencedAsDataStore = false;  // noUserPrompt isn't the definition's own
 
     std::int32_t evaluationRow = 0;                  // the row for which expressions are evaluated, from 0
     const RVPageLayout* pages = nullptr;             // of whoever lays the rows out at the moment
@@ -174,7 +175,7 @@ class RVInstance {
     bool queryMode = false;
     bool readOnly = false;
     bool printing = false;
-    bool printCancelled = false;  // the running print job is to end
+    bool printCancelled = false;                         // the running print job is to end
     GroupBreaks groupBreaks;                             // of the rows in their present order
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
     bool aggregatesStale = false;

@@ -10,6 +10,7 @@
 #include "data/accept_text.h"
 #include "data/row_events.h"
 #include "data/sort.h"
+#include "expr/compile.h"
 #include "expr/evaluate.h"
 
 namespace rowvane {
@@ -145,7 +146,7 @@ int rvTableSort(RVInstance& instance) {
 bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
     RVAttribute filter;
     if (!text.empty()) {
-        filter = rvExprCompile(instance, text, RootKind::Boolean, Split::Whole);
+        filter = rvExprCompileReport(instance, text, RootKind::Boolean);
         if (!filter) return false;
     }
     instance.table->source.filter = std::move(filter);

@@ -177,6 +177,7 @@ std::u16string messageCaption(const RVInstance& instance) {
 RVAttribute rvExprCompileReport(RVInstance& instance, std::u16string_view text, RootKind kind) {
     std::u16string message;
     RVAttribute root = rvExprCompile(instance, text, kind, Split::Whole, &message);
+    if (!message.empty()) instance.messageText = message;
     if (!message.empty() && !instance.noUserPrompt)
         showMessageBox(
             {{}, message, messageCaption(instance), MessageBox::exclamation | MessageBox::taskModal});

@@ -12,6 +12,7 @@
 #include "data/arrange.h"
 #include "data/row_edit.h"
 #include "data/row_events.h"
+#include "data/update.h"
 #include "host/api_frame.h"
 #include "host/retrieve_request.h"
 #include "saveas/save_as.h"
@@ -61,8 +62,10 @@ int failed(RVInstance& instance, const Error& error) {
     return error.code < 0 ? error.code : RV_ERR_ROW;
 }
 
-int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request) {
-    if (!request) return RV_ERR_HANDLE;
+// Without a request the user is asked for the file.
+int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request, int code) {
+    const ::RVSaveAsRequest ask = {nullptr, code, RV_UTF16LE};
+    if (!request) request = &ask;
     auto saved =
         rvSaveAs(instance, {std::u16string(textOf(request->fileName)), request->code, request->encoding});
     return saved ? *saved : failed(instance, saved.error());
@@ -117,8 +120,14 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
     switch (message) {
         case RV_MSG_PRINT:
             return print(instance, wParam & 1);
+        case RV_MSG_UPDATE:
+            return rvUpdateRun(owner, row != 0 ? UpdateFlags::Keep : UpdateFlags::Reset,
+                               wParam != 0 ? TypedText::Leave : TypedText::Accept);
+        case RV_MSG_RESELECT_ROW:
+            return rvReselectRow(owner, row);
         case RV_MSG_SAVE_AS:
-            return saveAs(instance, reinterpret_cast<const ::RVSaveAsRequest*>(lParam));
+            return saveAs(instance, reinterpret_cast<const ::RVSaveAsRequest*>(lParam),
+                          static_cast<int>(wParam));
         case RV_MSG_RETRIEVE:
             return retrieve(owner, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
         case RV_MSG_DELETE_ROW:

@@ -3,6 +3,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "expr/compile.h"
 #include "host/api_frame.h"
 #include "objects/compute_gob.h"
 #include "platform/text.h"
@@ -117,7 +118,7 @@ int32_t rvSetColumnValidation(RVHandle control, int32_t column, const char16_t* 
         if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_COLUMN;
         RVAttribute compiled;
         if (std::u16string_view text = textOf(rule); !text.empty()) {
-            compiled = rvExprCompile(instance, text, RootKind::Boolean, Split::Whole);
+            compiled = rvExprCompileReport(instance, text, RootKind::Boolean);
             if (!compiled) return RV_ERR_EXPRESSION;
         }
         definition.validation = std::move(compiled);

@@ -157,6 +157,20 @@ int32_t rvSQLSetSyntax(RVHandle control, const char16_t* statement) {
     });
 }
 
+int32_t rvUpdateSQLGetRow(RVHandle control) {
+    return withRows(control, [](RVInstance& instance) -> int32_t {
+        int row = instance.table->transaction.updatedRow;
+        return row > 0 ? row : RV_ERR_HANDLE;
+    });
+}
+
+int32_t rvUpdateSQLGetQ(RVHandle control) {
+    return withRows(control, [](RVInstance& instance) -> int32_t {
+        const RVTransaction& transaction = instance.table->transaction;
+        return transaction.updatedRow > 0 ? static_cast<int32_t>(transaction.updatedBuffer) : RV_ERR_HANDLE;
+    });
+}
+
 const char16_t* rvGetMessageText(RVHandle control) {
     return withControl(control, [](RVInstance& instance) { return instance.messageText.c_str(); });
 }

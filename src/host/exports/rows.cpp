@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "core/expression.h"
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/argument_text.h"
@@ -10,6 +10,7 @@
 #include "data/row_moves.h"
 #include "data/sharing.h"
 #include "expr/aggregate.h"
+#include "expr/compile.h"
 #include "expr/evaluate.h"
 #include "host/api_frame.h"
 #include "host/retrieve_request.h"
@@ -24,7 +25,7 @@ namespace {
 const RVExprNode* findCondition(RVInstance& instance, std::u16string_view text) {
     RVAttribute& last = instance.findCondition;
     if (!last || last->source != text || instance.findNames != instance.namesGeneration) {
-        RVAttribute compiled = rvExprCompile(instance, text, RootKind::Boolean, Split::Whole);
+        RVAttribute compiled = rvExprCompileReport(instance, text, RootKind::Boolean);
         if (!compiled || !compiled->tree) return nullptr;
         rvExprBindAggregates(instance, *compiled->tree);
         last = std::move(compiled);
@@ -129,7 +130,9 @@ int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer) {
 
 int32_t rvGroupCalc(RVHandle control) {
     return withControl(control, [](RVInstance& instance) {
-        if (!instance.groups.empty()) rvGroupsRecalc(instance);
+        if (instance.groups.empty()) return 0;
+        rvGroupsRecalc(instance);
+        if (instance.view) instance.view->rowsReplaced();
         return 0;
     });
 }

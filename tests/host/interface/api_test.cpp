@@ -68,6 +68,9 @@ class Interface : public testing::Test {
     std::string path;
     RVTransactionHandle transaction = nullptr;
     RVHandle control = nullptr;
+
+ public:
+    std::u16string sent;
 };
 
 }  // namespace
@@ -130,6 +133,33 @@ TEST_F(Interface, SortsFiltersInsertsAndDeletes) {
     EXPECT_EQ(send(RV_MSG_ROW_COUNT), 3);
 }
 
+TEST_F(Interface, WritesChangesBack) {
+    const char16_t* source =
+        u"table(column=(type=long name=id dbname=\"rowid\" key=yes) column=(type=number name=amt "
+        u"dbname=\"amt\" "
+        u"update=yes) retrieve=\"SELECT rowid, amt FROM emp\" update=\"emp\" updatewhere=0)";
+    ASSERT_EQ(rvModify(control, source), nullptr);
+    ASSERT_EQ(rvRetrieve(control, nullptr, 0), 5);
+    double amount = 99;
+    rvSetItemDouble(control, 2, 2, &amount);
+    send(RV_MSG_DELETE_ROW, 1);
+    EXPECT_EQ(rvUpdateSQLGetRow(control), RV_ERR_HANDLE);
+    DS_SetNotifyFunc(
+        control, [](RVHandle teller, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void* host) {
+            constexpr unsigned sqlPreview = 0x90F;
+            if (wParam >> 16 != sqlPreview) return 0;
+            static_cast<Interface*>(host)->sent += std::u16string(rvSQLGetSyntax(teller)) + u"; ";
+            EXPECT_GT(rvUpdateSQLGetRow(teller), 0);
+            return 0;
+        });
+    EXPECT_EQ(send(RV_MSG_UPDATE), 0);
+    EXPECT_EQ(sent, u"DELETE FROM emp WHERE rowid = 1 ; UPDATE emp SET amt = 99 WHERE rowid = 2 ; ");
+    DS_SetNotifyFunc(control, nullptr);
+    EXPECT_EQ(rvTransactionRollback(transaction, nullptr), 0);
+    EXPECT_EQ(send(RV_MSG_RESELECT_ROW, 1), 1);
+    EXPECT_EQ(item(1, 2), u"20");
+}
+
 TEST_F(Interface, FillsTextsUpToTheGivenLength) {
     EXPECT_EQ(rvSetDBdatabase(control, u"sales"), 0);
     EXPECT_EQ(rvGetDBdatabaseLength(control), 5);
@@ -164,6 +194,28 @@ TEST_F(Interface, KeepsAConnectionWhileAControlNeedsIt) {
     EXPECT_EQ(rvResetTrans(control), 0);
     EXPECT_EQ(retrieve(0), -1);
     EXPECT_GT(rvGetDBErrorLength(control), 0);
+}
+
+TEST_F(Interface, WorksInAWindow) {
+    RVHandle window = rvCreateWindow(nullptr, u"Staff", 0, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+    ASSERT_NE(window, nullptr);
+    EXPECT_EQ(rvCreateWindow(nullptr, u"Twice", 0, 0, 0, 300, 200, nullptr, 0, nullptr, control), nullptr);
+    EXPECT_EQ(retrieve(0), 5);
+    EXPECT_EQ(rowCountFromC(window), 5);
+    double amount = 0;
+    EXPECT_EQ(rvGetItemDouble(window, 5, 2, &amount, RV_PRIMARY, 0), 0);
+    EXPECT_EQ(amount, 50);
+    EXPECT_EQ(rvFree(window), 1);
+    EXPECT_EQ(rowCountFromC(window), RV_ERR_HANDLE);
+    EXPECT_EQ(rowCountFromC(control), RV_ERR_HANDLE);
+}
+
+TEST_F(Interface, LeavesTheWindowOutWhereAProgramWantsNone) {
+    EXPECT_EQ(rvSetDataStoreHWndBehavior(0), 1);
+    EXPECT_EQ(rvCreateWindow(nullptr, u"", RV_STYLE_DATA_STORE, 0, 0, 0, 0, nullptr, 0, nullptr, control),
+              nullptr);
+    EXPECT_EQ(rvSetDataStoreHWndBehavior(1), 0);
+    EXPECT_EQ(retrieve(0), 5);
 }
 
 TEST_F(Interface, LetsItsOwnerEndItInTheMiddle) {
@@ -226,6 +278,27 @@ TEST_F(Interface, ChangesPropertiesAndColumnsWhileItRuns) {
 
     EXPECT_EQ(modify(u"destroy column dept"), u"");
     EXPECT_EQ(describe(u"rowvane.table.columns"), u"amt\tyear");
+}
+
+TEST_F(Interface, FindsCellsThatNeedAValue) {
+    retrieve(0);
+    EXPECT_EQ(rvModify(control,
+                       u"create column(band=detail id=1 name=team edit.required=yes x=\"0\" y=\"0\" "
+                       u"width=\"50\" height=\"20\")"),
+              nullptr);
+    send(RV_MSG_INSERT_ROW);
+    std::int32_t row = 1, column = 1;
+    char16_t name[256];
+    EXPECT_EQ(rvFindRequired(control, RV_PRIMARY, &row, &column, name, 0), 0);
+    EXPECT_EQ(row, 4);
+    EXPECT_EQ(column, 1);
+    EXPECT_EQ(std::u16string(name), u"team");
+    column = 3;  // behind the last column: the next row
+    EXPECT_EQ(rvFindRequired(control, RV_PRIMARY, &row, &column, name, 0), 0);
+    EXPECT_EQ(row, 6);
+    column = 3;
+    EXPECT_EQ(rvFindRequired(control, RV_PRIMARY, &row, &column, name, 0), 0);
+    EXPECT_EQ(row, 0);
 }
 
 TEST_F(Interface, TakesAnotherDataSource) {

@@ -1,0 +1,74 @@
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/edit_rules.h"
+#include "host/api_frame.h"
+
+using namespace rowvane;
+
+namespace {
+
+constexpr std::u16string_view nothing = u"null!";  // stands for no value among those that a column offers
+
+// Whether the user has to give the cell a value. Check boxes and radio buttons offer only what they can
+// store.
+bool needsValue(const RVInstance& instance, const RVColumnGob& object) {
+    if (object.editStyle == RVEditStyleKind::CheckBox) {
+        const CheckBoxStyle& box = object.checkBox;
+        return box.on != nothing && box.off != nothing && box.other != nothing;
+    }
+    if (object.editStyle == RVEditStyleKind::RadioButtons)
+        return !instance.table->codeTable(object.column).findData(nothing);
+    return editRules(instance, object.column).required;
+}
+
+const RVColumnGob* requiredCell(const RVInstance& instance, const RVRowRecord& row, int number, int column,
+                                bool onlyModified) {
+    const RowSet& rows = instance.table->data();
+    if (instance.table->column(column).destroyed || !rows.isNull(row, column)) return nullptr;
+    if (onlyModified && !row.isNew && !rows.hasOriginal(row, column)) return nullptr;
+    int rowInDetail = number % std::max(instance.rowsPerDetail, 1) + 1;
+    for (RVBand* band : instance.bands())
+        for (auto& object : band->objects()) {
+            if (object->kind() != RVGobKind::Column || object->tableColumn() != column) continue;
+            auto& cell = static_cast<const RVColumnGob&>(*object);
+            if (instance.rowsPerDetail > 1 && cell.rowInDetail != rowInDetail) continue;
+            return needsValue(instance, cell) ? &cell : nullptr;
+        }
+    return nullptr;
+}
+
+}  // namespace
+
+int32_t rvFindRequired(RVHandle control, int32_t buffer, int32_t* row, int32_t* column, char16_t* name,
+                       int32_t onlyModified) {
+    return withRows(control, [=](RVInstance& instance) -> int32_t {
+        if (!row || !column || !name) return RV_ERR_HANDLE;
+        int columns = instance.table->columnCount();
+        int first = std::max(*row, 1) - 1, start = std::max(*column, 1);
+        if (start > columns) {
+            start = 1;
+            ++first;
+        }
+        *row = *column = 0;
+        copyError(u"", name);
+        if (instance.queryMode || (buffer != RV_PRIMARY && buffer != RV_FILTERED)) return 0;
+
+        const RVDataBuffer& rows = instance.table->data().buffer(static_cast<RVBuffer>(buffer));
+        for (int at = first; at < static_cast<int>(rows.size()); ++at, start = 1) {
+            const RVRowRecord& record = *rows[static_cast<std::size_t>(at)];
+            if (onlyModified && !record.isModified) continue;
+            for (int number = start; number <= columns; ++number) {
+                const RVColumnGob* cell = requiredCell(instance, record, at, number, onlyModified != 0);
+                if (!cell) continue;
+                *row = at + 1;
+                *column = number;
+                copyError(cell->name, name);
+                return 0;
+            }
+        }
+        return 0;
+    });
+}
