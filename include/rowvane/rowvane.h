@@ -81,6 +81,9 @@ RV_API char16_t *rvModify(RVHandle control, const char16_t *statements);
 /* Frees a text that a call handed out. */
 RV_API void rvStgFree(RVHandle control, void *text);
 
+/* The files in which the control finds the reports that its definition names. 0 or -5 */
+RV_API int32_t rvSetLibrary(RVHandle control, const char16_t *const *names, int32_t count);
+
 /* Sends one of the RVControlMessage requests. A control without a window answers -5 to any other message. */
 RV_API intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam);
 

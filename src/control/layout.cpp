@@ -90,16 +90,18 @@ std::int32_t RVLayout::pageOf(int row) const {
 }
 
 int RVLayout::absolutePage(int row) const {
-    return pageOf(row) / columns_ + 1;
+    return pageOf(row) / columns_ + numbers_.absolutePage;
 }
 
 int RVLayout::page(int row) const {
     std::int32_t page = pageOf(row);
     auto behind = std::upper_bound(numberRestarts_.begin(), numberRestarts_.end(), page);
-    return (page - (behind == numberRestarts_.begin() ? 0 : behind[-1])) / columns_ + 1;
+    if (behind == numberRestarts_.begin()) return page / columns_ + numbers_.page;
+    return (page - behind[-1]) / columns_ + 1;
 }
 
 int RVLayout::pageCount(int row) const {
+    if (numbers_.count > 0) return numbers_.count;
     auto behind = std::upper_bound(numberRestarts_.begin(), numberRestarts_.end(), pageOf(row));
     std::int32_t first = behind == numberRestarts_.begin() ? 0 : behind[-1];
     std::int32_t end = behind == numberRestarts_.end() ? pages() : *behind;

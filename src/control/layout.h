@@ -25,6 +25,7 @@ struct LayoutRequest {
 
     Medium medium = Medium::Window;
     std::int32_t height = 0;  // of the window or of a page inside its margins; 0: there are no pages
+    std::int32_t begin = 0;   // how much of the first page is taken already
     FontSource fonts = FontSource::Installed;  // with which autosized texts are measured
 
     // The layout before some rows changed, and nothing else: the others aren't measured again.
@@ -107,6 +108,12 @@ class RVLayout : public RVPageLayout {
     };
     void turnAcross(Across across) { across_ = across; }
 
+    // The numbers of the first page in a report that this one is a part of, and how many pages that has.
+    struct Numbers {
+        int page = 1, absolutePage = 1, count = 0;
+    };
+    void beginWith(Numbers numbers) { numbers_ = numbers; }
+
  private:
     friend class RVLayoutEngine;
 
@@ -126,6 +133,7 @@ class RVLayout : public RVPageLayout {
     std::int32_t rowsPerLine_ = 1;
     std::int32_t columns_ = 1;  // newspaper columns on a sheet
     Across across_;
+    Numbers numbers_;
 };
 
 // Lays a report out with the heights that its bands have now, those that autosize measured for each row.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "control/label_sheet.h"
+#include "core/instance_registry.h"
 #include "core/table_block.h"
 #include "core/units.h"
 #include "expr/depends.h"
@@ -36,20 +37,29 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
 void RVLayoutEngine::run() {
     // Measured texts may ask for their row and its page.
     struct Restore {
-        RVInstance& instance;
-        std::int32_t row = instance.evaluationRow;
-        const RVPageLayout* pages = instance.pages;
+        std::uint32_t id;
+        std::int32_t row;
+        const RVPageLayout* pages;
         ~Restore() {
-            instance.evaluationRow = row;
-            instance.pages = pages;
+            // A nested report that is retrieved may ask the user, and much can happen then.
+            RVInstance* instance = findInstance(id);
+            if (!instance) return;
+            instance->evaluationRow = row;
+            instance->pages = pages;
         }
-    } restore{instance_};
+    } restore{instance_.id, instance_.evaluationRow, instance_.pages};
     instance_.pages = &result_;
 
+    objects_.beginAt({});
     placeFrame();
     breaksPages_ = needsPageBreaks();
+    y_ = std::clamp(request_.begin, 0, std::max(result_.pageHeight(), 0));
     // Each sheet of labels is a page.
     if (isLabels_ && instance_.label.sheet && breaksPages_) rowHeight_ = result_.pageHeight();
+
+    cutsRows_ = breaksPages_ && rowsVary_ &&
+                std::any_of(instance_.detail->objects().begin(), instance_.detail->objects().end(),
+                            [](auto& gob) { return gob->kind() == RVGobKind::Report; });
 
     static const GroupBreaks noBreaks;
     const GroupBreaks& breaks = levels() > 0 ? instance_.groupBreaks : noBreaks;
@@ -124,7 +134,10 @@ void RVLayoutEngine::placeGroup(const Group& group) {
         std::int32_t startLevel = startsGroup ? group.startLevel : levels();
 
         std::int64_t headers = measureHeaders(row, startLevel, breaksPages_ && pageY() == 0);
-        std::int32_t height = lineHeight({.firstRow = row, .rowCount = lineEnd - row});
+        const LayoutLine line{.firstRow = row, .rowCount = lineEnd - row};
+        measureAt(pageY() + headers);
+        std::int32_t height = lineHeight(line);
+        measureAt(pageY() + headers + height);
         std::int64_t trailers = endsGroup ? measureTrailers(group) : 0;
 
         if (breaksPages_ && pageY() > 0) {
@@ -135,7 +148,11 @@ void RVLayoutEngine::placeGroup(const Group& group) {
             if (pageY() + headers + height + trailers > result_.pageHeight() ||
                 anyStarts(&RVGroup::newPage)) {
                 startPage(anyStarts(&RVGroup::resetPageCount));
-                measureHeaders(row, startLevel, true);
+                headers = measureHeaders(row, startLevel, true);
+                if (cutsRows_) {
+                    measureAt(headers);
+                    height = lineHeight(line);
+                }
             }
         }
 
@@ -153,6 +170,12 @@ void RVLayoutEngine::placeGroup(const Group& group) {
             for (const Band& trailer : trailers_) add(*trailer.band, group.endRow - 1, trailer.height);
         row = endsGroup ? lineEnd : row + lines * rowsPerLine_;
     }
+}
+
+// Tells where the next band begins, which its nested reports go by.
+void RVLayoutEngine::measureAt(std::int64_t pageY) {
+    const bool hasPages = request_.medium == LayoutRequest::Medium::Pages && breaksPages_;
+    objects_.beginAt({.height = hasPages ? result_.pageHeight() : 0, .y = pageY});
 }
 
 std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line) {

@@ -24,6 +24,7 @@ class RVLayoutEngine {
 
     void placeFrame();
     bool needsPageBreaks() const;
+    void measureAt(std::int64_t pageY);
     void findCollapsedLevel(const Group&);
     void placeGroup(const Group&);
 
@@ -55,6 +56,7 @@ class RVLayoutEngine {
     std::int32_t rowHeight_ = 0;  // as the detail band declares it
     bool rowsVary_ = false;       // in height
     bool breaksPages_ = false;
+    bool cutsRows_ = false;  // nested reports in them are as high as the rest of the page makes them
     const RVLayout* previous_ = nullptr;  // whose heights still hold
     std::size_t previousRun_ = 0;         // which the present row was in
     std::int64_t y_ = 0, pageTop_ = 0;

@@ -5,6 +5,7 @@
 #include "column/column_gob.h"
 #include "control/cell_focus.h"
 #include "control/label_sheet.h"
+#include "control/nested_report.h"
 #include "core/band.h"
 #include "core/colors.h"
 #include "core/expression.h"
@@ -14,6 +15,7 @@
 #include "objects/button_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/groupbox_gob.h"
+#include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
 #include "objects/text_gob.h"
 
@@ -92,7 +94,7 @@ void RVPainter::paint(const Rect& update) {
 
 void RVPainter::paintPane(const Rect& update) {
     update_ = update;
-    const PageFrame& frame = view_.layout.frame();
+    const PageFrame& frame = view_.frame();
     const std::int32_t firstRow = instance_.table ? instance_.table->firstVisibleRow : -1;
     const std::int32_t lastRow = instance_.table ? instance_.table->lastVisibleRow : -1;
     const PageFrame::Span all{0, view_.size.height};
@@ -121,7 +123,7 @@ void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place,
 Rect RVPainter::paneRows() const {
     const Rect pane = paneArea(view_, pane_);
     const int top = rvBandToWindowY(view_, *instance_.detail, view_.scrollY);
-    return {pane.left, top - 1, pane.right, top + view_.layout.frame().rows.height};
+    return {pane.left, top - 1, pane.right, top + view_.frame().rows.height};
 }
 
 void RVPainter::paintRows() {
@@ -277,6 +279,11 @@ void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
             return paintBitmap(static_cast<RVBitmapGob&>(gob), rect);
         case RVGobKind::GroupBox:
             return paintGroupBox(static_cast<RVGroupBoxGob&>(gob), rect);
+        case RVGobKind::Report:
+            if (auto place = RVNestedReport::of(instance_, static_cast<RVReportGob&>(gob))
+                                 .paint(canvas_, rect, area_, instance_.evaluationRow))
+                drawBorder(gob, borderOf(gob), *place, 0);
+            return;
         default:
             // The content of other objects has an owner of its own; the frame shows where it will be.
             return drawBorder(gob, borderOf(gob), rect, 0);

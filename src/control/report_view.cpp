@@ -26,7 +26,7 @@ bool scrollsWithRows(const RVBand& band) {
 }
 
 int bandTop(const ReportView& view, const RVBand& band) {
-    const PageFrame& frame = view.layout.frame();
+    const PageFrame& frame = view.frame();
     if (band.kind() == RVBandKind::Footer) return frame.footer.top;
     if (band.kind() != RVBandKind::Header) return scrollsWithRows(band) ? frame.rows.top : 0;
     for (std::size_t i = 0; i < frame.headers.size(); ++i)
@@ -67,7 +67,7 @@ int rvBandToWindowY(const ReportView& view, const RVBand& band, std::int64_t y) 
 }
 
 std::int64_t layoutY(const ReportView& view, int windowY) {
-    return std::int64_t{windowY} - view.origin.y - view.layout.frame().rows.top + view.scrollY;
+    return std::int64_t{windowY} - view.origin.y - view.frame().rows.top + view.scrollY;
 }
 
 Pane paneAt(const ReportView& view, int windowX) {
@@ -85,7 +85,7 @@ void rvVisibleRowsCompute(ReportView& view) {
     std::int32_t first = -1, last = -1;
     if (view.layout.rowCount() > 0) {
         first = view.layout.lineAt(view.scrollY).firstRow;
-        std::int64_t bottom = view.scrollY + view.layout.frame().rows.height;
+        std::int64_t bottom = view.scrollY + view.frame().rows.height;
         LayoutLine line = view.layout.lineAt(bottom - 1);
         if (line.bottom() > bottom && line.firstRow > first) line = view.layout.line(line.firstRow - 1);
         last = line.lastRow();

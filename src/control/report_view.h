@@ -35,8 +35,12 @@ struct ReportView {
     void layOutAgain(ChangedRows, FontSource = FontSource::Installed);
     void show(RVLayout);
 
+    // Where the bands stand that don't scroll, and the area of the rows.
+    const PageFrame& frame() const { return ownFrame ? *ownFrame : layout.frame(); }
+
     RVInstance& instance;
     RVLayout layout;
+    std::optional<PageFrame> ownFrame;  // of a report that ends or begins within a page
 
     Size size;
     Point origin;              // of the report in the window: the margins of a page, the place in a parent

@@ -6,11 +6,13 @@
 
 #include "column/column_gob.h"
 #include "control/label_sheet.h"
+#include "control/nested_report.h"
 #include "core/attribute_table.h"
 #include "core/band.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/units.h"
+#include "objects/report_gob.h"
 
 namespace rowvane {
 
@@ -84,10 +86,12 @@ void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const Layout
         if (gob->visible && rvExprEvalIntAttr(instance_, gob->visible) == 0) continue;
         Rect rect = designedRect(instance_, *gob);
         placed.designed.push_back(rect);
-        if (gob->heightAutosize)
+        const bool isReport = gob->kind() == RVGobKind::Report;
+        if (gob->heightAutosize && !isReport)
             rect.bottom = rect.top + std::max(gob->autoHeight(instance_, context_, row), 0);
         placed.objects.push_back({gob.get(), rect, row});
-        anySlides |= slides(*gob);
+        // The height of a nested report depends on its place.
+        anySlides |= slides(*gob) || (gob->heightAutosize && isReport);
     }
     if (anySlides) slide(placed);
 }
@@ -125,6 +129,8 @@ void RVSlidingObject::slide(Placed& placed) {
         PlacedObject& object = placed.objects[i];
         if (object.gob->slideUp != SlideUp::No)
             object.rect = object.rect.movedBy(0, slideUpY(placed, i) - object.rect.top);
+        if (object.gob->heightAutosize && object.gob->kind() == RVGobKind::Report)
+            object.rect.bottom = object.rect.top + reportHeight(placed, i);
     }
     by(&Rect::left);
     for (std::size_t i : order) {
@@ -132,6 +138,24 @@ void RVSlidingObject::slide(Placed& placed) {
         if (object.gob->slideLeft)
             object.rect = object.rect.movedBy(slideLeftX(placed, i) - object.rect.left, 0);
     }
+}
+
+int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object) const {
+    const PlacedObject& report = placed.objects[object];
+    auto& gob = static_cast<RVReportGob&>(*report.gob);
+    RVNestedReport& nested = RVNestedReport::of(instance_, gob);
+    instance_.evaluationRow = report.row;
+    if (!page_) return nested.height(report.row, context_.source());
+    if (page_->height <= 0) return nested.layOut(report.row, {}, context_.source());
+
+    const std::int64_t y = std::max<std::int64_t>(page_->y + report.rect.top, 0);
+    NestedPlace place{.pageHeight = page_->height, .y = static_cast<std::int32_t>(y % page_->height)};
+    // The first of several reports begins where it stands.
+    if (gob.newPage && place.y > 0 && instance_.style == RVPresentationStyle::Composite)
+        for (std::size_t i = 0; i < placed.objects.size(); ++i)
+            place.leavesPage |= placed.objects[i].gob->kind() == RVGobKind::Report &&
+                                placed.designed[i].top < placed.designed[object].top;
+    return nested.layOut(report.row, place, context_.source());
 }
 
 int RVSlidingObject::slideUpY(const Placed& placed, std::size_t object) const {
@@ -183,7 +207,14 @@ std::int32_t RVSlidingObject::bandHeight(const RVBand& band, const LayoutLine& l
     int designed = 0, needed = 0;
     for (auto& rect : placed.designed) designed = std::max(designed, rect.bottom);
     for (auto& object : placed.objects) needed = std::max(needed, object.rect.bottom);
-    return placed.objects.empty() ? declared : std::max(declared, needed + std::max(declared - designed, 0));
+    if (placed.objects.empty()) return declared;
+    int space = std::max(declared - designed, 0);
+    // The space below what goes on over several pages doesn't make another one.
+    if (page_ && page_->height > 0 && page_->y + needed > page_->height) {
+        const std::int64_t onLast = (page_->y + needed - 1) % page_->height + 1;
+        space = static_cast<int>(std::min<std::int64_t>(space, page_->height - onLast));
+    }
+    return std::max(declared, needed + space);
 }
 
 }  // namespace rowvane

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -41,6 +42,14 @@ class RVSlidingObject {
     // was given there.
     std::int32_t bandHeight(const RVBand&, const LayoutLine&);
 
+    // Where the next band begins on a page of this height: nested reports are cut there. Whoever doesn't lay
+    // out finds them as they were laid out.
+    struct PagePlace {
+        std::int32_t height = 0;  // 0: there are no pages
+        std::int64_t y = 0;
+    };
+    void beginAt(PagePlace place) { page_ = place; }
+
  private:
     struct Placed {
         std::vector<PlacedObject> objects;
@@ -52,12 +61,14 @@ class RVSlidingObject {
     void placeRows(Placed&, const RVBand&, const LayoutLine&);
     void placeLabels(const RVBand&, const LayoutLine&);
     void slide(Placed&);
+    int reportHeight(const Placed&, std::size_t object) const;
     int slideUpY(const Placed&, std::size_t object) const;
     int slideLeftX(const Placed&, std::size_t object) const;
 
     RVInstance& instance_;
     RVPaintContext& context_;
     std::unordered_map<const RVBand*, Placed> bands_;
+    std::optional<PagePlace> page_;
     std::vector<PlacedObject> sheet_;  // the labels of a line
 };
 

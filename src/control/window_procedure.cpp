@@ -6,13 +6,11 @@
 #include "control/control.h"
 #include "control/control_setup.h"
 #include "control/control_styles.h"
-#include "core/compile.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/load_library.h"
 #include "core/notify.h"
-#include "platform/library_file.h"
 #include "platform/system_table.h"
-#include "platform/text.h"
 #include "platform/window_messages.h"
 
 namespace rowvane {
@@ -26,8 +24,7 @@ std::unique_ptr<RVInstance> loadReport(std::u16string_view name) {
     if (libraries[0] == u"rvo") libraries[0] = u"qfrvo105.dll";
     if (libraries[0] == u"typ") libraries[0] = u"qfvm105.dll";
     std::u16string_view entry = name.substr(std::min(open + 1, name.size()));
-    Result<std::string> definition = readLibraryEntry(libraries, entry.substr(0, entry.find(u')')));
-    return definition ? rvCompile(fromUtf8(*definition)) : nullptr;
+    return rvLoadLibrary(libraries, entry.substr(0, entry.find(u')')));
 }
 
 // The owner of a control is its parent, or another window that the parent has put into a property.

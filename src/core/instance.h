@@ -159,7 +159,10 @@ class RVInstance {
     std::uint32_t windowStyle = 0;
     std::unique_ptr<ControlView> view;  // none for a data store
     HostVm* host = nullptr;
-    std::uintptr_t hostContext = 0;  // handed to the callbacks of the program
+    std::uintptr_t hostContext = 0;         // handed to the callbacks of the program
+    std::vector<std::u16string> libraries;  // where the reports are looked for that this one names
+    std::u16string libraryEntry;            // under which it was found in one of them
+    RVInstance* parent = nullptr;           // the report that shows this one inside itself
     std::unique_ptr<RVRowvane> root;
     bool running = false;              // set up as a control or data store: see control/control_setup.h
     bool silencedAsDataStore = false;  // noUserPrompt isn't the definition's own

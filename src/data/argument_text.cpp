@@ -63,6 +63,18 @@ std::vector<std::u16string_view> listItems(std::u16string_view text) {
 
 }  // namespace
 
+std::optional<RVArgumentValue> rvArgumentFromText(const RVArgument& declared, std::u16string_view text) {
+    std::vector<std::u16string_view> items = {text};
+    if (declared.list) items = listItems(text);
+    RVArgumentValue argument{declared.type, declared.list, {}};
+    for (std::u16string_view item : items) {
+        auto value = rvArgValueFromText(item, declared.type);
+        if (!value) return std::nullopt;
+        argument.values.push_back(std::move(*value));
+    }
+    return argument;
+}
+
 std::optional<RVRetrieveArgs> rvRetrieveArgsFromTexts(RVInstance& instance,
                                                       std::span<const std::u16string> texts) {
     const std::vector<RVArgument>& declared = instance.table->source.arguments;
@@ -74,14 +86,9 @@ std::optional<RVRetrieveArgs> rvRetrieveArgsFromTexts(RVInstance& instance,
         return refuse(text_id::ArgumentCountDiffers, declared.size(), texts.size());
     RVRetrieveArgs args;
     for (std::size_t i = 0; i < texts.size(); ++i) {
-        std::vector<std::u16string_view> items = {texts[i]};
-        if (declared[i].list) items = listItems(texts[i]);
-        args.arguments.push_back({declared[i].type, declared[i].list, {}});
-        for (std::u16string_view item : items) {
-            auto value = rvArgValueFromText(item, declared[i].type);
-            if (!value) return refuse(text_id::ArgumentTypeDiffers, i + 1, 0);
-            args.arguments.back().values.push_back(std::move(*value));
-        }
+        auto argument = rvArgumentFromText(declared[i], texts[i]);
+        if (!argument) return refuse(text_id::ArgumentTypeDiffers, i + 1, 0);
+        args.arguments.push_back(std::move(*argument));
     }
     return args;
 }

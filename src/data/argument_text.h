@@ -3,10 +3,14 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 
 #include "data/retrieve_args.h"
 
 namespace rowvane {
+
+// One argument from a text, read as its type asks; none when it doesn't read.
+std::optional<RVArgumentValue> rvArgumentFromText(const RVArgument&, std::u16string_view text);
 
 // The arguments of a retrieve from texts, one for each that the definition declares, read as their types ask.
 // The values of a list stand between blanks or commas; single quotes keep blanks and commas in a value. None

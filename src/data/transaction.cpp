@@ -36,14 +36,18 @@ void showMessage(RVInstance& instance, std::u16string_view text) {
 
 bool reportDatabaseError(RVInstance& instance, int message, const Error& reason,
                          std::u16string_view statement) {
+    return tellDatabaseError(instance, reason.code,
+                             rvMessageFormat(message, {reason.text, statement}).value_or(u""), statement);
+}
+
+bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std::u16string_view statement) {
     RVTransaction& transaction = instance.table->transaction;
-    transaction.errorCode = reason.code;
-    transaction.errorText = rvMessageFormat(message, {reason.text, statement}).value_or(u"");
+    transaction.errorCode = code;
+    transaction.errorText = text;
     transaction.statement = statement;
-    std::u16string text = transaction.errorText;
     NotifyWords& notify = instance.notify;
     notify.text = text;
-    notify.words[0] = reason.code;
+    notify.words[0] = code;
     notify.words[2] = reinterpret_cast<std::intptr_t>(transaction.statement.c_str());
     notify.words[3] = static_cast<std::intptr_t>(transaction.updatedBuffer);
     notify.words[4] = transaction.updatedRow;

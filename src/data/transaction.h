@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <string>
+#include <string_view>
 
 #include "core/transaction.h"
 
@@ -18,6 +20,8 @@ void closeTransaction(RVInstance&);
 // text that may take the reason and the statement. Always false.
 bool reportDatabaseError(RVInstance&, int message, const Error& reason = {},
                          std::u16string_view statement = {});
+// The same with a text that is complete.
+bool tellDatabaseError(RVInstance&, int code, std::u16string text, std::u16string_view statement = {});
 
 // A box with a text and the caption of the control's messages; nothing when it shows none.
 void showMessage(RVInstance&, std::u16string_view text);

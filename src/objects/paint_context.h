@@ -20,6 +20,7 @@ class RVPaintContext {
     explicit RVPaintContext(const RVInstance& instance, FontSource source = FontSource::Installed)
         : instance_(instance), source_(source) {}
 
+    FontSource source() const { return source_; }
     // For the evaluation row.
     const RealFont& font(const RVFont&);
 

@@ -3,9 +3,12 @@
 #include <vector>
 
 #include "core/gob.h"
+#include "core/owned.h"
 #include "objects/shared_attributes.h"
 
 namespace rowvane {
+
+class RVNestedReport;  // control/nested_report.h
 
 // Another report inside a band: for each row of this one, the other report is retrieved with values of the
 // row as its arguments.
@@ -23,6 +26,8 @@ class RVReportGob : public RVGob {
     std::vector<RVAttribute> arguments;
     bool newPage = false;
     bool trailFooter = true;  // the child's footer follows its last row instead of closing the page
+
+    Owned<RVNestedReport> child;  // made when it is first shown
 };
 
 }  // namespace rowvane

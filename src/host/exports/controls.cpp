@@ -127,6 +127,16 @@ void rvStgFree(RVHandle, void* text) {
     std::free(text);
 }
 
+int32_t rvSetLibrary(RVHandle control, const char16_t* const* names, int32_t count) {
+    return withControl(control, [=](RVInstance& instance) {
+        if (instance.parent || count < 0 || (count > 0 && !names)) return int{RV_ERR_HANDLE};
+        std::vector<std::u16string> libraries;
+        for (std::int32_t i = 0; i < count; ++i) libraries.emplace_back(textOf(names[i]));
+        instance.libraries = std::move(libraries);
+        return 0;
+    });
+}
+
 intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam) {
     WindowHandle window = windowOf(control);
     if (isWindow(window)) return guarded([=] { return sendMessage(window, message, wParam, lParam); });

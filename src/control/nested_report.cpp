@@ -1,0 +1,434 @@
+#include "control/nested_report.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "control/borders.h"
+#include "control/control_setup.h"
+#include "control/painter.h"
+#include "control/report_paint.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/load_library.h"
+#include "core/table_block.h"
+#include "data/argument_text.h"
+#include "data/arrange.h"
+#include "data/retrieve.h"
+#include "data/transaction.h"
+#include "expr/evaluate.h"
+#include "objects/report_gob.h"
+#include "platform/host_vm.h"
+#include "platform/message_format.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+using Value = RVArgumentValue::Value;
+
+// --- Values of the parent's row as arguments
+
+Value numberValue(const CellValue& value) {
+    return std::visit(
+        [](const auto& number) -> Value {
+            using Number = std::decay_t<decltype(number)>;
+            if constexpr (std::is_same_v<Number, RVDecimal>)
+                return toDouble(number);
+            else if constexpr (std::is_arithmetic_v<Number>)
+                return static_cast<double>(number);
+            else
+                return {};
+        },
+        value);
+}
+
+Value decimalValue(const CellValue& value) {
+    if (auto* decimal = std::get_if<RVDecimal>(&value)) return *decimal;
+    Value number = numberValue(value);
+    return isNull(value) ? Value() : Value(shrDecimalFromDouble(std::get<double>(number)));
+}
+
+Value momentValue(const CellValue& value, RVColumnType type) {
+    auto* moment = std::get_if<RVDateTime>(&value);
+    if (!moment) return {};
+    RVDateTime result = *moment;
+    if (type == RVColumnType::Date) {
+        result.hour = RVDateTime::noTime;
+        result.minute = result.second = 0;
+        result.microsecond = 0;
+    }
+    return result;
+}
+
+Value textValue(const CellValue& value) {
+    auto* text = std::get_if<std::u16string_view>(&value);
+    return text ? Value(std::u16string(*text)) : Value();
+}
+
+// Whether an expression of this kind can give such an argument.
+bool fits(RootKind expression, RVColumnType argument) {
+    switch (argument) {
+        case RVColumnType::Number:
+        case RVColumnType::Decimal:
+            return expression == RootKind::Number || expression == RootKind::Measure ||
+                   expression == RootKind::Decimal;
+        case RVColumnType::DateTime:
+            return expression == RootKind::DateTime;
+        case RVColumnType::Date:
+            return expression == RootKind::Date || expression == RootKind::DateTime;
+        case RVColumnType::Time:
+            return expression == RootKind::Time;
+        default:
+            return expression == RootKind::Text || expression == RootKind::Format;
+    }
+}
+
+Value convert(const CellValue& value, RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Number:
+            return numberValue(value);
+        case RVColumnType::Decimal:
+            return decimalValue(value);
+        case RVColumnType::DateTime:
+        case RVColumnType::Date:
+        case RVColumnType::Time:
+            return momentValue(value, type);
+        default:
+            return textValue(value);
+    }
+}
+
+// Equal for equal values only.
+std::string keyOf(const std::vector<RVArgumentValue>& arguments) {
+    std::string key;
+    auto append = [&key](const void* bytes, std::size_t size) {
+        key.append(static_cast<const char*>(bytes), size);
+    };
+    for (const RVArgumentValue& argument : arguments) {
+        const std::size_t count = argument.values.size();
+        append(&count, sizeof count);
+        for (const Value& value : argument.values) {
+            key += static_cast<char>(value.index());
+            std::visit(
+                [&](const auto& content) {
+                    using Content = std::decay_t<decltype(content)>;
+                    if constexpr (std::is_same_v<Content, std::u16string>) {
+                        const std::size_t length = content.size();
+                        append(&length, sizeof length);
+                        append(content.data(), length * sizeof(char16_t));
+                    } else if constexpr (!std::is_same_v<Content, std::monostate>) {
+                        append(&content, sizeof content);
+                    }
+                },
+                value);
+        }
+    }
+    return key;
+}
+
+constexpr std::int64_t highest = 1 << 28;
+
+}  // namespace
+
+RVNestedReport& RVNestedReport::of(RVInstance& parent, RVReportGob& object) {
+    if (!object.child) object.child = makeOwned<RVNestedReport>(parent, object);
+    return *object.child;
+}
+
+RVNestedReport::RVNestedReport(RVInstance& parent, RVReportGob& object) : parent_(parent), object_(object) {}
+
+RVInstance& RVNestedReport::outermost() const {
+    RVInstance* report = &parent_;
+    while (report->parent) report = report->parent;
+    return *report;
+}
+
+// Tells the user, once for the present rows. Always false.
+bool RVNestedReport::fail(std::u16string_view message) {
+    failed_ = true;
+    RVInstance& report = outermost();
+    showMessage(report, message);
+    return false;
+}
+
+// --- Its definition and rows
+// ----------------------------------------------------------------------------------
+
+void RVNestedReport::forgetRows() {
+    failed_ = false;
+    laidOut_.clear();
+    if (child_) child_->table->showData(nullptr);
+    shown_ = nullptr;
+    rows_.clear();
+    database_.reset();
+}
+
+bool RVNestedReport::load() {
+    if (child_ && definition_ == object_.definition) return true;
+    forgetRows();
+    view_.reset();
+    child_.reset();
+    definition_ = object_.definition;
+    auto refuse = [&](int message) { return fail(rvMessageFormat(message, {definition_}).value_or(u"")); };
+    for (const RVInstance* around = &parent_; around; around = around->parent)
+        if (!around->libraryEntry.empty() && equalCaseBlind(around->libraryEntry, definition_))
+            return refuse(text_id::NestedReportRecursion);
+
+    std::vector<std::u16string> libraries = parent_.libraries;
+    if (libraries.empty() && parent_.host) libraries = parent_.host->vmSessionGetLibraryList();
+    auto loaded = rvLoadLibrary(libraries, definition_, nullptr, parent_.host);
+    if (!loaded) return refuse(text_id::NestedReportLoadFailed);
+    if (loaded->style == RVPresentationStyle::RichText) return refuse(text_id::RichTextNotNestable);
+    if (loaded->style == RVPresentationStyle::Crosstab && !loaded->table->source.arguments.empty() &&
+        !object_.arguments.empty() && parent_.style != RVPresentationStyle::Composite)
+        return refuse(text_id::CrosstabOnlyInComposite);
+
+    child_ = std::move(loaded);
+    child_->parent = &parent_;
+    child_->readOnly = child_->hideGrayLine = true;
+    setUpDataStore(*child_);
+    view_.emplace(*child_);
+    scaleGeneration_ = 0;
+    return true;
+}
+
+// None when the user was told why.
+std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::int32_t row) {
+    const std::vector<RVArgument>& declared = child_->table->source.arguments;
+    std::vector<RVArgumentValue> values;
+    if (declared.empty() || object_.arguments.empty()) return values;
+    auto refuse = [&] {
+        fail(stringOrNotice(text_id::NestArgumentsNotValid));
+        return std::nullopt;
+    };
+    if (declared.size() != object_.arguments.size()) return refuse();
+
+    const RVExprEvalContext context(parent_, row);
+    TextBuffer buffer;
+    for (std::size_t i = 0; i < declared.size(); ++i) {
+        const RVExprRoot& expression = *object_.arguments[i];
+        const bool isTextOfList = declared[i].list && fits(expression.kind, RVColumnType::Char);
+        if (!expression.tree || (!isTextOfList && !fits(expression.kind, declared[i].type))) return refuse();
+        const CellValue value = rvExprEvalValue(*expression.tree, context, buffer);
+        if (isTextOfList) {
+            auto* text = std::get_if<std::u16string_view>(&value);
+            auto list = rvArgumentFromText(declared[i], text ? *text : std::u16string_view());
+            if (!list) return refuse();
+            values.push_back(std::move(*list));
+        } else {
+            values.push_back({declared[i].type, declared[i].list, {convert(value, declared[i].type)}});
+        }
+    }
+    return values;
+}
+
+// The rows that belong to a row of the parent; null when there are none or they can't be had.
+RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
+    const RVTableBlock* table = parent_.table.get();
+    if (!table || !table->row(row)) return nullptr;
+    if (table->rows().generation() != rowsGeneration_ || definition_ != object_.definition) forgetRows();
+    rowsGeneration_ = table->rows().generation();
+    if (failed_ || !load()) return nullptr;
+
+    auto arguments = argumentsFor(row);
+    if (!arguments) return nullptr;
+    std::unique_ptr<Rows>& rows = rows_[keyOf(*arguments)];
+    if (rows) return rows.get();
+    rows = std::make_unique<Rows>();
+    if (!child_->table->ownRows().primary.empty()) {
+        rows->areStored = true;
+        turnTo(*rows);
+        rvGroupsRecalc(*child_);
+        return rows.get();
+    }
+    for (int column = 1; column <= child_->table->columnCount(); ++column) {
+        const RVColumnDef& definition = child_->table->column(column);
+        rows->set.addColumn(definition.type, definition.length);
+    }
+    Rows* added = rows.get();
+    turnTo(*added);
+    return retrieve(*arguments) ? added : nullptr;
+}
+
+// Through the connection of the outermost report.
+bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
+    RVTableSource& source = child_->table->source;
+    if (source.kind == RVTableSource::Kind::None) return true;
+    RVTransaction& own = child_->table->transaction;
+    RVInstance& report = outermost();
+    const RVTransaction& transaction = report.table->transaction;
+    auto database = database_ && !transaction.bound ? database_ : openTransaction(report);
+    if (!database) {
+        failed_ = true;
+        return false;
+    }
+    if (!transaction.bound) database_ = database;
+    own.bound = std::move(database);
+
+    // Without arguments in the definition the user is asked for them.
+    const bool asksUser = !source.arguments.empty() && object_.arguments.empty();
+    child_->noUserPrompt = !asksUser || report.noUserPrompt;
+    child_->messageText.clear();
+    const RVRetrieveArgs given{arguments};
+    const int result = rvTableRetrieve(*child_, asksUser ? nullptr : &given);
+    child_->noUserPrompt = true;
+    own.bound = nullptr;
+    shown_->arguments = source.argumentValues;
+    if (result != retrieveFailed) return true;
+    failed_ = true;
+    return !asksUser && tellDatabaseError(report, own.errorCode, child_->messageText);
+}
+
+void RVNestedReport::turnTo(Rows& rows) {
+    if (shown_ == &rows) return;
+    RVTableBlock& table = *child_->table;
+    if (shown_) shown_->breaks = std::move(child_->groupBreaks);
+    shown_ = &rows;
+    table.showData(rows.areStored ? nullptr : &rows.set);
+    table.source.argumentValues = rows.arguments;
+    table.rowHeights.clear();
+    table.firstVisibleRow = table.lastVisibleRow = table.currentRow = -1;
+    child_->groupBreaks = std::move(rows.breaks);
+    child_->aggregatesStale = true;
+}
+
+void RVNestedReport::followParent() {
+    child_->printing = parent_.printing;
+    child_->printMoment = parent_.printMoment;
+    child_->print.preview = parent_.print.preview;
+    if (scaleGeneration_ == parent_.scaleGeneration) return;
+    scaleGeneration_ = parent_.scaleGeneration;
+    child_->screen = parent_.screen;
+    child_->device = parent_.device;
+    child_->zoom = parent_.zoom;
+    child_->scalesForDevice = parent_.scalesForDevice;
+    ++child_->scaleGeneration;
+}
+
+// --- Its place
+// ------------------------------------------------------------------------------------------------
+
+std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, FontSource fonts) {
+    Rows* rows = rowsFor(row);
+    if (!rows) return 0;
+    LaidOut& result = laidOut_[parent_.table->row(row)->id];
+    if (result.rows == rows && result.place == place && result.fonts == fonts &&
+        result.scaleGeneration == parent_.scaleGeneration)
+        return result.height;
+
+    turnTo(*rows);
+    followParent();
+    const bool hasPages = place.pageHeight > 0;
+    result = {.rows = rows, .place = place, .scaleGeneration = parent_.scaleGeneration, .fonts = fonts};
+    result.layout = rowvane::layout(
+        *child_, {.medium = hasPages ? LayoutRequest::Medium::Pages : LayoutRequest::Medium::Window,
+                  .height = hasPages ? place.pageHeight : place.height,
+                  .begin = place.leavesPage ? place.pageHeight : place.y,
+                  .fonts = fonts});
+    if (result.layout.rowCount() == 0) return 0;
+    const Part last = partOn(result, hasPages ? result.layout.pages() - 1 : 0);
+    result.below = borderBelow(result, last);
+    result.height =
+        static_cast<std::int32_t>(std::min(last.top + last.frame.footer.bottom() + result.below, highest));
+    return result.height;
+}
+
+// A border around the whole has to fit on the last page.
+std::int32_t RVNestedReport::borderBelow(const LaidOut& laidOut, const Part& last) const {
+    const NestedPlace& place = laidOut.place;
+    if (!object_.trailFooter || place.height > 0) return 0;
+    const auto border = static_cast<BorderStyle>(rvExprEvalIntAttr(parent_, object_.border));
+    const int inset = RVPaintAccentHelper(parent_).GetBorderInsets(border).bottom;
+    if (place.pageHeight == 0) return inset;
+    const std::int32_t end = (last.top == 0 ? place.y : 0) + last.frame.footer.bottom();
+    return std::clamp(place.pageHeight - end, 0, inset);
+}
+
+std::int32_t RVNestedReport::height(std::int32_t row, FontSource fonts) {
+    const RVRowRecord* record = parent_.table ? parent_.table->row(row) : nullptr;
+    if (!record) return 0;
+    auto found = laidOut_.find(record->id);
+    const bool holds = found != laidOut_.end() && found->second.scaleGeneration == parent_.scaleGeneration;
+    return layOut(row, holds ? found->second.place : NestedPlace(), fonts);
+}
+
+RVNestedReport::Part RVNestedReport::partOn(const LaidOut& laidOut, std::int32_t page) const {
+    const RVLayout& layout = laidOut.layout;
+    const NestedPlace& place = laidOut.place;
+    Part part{.frame = layout.frame()};
+    if (place.height > 0) return part;
+
+    const bool isFirst = page == 0, isLast = place.pageHeight == 0 || page == layout.pages() - 1;
+    const std::int32_t taken = isFirst ? place.y : 0;
+    part.top = std::int64_t{page} * place.pageHeight - (isFirst ? 0 : place.y);
+    part.scrollY = isFirst ? taken : std::int64_t{page} * layout.pageHeight();
+    const std::int64_t end = isLast ? layout.height() : std::int64_t{page + 1} * layout.pageHeight();
+    part.frame.rows.height =
+        static_cast<std::int32_t>(std::clamp<std::int64_t>(end - part.scrollY, 0, highest));
+    // The footer follows the last row, or closes the page.
+    part.frame.footer.top = part.frame.rows.bottom();
+    if (isLast && !object_.trailFooter && place.pageHeight > 0)
+        part.frame.footer.top =
+            std::max(part.frame.footer.top, place.pageHeight - taken - part.frame.footer.height);
+    return part;
+}
+
+std::optional<Rect> RVNestedReport::paint(Canvas& canvas, const Rect& room, const Rect& update,
+                                          std::int32_t row) {
+    const FontSource fonts = canvas.fontSource();
+    const std::int32_t needed = object_.heightAutosize
+                                    ? height(row, fonts)
+                                    : layOut(row, {.height = std::max(room.height(), 1)}, fonts);
+    if (needed == 0) return std::nullopt;
+    LaidOut& laidOut = laidOut_.at(parent_.table->row(row)->id);
+    const std::int32_t pageHeight = laidOut.place.pageHeight;
+    std::int32_t page = 0, lastPage = 0;
+    if (pageHeight > 0) {
+        // Where no row found room on the first page, there isn't even a header.
+        page = laidOut.layout.pageAt(laidOut.layout.strips().front().top);
+        lastPage = laidOut.layout.pages() - 1;
+    }
+    const Rect place{room.left, static_cast<int>(room.top + partOn(laidOut, page).top), room.right,
+                     room.bottom - laidOut.below};
+    const Rect area = intersect(place, update);
+    if (area.isEmpty()) return place;
+    if (pageHeight > 0) page = std::max(page, (area.top - room.top + laidOut.place.y) / pageHeight);
+
+    std::vector<Part> parts;
+    for (; page <= lastPage; ++page) {
+        parts.push_back(partOn(laidOut, page));
+        if (room.top + parts.back().top >= area.bottom) break;
+    }
+    turnTo(*laidOut.rows);
+    followParent();
+
+    // If painting ends early, the next one lays out again.
+    const std::uint32_t generation = std::exchange(laidOut.scaleGeneration, 0);
+    view_->layout = std::move(laidOut.layout);
+    if (parent_.pages)
+        view_->layout.beginWith({.page = parent_.pages->page(row),
+                                 .absolutePage = parent_.pages->absolutePage(row),
+                                 .count = parent_.pages->pageCount(row)});
+    for (const Part& part : parts) {
+        const Point corner{place.left, static_cast<int>(room.top + part.top)};
+        view_->ownFrame = part.frame;
+        view_->scrollY = part.scrollY;
+        view_->size = {place.width(), laidOut.place.height > 0 ? room.height() : part.frame.footer.bottom()};
+        const Rect shown =
+            intersect(Rect{0, 0, view_->size.width, view_->size.height}, area.movedBy(-corner.x, -corner.y));
+        if (shown.isEmpty()) continue;
+        rvVisibleRowsCompute(*view_);
+        const CanvasState state(canvas);
+        canvas.moveOrigin(corner.x, corner.y);
+        canvas.clip(shown);
+        if (!child_->printing && !child_->print.preview) rvPaintBackground(*view_, canvas, shown);
+        RVPainter(*view_, canvas).paint(shown);
+    }
+    laidOut.layout = std::move(view_->layout);
+    laidOut.scaleGeneration = generation;
+    return place;
+}
+
+}  // namespace rowvane

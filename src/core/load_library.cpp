@@ -1,0 +1,23 @@
+#include "core/load_library.h"
+
+#include "core/compile.h"
+#include "platform/library_file.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> libraries,
+                                          std::u16string_view entry, std::u16string* error, HostVm* host) {
+    Result<std::string> definition = readLibraryEntry(libraries, entry);
+    if (!definition) {
+        if (error) *error = definition.error().text;
+        return nullptr;
+    }
+    auto instance = rvCompile(fromUtf8(*definition), error, host);
+    if (!instance) return nullptr;
+    instance->libraries.assign(libraries.begin(), libraries.end());
+    instance->libraryEntry = entry;
+    return instance;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "core/instance.h"
+
+namespace rowvane {
+
+// The report that stands under a name in the first of these libraries that has it. It looks there for the
+// reports that it names itself. Null when there is none or its definition is wrong; the reason goes to
+// `error`.
+std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> libraries,
+                                          std::u16string_view entry, std::u16string* error = nullptr,
+                                          HostVm* host = nullptr);
+
+}  // namespace rowvane

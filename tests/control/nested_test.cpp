@@ -1,0 +1,198 @@
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <sstream>
+
+#include "control/painter.h"
+#include "control/report_paint.h"
+#include "core/compile.h"
+#include "core/table_block.h"
+#include "data/retrieve.h"
+#include "platform/database.h"
+#include "platform/library_file.h"
+#include "platform/recording_canvas.h"
+#include "platform/text.h"
+
+using namespace rowvane;
+using testing::ElementsAre;
+
+namespace {
+
+// Departments with their employees, and a library with the reports that are shown inside others.
+class Nested : public testing::Test {
+ protected:
+    Nested() {
+        std::filesystem::create_directory(folder);
+        auto connected = connectDatabase({.database = u":memory:"});
+        database = std::move(*connected);
+        for (const char16_t* statement :
+             {u"CREATE TABLE dept (id INTEGER, name TEXT)", u"CREATE TABLE emp (dept INTEGER, name TEXT)",
+              u"INSERT INTO dept VALUES (1, 'Sales'), (2, 'Empty'), (3, 'Lab')",
+              u"INSERT INTO emp VALUES (1, 'Ann'), (1, 'Bob'), (3, 'Cid'), (3, 'Dora'), (3, 'Eve')"}) {
+            auto cursor = database->openCursor();
+            EXPECT_TRUE(cursor->prepare(statement));
+            EXPECT_TRUE(cursor->execute());
+        }
+        add(u"employees",
+            u"release 10.5; rowvane(units=1) header(height=10) detail(height=20) footer(height=5) "
+            u"table(column=(type=char(20) name=name dbname=\"emp.name\") "
+            u"retrieve=\"SELECT name FROM emp WHERE dept = :d ORDER BY name\" arguments=((\"d\", number))) "
+            u"column(band=detail id=1 name=name x=\"5\" y=\"2\" width=\"90\" height=\"16\" "
+            u"font.face=\"Arial\" font.height=\"-10\")");
+    }
+    ~Nested() override { std::filesystem::remove_all(folder); }
+
+    void add(std::u16string_view name, std::u16string_view definition) {
+        auto file = LibraryFile::open(library.string(), LibraryFile::Access::ReadWrite);
+        ASSERT_TRUE(file);
+        ASSERT_TRUE(file->write(name, toUtf8(definition)));
+    }
+
+    std::unique_ptr<RVInstance> compile(std::u16string_view definition) {
+        std::u16string error;
+        auto instance = rvCompile(definition, &error);
+        EXPECT_NE(instance, nullptr) << toUtf8(error);
+        if (!instance) std::abort();
+        instance->noUserPrompt = true;
+        instance->libraries = {library.u16string()};
+        instance->table->transaction.bound = database;
+        return instance;
+    }
+    // A row for each department, with what these statements add to it.
+    std::unique_ptr<RVInstance> departments(std::u16string_view objects) {
+        auto instance = compile(
+            std::u16string(
+                u"release 10.5; rowvane(units=1) header(height=0) detail(height=30 height.autosize=yes) "
+                u"footer(height=0) table(column=(type=long name=id dbname=\"dept.id\") "
+                u"column=(type=char(20) name=name dbname=\"dept.name\") "
+                u"retrieve=\"SELECT id, name FROM dept ORDER BY id\") "
+                u"column(band=detail id=2 name=name x=\"0\" y=\"0\" width=\"90\" height=\"16\" "
+                u"font.face=\"Arial\" font.height=\"-12\") ")
+                .append(objects));
+        EXPECT_EQ(rvTableRetrieve(*instance), 3);
+        return instance;
+    }
+
+    std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-nested-" + std::to_string(getpid()));
+    std::filesystem::path library = folder / "reports.rvl";
+    std::shared_ptr<Database> database;
+};
+
+constexpr std::u16string_view employees =
+    u"report(band=detail name=staff x=\"20\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes "
+    u"border=\"0\" dataobject=\"employees\" nest_arguments=((\"id\")))";
+
+// The texts that are drawn, each behind its y.
+std::string texts(const RecordingCanvas& canvas) {
+    std::string found;
+    std::istringstream lines(canvas.describe());
+    for (std::string line; std::getline(lines, line);) {
+        const std::size_t comma = line.find(','), open = line.find('"'), close = line.rfind('"');
+        if (line.find("text ") > comma || open == line.npos) continue;
+        found += line.substr(comma + 1, open - comma - 1) + line.substr(open + 1, close - open - 1) + ", ";
+    }
+    return found;
+}
+
+// What is on each page of this height.
+std::vector<std::string> pages(RVInstance& instance, int height) {
+    ReportView view(instance);
+    view.size = {300, height};
+    view.show(layout(instance, {.medium = LayoutRequest::Medium::Pages, .height = height}));
+    std::vector<std::string> found;
+    for (int page = 0; page < view.layout.pages(); ++page) {
+        RecordingCanvas canvas;
+        RVPainter(view, canvas).paintPage(page);
+        found.push_back(texts(canvas));
+    }
+    return found;
+}
+
+}  // namespace
+
+TEST_F(Nested, EachRowShowsItsOwnRows) {
+    auto instance = departments(employees);
+    ReportView view(*instance);
+    view.size = {300, 300};
+    view.layOut();
+    // 20 above, a header of 10 and a pixel, 20 for each row, 5 for the footer; nothing where there are none.
+    std::vector<std::int32_t> heights;
+    for (int row = 0; row < view.layout.rowCount(); ++row) heights.push_back(view.layout.line(row).height);
+    EXPECT_THAT(heights, ElementsAre(76, 30, 96));
+    RecordingCanvas canvas;
+    paintReport(view, canvas, {0, 0, 300, 300});
+    EXPECT_EQ(texts(canvas), "16 Sales, 46 Ann, 66 Bob, 92 Empty, 122 Lab, 152 Cid, 172 Dora, 192 Eve, ");
+
+    // The rows go by the arguments of the moment.
+    instance->table->rows().storeValue(*instance->table->row(0), 1, 3.0);
+    view.layOut();
+    EXPECT_EQ(view.layout.line(0).height, 96);
+}
+
+TEST_F(Nested, GoesOnOverPagesWithItsOwnHeaderAndFooter) {
+    add(u"numbers",
+        u"release 10.5; rowvane(units=1) header(height=20) detail(height=40) footer(height=10) "
+        u"table(column=(type=number name=n dbname=\"n\")) data(1 2 3 4 5) "
+        u"compute(band=header expression=\"'page ' + string(page())\" x=\"0\" y=\"0\" width=\"90\" "
+        u"height=\"16\" font.height=\"-8\") "
+        u"text(band=footer text=\"end\" x=\"0\" y=\"0\" width=\"90\" height=\"10\" font.height=\"-6\") "
+        u"column(band=detail id=1 name=n x=\"5\" y=\"0\" width=\"90\" height=\"16\" font.height=\"-8\")");
+    auto instance = departments(
+        u"report(band=detail name=n x=\"20\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes "
+        u"border=\"2\" dataobject=\"numbers\")");
+    auto found = pages(*instance, 160);
+    ASSERT_EQ(found.size(), 6u);
+    found.resize(3);
+    EXPECT_THAT(found, ElementsAre("16 Sales, 31 page 1, 52 1, 92 2, 150 end, ",
+                                   "11 page 2, 32 3, 72 4, 112 5, 150 end, ",
+                                   "16 Empty, 31 page 3, 52 1, 92 2, 150 end, "));
+}
+
+TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
+    auto child = [](std::u16string name, std::u16string y, std::u16string more) {
+        return u"report(band=detail name=" + name + u" x=\"0\" y=\"" + y +
+               u"\" width=\"200\" height=\"40\" height.autosize=yes slideup=allabove border=\"0\" "
+               u"dataobject=\"employees\" " +
+               more + u") ";
+    };
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=140 "
+        u"height.autosize=yes) footer(height=0) table(column=(type=char(1) name=a dbname=\"a\") "
+        u"unbound=\"yes\") " +
+        child(u"a", u"5", u"newpage=yes nest_arguments=((\"3\"))") +
+        child(u"b", u"50", u"nest_arguments=((\"3\"))") +
+        child(u"c", u"95", u"newpage=yes nest_arguments=((\"1\"))"));
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    // The second finds no room for a row on the first page; the third begins a page of its own.
+    EXPECT_THAT(pages(*instance, 130),
+                ElementsAre("31 Cid, 51 Dora, 71 Eve, ", "26 Cid, 46 Dora, 66 Eve, ", "26 Ann, 46 Bob, "));
+}
+
+TEST_F(Nested, TellsWhyAReportCannotBeShown) {
+    add(u"broken", u"release 10.5; nonsense(");
+    add(u"itself",
+        u"release 10.5; rowvane(units=1) detail(height=10 height.autosize=yes) "
+        u"table(column=(type=number name=n dbname=\"n\")) data(1) "
+        u"report(band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" height.autosize=yes "
+        u"dataobject=\"ITSELF\")");
+    struct {
+        std::u16string_view definition, arguments, message;
+    } cases[] = {
+        {u"nowhere", u"", u"Load of the nested report nowhere failed."},
+        {u"broken", u"", u"Load of the nested report broken failed."},
+        {u"itself", u"", u"Detected recursion of the nested report ITSELF."},
+        {u"employees", u"nest_arguments=((\"name\"))", u"Nest arguments are incorrectly specified."},
+        {u"employees", u"nest_arguments=((\"id\"), (\"id\"))", u"Nest arguments are incorrectly specified."},
+    };
+    for (auto& [definition, arguments, message] : cases) {
+        auto instance = departments(
+            u"report(band=detail x=\"0\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes "
+            u"dataobject=\"" +
+            std::u16string(definition) + u"\" " + std::u16string(arguments) + u")");
+        pages(*instance, 500);
+        EXPECT_EQ(toUtf8(instance->messageText), toUtf8(message));
+    }
+}
