@@ -7,6 +7,7 @@
 #include "control/control_requests.h"
 #include "control/control_styles.h"
 #include "control/report_paint.h"
+#include "control/tree_changes.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/notify.h"
@@ -254,6 +255,12 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             if (staysInBackground) return noActivation;
             setFocus(handle);
             return byDefault();
+        case WM_LBUTTONDOWN: {
+            const auto place = static_cast<std::uintptr_t>(lParam);
+            if (staysInBackground || !clickTree(view(), {lowWord(place), highWord(place)}))
+                return byDefault();
+            return 0;
+        }
         case WM_NCHITTEST:
             return ask(RVNotifyCode::HitTest, message, wParam, lParam);
         case WM_NCLBUTTONDOWN:

@@ -18,6 +18,7 @@
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
 #include "objects/text_gob.h"
+#include "objects/tree_settings.h"
 
 namespace rowvane {
 
@@ -164,7 +165,7 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     const bool isFirst = top <= view_.scrollY;
     const bool startsPage = isFirst || (hasGroups && layout.pageAt(top) != layout.pageAt(top - 1));
     instance_.evaluationRow = row;
-    isHighlighted_ = hasRows && showsOneRow() && isSelected(row);
+    isHighlighted_ = (hasRows && showsOneRow() && isSelected(row)) || isSelectedNode(band, row);
     if (hasRows) leaveOutRepeatedValues(row, startsPage);
 
     fillArea(isFirst ? area_ : intersect({pane.left, corner.y, pane.right, corner.y + height}, area_), band);
@@ -211,6 +212,15 @@ bool RVPainter::isSelected(std::int32_t row) const {
     if (instance_.selectedRows.empty() || !isOnScreen()) return false;
     const RVRowRecord* record = instance_.table->row(row);
     return record && instance_.selectedRows.contains(record->id);
+}
+
+bool RVPainter::isSelectedNode(const RVBand& band, std::int32_t row) const {
+    if (!instance_.tree || !isOnScreen()) return false;
+    const auto selected = instance_.tree->state.selected(instance_);
+    const bool isRow = band.kind() == RVBandKind::Detail;
+    const std::int32_t level = isRow ? static_cast<std::int32_t>(instance_.groups.size()) : band.groupLevel;
+    return selected && selected->row == row && selected->level == level &&
+           band.kind() != RVBandKind::GroupTrailer;
 }
 
 // Parts the rows of one page from those of the next. It has to stand out from the rows.

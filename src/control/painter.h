@@ -73,6 +73,7 @@ class RVPainter {
     void paintTreeNode(const TreeNode&);
     void drawTreeLine(Point from, Point to);
     bool isSelected(std::int32_t row) const;
+    bool isSelectedNode(const RVBand&, std::int32_t row) const;
     // Whether the object's text runs at an angle, out of its rectangle.
     bool isTurned(const RVGob&) const;
 

@@ -1,8 +1,13 @@
 #include "control/report_root.h"
 
 #include "core/instance.h"
+#include "objects/tree_settings.h"
 
 namespace rowvane {
+
+bool RVReportRoot::isNodeExpanded(int row, int level) const {
+    return instance.tree && instance.tree->state.isExpanded(instance, row, level);
+}
 
 void arrangeGrid(RVInstance& instance, RVGridColumnOrder::Objects objects) {
     auto* root = dynamic_cast<RVReportRoot*>(instance.root.get());

@@ -10,6 +10,8 @@ class RVReportRoot : public RVRowvane {
  public:
     using RVRowvane::RVRowvane;
 
+    bool isNodeExpanded(int row, int level) const override;
+
     RVGridColumnOrder gridColumns;  // empty unless the report is a grid
 };
 

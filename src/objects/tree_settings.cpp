@@ -146,7 +146,11 @@ Answer RVTree::describe(RVDescribeContext& context, std::u16string_view property
 
 Answer RVTree::modify(RVSyntaxContext& context, std::u16string_view property) {
     auto [level, name] = levelProperty(*this, context.instance, property);
-    if (level == 0) return modifyAttribute(context, treeAttributes(), this, property);
+    if (level == 0) {
+        Answer answer = modifyAttribute(context, treeAttributes(), this, property);
+        if (property == u"selectnodebymouse" && !selectsByMouse) state.select(context.instance, {});
+        return answer;
+    }
     if (levelAttributes().find(name)) {
         if (levels.size() < static_cast<std::size_t>(level)) levels.resize(static_cast<std::size_t>(level));
         return modifyAttribute(context, levelAttributes(), &levels[static_cast<std::size_t>(level) - 1],

@@ -5,10 +5,11 @@
 
 #include "core/attribute_table.h"
 #include "core/object.h"
+#include "objects/tree_state.h"
 
 namespace rowvane {
 
-// How the groups of a report look as a tree: lines, icons, indent, and how far it opens.
+// How the groups of a report look as a tree: lines, icons, indent, how far it opens, and what is open now.
 class RVTree : public RVObject {
  public:
     struct Level {
@@ -27,6 +28,8 @@ class RVTree : public RVObject {
     std::int32_t iconAlignment = 0;
     bool selectsByMouse = false, rightToLeft = false;
     std::vector<Level> levels;  // from the outermost
+
+    RVTreeState state;
 };
 
 // Reads "tree(…)" behind its parenthesis.

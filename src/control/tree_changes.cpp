@@ -1,0 +1,104 @@
+#include "control/tree_changes.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "control/tree_nodes.h"
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "objects/tree_settings.h"
+#include "rowvane/codes.h"
+
+namespace rowvane {
+
+namespace {
+
+std::int32_t tell(RVInstance& instance, RVNotifyCode code, std::int32_t row, std::int32_t level) {
+    instance.notify.words[0] = row < 0 ? -1 : row + 1;
+    instance.notify.words[1] = level < 0 ? -1 : level + 1;
+    return notifyOwner(instance, code);
+}
+
+bool setExpanded(const RVInstance& instance, bool expanded, TreeNodes nodes, std::int32_t row,
+                 std::int32_t level) {
+    RVTreeState& state = instance.tree->state;
+    switch (nodes) {
+        case TreeNodes::One:
+            return state.setExpanded(instance, row, level, expanded);
+        case TreeNodes::Branch:
+            return state.setBranchExpanded(instance, row, level, expanded);
+        case TreeNodes::Level:
+            return state.setLevelExpanded(instance, level, expanded);
+        case TreeNodes::All:
+            break;
+    }
+    state.setAllExpanded(instance, expanded);
+    return true;
+}
+
+void refresh(RVInstance& instance, Effect effect) {
+    if (instance.view) instance.view->definitionChanged(effect, {});
+}
+
+}  // namespace
+
+int expandTreeNodes(RVInstance& instance, Expand expand, TreeNodes nodes, std::int32_t row,
+                    std::int32_t level) {
+    if (!instance.tree) return RV_ERR_NO_TREE;
+    const bool expands = expand == Expand::Yes;
+    if (tell(instance, expands ? RVNotifyCode::TreeNodeExpanding : RVNotifyCode::TreeNodeCollapsing, row,
+             level))
+        return 0;
+    if (!setExpanded(instance, expands, nodes, row, level)) return RV_ERR_HANDLE;
+    refresh(instance, Effect::Relayout);
+    tell(instance, expands ? RVNotifyCode::TreeNodeExpanded : RVNotifyCode::TreeNodeCollapsed, row, level);
+    return 1;
+}
+
+int selectTreeNode(RVInstance& instance, Select select, std::int32_t row, std::int32_t level) {
+    if (!instance.tree) return RV_ERR_NO_TREE;
+    if (tell(instance, RVNotifyCode::TreeSelectionChanging, row, level)) return 0;
+    RVTreeState& state = instance.tree->state;
+    const auto selected = state.selected(instance);
+    const auto node = state.node(instance, row, level);
+    if (!node) return RV_ERR_HANDLE;
+    if (select == Select::Yes)
+        state.select(instance, node);
+    else if (selected == node)
+        state.select(instance, {});
+    refresh(instance, Effect::Repaint);
+    tell(instance, RVNotifyCode::TreeSelectionChanged, row, level);
+    return 1;
+}
+
+int selectNextTreeNode(RVInstance& instance, TreeStep step) {
+    if (!instance.tree) return RV_ERR_NO_TREE;
+    RVTreeState& state = instance.tree->state;
+    const auto selected = state.selected(instance);
+    if (!selected) return 0;
+    const auto next = step == TreeStep::Down ? state.nextVisible(instance, *selected)
+                                             : state.previousVisible(instance, *selected);
+    return next ? selectTreeNode(instance, Select::Yes, next->row, next->level) : 1;
+}
+
+bool clickTree(const ReportView& view, Point point) {
+    RVInstance& instance = view.instance;
+    if (!instance.tree) return false;
+    const Pane pane = view.splitX > 0 && point.x >= view.splitX ? Pane::Right : Pane::Left;
+    const std::vector<TreeNode> nodes = visibleTreeNodes(view, pane);
+    auto node = std::ranges::find_if(nodes, [&](const TreeNode& node) { return node.place.contains(point); });
+    if (node == nodes.end()) return false;
+    const Point box = rvTreeGetNodeBoxPos(view, pane, *node);
+    const int reach = rvZoomPixelsX(instance, treeBoxSize) / 2 + 1;
+    const bool isGroup = node->level < static_cast<std::int32_t>(instance.groups.size());
+    if (isGroup && std::abs(point.x - box.x) <= reach && std::abs(point.y - box.y) <= reach) {
+        expandTreeNodes(instance, node->isCollapsed ? Expand::Yes : Expand::No, TreeNodes::One, node->row,
+                        node->level);
+        return true;
+    }
+    if (instance.tree->selectsByMouse) selectTreeNode(instance, Select::Yes, node->row, node->level);
+    return false;
+}
+
+}  // namespace rowvane
