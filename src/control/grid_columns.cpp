@@ -18,7 +18,11 @@ namespace rowvane {
 
 namespace {
 
-constexpr int gap = 2;  // pixels before each column
+// Before each column, in pixels.
+int gapOf(const RVInstance& instance) {
+    constexpr int onScreen = 2;
+    return instance.scalesForDevice ? onScreen * instance.device.dpiX / instance.screen.dpiX : onScreen;
+}
 
 // Expressions stand for the first row.
 class FirstRow {
@@ -118,14 +122,14 @@ bool belongsToColumns(const RVBand& band) {
 
 }  // namespace
 
-void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects) {
+void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageWidth) {
     FirstRow firstRow(instance);
     const RVGob* first = columns_.empty() ? nullptr : columns_.front().key;
     findKeys(instance, objects);
     if (columns_.empty()) return;
     attachObjects(instance);
     keepNodesOnTheLeft(instance, first);
-    placeColumns(instance);
+    placeColumns(instance, pageWidth);
 }
 
 void RVGridColumnOrder::findKeys(RVInstance& instance, Objects objects) {
@@ -178,7 +182,7 @@ std::size_t RVGridColumnOrder::columnOf(const RVInstance& instance, const RVGob&
     return column;
 }
 
-void RVGridColumnOrder::placeColumns(RVInstance& instance) {
+void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
     // In a tree the first column has room for the nodes, and each level stands further in.
     auto indentOf = [&](const RVBand& band) {
         if (band.kind() == RVBandKind::Detail)
@@ -190,11 +194,14 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance) {
         return band.kind() == RVBandKind::Header &&
                band.headerIndex + 1 < static_cast<int>(instance.headers.size());
     };
+    const int gap = gapOf(instance);
     int x = gap;
     for (Column& column : columns_) {
         const bool isFirst = &column == &columns_.front();
         const int width = column.key->width(instance) + (isFirst ? indentOf(*instance.detail) : 0);
         const bool isLeftOut = isHidden(*column.key);
+        if (pageWidth > 0 && x % pageWidth > gap && x % pageWidth + width > pageWidth)
+            x += pageWidth - x % pageWidth + gap;
         const std::int32_t left = isLeftOut ? column.left.value_or(literalNumber(column.key->place.x))
                                             : rvPixelsToUnitsX(instance, x);
         for (RVGob* object : column.objects) {

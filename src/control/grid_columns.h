@@ -22,7 +22,9 @@ class RVGridColumnOrder {
 
     // Puts the columns into the order of their places, hidden ones last, closes the gaps between them and
     // numbers their tab order. All that belongs to a column moves, grows and hides with it.
-    void arrange(RVInstance&, Objects);
+    //
+    // On paper, with pages of so many pixels side by side, a column that doesn't fit begins the next page.
+    void arrange(RVInstance&, Objects, int pageWidth = 0);
     // Takes a column to the place before another; `before` may be the number of columns. False when it stands
     // there already.
     bool move(RVInstance&, std::size_t column, std::size_t before);
@@ -34,7 +36,7 @@ class RVGridColumnOrder {
     void attachObjects(const RVInstance&);
     std::size_t columnOf(const RVInstance&, const RVGob&) const;
     void keepNodesOnTheLeft(const RVInstance&, const RVGob* formerFirst);
-    void placeColumns(RVInstance&);
+    void placeColumns(RVInstance&, int pageWidth = 0);
 
     std::vector<Column> columns_;
 };

@@ -7,6 +7,7 @@
 #include "control/page_range.h"
 #include "control/painter.h"
 #include "control/printer.h"
+#include "control/report_root.h"
 #include "control/report_view.h"
 #include "core/control_view.h"
 #include "core/instance.h"
@@ -72,6 +73,7 @@ class PrintingState {
             instance->table->firstVisibleRow = firstVisibleRow_;
             instance->table->lastVisibleRow = lastVisibleRow_;
         }
+        arrangeGrid(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
         // Bands have the heights of paper.
         if (instance->view) instance->view->definitionChanged(Effect::Relayout, {});
     }
@@ -253,6 +255,8 @@ void PrintJob::layOut() {
         view_.size.width = std::clamp(width > 0 ? width : view_.size.width / columns_, 1, view_.size.width);
     }
     stepAcross_ = view_.size.width;
+    if (columns_ == 1)
+        arrangeGrid(instance_, RVGridColumnOrder::Objects::KeepTheirColumn, std::max(stepAcross_, 1));
     view_.layout = layout(instance_, {.medium = LayoutRequest::Medium::Pages,
                                       .height = view_.size.height,
                                       .fonts = printer_->canvas().fontSource()});

@@ -9,9 +9,9 @@ bool RVReportRoot::isNodeExpanded(int row, int level) const {
     return instance.tree && instance.tree->state.isExpanded(instance, row, level);
 }
 
-void arrangeGrid(RVInstance& instance, RVGridColumnOrder::Objects objects) {
+void arrangeGrid(RVInstance& instance, RVGridColumnOrder::Objects objects, int pageWidth) {
     auto* root = dynamic_cast<RVReportRoot*>(instance.root.get());
-    if (root && instance.isGridLike()) root->gridColumns.arrange(instance, objects);
+    if (root && instance.isGridLike()) root->gridColumns.arrange(instance, objects, pageWidth);
 }
 
 }  // namespace rowvane

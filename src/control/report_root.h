@@ -16,6 +16,6 @@ class RVReportRoot : public RVRowvane {
 };
 
 // Lays the columns of a grid side by side; leaves every other report alone.
-void arrangeGrid(RVInstance&, RVGridColumnOrder::Objects);
+void arrangeGrid(RVInstance&, RVGridColumnOrder::Objects, int pageWidth = 0);
 
 }  // namespace rowvane

@@ -80,3 +80,15 @@ TEST(GridColumns, SurviveTheirObjects) {
     EXPECT_EQ(describe(*instance, u"a.x nt.x nt.width"), "2 2 50");
     EXPECT_EQ(rvModify(*instance, u"destroy a"), u"");
 }
+
+TEST(GridColumns, AreNotCutByTheEdgeOfThePaper) {
+    auto instance = grid();
+    RVGridColumnOrder& columns = static_cast<RVReportRoot&>(*instance->root).gridColumns;
+    columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 100);
+    EXPECT_EQ(describe(*instance, places), "2 2 60 102 102 50");
+    // Wider than a page: as much as possible on the first.
+    columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 40);
+    EXPECT_EQ(describe(*instance, places), "2 2 60 82 82 50");
+    columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
+    EXPECT_EQ(describe(*instance, places), "2 2 60 64 64 50");
+}
