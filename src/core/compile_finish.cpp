@@ -8,7 +8,7 @@ namespace rowvane {
 void retryPlaceholders(RVSyntaxContext& context) {
     auto compiles = [&](const RVAttribute& attribute) {
         RootKind kind = attribute->kind;
-        bool whole = kind == RootKind::Any || kind == RootKind::Number || kind == RootKind::Boolean;
+        bool whole = kind == RootKind::Any || kind == RootKind::Number;
         RVAttribute compiled = rvExprCompile(context.instance, attribute->source, kind,
                                              whole ? Split::Whole : Split::LiteralOrExpression);
         if (!compiled) return false;

@@ -188,7 +188,7 @@ TEST_F(Retrieve, ReadsAndWritesLargeValues) {
     EXPECT_EQ(*cursor->fetch(), DbCursor::Fetched::Row);
 }
 
-TEST_F(Retrieve, DISABLED_SumsUpGroups) {
+TEST_F(Retrieve, SumsUpGroups) {
     auto instance = rvCompile(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(5) name=g dbname=\"g\") "
         u"column=(type=number name=v dbname=\"v\")) group(level=1 by=(\"g\")) "

@@ -1,0 +1,142 @@
+#include <string>
+
+#include "control/control_setup.h"
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/modify.h"
+#include "platform/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+const std::u16string items =
+    u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
+    u"column=(type=char(10) name=nm dbname=\"nm\") sort=\"id D\") data(1,\"a\" 3,\"c\" null,\"n\" 2,\"b\") "
+    u"text(name=T1 band=header x=\"10\" y=\"2\" width=\"50\" height=\"16\" color=\"255\" text=\"Hi\") "
+    u"text(name=t2 band=header x=\"10~tif(id>2,50,20)\" y=\"2\" width=\"30\" height=\"16\" color=\"255\" "
+    u"text=\"A!b\")";
+
+const std::u16string employees =
+    u"release 10.5;\nrowvane(units=1)\ndetail(height=20)\n"
+    u"table(column=(type=long update=yes key=yes name=id dbname=\"emp.id\")\n"
+    u" column=(type=char(10) update=yes name=Emp_Name dbname=\"emp.lname\")\n"
+    u" retrieve=\"SELECT id, lname FROM emp WHERE lname = :n AND dept IN (:l)\" update=\"emp\" "
+    u"updatewhere=0\n arguments=((\"n\", string),(\"l\", stringlist)))\n"
+    u"text(name=t1 band=detail x=\"10\" y=\"0\" height=\"20\" width=\"50\" text=\"hi\")";
+
+const std::u16string cells =
+    u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) "
+    u"table(column=(type=char(10) name=a dbname=\"a\") column=(type=number name=n dbname=\"n\")) "
+    u"data(\"x1\",1,\"x2\",2,\"x3\",3) column(band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"100\")";
+
+std::u16string numbers(std::u16string_view values) {
+    return u"release 10.5; rowvane(units=1) table(column=(type=number name=v dbname=\"v\")) data(" +
+           std::u16string(values) + u")";
+}
+
+// What a definition answers, after a change where there is one.
+struct Case {
+    std::u16string definition;
+    const char16_t* request;
+    const char16_t* answer;
+    const char16_t* change = u"";
+    bool fails = false;
+};
+
+std::unique_ptr<RVInstance> run(std::u16string_view definition) {
+    std::u16string error;
+    auto instance = rvCompile(definition, &error);
+    EXPECT_NE(instance, nullptr) << toUtf8(error);
+    if (instance) setUpDataStore(*instance);
+    return instance;
+}
+
+}  // namespace
+
+TEST(Definition, AnswersWhatItHolds) {
+    const Case cases[] = {
+        // Rows come in the order of the sort; nulls lead a descending one.
+        {items, u"rowvane.data", u"\tn\r\n3\tc\r\n2\tb\r\n1\ta"},
+        {items, u"rowvane.syntax.data", u"data(null \"n\", 3,\"c\", 2,\"b\", 1,\"a\",) "},
+
+        // Expressions see the row that is asked for, held inside the rows there are.
+        {items, u"evaluate('string(getrow())+\"/\"+string(rowcount())', 99)", u"4/4"},
+        {items, u"evaluate('string(getrow())+\"/\"+string(rowcount())', 0)", u"1/4"},
+        {items, u"evaluate('sum(id for all)', 1)", u"6"},
+        {items, u"evaluate('cumulativesum(id for all)', 3)", u"5"},
+        {items, u"evaluate('percent(id for all)*600', 2)", u"300"},
+        {items, u"evaluate('isnull(id[1])', 4) evaluate('isnull(id[1])', 3)", u"true\nfalse"},
+
+        {numbers(u"4,1,3,2"), u"evaluate('median(v for all)', 1)", u"2.5"},
+        {numbers(u"1,2,2,3,3"), u"evaluate('mode(v for all)', 1)", u"2"},
+        {numbers(u"1,2,3"), u"evaluate('isnull(mode(v for all))', 1)", u"true"},
+        {numbers(u"null null"), u"evaluate('sum(v for all)', 1) evaluate('isnull(avg(v for all))', 1)",
+         u"0\ntrue"},
+        {numbers(u"7"), u"evaluate('var(v for all)', 1)", u"0"},
+
+        // Requests stop at the first item that nothing answers.
+        {items, u"rowvane.units nosuch.x rowvane.color", u"1!"},
+        {items, u"", u""},
+        {items, u"ROWVANE.UNITS t1.TEXT", u"1\nHi"},
+        {items, u"t2.text t2.x t1.visible", u"\"A!b\"\n\"10\tif(id>2,50,20)\"\n1"},
+
+        {employees, u"rowvane.table.columns rowvane.table.sort", u"id\temp_name\n?"},
+        {employees, u"rowvane.table.arguments", u"n\tstring\nl\tstringlist"},
+        {employees, u"rowvane.table.procedure", u"!"},
+        {employees, u"rowvane.table.update.type rowvane.table.data.storage", u"SQL\nmemory"},
+        {employees, u"t1.visible t1.slideup t1.type", u"1\nno\ntext"},
+        {cells, u"a.ddlb.sorted", u"?"},
+    };
+    for (const Case& c : cases) {
+        auto instance = run(c.definition);
+        ASSERT_NE(instance, nullptr);
+        EXPECT_EQ(toUtf8(rvDescribe(*instance, c.request)), toUtf8(c.answer)) << toUtf8(c.request);
+    }
+}
+
+TEST(Definition, ChangesByStatements) {
+    const Case cases[] = {
+        // What stands before the first error is done.
+        {items, u"rowvane.color rowvane.timer_interval rowvane.syntax.modified", u"255\n0\nyes",
+         u"rowvane.color=255 nosuch.x=1 rowvane.timer_interval=5", true},
+        {items, u"t9.band t9.width t9.visible t2.visible", u"detail\n30\n0\n0",
+         u"create text(name=T9 band=detail x=\"1\" y=\"2\" width=\"30\" height=\"4\" text=\"q\") "
+         u"*.visible=0"},
+        {employees, u"t1.type", u"text", u"t1.name=\"t3\"", true},
+
+        // An attribute of another edit style makes the column take that style.
+        {cells, u"a.edit.style a.ddlb.sorted a.ddlb.autohscroll", u"ddlb\nyes\nno", u"a.ddlb.sorted=yes"},
+        {cells, u"a.edit.case", u"lower", u"a.edit.case=\"2\""},
+        {cells, u"a.edit.style", u"ddlb", u"a.ddlb.case=\"2\"", true},
+    };
+    for (const Case& c : cases) {
+        auto instance = run(c.definition);
+        ASSERT_NE(instance, nullptr);
+        EXPECT_EQ(!rvModify(*instance, c.change).empty(), c.fails) << toUtf8(c.change);
+        EXPECT_EQ(toUtf8(rvDescribe(*instance, c.request)), toUtf8(c.answer)) << toUtf8(c.change);
+    }
+}
+
+TEST(Definition, WritesObjectsAndTheDataSourceAsTheyWereRead) {
+    const struct {
+        std::u16string definition;
+        const char16_t* written;
+    } cases[] = {
+        {employees,
+         u"text(name=t1 band=detail x=\"10\" y=\"0\" height=\"20\" width=\"50\" text=\"hi\" )\r\n"},
+        {u"release 10.5; rowvane(units=1) table(column=(type=char(10) key=yes update=yes name=a "
+         u"dbname=\"t.a\") retrieve=\"SELECT a FROM t\" update=\"t\")",
+         u"table(column=(type=char(10) key=yes update=yes updatewhereclause=yes name=a dbname=\"t.a\"  )\r\n"
+         u" retrieve=\"SELECT a FROM t\"\r\n  update=\"t\" updatewhere=0 updatekeyinplace=no\r\n )\r\n"},
+    };
+    for (auto& [definition, expected] : cases) {
+        auto instance = rvCompile(definition);
+        ASSERT_NE(instance, nullptr);
+        std::u16string written = rvDescribe(*instance, u"rowvane.syntax");
+        EXPECT_NE(written.find(expected), written.npos) << toUtf8(written);
+        auto again = rvCompile(written);
+        ASSERT_NE(again, nullptr);
+        EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")), toUtf8(written));
+    }
+}
