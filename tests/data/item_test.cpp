@@ -46,6 +46,22 @@ TEST_F(Items, KeepOnlyTheHalfOfADateThatTheColumnHas) {
     EXPECT_FALSE(kept.hasTime());
 }
 
+TEST(ItemNumbers, TakeTheFormOfTheirColumn) {
+    DataFixture control{{.name = u"whole", .type = Type::Long}, {.name = u"unsigned", .type = Type::ULong}};
+    control.addRow({1, 1});
+    double kept = 0;
+    for (auto [given, expected] : {std::pair{2.9, 2.0}, {-2.9, -2.0}}) {
+        EXPECT_EQ(rvItemSetTyped(control, {1, 1}, given), 0);
+        EXPECT_EQ(rvItemGetDouble(control, {1, 1}, kept), 0);
+        EXPECT_EQ(kept, expected);
+    }
+    EXPECT_EQ(rvItemSetTyped(control, {1, 2}, std::int32_t{-1}), 0);
+    EXPECT_EQ(rvItemGetDouble(control, {1, 2}, kept), 0);
+    EXPECT_EQ(kept, 4294967295.0);
+    EXPECT_EQ(rvItemGetDouble(control, {1, 1, 0, true}, kept), 0);
+    EXPECT_EQ(kept, 1) << "as it was before the first change";
+}
+
 TEST_F(Items, StatusTellsWhatTheNextUpdateWrites) {
     EXPECT_EQ(rvRowGetStatus(control, 1, 0), 0);
     rvItemSetTyped(control, {1, 1}, 8);

@@ -1,0 +1,56 @@
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "rowvane/rowvane.h"
+
+namespace {
+
+// What an owner heard, and its answer to a change of the current row.
+struct Owner {
+    struct Event {
+        std::uintptr_t code;
+        std::intptr_t first, second;
+        bool operator==(const Event&) const = default;
+    };
+    std::vector<Event> events;
+    std::int32_t answer = 0;
+};
+
+constexpr std::uintptr_t rowChanged = 0x800, rowChanging = 0x802;
+
+std::int32_t hear(RVHandle control, std::uint32_t message, std::uintptr_t wParam, std::intptr_t, void* host) {
+    EXPECT_EQ(message, 0x111u);
+    Owner& owner = *static_cast<Owner*>(host);
+    const std::intptr_t* words = rvGetNotifyArgs(nullptr, control);
+    owner.events.push_back({wParam >> 16, words[0], words[1]});
+    if (wParam >> 16 == rowChanging) rvSetRC(nullptr, owner.answer, control);
+    return 7;  // isn't the answer
+}
+
+}  // namespace
+
+TEST(RowFocus, MovesWhenTheOwnerAgrees) {
+    Owner owner;
+    RVHandle control = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 3)",
+        nullptr, &owner, nullptr);
+    std::int32_t before = rvSetDataStoreHWndBehavior(0);
+    EXPECT_EQ(rvCreateWindow(nullptr, nullptr, RV_STYLE_DATA_STORE, 0, 0, 0, 0, nullptr, 0, nullptr, control),
+              nullptr);
+    rvSetDataStoreHWndBehavior(before);
+    DS_SetNotifyFunc(control, hear);
+
+    const std::intptr_t start = rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0);
+    owner.answer = 1;
+    EXPECT_EQ(rvSetCurrentRowCol(control, 2, 0), 0);
+    EXPECT_EQ(rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0), start);
+    EXPECT_EQ(owner.events, (std::vector<Owner::Event>{{rowChanging, start, 2}}));
+
+    owner.events.clear();
+    owner.answer = 0;
+    EXPECT_EQ(rvSetCurrentRowCol(control, 2, 0), 0);
+    EXPECT_EQ(rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0), 2);
+    EXPECT_EQ(owner.events, (std::vector<Owner::Event>{{rowChanging, start, 2}, {rowChanged, 2, 0}}));
+    rvFree(control);
+}
