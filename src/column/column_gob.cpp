@@ -64,15 +64,16 @@ template <Kind kind>
 bool hasStyle(const void* holder) {
     return static_cast<const Column*>(holder)->editStyle == kind;
 }
-template <Kind kind>
-bool hasCalendar(const void* holder) {
-    return hasStyle<kind>(holder) && static_cast<const Column*>(holder)->editMask.calendar;
-}
-bool hasSpin(const void* holder) {
-    return hasStyle<Kind::EditMask>(holder) && static_cast<const Column*>(holder)->editMask.spin;
+bool hasSpinIncrement(const void* holder) {
+    const EditMaskStyle& mask = static_cast<const Column*>(holder)->editMask;
+    return hasStyle<Kind::EditMask>(holder) && (mask.spin || mask.spinIncrement != 0);
 }
 bool hasInk(const void* holder) {
     return static_cast<const Column*>(holder)->hasInk;
+}
+// Any column may say so, for the day it gets a mask.
+bool saysWhetherItUsesFormat(const void* holder) {
+    return hasStyle<Kind::EditMask>(holder) || static_cast<const Column*>(holder)->editMask.useFormat;
 }
 bool hasOther(const void* holder) {
     return hasStyle<Kind::CheckBox>(holder) && !static_cast<const Column*>(holder)->checkBox.other.empty();
@@ -351,7 +352,7 @@ constexpr Attribute calendarColor(const char16_t* name, FieldAccess field, RVCol
             .field = field,
             .form = Form::Integer,
             .fallback = static_cast<std::int32_t>(fallback),
-            .writtenIf = hasCalendar<Kind::EditMask>,
+            .writtenIf = hasStyle<Kind::EditMask>,
             .effects = edited};
 }
 
@@ -365,7 +366,7 @@ constexpr Attribute editMaskRows[] = {
     {.name = u"editmask.ddcal_alignright",
      .field = IN(editMask, calendarRight),
      .form = Form::YesNo,
-     .writtenIf = hasCalendar<Kind::EditMask>,
+     .writtenIf = hasStyle<Kind::EditMask>,
      .effects = edited},
     calendarColor(u"editmask.ddcal_textcolor", IN(editMask, textColor), windowTextColor),
     calendarColor(u"editmask.ddcal_backcolor", IN(editMask, backColor), windowColor),
@@ -376,18 +377,23 @@ constexpr Attribute editMaskRows[] = {
     calendarColor(u"editmask.ddcal_trailingtextcolor", IN(editMask, trailingTextColor),
                   systemColor(COLOR_GRAYTEXT)),
     option<Kind::EditMask>(u"editmask.spin", IN(editMask, spin)),
-    option<Kind::EditMask>(u"editmask.useformat", IN(editMask, useFormat)),
+    {.name = u"editmask.useformat",
+     .field = IN(editMask, useFormat),
+     .form = Form::YesNo,
+     .written = Written::Always,
+     .writtenIf = saysWhetherItUsesFormat,
+     .effects = edited},
     {.name = u"editmask.spinincr",
      .field = IN(editMask, spinIncrement),
      .form = Form::Integer,
      .written = Written::Always,
-     .writtenIf = hasSpin,
+     .writtenIf = hasSpinIncrement,
      .effects = edited},
     {.name = u"editmask.spinrange",
      .field = IN(editMask, spinRange),
      .form = Form::String,
      .answersEscaped = true,
-     .writtenIf = hasSpin,
+     .writtenIf = hasStyle<Kind::EditMask>,
      .effects = edited},
     {.name = u"editmask.mask",
      .field = IN(editMask, mask),

@@ -4,6 +4,7 @@
 
 #include "core/instance.h"
 #include "core/syntax_read.h"
+#include "platform/host_vm.h"
 
 namespace rowvane {
 
@@ -29,6 +30,15 @@ bool isLabel(const void* holder) {
 }
 bool isNoLabel(const void* holder) {
     return !isLabel(holder);
+}
+bool hasOwnTitle(const void* holder) {
+    const RVInstance& instance = instanceOf(holder);
+    return !instance.host || instance.messageTitle != instance.host->vmHostGetText();
+}
+// A silent host, or a control without a window, is no reason for others to be silent.
+bool isSilentByItself(const void* holder) {
+    const RVInstance& instance = instanceOf(holder);
+    return !(instance.running && !instance.window) && !(instance.host && instance.host->isSilent());
 }
 bool hasPrintColumns(const void* holder) {
     return instanceOf(holder).print.columns > 1;
@@ -284,7 +294,8 @@ constexpr Attribute rows[] = {
     {.name = u"message.title",
      .field = at<&RVInstance::messageTitle>(),
      .form = Form::String,
-     .answersEscaped = true},
+     .answersEscaped = true,
+     .writtenIf = hasOwnTitle},
     {.name = u"print.copies",
      .field = printing<&PrintSettings::copies>(),
      .form = Form::Integer,
@@ -347,7 +358,7 @@ constexpr Attribute rows[] = {
     {.name = u"nouserprompt",
      .field = at<&RVInstance::noUserPrompt>(),
      .form = Form::YesNo,
-     .written = Written::Never},
+     .writtenIf = isSilentByItself},
     {.name = u"hidegrayline",
      .field = at<&RVInstance::hideGrayLine>(),
      .form = Form::YesNo,

@@ -89,6 +89,17 @@ bool readName(RVSyntaxContext& context, void* holder, const Attribute&) {
     return true;
 }
 
+void writeName(RVDescribeContext& context, void* holder, const Attribute&) {
+    const std::u16string& name = static_cast<RVColumnDef*>(holder)->name;
+    if (name.empty()) return;
+    TokenStream tokens(name);
+    bool isBare = tokens.next(TokenKind::Word) == name && name == toLower(name);
+    if (isBare)
+        context.output.append(u"name=").append(name).append(u" ");
+    else
+        writeQuoted(context.output, u"name", name);
+}
+
 void writeValues(RVDescribeContext& context, void* holder, const Attribute&) {
     const RVColumnDef& column = *static_cast<RVColumnDef*>(holder);
     if (column.values.empty()) return;
@@ -97,7 +108,7 @@ void writeValues(RVDescribeContext& context, void* holder, const Attribute&) {
 }
 
 constexpr AttributeWays typeWays = {.read = readType, .write = writeType};
-constexpr AttributeWays nameWays = {.read = readName};
+constexpr AttributeWays nameWays = {.read = readName, .write = writeName};
 constexpr AttributeWays valuesWays = {.write = writeValues};
 // The columns are numbered as they stand.
 constexpr AttributeWays idWays = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {

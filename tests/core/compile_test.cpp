@@ -62,4 +62,5 @@ TEST(Compile, FollowsTheHost) {
     ASSERT_NE(instance, nullptr);
     EXPECT_TRUE(instance->noUserPrompt);
     EXPECT_EQ(instance->messageTitle, u"Stock");
+    EXPECT_EQ(rvDescribe(*instance, u"rowvane.syntax"), rvDescribe(*rvCompile(smallest), u"rowvane.syntax"));
 }

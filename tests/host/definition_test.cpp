@@ -1,9 +1,16 @@
+#include <gmock/gmock.h>
+
+#include <set>
 #include <string>
+#include <string_view>
 
 #include "control/control_setup.h"
+#include "core/attribute_table.h"
 #include "core/compile.h"
 #include "core/describe.h"
+#include "core/gob.h"
 #include "core/modify.h"
+#include "core/report_attributes.h"
 #include "platform/text.h"
 
 using namespace rowvane;
@@ -13,9 +20,10 @@ namespace {
 const std::u16string items =
     u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
     u"column=(type=char(10) name=nm dbname=\"nm\") sort=\"id D\") data(1,\"a\" 3,\"c\" null,\"n\" 2,\"b\") "
-    u"text(name=T1 band=header x=\"10\" y=\"2\" width=\"50\" height=\"16\" color=\"255\" text=\"Hi\") "
+    u"text(name=T1 band=header x=\"10\" y=\"2\" width=\"50\" height=\"16\" color=\"255\" "
+    u"font.height=\"-12\" text=\"Hi\") "
     u"text(name=t2 band=header x=\"10~tif(id>2,50,20)\" y=\"2\" width=\"30\" height=\"16\" color=\"255\" "
-    u"text=\"A!b\")";
+    u"font.height=\"-12\" text=\"A!b\")";
 
 const std::u16string employees =
     u"release 10.5;\nrowvane(units=1)\ndetail(height=20)\n"
@@ -50,6 +58,29 @@ std::unique_ptr<RVInstance> run(std::u16string_view definition) {
     EXPECT_NE(instance, nullptr) << toUtf8(error);
     if (instance) setUpDataStore(*instance);
     return instance;
+}
+
+// A value that the attribute doesn't have by itself, as a statement gives it.
+std::u16string otherValue(const Attribute& attribute) {
+    std::u16string_view name = attribute.name;
+    if (name == u"html.linkargs") return u"\"a='id'|b='1'\"";
+    if (name == u"nest_arguments") return u"((\"id\"))";
+    switch (attribute.form) {
+        case Form::YesNo:
+            return attribute.fallback ? u"no" : u"yes";
+        case Form::Integer:
+        case Form::ZeroOne:
+            return attribute.fallback == 1 ? u"2" : u"1";
+        case Form::Choice:
+            return attribute.choices[1].word;
+        case Form::Word:
+            return u"w";
+        case Form::String:
+            return u"\"s\"";
+        case Form::Expression:
+            break;
+    }
+    return attribute.kind == RootKind::Measure ? u"\"3~tid\"" : u"\"1\"";
 }
 
 }  // namespace
@@ -105,6 +136,9 @@ TEST(Definition, ChangesByStatements) {
          u"*.visible=0"},
         {employees, u"t1.type", u"text", u"t1.name=\"t3\"", true},
 
+        // Objects share what is equal in them, never a change.
+        {items, u"t1.font.height t2.font.height", u"-20\n-12", u"t1.font.height=\"-20\" t2.visible=1"},
+
         // An attribute of another edit style makes the column take that style.
         {cells, u"a.edit.style a.ddlb.sorted a.ddlb.autohscroll", u"ddlb\nyes\nno", u"a.ddlb.sorted=yes"},
         {cells, u"a.edit.case", u"lower", u"a.edit.case=\"2\""},
@@ -139,4 +173,67 @@ TEST(Definition, WritesObjectsAndTheDataSourceAsTheyWereRead) {
         ASSERT_NE(again, nullptr);
         EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")), toUtf8(written));
     }
+}
+
+namespace {
+
+// Gives every attribute of a table another value, one at a time, writes the definition and compares what the
+// written one answers. Some attributes only go with one style of a report or column: it is enough that one of
+// the definitions of a statement keeps them.
+struct WriteCheck {
+    std::set<std::u16string> kept, lost;
+
+    // The definition stands around "name=value".
+    void run(std::u16string_view statement, const AttributeTable& table, const std::u16string& before,
+             const std::u16string& after, const std::u16string& owner) {
+        for (auto& entry : table.entries()) {
+            const std::u16string name = entry.attribute->name;
+            if (!entry.attribute->inStatement || name == u"name" || name == u"id" || name == u"band")
+                continue;
+            auto given = rvCompile(before + name + u"=" + otherValue(*entry.attribute) + after);
+            auto again = given ? rvCompile(rvDescribe(*given, u"rowvane.syntax")) : nullptr;
+            bool same = again && rvDescribe(*again, owner + name) == rvDescribe(*given, owner + name);
+            (same ? kept : lost).insert(std::u16string(statement) + u" " + name);
+        }
+    }
+};
+
+}  // namespace
+
+TEST(Definition, KeepsEveryAttributeWhenItIsWritten) {
+    const std::u16string start = u"release 10.5; rowvane(";
+    const std::u16string table =
+        u") table(column=(type=long name=id dbname=\"id\") column=(type=blob name=b dbname=\"b\")) ";
+    const std::u16string_view statements[] = {
+        u"text(text=\"t\" ",
+        u"bitmap(filename=\"f\" ",
+        u"button(",
+        u"column(id=1 ",
+        u"column(id=1 checkbox.text=\"t\" ",
+        u"column(id=1 ddrv.name=r ddrv.datacolumn=a ddrv.displaycolumn=b ",
+        u"column(id=1 editmask.mask=\"#\" ",
+        u"compute(expression=\"id\" ",
+        u"ellipse(",
+        u"rectangle(",
+        u"roundrectangle(",
+        u"groupbox(",
+        u"line(x1=\"1\" y1=\"1\" x2=\"2\" y2=\"2\" ",
+        u"report(dataobject=\"d\" ",
+        u"inkpic(id=2 table=\"t\" keyclause=\"k\" backimage=\"i\" ",
+        u"tableblob(id=2 table=\"t\" keyclause=\"k\" clientname=\"'c'\" oleclass=\"o\" ",
+    };
+    WriteCheck check;
+    for (std::u16string_view statement : statements) {
+        std::u16string object = start + table + std::u16string(statement) + u"name=o band=detail ";
+        if (!statement.starts_with(u"line")) object += u"x=\"1\" y=\"1\" width=\"9\" height=\"9\" ";
+        auto plain = rvCompile(object + u")");
+        ASSERT_NE(plain, nullptr) << toUtf8(object);
+        check.run(plain->findObject(u"o")->keyword(), plain->findObject(u"o")->attributes(), object, u")",
+                  u"o.");
+    }
+    for (const char16_t* style : {u"processing=1 print.columns=3 ", u"processing=2 "})  // grid, labels
+        check.run(u"rowvane", reportAttributes(), start + style, table, u"rowvane.");
+
+    for (const std::u16string& name : check.kept) check.lost.erase(name);
+    EXPECT_THAT(check.lost, testing::IsEmpty());
 }
