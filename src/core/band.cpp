@@ -67,6 +67,10 @@ std::u16string RVBand::reference(const RVInstance& instance) const {
 }
 
 Answer RVBand::describe(RVDescribeContext& context, std::u16string_view property) {
+    if (property == u"attributes") {
+        answerText(context, bandAttributes().listedNames());
+        return Answer::Done;
+    }
     return describeAttribute(context, bandAttributes(), this, property);
 }
 

@@ -4,6 +4,7 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/report_attributes.h"
+#include "core/table_block.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -55,13 +56,39 @@ std::u16string bandNames(const RVInstance& instance) {
     return names;
 }
 
-std::u16string objectNames(const RVInstance& instance) {
+// Whoever asks for the names of objects wants to use them, so those without one get it now.
+std::u16string newName(const RVInstance& instance) {
+    for (int number = 1;; ++number) {
+        std::u16string name = u"obj_";
+        writeNumber(name, number);
+        if (!instance.findObject(name) && instance.table->findColumn(name) == 0) return name;
+    }
+}
+
+enum class Listed : std::uint8_t { Objects, ObjectsAndColumns };
+
+std::u16string objectNames(RVInstance& instance, Listed listed) {
     std::u16string names;
+    auto append = [&names](std::u16string_view name) {
+        if (!names.empty()) names += u'\t';
+        names += name;
+    };
+    if (listed == Listed::ObjectsAndColumns) {
+        for (int number = 1; number <= instance.table->columnCount(); ++number) {
+            RVColumnDef& column = instance.table->column(number);
+            if (column.destroyed) continue;
+            if (column.name.empty()) column.name = newName(instance);
+            const RVGob* object = instance.findColumnObject(number);
+            if (!object || !equalCaseBlind(object->name, column.name)) append(column.name);
+        }
+    }
     auto add = [&](const RVBand& band) {
         for (auto& object : band.objects()) {
-            if (object->name.empty()) continue;
-            if (!names.empty()) names += u'\t';
-            names += object->name;
+            if (object->name.empty()) {
+                object->name = newName(instance);
+                instance.enterName(*object);
+            }
+            append(object->name);
         }
     };
     if (instance.background) add(*instance.background);
@@ -90,7 +117,9 @@ Answer RVRowvane::describe(RVDescribeContext& context, std::u16string_view prope
     } else if (property == u"bands") {
         answerText(context, bandNames(instance));
     } else if (property == u"visualobjects") {
-        answerText(context, objectNames(instance));
+        answerText(context, objectNames(instance, Listed::Objects));
+    } else if (property == u"objects") {
+        answerText(context, objectNames(instance, Listed::ObjectsAndColumns));
     } else if (property == u"syntax") {
         answerText(context, u"");
         writeSyntax(context);

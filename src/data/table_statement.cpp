@@ -670,6 +670,10 @@ Answer RVTable::describe(RVDescribeContext& context, std::u16string_view propert
         answerText(context, names);
         return Answer::Done;
     }
+    if (property == u"attributes") {
+        answerText(context, sourceAttributes().listedNames());
+        return Answer::Done;
+    }
     return describeAttribute(context, sourceAttributes(), &context.instance.table->source, property);
 }
 

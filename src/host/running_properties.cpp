@@ -9,6 +9,7 @@
 #include "core/syntax_read.h"
 #include "core/table_block.h"
 #include "data/query_mode.h"
+#include "data/retrieve.h"
 #include "data/stored_rows.h"
 #include "expr/evaluate.h"
 
@@ -98,7 +99,34 @@ Answer modifyQueryClear(RVSyntaxContext& context, void*, const Attribute&) {
     return wanted ? Answer::Done : Answer::Failed;
 }
 
+bool& asNeeded(RVInstance& instance) {
+    return instance.table->source.retrieveAsNeeded;
+}
+
+// Who wants all rows at once gets those that still wait.
+Answer modifyAsNeeded(RVSyntaxContext& context, void*, const Attribute&) {
+    const std::optional<bool> wanted = readYesNo(context);
+    if (!wanted) return Answer::Failed;
+    if (!*wanted && asNeeded(context.instance)) rvRetrieveContinue(context.instance, true);
+    asNeeded(context.instance) = *wanted;
+    return Answer::Done;
+}
+
+Answer describeNested(RVDescribeContext& context, void* holder, const Attribute&) {
+    bool holdsReports = false;
+    for (const RVBand* band : report(holder).bands())
+        for (auto& object : band->objects()) holdsReports |= object->kind() == RVGobKind::Report;
+    answerYesNo(context, holdsReports);
+    return Answer::Done;
+}
+
+template <auto text>
+constexpr Attribute helpTopic(const char16_t* name) {
+    return {.name = name, .field = at<&RVInstance::help, text>(), .form = Form::String, .absent = u""};
+}
+
 constexpr AttributeWays columnCount = {.describe = describeColumnCount},
+                        retrieveAsNeeded = {.modify = modifyAsNeeded}, nested = {.describe = describeNested},
                         firstRow = {.describe = describeVisibleRow<&RVTableBlock::firstVisibleRow>},
                         lastRow = {.describe = describeVisibleRow<&RVTableBlock::lastVisibleRow>},
                         data = {.describe = describeData}, storedRows = {.describe = describeStoredRows},
@@ -113,10 +141,20 @@ const AttributeTable& runningAttributes() {
         {.name = u"syntax.data", .inModify = false, .ways = &storedRows},
         {.name = u"firstrowonpage", .inModify = false, .ways = &firstRow},
         {.name = u"lastrowonpage", .inModify = false, .ways = &lastRow},
-        {.name = u"print.preview",
-         .field = at<&RVInstance::print, &PrintSettings::preview>(),
-         .form = Form::YesNo,
-         .effects = scaled},
+        {.name = u"help.command",
+         .field = at<&RVInstance::help, &HelpSettings::command>(),
+         .form = Form::Integer},
+        helpTopic<&HelpSettings::file>(u"help.file"),
+        helpTopic<&HelpSettings::topic>(u"help.typeid"),
+        helpTopic<&HelpSettings::importFile>(u"help.typeid.importfile"),
+        helpTopic<&HelpSettings::retrieveArgument>(u"help.typeid.retrieve.argument"),
+        helpTopic<&HelpSettings::retrieveCriteria>(u"help.typeid.retrieve.criteria"),
+        helpTopic<&HelpSettings::saveAs>(u"help.typeid.saveas"),
+        helpTopic<&HelpSettings::setCrosstab>(u"help.typeid.setcrosstab"),
+        helpTopic<&HelpSettings::setFilter>(u"help.typeid.setfilter"),
+        helpTopic<&HelpSettings::setSort>(u"help.typeid.setsort"),
+        helpTopic<&HelpSettings::setSortExpression>(u"help.typeid.setsortexpr"),
+        {.name = u"nested", .inModify = false, .ways = &nested},
         {.name = u"print.preview.rulers",
          .field = at<&RVInstance::print, &PrintSettings::previewRulers>(),
          .form = Form::YesNo,
@@ -137,6 +175,15 @@ const AttributeTable& runningAttributes() {
          .field = at<&RVInstance::readOnly>(),
          .form = Form::YesNo,
          .effects = Effect::Repaint},
+        {.name = u"retrieve.asneeded",
+         .field = at<RVInstance, asNeeded>(),
+         .form = Form::YesNo,
+         .ways = &retrieveAsNeeded},
+        {.name = u"sparse",
+         .field = at<&RVInstance::sparseNames>(),
+         .form = Form::String,
+         .absent = u"",
+         .effects = Effect::Repaint},
         {.name = u"syntax.modified", .field = at<&RVInstance::syntaxModified>(), .form = Form::YesNo},
         {.name = u"zoom",
          .field = at<&RVInstance::zoom>(),
@@ -150,9 +197,30 @@ const AttributeTable& runningAttributes() {
     return table;
 }
 
+// The names of all properties, those of the parts of the report behind their prefixes.
+std::u16string allAttributes(RVInstance& instance) {
+    std::u16string names = reportAttributes().listedNames() + u'\t' + runningAttributes().listedNames();
+    for (std::u16string prefix : {u"detail", u"footer", u"header", u"summary", u"table", u"htmltable",
+                                  u"htmlgen", u"export.xml", u"import.xml", u"export.xhtml", u"export.pdf",
+                                  u"cssgen", u"jsgen", u"xhtmlgen", u"xmlgen", u"xsltgen"}) {
+        RVDescribeContext part(instance);
+        reportPart(instance, prefix)->describe(part, u"attributes");
+        names.append(u"\t").append(prefix).append(u".");
+        for (char16_t unit : part.output) {
+            names += unit;
+            if (unit == u'\t') names.append(prefix).append(u".");
+        }
+    }
+    return names;
+}
+
 }  // namespace
 
 Answer describeRunning(RVDescribeContext& context, std::u16string_view property) {
+    if (property == u"attributes") {
+        answerText(context, allAttributes(context.instance));
+        return Answer::Done;
+    }
     return describeAttribute(context, runningAttributes(), &context.instance, property);
 }
 

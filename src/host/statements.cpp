@@ -35,7 +35,12 @@ bool band(RVSyntaxContext& context, int number) {
     return readBand(context, kind, number);
 }
 
+// Read twice: whether the mouse selects cells follows from the style, unless the statement says it.
 bool report(RVSyntaxContext& context, int) {
+    const std::size_t start = context.tokens.mark();
+    if (!readAttributes(context, reportAttributes(), &context.instance)) return false;
+    context.instance.selectedMouse = context.instance.isGridLike();
+    context.tokens.rewind(start);
     return readAttributes(context, reportAttributes(), &context.instance);
 }
 

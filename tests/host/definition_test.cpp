@@ -115,6 +115,11 @@ TEST(Definition, AnswersWhatItHolds) {
         {employees, u"rowvane.table.columns rowvane.table.sort", u"id\temp_name\n?"},
         {employees, u"rowvane.table.arguments", u"n\tstring\nl\tstringlist"},
         {employees, u"rowvane.table.procedure", u"!"},
+        {employees, u"rowvane.objects rowvane.visualobjects rowvane.nested", u"id\temp_name\tt1\nt1\nno"},
+        {cells, u"rowvane.objects", u"n\ta"},
+        {u"release 10.5; rowvane(processing=1) table(column=(type=long name=id dbname=\"id\")) "
+         u"line(band=header x1=\"1\" y1=\"1\" x2=\"9\" y2=\"1\")",
+         u"rowvane.selected.mouse rowvane.visualobjects obj_1.x2", u"yes\nobj_1\n9"},
         {employees, u"rowvane.table.update.type rowvane.table.data.storage", u"SQL\nmemory"},
         {employees, u"t1.visible t1.slideup t1.type", u"1\nno\ntext"},
         {cells, u"a.ddlb.sorted", u"?"},
@@ -135,6 +140,9 @@ TEST(Definition, ChangesByStatements) {
          u"create text(name=T9 band=detail x=\"1\" y=\"2\" width=\"30\" height=\"4\" text=\"q\") "
          u"*.visible=0"},
         {employees, u"t1.type", u"text", u"t1.name=\"t3\"", true},
+
+        {employees, u"rowvane.help.typeid.setsort rowvane.sparse rowvane.retrieve.asneeded", u"12\nid\nyes",
+         u"rowvane.help.typeid.setsort=\"12\" rowvane.sparse=\"id\" rowvane.retrieve.asneeded=yes"},
 
         // Objects share what is equal in them, never a change.
         {items, u"t1.font.height t2.font.height", u"-20\n-12", u"t1.font.height=\"-20\" t2.visible=1"},
@@ -188,7 +196,8 @@ struct WriteCheck {
              const std::u16string& after, const std::u16string& owner) {
         for (auto& entry : table.entries()) {
             const std::u16string name = entry.attribute->name;
-            if (!entry.attribute->inStatement || name == u"name" || name == u"id" || name == u"band")
+            if (!entry.attribute->inStatement || entry.attribute->written == Written::Never ||
+                name == u"name" || name == u"id" || name == u"band")
                 continue;
             auto given = rvCompile(before + name + u"=" + otherValue(*entry.attribute) + after);
             auto again = given ? rvCompile(rvDescribe(*given, u"rowvane.syntax")) : nullptr;
