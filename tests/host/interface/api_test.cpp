@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sqlite3.h>
+#include <unistd.h>
 
 #include <cstdio>
 #include <string>
@@ -21,7 +22,7 @@ constexpr const char16_t* definition =
 class Interface : public testing::Test {
  protected:
     void SetUp() override {
-        path = testing::TempDir() + "rowvane_interface.db";
+        path = testing::TempDir() + "rowvane_interface" + std::to_string(getpid()) + ".db";
         std::remove(path.c_str());
         sqlite3* database = nullptr;
         ASSERT_EQ(sqlite3_open(path.c_str(), &database), SQLITE_OK);

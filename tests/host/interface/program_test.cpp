@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <cstdio>
 #include <cstdlib>
@@ -16,7 +17,7 @@ namespace {
 class Program : public testing::Test {
  protected:
     void SetUp() override {
-        folder = testing::TempDir() + "rowvane_program/";
+        folder = testing::TempDir() + "rowvane_program" + std::to_string(getpid()) + "/";
         std::filesystem::remove_all(folder);
         std::filesystem::create_directory(folder);
         std::ofstream(folder + "staff.rv")

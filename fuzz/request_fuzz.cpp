@@ -1,0 +1,29 @@
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+#include "control/control_setup.h"
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/modify.h"
+
+// A running report withstands any change and any question.
+
+using namespace rowvane;
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+        u"column=(type=char(9) name=nm dbname=\"nm\") sort=\"id D\") data(1,\"a\" 3,\"c\") group(level=1 "
+        u"by=(\"nm\")) "
+        u"text(name=t band=detail x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"Hi\") "
+        u"column(name=c band=detail id=2 x=\"1\" y=\"1\" width=\"9\" height=\"9\") "
+        u"compute(name=s band=header.1 x=\"1\" y=\"1\" width=\"9\" height=\"9\" expression=\"sum(id for "
+        u"group 1)\")");
+    setUpDataStore(*instance);
+    std::u16string text(data, data + size);
+    rvModify(*instance, text);
+    rvDescribe(*instance, text);
+    rvDescribe(*instance, u"rowvane.syntax rowvane.data s.expression evaluate('s + id', 1)");
+    return 0;
+}
