@@ -7,6 +7,7 @@
 #include "core/table_block.h"
 #include "objects/compute_gob.h"
 #include "objects/text_gob.h"
+#include "platform/picture.h"
 #include "platform/settings.h"
 #include "platform/text.h"
 #include "platform/text_layout.h"
@@ -142,6 +143,11 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
 
     text_.clear();
     const Color formatColor = rvCellText(text_, instance_, gob, row);
+    if (gob.bitmapName) {
+        if (auto image = picture(text_, {rect.width(), rect.height()}, {}, {}))
+            shrPictureDraw(canvas_, *image, {rect.left, rect.top});
+        return;
+    }
     if (formatColor != 0 && !isHighlighted_) look.color = rvColorToRGB(formatColor);
     if (gob.editStyle == RVEditStyleKind::Edit && gob.edit.password) text_.assign(text_.size(), u'*');
 
@@ -165,6 +171,11 @@ void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
     drawBorder(gob, borderOf(gob), rect, look.color);
     text_.clear();
     const Color formatColor = rvComputeFormatText(text_, instance_, gob);
+    if (gob.expression && gob.expression->kind == RootKind::Bitmap) {
+        if (auto image = picture(text_, {rect.width(), rect.height()}, {}, {}))
+            shrPictureDraw(canvas_, *image, {rect.left, rect.top});
+        return;
+    }
     if (formatColor != 0 && !isHighlighted_) look.color = rvColorToRGB(formatColor);
     drawText(look, text_, rect, cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK));
 }

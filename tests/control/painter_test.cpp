@@ -6,6 +6,7 @@
 #include "platform/host_vm.h"
 #include "platform/raster_canvas.h"
 #include "platform/recording_canvas.h"
+#include "platform/text.h"
 #include "tests/control/report.h"
 
 using namespace rowvane;
@@ -66,6 +67,23 @@ TEST(Painter, WritesCellsInTheirFormatsAndColours) {
   text 80,52 "false"  12 #000080
   text 10,91 "Last: -2"  12 #000000
 )=");
+}
+
+TEST(Painter, ShowsPicturesThatValuesName) {
+    std::u16string path = fromUtf8(ROWVANE_SOURCE_DIR "/tests/platform/pictures/photo.jpg");
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=50) footer(height=0) "
+        u"table(column=(type=char(500) name=file dbname=\"file\")) data(\"" +
+            path +
+            u"\", \"missing.png\", null) column(id=1 band=detail x=\"0\" y=\"0\" width=\"40\" "
+            u"height=\"40\" bitmapname=yes) compute(band=detail expression=\"bitmap(file)\" x=\"50\" y=\"0\" "
+            u"width=\"40\" height=\"40\")",
+        nullptr);
+    ASSERT_NE(instance, nullptr);
+    const std::string calls = drawn(*instance, {100, 200});
+    EXPECT_EQ(calls.find("text"), calls.npos) << calls;
+    EXPECT_NE(calls.find("image 0,1"), calls.npos) << calls;
+    EXPECT_NE(calls.find("image 50,1"), calls.npos) << calls;
 }
 
 TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
