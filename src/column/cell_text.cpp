@@ -1,6 +1,7 @@
 #include "column/cell_text.h"
 
 #include "column/column_gob.h"
+#include "column/drop_down_report.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -58,6 +59,18 @@ std::uint32_t appendFormatted(std::u16string& out, const CellValue& value, RVCol
     return color;
 }
 
+// A value that was chosen among the rows of another report: what that shows for it.
+std::uint32_t appendChosen(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob,
+                           const CellValue& value, RVColumnType type, std::u16string_view format) {
+    if (!gob.dropDownRows) gob.dropDownRows = makeOwned<DropDownReport>();
+    DropDownReport& rows = *gob.dropDownRows;
+    std::uint32_t color = 0;
+    if (rows.appendDisplay(out, instance, gob, value, format, color)) return color;
+    if (rows.sharesFormat()) return appendFormatted(out, value, type, format, nullptr);
+    rvValueToText(out, value, type);
+    return 0;
+}
+
 }  // namespace
 
 std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob, int row) {
@@ -70,6 +83,8 @@ std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const 
         return 0;
     }
     std::u16string buffer;
+    if (gob.editStyle == RVEditStyleKind::DropDownReport)
+        return appendChosen(out, instance, gob, value, type, formatOf(instance, gob, buffer));
     return appendFormatted(out, value, type, formatOf(instance, gob, buffer),
                            usesCodes(gob) ? &table.codeTable(gob.column) : nullptr);
 }
@@ -86,8 +101,11 @@ std::u16string itemDisplayText(RVInstance& instance, int row, int column) {
         return text;
     }
     const std::int32_t before = std::exchange(instance.evaluationRow, row);
-    appendFormatted(text, value, type, object ? rvExprTextAttr(instance, object->format, buffer) : u"",
-                    &table.codeTable(column));
+    const std::u16string_view format = object ? rvExprTextAttr(instance, object->format, buffer) : u"";
+    if (object && object->editStyle == RVEditStyleKind::DropDownReport)
+        appendChosen(text, instance, *object, value, type, format);
+    else
+        appendFormatted(text, value, type, format, &table.codeTable(column));
     instance.evaluationRow = before;
     return text;
 }

@@ -1,9 +1,12 @@
 #pragma once
 
 #include "core/gob.h"
+#include "core/owned.h"
 #include "objects/shared_attributes.h"
 
 namespace rowvane {
+
+class DropDownReport;  // column/drop_down_report.h
 
 // How a cell is shown and edited. The numbers stand in stored definitions.
 enum class RVEditStyleKind : std::uint8_t {
@@ -116,6 +119,7 @@ class RVColumnGob : public RVGob {
     CheckBoxStyle checkBox;
     RadioButtonsStyle radioButtons;
     DropDownReportStyle dropDownReport;
+    mutable Owned<DropDownReport> dropDownRows;  // made when a cell asks for them
     EditMaskStyle editMask;
     InkEditStyle inkEdit;
     bool hasInk = false;

@@ -10,6 +10,7 @@
 #include "core/compile.h"
 #include "core/table_block.h"
 #include "data/retrieve.h"
+#include "expr/evaluate.h"
 #include "platform/database.h"
 #include "platform/library_file.h"
 #include "platform/recording_canvas.h"
@@ -130,6 +131,39 @@ TEST_F(Nested, EachRowShowsItsOwnRows) {
     instance->table->rows().storeValue(*instance->table->row(0), 1, 3.0);
     view.layOut();
     EXPECT_EQ(view.layout.line(0).height, 96);
+}
+
+TEST_F(Nested, ColumnsShowWhatOtherReportsCallTheirValues) {
+    add(u"names",
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=decimal(1) name=code "
+        u"dbname=\"dept.id\") column=(type=char(20) name=name dbname=\"dept.name\") "
+        u"retrieve=\"SELECT id, name FROM dept\") compute(band=detail name=loud expression=\"upper(name)\" "
+        u"x=\"0\" y=\"0\" width=\"90\" height=\"16\") "
+        u"column(band=detail id=1 name=c x=\"0\" y=\"0\" width=\"90\" height=\"16\" ddrv.name=names "
+        u"ddrv.displaycolumn=code ddrv.datacolumn=code ddrv.autoretrieve=yes)");
+    struct {
+        std::u16string_view style;
+        const char* shown;
+    } cases[] = {
+        {u"ddrv.name=names ddrv.displaycolumn=name ddrv.datacolumn=code ddrv.autoretrieve=yes",
+         "Sales|Lab|9||"},
+        {u"ddrv.name=names ddrv.displaycolumn=loud ddrv.datacolumn=code ddrv.autoretrieve=yes",
+         "SALES|LAB|9||"},
+        {u"ddrv.name=names ddrv.displaycolumn=name ddrv.datacolumn=code ddrv.autoretrieve=no", "1|3|9||"},
+        {u"ddrv.name=nowhere ddrv.displaycolumn=name ddrv.datacolumn=code ddrv.autoretrieve=yes", "1|3|9||"},
+    };
+    for (auto& one : cases) {
+        auto instance = compile(std::u16string(u"release 10.5; rowvane(units=1) detail(height=20) "
+                                               u"table(column=(type=long name=dept dbname=\"dept\")) "
+                                               u"data(1 3 9 null) column(band=detail id=1 name=dept x=\"0\" "
+                                               u"y=\"0\" width=\"90\" height=\"16\" ")
+                                    .append(one.style)
+                                    .append(u")"));
+        std::u16string shown;
+        for (int row = 0; row < instance->table->rowCount(); ++row)
+            shown += itemDisplayText(*instance, row, 1) + u"|";
+        EXPECT_EQ(toUtf8(shown), one.shown) << toUtf8(one.style);
+    }
 }
 
 TEST_F(Nested, GoesOnOverPagesWithItsOwnHeaderAndFooter) {
