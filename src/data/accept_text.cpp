@@ -78,7 +78,7 @@ bool rvAcceptText(RVInstance& instance, std::optional<std::u16string> text) {
     RVTableBlock& table = *instance.table;
     int row = table.currentRow + table.currentRowInDetail, column = table.currentColumn;
     if (instance.readOnly || column == 0 || !table.row(row)) return true;
-    if (instance.queryMode) return rvQueryCriteriaValidate(instance, std::move(text), row, column);
+    if (instance.queryMode) return rvQueryCriteriaValidate(instance, std::move(text), column, row);
     if (table.row(row)->isDeleted) return true;
 
     EditRules rules = editRules(instance, column);

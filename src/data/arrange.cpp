@@ -8,6 +8,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
+#include "data/query_mode.h"
 #include "data/row_events.h"
 #include "data/sort.h"
 #include "expr/compile.h"
@@ -156,7 +157,7 @@ bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
 void rvFilterApply(RVInstance& instance) {
     RVTableBlock& table = *instance.table;
     RowSet& rows = table.data();
-    bool sortAgain = !rows.filtered.empty() && !table.source.sort.empty();
+    const bool comeBack = !rows.filtered.empty();
     rows.primary.insert(rows.primary.end(), rows.filtered.begin(), rows.filtered.end());
     rows.filtered.clear();
 
@@ -173,7 +174,21 @@ void rvFilterApply(RVInstance& instance) {
         std::size_t next = 0;
         std::erase_if(rows.primary, [&](RVRowRecord*) { return !passes[next++]; });
     }
-    if (sortAgain) rvTableResort(instance);
+    if (comeBack && !table.source.sort.empty()) rvTableResort(instance);
+}
+
+int rvTableFilter(RVInstance& instance) {
+    if (!instance.queryMode && !rvAcceptText(instance)) return -1;
+    return withDataShown(instance, [&] {
+        rvFilterApply(instance);
+        rvGroupsRecalc(instance);
+        instance.table->firstVisibleRow = 0;
+        rowsReplaced(instance);
+        const int row = instance.table->rowCount() > 0 ? 0 : -1;
+        if (instance.view) instance.view->moveEditor(row, row + 1);
+        rvChangeCurrentRow(instance, row);
+        return static_cast<int>(instance.table->data().filtered.size());
+    });
 }
 
 void rvGroupsRecalc(RVInstance& instance) {

@@ -18,6 +18,9 @@ int rvTableSort(RVInstance&);
 bool rvFilterSet(RVInstance&, std::u16string_view text);
 // Rows that don't pass go to the filter buffer, after those in it came back.
 void rvFilterApply(RVInstance&);
+// Filters as the user or host asks for it: accepts the typed text first, and goes to the first row. How many
+// rows are hidden now, -1 when the text was refused.
+int rvTableFilter(RVInstance&);
 
 // Finds where groups start, and sorts whole groups where a level asks for it.
 void rvGroupsRecalc(RVInstance&);

@@ -115,6 +115,25 @@ void rvQueryClear(RVInstance& instance) {
     if (instance.queryMode) startAtFirstCell(instance);
 }
 
+void rvQueryCriteriaRebuild(RVInstance& instance, const RVTableBlock& before) {
+    if (!before.criteria || !rvCanChangeQryMode(instance)) return;
+    const RVQueryCriteria& old = *before.criteria;
+    RVTableBlock& table = *instance.table;
+    RVQueryCriteria& criteria = criteriaOf(table);
+    criteria.sorts = old.sorts;
+    criteria.sortByName = old.sortByName;
+    RowSet& rows = criteria.rows;
+    while (rows.primary.size() < old.rows.primary.size()) rows.primary.push_back(rows.newRow());
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const int number = before.findColumn(table.column(column).name);
+        if (number == 0 && criteria.sorts)
+            rows.storeValue(*rows.primary.front(), column, *loadString(text_id::NotSorted));
+        if (number == 0) continue;
+        for (std::size_t row = 0; row < old.rows.primary.size(); ++row)
+            rows.storeValue(*rows.primary[row], column, old.rows.value(*old.rows.primary[row], number));
+    }
+}
+
 CriteriaRows criteriaRows(const RVInstance& instance) {
     const RVQueryCriteria* criteria = instance.table->criteria.get();
     if (!criteria) return {0, 0};

@@ -3,6 +3,7 @@
 namespace rowvane {
 
 class RVInstance;
+class RVTableBlock;
 
 // A control that looks for something shows rows of empty cells in place of its data: a criterion typed into a
 // cell narrows down what the next retrieve brings. Cells of one row go together, rows are alternatives. The
@@ -20,6 +21,9 @@ bool rvQuerySortToggle(RVInstance&);
 
 // Empties all criteria; the sort row goes.
 void rvQueryClear(RVInstance&);
+
+// Takes what the user looked for into another data source, by the names of its columns.
+void rvQueryCriteriaRebuild(RVInstance&, const RVTableBlock& before);
 
 // The rows that are read, from 0: the sort row doesn't count, nor do rows that were inserted beyond the last.
 struct CriteriaRows {

@@ -28,22 +28,6 @@ int setSort(RVInstance& instance, std::u16string_view text) {
     return RV_OK;
 }
 
-int sort(RVInstance& instance) {
-    if (!rvAcceptText(instance)) return RV_ERR_ROW;
-    if (!rvTableSort(instance)) return 0;
-    rvGroupsRecalc(instance);
-    rowsReplaced(instance);
-    return RV_OK;
-}
-
-int filter(RVInstance& instance) {
-    if (!rvAcceptText(instance)) return RV_ERR_ROW;
-    rvFilterApply(instance);
-    rvGroupsRecalc(instance);
-    rowsReplaced(instance);
-    return static_cast<int>(instance.table->data().filtered.size());
-}
-
 int modifiedCount(RVInstance& instance) {
     const RowSet& rows = instance.table->data();
     auto modified = [](const RVRowRecord* row) { return row->isModified; };
@@ -133,19 +117,19 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_DELETE_ROW:
             return rvTableDeleteRow(owner, row == 0 ? currentRow(instance) : row, RVBuffer::Primary);
         case RV_MSG_SORT:
-            return sort(owner);
+            return rvTableSort(owner);
         case RV_MSG_SET_SORT:
-            return setSort(owner, text());
+            return lParam ? setSort(owner, text()) : RV_ERR_ROW;
         case RV_MSG_FILTER:
-            return filter(owner);
+            return rvTableFilter(owner);
         case RV_MSG_SET_FILTER:
-            return rvFilterSet(owner, text()) ? 0 : RV_ERR_ROW;
+            return lParam && rvFilterSet(owner, text()) ? 0 : RV_ERR_ROW;
         case RV_MSG_INSERT_ROW:
             return rvTableInsertRow(owner, row, RVBuffer::Primary);
         case RV_MSG_CURRENT_ROW:
             return currentRow(instance);
         case RV_MSG_ROW_COUNT:
-            return rows.primary.size();
+            return instance.table->rowCount();
         case RV_MSG_DELETED_COUNT:
             return rows.deleted.size();
         case RV_MSG_FILTERED_COUNT:

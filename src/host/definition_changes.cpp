@@ -6,6 +6,7 @@
 #include "core/instance.h"
 #include "core/modify.h"
 #include "data/arrange.h"
+#include "data/query_mode.h"
 #include "data/retrieve.h"
 #include "data/sharing.h"
 #include "data/table_statement.h"
@@ -72,13 +73,9 @@ void compileAllAgain(RVSyntaxContext& context) {
     });
 }
 
-}  // namespace
-
-bool modifyTable(RVSyntaxContext& context) {
+bool replaceTable(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
-    RVTransaction& transaction = instance.table->transaction;
-    if (transaction.fetching || instance.queryMode) return false;
-    if (transaction.moreRows) rvRetrieveCloseCursor(instance);
+    if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
 
     Owned<RVTableBlock> before = std::move(instance.table);
     context.mode = RVSyntaxContext::Mode::Definition;
@@ -96,10 +93,22 @@ bool modifyTable(RVSyntaxContext& context) {
     instance.findCondition = nullptr;
     followColumns(context, *before);
     compileAllAgain(context);
+    rvQueryCriteriaRebuild(instance, *before);
     arrangeRows(instance);
     context.effects |= Effect::Relayout | Effect::RowHeights | Effect::ReportWidth | Effect::GridLayout |
                        Effect::Dependencies | Effect::Editor;
     return true;
+}
+
+}  // namespace
+
+bool modifyTable(RVSyntaxContext& context) {
+    RVInstance& instance = context.instance;
+    if (instance.table->transaction.fetching) return false;
+    const bool wasLooking = leaveCriteria(instance);
+    const bool replaced = replaceTable(context);
+    if (wasLooking && instance.table->criteria) returnToCriteria(instance);
+    return replaced;
 }
 
 bool createTableColumn(RVSyntaxContext& context) {
@@ -135,6 +144,8 @@ void destroyColumn(RVSyntaxContext& context, int number) {
             rows.storeValue(*row, number, {});
             rows.freeOriginal(*row, number);
         }
+    if (RVQueryCriteria* criteria = table.criteria.get())
+        for (RVRowRecord* row : criteria->rows.primary) criteria->rows.storeValue(*row, number, {});
     RVColumnDef free;
     free.type = column.type;  // the cells keep it
     free.length = column.length;

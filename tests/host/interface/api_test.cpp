@@ -161,6 +161,66 @@ TEST_F(Interface, WritesChangesBack) {
     EXPECT_EQ(item(1, 2), u"20");
 }
 
+TEST_F(Interface, HiddenRowsComeBackBehindTheOthers) {
+    retrieve(0);
+    auto amounts = [this](std::int32_t buffer) {
+        std::u16string all;
+        char16_t text[8];
+        for (std::int32_t row = 1; rvGetItemString(control, row, 2, text, 8, buffer, 0) == 0; ++row)
+            all.append(text).append(u" ");
+        return all;
+    };
+    struct {
+        const char16_t* filter;
+        std::intptr_t hidden;
+        const char16_t *shown, *filtered;
+    } cases[] = {
+        {u"amt > 20", 2, u"30 40 50 ", u"20 10 "},
+        {u"", 0, u"30 40 50 20 10 ", u""},
+        {u"amt < 50", 1, u"30 40 20 10 ", u"50 "},
+    };
+    for (auto& one : cases) {
+        SCOPED_TRACE(testing::PrintToString(std::u16string(one.filter)));
+        EXPECT_EQ(send(RV_MSG_SET_FILTER, one.filter), 0);
+        EXPECT_EQ(send(RV_MSG_FILTER), one.hidden);
+        EXPECT_EQ(send(RV_MSG_FILTERED_COUNT), one.hidden);
+        EXPECT_EQ(amounts(RV_PRIMARY), one.shown);
+        EXPECT_EQ(amounts(RV_FILTERED), one.filtered);
+    }
+}
+
+TEST_F(Interface, RetrievesWhatTheUserLooksFor) {
+    retrieve(0);
+    EXPECT_EQ(rvModify(control,
+                       u"create column(band=detail id=1 name=d x=\"0\" y=\"0\" width=\"50\" "
+                       u"height=\"20\" tabsequence=10) create column(band=detail id=2 name=a x=\"50\" "
+                       u"y=\"0\" width=\"50\" height=\"20\" tabsequence=20) rowvane.querymode=yes"),
+              nullptr);
+    EXPECT_EQ(send(RV_MSG_ROW_COUNT), 24);
+    auto type = [this](const char16_t* text) {
+        EXPECT_EQ(rvSetCurrentText(control, text), 0);
+        return send(RV_MSG_ACCEPT_TEXT);
+    };
+    EXPECT_EQ(rvSetCurrentRowCol(control, 1, 1), 0);
+    EXPECT_EQ(type(u"B"), 1);
+    EXPECT_EQ(rvSetCurrentRowCol(control, 1, 2), 0);
+    EXPECT_EQ(type(u"many"), -1);
+    EXPECT_EQ(type(u"> 30"), 1);
+    EXPECT_EQ(rvSetCurrentRowCol(control, 2, 2), 0);
+    EXPECT_EQ(type(u"10"), 1);
+    EXPECT_EQ(retrieve(0), 2);
+    EXPECT_EQ(rvModify(control, u"rowvane.querymode=no"), nullptr);
+    EXPECT_EQ(item(1, 2) + item(2, 2), u"1050");
+
+    // Another data source takes over what concerns columns of the same names.
+    EXPECT_EQ(rvModify(control,
+                       u"rowvane.querymode=yes table(column=(type=number name=amt dbname=\"amt\") "
+                       u"retrieve=\"SELECT amt FROM emp\")"),
+              nullptr);
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 3);
+    EXPECT_EQ(send(RV_MSG_ROW_COUNT), 24);
+}
+
 TEST_F(Interface, FillsTextsUpToTheGivenLength) {
     EXPECT_EQ(rvSetDBdatabase(control, u"sales"), 0);
     EXPECT_EQ(rvGetDBdatabaseLength(control), 5);
