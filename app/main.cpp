@@ -25,6 +25,9 @@ int run(const Options& options) {
     if (!options.database.empty()) {
         report.connect(options.database);
         report.retrieve(options.arguments);
+    } else if (options.showsRows && report.lacksRows()) {
+        throw std::runtime_error(options.definition +
+                                 ": The rows are in a database; name it with --database.");
     }
     if (options.filter) report.filter(*options.filter);
     if (options.sort) report.sort(*options.sort);

@@ -145,7 +145,8 @@ Options readOptions(int count, char** words) {
     }
     if (options.help) return options;
     if (options.definition.empty()) refuse("Which definition?");
-    if (paths.empty() && options.requests.empty()) options.requests.push_back("rowvane.data");
+    options.showsRows = !paths.empty() || options.requests.empty();
+    if (options.requests.empty() && paths.empty()) options.requests.push_back("rowvane.data");
     for (const std::string& path : paths) {
         std::size_t dot = path.rfind('.'), slash = path.rfind('/');
         bool hasEnding = dot != path.npos && (slash == path.npos || dot > slash);

@@ -30,6 +30,7 @@ struct Options {
     std::vector<Output> outputs;
     int encoding = RV_UTF8;
     bool headings = true;
+    bool showsRows = true;  // not only properties
     bool help = false;
 };
 

@@ -67,6 +67,13 @@ void Report::connect(const std::string& database) {
     rvSetTrans(control_.get(), transaction_.get());
 }
 
+bool Report::lacksRows() {
+    char16_t* select = rvDescribe(control_.get(), u"rowvane.table.select");
+    std::string text = select ? toUtf8(select) : "";
+    rvStgFree(control_.get(), select);
+    return !text.empty() && text != "!" && send(RV_MSG_ROW_COUNT) == 0;
+}
+
 void Report::retrieve(const std::vector<std::string>& arguments) {
     bool watched = isatty(STDERR_FILENO);
     if (watched) DS_SetNotifyFunc(control_.get(), showProgress);

@@ -18,6 +18,8 @@ class Report {
     void filter(const std::string& expression);
     void sort(const std::string& keys);
     std::string describe(const std::string& request);
+    // Whether its rows are in a database and weren't retrieved.
+    bool lacksRows();
     void write(const Output&, const Options&);
 
  private:

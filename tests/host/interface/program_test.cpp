@@ -78,6 +78,7 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"", "Which definition?"},
         {"none.rv", "none.rv: No such file or directory"},
         {"wrong.rv", "wrong.rv: Line 2 "},
+        {"staff.rv", "staff.rv: The rows are in a database"},
         {"staff.rv -d none.db", "none.db: No such file or directory"},
         {"staff.rv -d staff.rv -a 1", "not a database"},
         {"staff.rv -d staff.db", "Expecting 1 retrieval arguments but got 0."},
