@@ -5,12 +5,38 @@
 #include "core/attribute_table.h"
 #include "core/describe_write.h"
 #include "core/instance.h"
+#include "core/rich_text.h"
 #include "core/syntax_read.h"
 #include "platform/text.h"
 
 namespace rowvane {
 
 namespace {
+
+std::u16string* documentText(RVInstance& instance, void* band) {
+    return instance.style == RVPresentationStyle::RichText
+               ? richTextOf(instance).text(static_cast<RVBand*>(band)->kind())
+               : nullptr;
+}
+
+// In the rich-text style a band is a part of the document.
+bool readText(RVSyntaxContext& context, void* holder, const Attribute&) {
+    std::u16string* text = documentText(context.instance, holder);
+    auto value = text ? readString(context) : std::nullopt;
+    if (value) *text = std::move(*value);
+    return value.has_value();
+}
+
+Answer describeText(RVDescribeContext& context, void* holder, const Attribute&) {
+    const std::u16string* text = documentText(context.instance, holder);
+    if (!text) return Answer::Failed;
+    std::u16string escaped;
+    appendEscapedSyntax(escaped, *text);
+    answerText(context, escaped);
+    return Answer::Done;
+}
+
+constexpr AttributeWays textWays = {.read = readText, .describe = describeText};
 
 constexpr Attribute bandRows[] = {
     {.name = u"height",
@@ -27,6 +53,7 @@ constexpr Attribute bandRows[] = {
      .field = at<&RVBand::heightAutosize>(),
      .form = Form::YesNo,
      .effects = Effect::Relayout},
+    {.name = u"text", .written = Written::Never, .effects = Effect::Relayout, .ways = &textWays},
 };
 
 const AttributeTable& bandAttributes() {
@@ -146,6 +173,8 @@ bool readBand(RVSyntaxContext& context, RVBandKind kind, int headerNumber) {
     auto read = [&](RVBand& band) {
         bool done = readAttributes(context, bandAttributes(), &band);
         if (band.pointer) instance.hasPointers = true;
+        if (documentText(instance, &band) && (band.color || band.pointer || band.heightAutosize))
+            return false;
         return done;
     };
     switch (kind) {

@@ -4,6 +4,7 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/report_attributes.h"
+#include "core/rich_text.h"
 #include "core/table_block.h"
 #include "platform/text.h"
 
@@ -146,12 +147,19 @@ void RVRowvane::writeSyntax(RVDescribeContext& context) {
     std::u16string& out = context.output;
     out += u"release 10.5;\r\nrowvane ( ";
     writeAttributes(context, reportAttributes(), &instance);
+    RVRichTextSettings* document =
+        instance.style == RVPresentationStyle::RichText ? &richTextOf(instance) : nullptr;
+    if (document) writeAttributes(context, document->attributes(), document->self());
     out.back() = u')';
     out += u"\r\n";
 
-    for (auto& header : instance.headers) header->writeSyntax(context);
-    for (auto* band : {instance.summary.get(), instance.footer.get(), instance.detail.get()})
-        band->writeSyntax(context);
+    if (document) {
+        document->writeSyntax(context);
+    } else {
+        for (auto& header : instance.headers) header->writeSyntax(context);
+        for (auto* band : {instance.summary.get(), instance.footer.get(), instance.detail.get()})
+            band->writeSyntax(context);
+    }
     if (RVObject* table = reportPart(instance, u"table")) table->writeSyntax(context);
     for (auto& group : instance.groups) group->writeSyntax(context);
 

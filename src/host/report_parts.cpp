@@ -1,6 +1,7 @@
 #include "host/report_parts.h"
 #include "core/describe.h"
 #include "core/instance.h"
+#include "core/rich_text.h"
 #include "data/table_statement.h"
 #include "objects/tree_settings.h"
 #include "xml/export_settings.h"
@@ -22,7 +23,8 @@ RVObject* reportPart(RVInstance& instance, std::u16string_view prefix) {
 RVSettings* settingsOf(RVInstance& instance, std::u16string_view keyword) {
     for (auto& settings : instance.settings)
         if (settings->keyword() == keyword) return settings.get();
-    auto made = makeWebSettings(keyword);
+    std::unique_ptr<RVSettings> made = makeWebSettings(keyword);
+    if (keyword == u"richtext") made = std::make_unique<RVRichTextSettings>();
     if (!made) made = makeExportSettings(keyword);
     if (!made) return nullptr;
     instance.settings.push_back(std::move(made));

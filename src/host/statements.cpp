@@ -6,6 +6,8 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/report_attributes.h"
+#include "core/rich_text.h"
+#include "core/syntax_read.h"
 #include "data/stored_rows.h"
 #include "data/table_statement.h"
 #include "objects/bitmap_gob.h"
@@ -35,13 +37,28 @@ bool band(RVSyntaxContext& context, int number) {
     return readBand(context, kind, number);
 }
 
+bool readReportAttributes(RVSyntaxContext& context) {
+    while (auto keyword = context.tokens.next(TokenKind::Word)) {
+        const AttributeTable::Entry* entry = reportAttributes().find(*keyword);
+        void* holder = &context.instance;
+        if (!entry) {
+            RVRichTextSettings& richText = richTextOf(context.instance);
+            entry = richText.attributes().find(*keyword);
+            holder = richText.self();
+        }
+        if (!entry || !context.tokens.matchOperator(u"=") || !readAttribute(context, *entry, holder))
+            return syntaxError(context);
+    }
+    return true;
+}
+
 // Read twice: whether the mouse selects cells follows from the style, unless the statement says it.
 bool report(RVSyntaxContext& context, int) {
     const std::size_t start = context.tokens.mark();
-    if (!readAttributes(context, reportAttributes(), &context.instance)) return false;
+    if (!readReportAttributes(context)) return false;
     context.instance.selectedMouse = context.instance.isGridLike();
     context.tokens.rewind(start);
-    return readAttributes(context, reportAttributes(), &context.instance);
+    return readReportAttributes(context);
 }
 
 bool table(RVSyntaxContext& context, int) {

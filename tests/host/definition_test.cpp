@@ -11,6 +11,7 @@
 #include "core/gob.h"
 #include "core/modify.h"
 #include "core/report_attributes.h"
+#include "core/rich_text.h"
 #include "platform/text.h"
 
 using namespace rowvane;
@@ -123,6 +124,13 @@ TEST(Definition, AnswersWhatItHolds) {
         {employees, u"rowvane.table.update.type rowvane.table.data.storage", u"SQL\nmemory"},
         {employees, u"t1.visible t1.slideup t1.type", u"1\nno\ntext"},
         {cells, u"a.ddlb.sorted", u"?"},
+
+        // The bands of a rich-text report are parts of one document.
+        {u"release 10.5; rowvane(processing=7 richtext.toolbar=yes) detail(text=\"Dear ~\"you~\"\") "
+         u"table(column=(type=long name=id dbname=\"id\")) column(id=1)",
+         u"rowvane.richtext.toolbar rowvane.detail.text rowvane.header.text id.type",
+         u"yes\nDear ~\"you~\"\n\ncolumn"},
+        {cells, u"rowvane.richtext.toolbar", u"!"},
     };
     for (const Case& c : cases) {
         auto instance = run(c.definition);
@@ -240,6 +248,8 @@ TEST(Definition, KeepsEveryAttributeWhenItIsWritten) {
         check.run(plain->findObject(u"o")->keyword(), plain->findObject(u"o")->attributes(), object, u")",
                   u"o.");
     }
+    auto richText = rvCompile(start + u"processing=7" + table);
+    check.run(u"rowvane", richTextOf(*richText).attributes(), start + u"processing=7 ", table, u"rowvane.");
     for (const char16_t* style : {u"processing=1 print.columns=3 ", u"processing=2 "})  // grid, labels
         check.run(u"rowvane", reportAttributes(), start + style, table, u"rowvane.");
 
