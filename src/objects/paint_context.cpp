@@ -16,7 +16,10 @@ namespace {
 
 // Below 0 a size in points, above it a length in the report's units.
 int fontHeight(const RVInstance& instance, std::int32_t height) {
-    if (height >= 0) return rvUnitsToPixelsY(instance, height);
+    // Fonts without a size are as large on paper as on the screen.
+    constexpr std::int32_t defaultPoints = 9;
+    if (height == 0) height = -defaultPoints;
+    if (height > 0) return rvUnitsToPixelsY(instance, height);
     int resolution = instance.scalesForDevice ? instance.device.dpiY : instance.screen.dpiY;
     std::int32_t em = mulDiv(-std::max(height, -32767), resolution, 72);
     if (instance.zoom != 0) em = em * instance.zoom / 100;

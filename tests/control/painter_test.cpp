@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/instance_registry.h"
+#include "objects/shared_attributes.h"
 #include "platform/host_vm.h"
 #include "platform/raster_canvas.h"
 #include "platform/recording_canvas.h"
@@ -67,6 +68,15 @@ TEST(Painter, WritesCellsInTheirFormatsAndColours) {
   text 80,52 "false"  12 #000080
   text 10,91 "Last: -2"  12 #000000
 )=");
+}
+
+TEST(Painter, FontsWithoutASizeAreAsLargeOnPaperAsOnTheScreen) {
+    auto instance = report(u"rowvane(units=1) detail(height=20)", 0);
+    const RVFont font;
+    const int onScreen = RVPaintContext(*instance).font(font).metrics().ascent;
+    instance->device.dpiY = 10 * instance->screen.dpiY;
+    instance->scalesForDevice = true;
+    EXPECT_NEAR(RVPaintContext(*instance).font(font).metrics().ascent, 10 * onScreen, 10);
 }
 
 TEST(Painter, ShowsPicturesThatValuesName) {
