@@ -11,7 +11,7 @@
 #include "core/table_block.h"
 #include "data/query_criteria.h"
 #include "data/query_mode.h"
-#include "platform/datetime_text.h"
+#include "data/value_text.h"
 #include "platform/graphic_select.h"
 #include "platform/lexer.h"
 #include "platform/sql_text.h"
@@ -47,22 +47,9 @@ std::u16string selectedExpression(const RVInstance& instance, std::u16string_vie
     return expression ? std::move(*expression) : databaseName(instance.table->column(column));
 }
 
-std::optional<DateTimeKind> momentKind(RVColumnType type) {
-    switch (type) {
-        case RVColumnType::DateTime:
-            return DateTimeKind::DateTime;
-        case RVColumnType::Date:
-            return DateTimeKind::Date;
-        case RVColumnType::Time:
-            return DateTimeKind::Time;
-        default:
-            return std::nullopt;
-    }
-}
-
 bool isTextual(RVColumnType type) {
     return type == RVColumnType::Char || type == RVColumnType::Timestamp || type == RVColumnType::Blob ||
-           type == RVColumnType::LargeValue || momentKind(type);
+           type == RVColumnType::LargeValue || dateKindOf(type);
 }
 
 std::u16string quoted(std::u16string_view text) {
@@ -80,7 +67,7 @@ std::u16string valueText(const RVQueryCriterion& criterion, RVColumnType type, c
     }
     const std::u16string& value = criterion.values.front();
     if (!textual) return u' ' + value;
-    if (auto kind = momentKind(type)) {
+    if (auto kind = dateKindOf(type)) {
         RVDateTime moment = parseDateTime(value, *kind);
         if (!moment.isNull())
             if (auto literal = database.literal(moment)) return *literal;

@@ -5,6 +5,7 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/result_columns.h"
 #include "platform/datetime_text.h"
 #include "platform/number_text.h"
 #include "platform/text.h"
@@ -12,16 +13,6 @@
 namespace rowvane {
 
 namespace {
-
-std::vector<int> storedColumns(const RVTableBlock& table) {
-    std::vector<int> columns;
-    for (int column = 1; column <= table.columnCount(); ++column) {
-        const RVColumnDef& definition = table.column(column);
-        if (!definition.compute && !definition.destroyed && definition.type != RVColumnType::Blob)
-            columns.push_back(column);
-    }
-    return columns;
-}
 
 bool isText(RVColumnType type) {
     return type == RVColumnType::Char || type == RVColumnType::Timestamp;
@@ -85,7 +76,7 @@ Read readValue(TokenStream& tokens, const RVColumnDef& column, CellValue& value)
 bool readStoredRows(RVSyntaxContext& context) {
     RVTableBlock& table = *context.instance.table;
     RowSet& rows = table.ownRows();
-    const std::vector<int> columns = storedColumns(table);
+    const std::vector<int> columns = retrievedColumns(table);
     if (columns.empty()) return true;
     RVRowRecord* row = nullptr;
     for (std::size_t next = 0;; next = (next + 1) % columns.size()) {
@@ -104,7 +95,7 @@ bool readStoredRows(RVSyntaxContext& context) {
 void writeStoredRows(RVDescribeContext& context) {
     const RVTableBlock& table = *context.instance.table;
     std::u16string& out = context.output;
-    const std::vector<int> columns = storedColumns(table);
+    const std::vector<int> columns = retrievedColumns(table);
     out += u"data(";
     for (int index = 0; index < table.rowCount(); ++index) {
         const RVRowRecord& row = *table.row(index);

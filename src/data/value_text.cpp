@@ -12,8 +12,6 @@
 
 namespace rowvane {
 
-namespace {
-
 std::optional<DateTimeKind> dateKindOf(RVColumnType type) {
     switch (type) {
         case RVColumnType::DateTime:
@@ -26,6 +24,8 @@ std::optional<DateTimeKind> dateKindOf(RVColumnType type) {
             return std::nullopt;
     }
 }
+
+namespace {
 
 // Default formats have no place for fractions of a second: they follow, as far as there are any.
 void appendMicroseconds(std::u16string& out, const RVDateTime& value) {

@@ -1,15 +1,20 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "core/types.h"
 #include "platform/cell_value.h"
+#include "platform/datetime_text.h"
 
 namespace rowvane {
 
 class RVInstance;
+
+// What part of a moment a column holds; none for other columns.
+std::optional<DateTimeKind> dateKindOf(RVColumnType);
 
 // Values as texts. These append, so that a caller who writes many keeps its buffer.
 

@@ -45,25 +45,6 @@ class DateSection {
  public:
     explicit DateSection(int) {}
 
-    Kind read(FormatReader& reader) {
-        for (;;) {
-            Kind kind = reader.next();
-            switch (kind) {
-                case Kind::Literal:
-                    literal(reader.element());
-                    break;
-                case Kind::Keyword:
-                    if (!keyword(reader.element())) return Kind::Bad;
-                    break;
-                case Kind::Symbol:
-                    if (!symbol(reader)) return Kind::Bad;
-                    break;
-                default:
-                    return kind;
-            }
-        }
-    }
-
     std::u16string finish() {
         if (!hasContent_) return {};
         if (halfDays_) {
@@ -72,7 +53,6 @@ class DateSection {
         return std::move(code_);
     }
 
- private:
     void literal(std::u16string_view text) {
         addLiteral(code_, text);
         hasContent_ = true;
@@ -96,7 +76,7 @@ class DateSection {
         // A regional form that names itself would never end.
         if (format.find(u'[') != format.npos) return false;
         FormatReader reader(format);
-        return read(reader) == Kind::End;
+        return readSection(*this, reader) == Kind::End;
     }
 
     bool symbol(FormatReader& reader) {
@@ -142,6 +122,7 @@ class DateSection {
         }
     }
 
+ private:
     bool halfOfDay(FormatReader& reader) {
         bool upper = reader.symbol() == u'A';
         halfDays_ = true;

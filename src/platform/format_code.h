@@ -52,15 +52,31 @@ void addColour(std::u16string& code, std::u16string_view keyword);
 // Every character marked as a literal, for regional signs within a format text.
 std::u16string escapedForFormat(std::u16string_view text);
 
-// Compiles a format section by section. A Section is made with its number, reads up to the end of its text
-// and gives its code, which is empty when the text is malformed.
+// Hands the elements of one section to a Section: literal(text), keyword(name) and symbol(reader), the last
+// two false for what has no place there.
+template <class Section>
+FormatReader::Kind readSection(Section& section, FormatReader& reader) {
+    using Kind = FormatReader::Kind;
+    for (;;) {
+        Kind kind = reader.next();
+        if (kind == Kind::Literal)
+            section.literal(reader.element());
+        else if (kind != Kind::Keyword && kind != Kind::Symbol)
+            return kind;
+        else if (!(kind == Kind::Keyword ? section.keyword(reader.element()) : section.symbol(reader)))
+            return Kind::Bad;
+    }
+}
+
+// Compiles a format section by section. A Section is made with its number, takes the elements of its text and
+// gives its code, which is empty when the text is malformed.
 template <class Section>
 std::optional<std::u16string> compileSections(std::u16string_view text, int most) {
     std::u16string code;
     FormatReader reader(text);
     for (int number = 0; number < most; ++number) {
         Section section(number);
-        FormatReader::Kind end = section.read(reader);
+        FormatReader::Kind end = readSection(section, reader);
         std::u16string part = section.finish();
         if (part.empty() || end == FormatReader::Kind::Bad) return std::nullopt;
         code += part;

@@ -63,25 +63,6 @@ class NumberSection {
  public:
     explicit NumberSection(int number) : number_(number) {}
 
-    Kind read(FormatReader& reader) {
-        for (;;) {
-            Kind kind = reader.next();
-            switch (kind) {
-                case Kind::Literal:
-                    literal(reader.element());
-                    break;
-                case Kind::Keyword:
-                    if (!keyword(reader.element())) return Kind::Bad;
-                    break;
-                case Kind::Symbol:
-                    if (!symbol(reader)) return Kind::Bad;
-                    break;
-                default:
-                    return kind;
-            }
-        }
-    }
-
     std::u16string finish() {
         if (!hasContent_) return {};
         // Several groups of digits only make sense as a mask.
@@ -91,7 +72,6 @@ class NumberSection {
         return head + code_;
     }
 
- private:
     void literal(std::u16string_view text) {
         addLiteral(code_, text);
         hasContent_ = true;
@@ -107,7 +87,7 @@ class NumberSection {
             if (number_ == 2) return false;
             std::u16string format = currencyFormat(number_ == 1);
             FormatReader reader(format);
-            return read(reader) == Kind::End;
+            return readSection(*this, reader) == Kind::End;
         } else {
             addColour(code_, name);
         }
@@ -146,6 +126,7 @@ class NumberSection {
         return true;
     }
 
+ private:
     void wholePlaces(FormatReader& reader) {
         int required = reader.symbol() == u'0', optional = !required;
         bool grouped = false;

@@ -10,36 +10,34 @@ namespace rowvane {
 
 namespace {
 
-using Kind = FormatReader::Kind;
-
 enum StringCode : char16_t { Rest = 1, Any, LetterOrDigit, UpperCase, LowerCase, Digit };
 
 class StringSection {
  public:
     explicit StringSection(int) {}
 
-    Kind read(FormatReader& reader) {
-        for (;;) {
-            Kind kind = reader.next();
-            if (kind == Kind::Keyword) {
-                if (equalCaseBlind(reader.element(), u"general")) {
-                    code_ += Rest;
-                    hasContent_ = true;
-                } else {
-                    addColour(code_, reader.element());
-                }
-            } else if (kind == Kind::Literal || kind == Kind::Symbol) {
-                char16_t code = kind == Kind::Symbol ? codeOf(reader.symbol()) : char16_t(0);
-                hasContent_ = true;
-                if (code != 0) {
-                    code_ += code;
-                } else {
-                    addLiteral(code_, reader.element());
-                }
-            } else {
-                return kind;
-            }
+    void literal(std::u16string_view text) {
+        addLiteral(code_, text);
+        hasContent_ = true;
+    }
+    bool keyword(std::u16string_view name) {
+        if (equalCaseBlind(name, u"general")) {
+            code_ += Rest;
+            hasContent_ = true;
+        } else {
+            addColour(code_, name);
         }
+        return true;
+    }
+    bool symbol(FormatReader& reader) {
+        const char16_t code = codeOf(reader.symbol());
+        if (code == 0) {
+            literal(reader.element());
+        } else {
+            code_ += code;
+            hasContent_ = true;
+        }
+        return true;
     }
 
     std::u16string finish() { return hasContent_ ? std::move(code_) : std::u16string(); }
