@@ -50,7 +50,13 @@ std::int32_t showProgress(RVHandle control, std::uint32_t, std::uintptr_t wParam
 Report::Report(const std::string& definition) {
     char16_t error[errorLength];
     control_.reset(rvCompile(toUtf16(readAll(definition)).c_str(), error, nullptr, nullptr));
-    if (control_) return;
+    if (control_) {
+        // The reports inside this one stand beside it.
+        const std::u16string folder = toUtf16(path(definition).parent_path().string());
+        const char16_t* library = folder.empty() ? u"." : folder.c_str();
+        rvSetLibrary(control_.get(), &library, 1);
+        return;
+    }
     std::string reason = toUtf8(error);
     throw std::runtime_error(definition + ": " + (reason.empty() ? "There is no definition." : reason));
 }

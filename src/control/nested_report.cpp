@@ -13,11 +13,11 @@
 #include "core/table_block.h"
 #include "data/argument_text.h"
 #include "data/arrange.h"
+#include "data/query_mode.h"
 #include "data/retrieve.h"
 #include "data/transaction.h"
 #include "expr/evaluate.h"
 #include "objects/report_gob.h"
-#include "platform/host_vm.h"
 #include "platform/message_format.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
@@ -165,20 +165,18 @@ void RVNestedReport::forgetRows() {
     database_.reset();
 }
 
+bool RVNestedReport::isCurrent() const {
+    return definition_ == object_.definition && criteria_ == object_.criteria;
+}
+
 bool RVNestedReport::load() {
-    if (child_ && definition_ == object_.definition) return true;
-    forgetRows();
-    view_.reset();
-    child_.reset();
-    definition_ = object_.definition;
+    if (child_) return true;
     auto refuse = [&](int message) { return fail(rvMessageFormat(message, {definition_}).value_or(u"")); };
     for (const RVInstance* around = &parent_; around; around = around->parent)
         if (!around->libraryEntry.empty() && equalCaseBlind(around->libraryEntry, definition_))
             return refuse(text_id::NestedReportRecursion);
 
-    std::vector<std::u16string> libraries = parent_.libraries;
-    if (libraries.empty() && parent_.host) libraries = parent_.host->vmSessionGetLibraryList();
-    auto loaded = rvLoadLibrary(libraries, definition_, nullptr, parent_.host);
+    auto loaded = loadNamedReport(parent_, definition_);
     if (!loaded) return refuse(text_id::NestedReportLoadFailed);
     if (loaded->style == RVPresentationStyle::RichText) return refuse(text_id::RichTextNotNestable);
     if (loaded->style == RVPresentationStyle::Crosstab && !loaded->table->source.arguments.empty() &&
@@ -191,7 +189,37 @@ bool RVNestedReport::load() {
     setUpDataStore(*child_);
     view_.emplace(*child_);
     scaleGeneration_ = 0;
-    return true;
+    if (enterCriteria()) return true;
+    view_.reset();
+    child_.reset();
+    return refuse(text_id::CriteriaNotApplicable);
+}
+
+// The criteria of the object are what somebody could have typed into the child's cells: a line for each row,
+// with tabs between the columns.
+bool RVNestedReport::enterCriteria() {
+    const RVTableBlock& table = *child_->table;
+    for (int column = 1; column <= table.columnCount(); ++column)
+        if (table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog)
+            return false;
+    if (criteria_.find_first_not_of(u"\t\r\n") == criteria_.npos || table.rowCount() > 0) return true;
+    if (!rvQueryModeToggle(*child_)) return false;
+    RowSet& cells = table.criteria->rows;
+    std::size_t row = 0;
+    int column = 1;
+    for (std::size_t at = 0; at <= criteria_.size() && row < cells.primary.size();) {
+        const std::size_t end = std::min(criteria_.find_first_of(u"\t\r\n", at), criteria_.size());
+        const std::u16string_view text = std::u16string_view(criteria_).substr(at, end - at);
+        if (!text.empty() && column <= table.columnCount())
+            cells.storeValue(*cells.primary[row], column, text);
+        ++column;
+        if (end < criteria_.size() && criteria_[end] != u'\t') {
+            column = 1;
+            ++row;
+        }
+        at = end + (criteria_.compare(end, 2, u"\r\n") == 0 ? 2 : 1);
+    }
+    return rvQueryModeToggle(*child_);
 }
 
 // None when the user was told why.
@@ -208,7 +236,12 @@ std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::in
     const RVExprEvalContext context(parent_, row);
     TextBuffer buffer;
     for (std::size_t i = 0; i < declared.size(); ++i) {
-        const RVExprRoot& expression = *object_.arguments[i];
+        // It may name what was defined behind the object.
+        RVAttribute& argument = object_.arguments[i];
+        if (!argument->tree)
+            if (auto compiled = rvExprCompile(parent_, argument->source, RootKind::Any, Split::Whole))
+                argument = std::move(compiled);
+        const RVExprRoot& expression = *argument;
         const bool isTextOfList = declared[i].list && fits(expression.kind, RVColumnType::Char);
         if (!expression.tree || (!isTextOfList && !fits(expression.kind, declared[i].type))) return refuse();
         const CellValue value = rvExprEvalValue(*expression.tree, context, buffer);
@@ -228,7 +261,13 @@ std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::in
 RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
     const RVTableBlock* table = parent_.table.get();
     if (!table || !table->row(row)) return nullptr;
-    if (table->rows().generation() != rowsGeneration_ || definition_ != object_.definition) forgetRows();
+    if (table->rows().generation() != rowsGeneration_ || !isCurrent()) forgetRows();
+    if (!isCurrent()) {
+        view_.reset();
+        child_.reset();
+        definition_ = object_.definition;
+        criteria_ = object_.criteria;
+    }
     rowsGeneration_ = table->rows().generation();
     if (failed_ || !load()) return nullptr;
 

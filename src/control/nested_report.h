@@ -74,6 +74,8 @@ class RVNestedReport {
     };
 
     bool load();
+    bool isCurrent() const;
+    bool enterCriteria();
     void forgetRows();
     Rows* rowsFor(std::int32_t row);
     std::optional<std::vector<RVArgumentValue>> argumentsFor(std::int32_t row);
@@ -87,10 +89,10 @@ class RVNestedReport {
 
     RVInstance& parent_;
     RVReportGob& object_;
-    std::u16string definition_;           // as it was loaded
-    std::uint64_t rowsGeneration_ = 0;    // of the parent's rows
-    bool failed_ = false;                 // the user was told; not again for these rows
-    std::shared_ptr<Database> database_;  // a connection of the parent's own
+    std::u16string definition_, criteria_;  // as it was loaded
+    std::uint64_t rowsGeneration_ = 0;      // of the parent's rows
+    bool failed_ = false;                   // the user was told; not again for these rows
+    std::shared_ptr<Database> database_;    // a connection of the parent's own
 
     std::unordered_map<std::string, std::unique_ptr<Rows>> rows_;  // by their arguments
     std::unordered_map<std::uint32_t, LaidOut> laidOut_;           // by the id of the parent's row

@@ -1,6 +1,7 @@
 #include "core/load_library.h"
 
 #include "core/compile.h"
+#include "platform/host_vm.h"
 #include "platform/library_file.h"
 #include "platform/text.h"
 
@@ -18,6 +19,12 @@ std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> librar
     instance->libraries.assign(libraries.begin(), libraries.end());
     instance->libraryEntry = entry;
     return instance;
+}
+
+std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view entry) {
+    std::vector<std::u16string> libraries = from.libraries;
+    if (libraries.empty() && from.host) libraries = from.host->vmSessionGetLibraryList();
+    return rvLoadLibrary(libraries, entry, nullptr, from.host);
 }
 
 }  // namespace rowvane

@@ -16,4 +16,7 @@ std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> librar
                                           std::u16string_view entry, std::u16string* error = nullptr,
                                           HostVm* host = nullptr);
 
+// The report that another one names, from where that one looks for reports. Null when there is none.
+std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view entry);
+
 }  // namespace rowvane

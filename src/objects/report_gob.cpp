@@ -2,6 +2,7 @@
 
 #include "core/describe_write.h"
 #include "core/instance.h"
+#include "core/load_library.h"
 #include "core/syntax_read.h"
 
 namespace rowvane {
@@ -47,6 +48,17 @@ void writeArguments(RVDescribeContext& context, void* holder, const Attribute&) 
 constexpr AttributeWays argumentWays = {
     .read = readArguments, .describe = describeArguments, .write = writeArguments};
 
+// A running report takes the name of another one only when there is such a report.
+Answer modifyDefinition(RVSyntaxContext& context, void* holder, const Attribute&) {
+    const auto name = readString(context);
+    if (!name) return Answer::Done;
+    if (!loadNamedReport(context.instance, *name)) return Answer::Failed;
+    static_cast<RVReportGob*>(holder)->definition = *name;
+    return Answer::Done;
+}
+
+constexpr AttributeWays definitionWays = {.modify = modifyDefinition};
+
 constexpr Effect paged = Effect::Relayout;
 
 constexpr Attribute rows[] = {
@@ -59,7 +71,11 @@ constexpr Attribute rows[] = {
      .effects = paged},
     {.name = u"newpage", .field = at<&RVReportGob::newPage>(), .form = Form::YesNo, .effects = paged},
     {.name = u"criteria", .field = at<&RVReportGob::criteria>(), .form = Form::String, .effects = paged},
-    {.name = u"dataobject", .field = at<&RVReportGob::definition>(), .form = Form::String, .effects = paged},
+    {.name = u"dataobject",
+     .field = at<&RVReportGob::definition>(),
+     .form = Form::String,
+     .effects = paged,
+     .ways = &definitionWays},
     {.name = u"nest_arguments", .effects = paged, .ways = &argumentWays},
 };
 

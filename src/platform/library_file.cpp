@@ -1,6 +1,10 @@
 #include "platform/library_file.h"
 
 #include <sqlite3.h>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <system_error>
 
 #include <chrono>
 #include <optional>
@@ -97,6 +101,23 @@ Result<std::string> readBuiltIn(std::u16string_view entry) {
     return noEntry(entry);
 }
 
+// Nothing leads out of the folder: only the names of its own files are compared.
+std::optional<std::string> readFromFolder(const std::string& folder, std::u16string_view entry) {
+    std::error_code error;
+    for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
+        std::filesystem::path name = file.path().filename();
+        if (!equalCaseBlind(fromUtf8(name.string()), entry) &&
+            (name.extension() != ".rv" || !equalCaseBlind(fromUtf8(name.stem().string()), entry)))
+            continue;
+        std::ifstream stream(file.path(), std::ios::binary);
+        std::string content(std::istreambuf_iterator<char>(stream), {});
+        constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+        if (content.starts_with(byteOrderMark)) content.erase(0, byteOrderMark.size());
+        if (stream) return content;
+    }
+    return std::nullopt;
+}
+
 }  // namespace
 
 void LibraryFile::Close::operator()(sqlite3* connection) const {
@@ -158,6 +179,11 @@ Result<std::string> readLibraryEntry(std::span<const std::u16string> libraries, 
             continue;
         }
         if (equalCaseBlind(name, u"qfrvo105.dll")) continue;
+        std::error_code error;
+        if (std::filesystem::is_directory(toUtf8(name), error)) {
+            if (auto content = readFromFolder(toUtf8(name), entry)) return std::move(*content);
+            continue;
+        }
         std::optional<std::string> path = shrFileFind(toUtf8(name));
         if (!path) continue;
         Result<LibraryFile> library = LibraryFile::open(*path, LibraryFile::Access::Read);

@@ -8,6 +8,8 @@
 #include "control/painter.h"
 #include "control/report_paint.h"
 #include "core/compile.h"
+#include "core/describe.h"
+#include "core/modify.h"
 #include "core/table_block.h"
 #include "data/retrieve.h"
 #include "expr/evaluate.h"
@@ -203,6 +205,14 @@ TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
     // The second finds no room for a row on the first page; the third begins a page of its own.
     EXPECT_THAT(pages(*instance, 130),
                 ElementsAre("31 Cid, 51 Dora, 71 Eve, ", "26 Cid, 46 Dora, 66 Eve, ", "26 Ann, 46 Bob, "));
+}
+
+TEST_F(Nested, CriteriaNarrowDownItsRows) {
+    auto instance = departments(employees);
+    EXPECT_EQ(rvModify(*instance, u"staff.criteria=\"like %o%\""), u"");
+    EXPECT_THAT(pages(*instance, 300), ElementsAre("16 Sales, 46 Bob, 72 Empty, 102 Lab, 132 Dora, "));
+    EXPECT_NE(rvModify(*instance, u"staff.dataobject=\"nowhere\""), u"");
+    EXPECT_EQ(rvDescribe(*instance, u"staff.dataobject"), u"employees");
 }
 
 TEST_F(Nested, TellsWhyAReportCannotBeShown) {

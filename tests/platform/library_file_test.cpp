@@ -25,6 +25,12 @@ TEST(LibraryFile, KeepsEntriesByName) {
     EXPECT_EQ(std::string("a\0b", 3), *readLibraryEntry(libraries, u"ÜBERSICHT.rvo"));
     EXPECT_FALSE(readLibraryEntry(libraries, u"other.rvo"));
 
+    // A folder is a library of the files in it.
+    std::ofstream(folder / "Staff.rv") << "\xEF\xBB\xBFrelease 10.5;";
+    const std::u16string folders[] = {folder.u16string()};
+    EXPECT_EQ("release 10.5;", *readLibraryEntry(folders, u"staff"));
+    EXPECT_FALSE(readLibraryEntry(folders, u"../" + folder.filename().u16string() + u"/staff"));
+
     std::string foreign = folder / "foreign.qfl";
     std::ofstream(foreign) << std::string(2000, 'x');
     EXPECT_FALSE(LibraryFile::open(foreign, LibraryFile::Access::ReadWrite));
