@@ -28,6 +28,10 @@ constexpr std::initializer_list<Type> numbers = {Type::Number, Type::Decimal, Ty
                                                  Type::ULong};
 constexpr std::initializer_list<Type> dates = {Type::DateTime, Type::Date, Type::Time};
 
+bool isComputed(const ItemPlace& place) {
+    return place.column >= firstComputedField;
+}
+
 // Reads a value that only columns of some types have.
 template <typename Value>
 int read(RVInstance& instance, const ItemPlace& place, std::initializer_list<Type> types, Value& value,
@@ -44,6 +48,7 @@ int read(RVInstance& instance, const ItemPlace& place, std::initializer_list<Typ
 int formatItem(RVInstance& instance, const ItemPlace& place, std::u16string& text,
                const RVAttribute& format) {
     text.clear();
+    if (isComputed(place)) return rvComputeItemGetString(instance, place.column, place.row - 1, text);
     CellValue value;
     int answer = rvItemGet(instance, place, value);
     if (answer != 0 && answer != noItemValue) return answer;
@@ -75,16 +80,25 @@ int rvItemGet(RVInstance& instance, const ItemPlace& place, CellValue& value) {
 }
 
 int rvItemGetDouble(RVInstance& instance, const ItemPlace& place, double& value) {
+    if (isComputed(place)) return rvComputeItemGetDouble(instance, place.column, place.row - 1, value);
     return read(instance, place, numbers, value, &RowSet::number);
 }
 int rvItemGetDecimal(RVInstance& instance, const ItemPlace& place, RVDecimal& value) {
+    if (isComputed(place)) return rvComputeItemGetDecimal(instance, place.column, place.row - 1, value);
     return read(instance, place, numbers, value, &RowSet::decimal);
 }
 int rvItemGetDateTime(RVInstance& instance, const ItemPlace& place, RVDateTime& value) {
+    if (isComputed(place)) return rvComputeItemGetDateTime(instance, place.column, place.row - 1, value);
     return read(instance, place, dates, value, &RowSet::dateTime);
 }
 
 int rvItemIsNull(RVInstance& instance, const ItemPlace& place, bool& isNull) {
+    if (isComputed(place)) {
+        std::u16string text;
+        int answer = rvComputeItemGetString(instance, place.column, place.row - 1, text);
+        isNull = answer == noItemValue;
+        return isNull ? 0 : answer;
+    }
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
     isNull = instance.table->data().isNull(*row, place.column, versionOf(place));
@@ -92,6 +106,7 @@ int rvItemIsNull(RVInstance& instance, const ItemPlace& place, bool& isNull) {
 }
 
 int rvItemGetLength(RVInstance& instance, const ItemPlace& place) {
+    if (isComputed(place)) return rvComputeItemGetLength(instance, place.column);
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
     const RowSet& rows = instance.table->data();

@@ -42,6 +42,18 @@ int rvItemGetLength(RVInstance&, const ItemPlace&);
 int rvItemGetText(RVInstance&, const ItemPlace&, std::u16string&);
 int rvItemGetFormattedText(RVInstance&, const ItemPlace&, std::u16string&);
 
+// --- What computed fields answer
+// Reading takes them for columns: their numbers start here. In objects/; rows from 0, -2 without such a
+// field.
+inline constexpr int firstComputedField = 1001;
+int rvComputeItemGetDouble(RVInstance&, int number, int row, double&);
+int rvComputeItemGetDecimal(RVInstance&, int number, int row, RVDecimal&);
+int rvComputeItemGetDateTime(RVInstance&, int number, int row, RVDateTime&);
+// In the display format of the field.
+int rvComputeItemGetString(RVInstance&, int number, int row, std::u16string&);
+// The most characters that its values take.
+int rvComputeItemGetLength(RVInstance&, int number);
+
 // Changes an item, and all that depends on it.
 int rvItemSetTyped(RVInstance&, const ItemPlace&, const CellValue&);
 // The same from a text that is converted without any further check; none for no value. -5 when it isn't a

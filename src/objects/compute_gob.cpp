@@ -1,12 +1,15 @@
 #include "objects/compute_gob.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "core/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/item.h"
 #include "data/value_text.h"
+#include "expr/compile.h"
 #include "expr/evaluate.h"
 #include "expr/page_layout.h"
 #include "objects/paint_context.h"
@@ -203,6 +206,66 @@ int RVComputeGob::displayWidth(RVInstance& instance, RVPaintContext& context, in
     std::u16string& text = context.buffer();
     rvComputeFormatText(text, instance, *this);
     return context.textWidth(*this, font, alignment, text, DT_NOPREFIX);
+}
+
+// --- The value as an item
+// -----------------------------------------------------------------------------------------------
+
+const RVComputeGob* rvComputeItemFind(const RVInstance& instance, int number) {
+    for (const RVBand* band : instance.bands()) {
+        for (auto& object : band->objects()) {
+            if (object->kind() != RVGobKind::Compute) continue;
+            auto& field = static_cast<const RVComputeGob&>(*object);
+            if (field.number == number) return &field;
+        }
+    }
+    return nullptr;
+}
+
+namespace {
+
+// Reads with one of the typed evaluators.
+template <typename Value, typename Evaluate, typename IsNull>
+int readItem(RVInstance& instance, int number, int row, Value& value, Evaluate evaluate, IsNull isNull) {
+    const RVComputeGob* field = rvComputeItemFind(instance, number);
+    if (!field || !field->expression->tree) return RV_ERR_COLUMN;
+    if (row < 0 || row >= instance.table->rowCount()) return RV_ERR_ROW;
+    value = evaluate(*field->expression->tree, RVExprEvalContext(instance, row));
+    return isNull(value) ? noItemValue : 0;
+}
+
+}  // namespace
+
+int rvComputeItemGetDouble(RVInstance& instance, int number, int row, double& value) {
+    return readItem(instance, number, row, value, rvExprEvalDouble,
+                    [](double found) { return isNull(found); });
+}
+int rvComputeItemGetDecimal(RVInstance& instance, int number, int row, RVDecimal& value) {
+    return readItem(instance, number, row, value, rvExprEvalDecimal, std::mem_fn(&RVDecimal::isNull));
+}
+int rvComputeItemGetDateTime(RVInstance& instance, int number, int row, RVDateTime& value) {
+    return readItem(instance, number, row, value, rvExprEvalDateTime, std::mem_fn(&RVDateTime::isNull));
+}
+
+int rvComputeItemGetString(RVInstance& instance, int number, int row, std::u16string& text) {
+    TextBuffer buffer;
+    CellValue value;
+    auto evaluate = [&](const RVExprNode&, const RVExprEvalContext& context) {
+        return valueOf(*rvComputeItemFind(instance, number)->expression, context, buffer);
+    };
+    int answer = readItem(instance, number, row, value, evaluate,
+                          [](const CellValue& found) { return isNull(found); });
+    if (answer != 0) return answer;
+    const std::int32_t before = std::exchange(instance.evaluationRow, row);
+    rvComputeFormatText(text, instance, *rvComputeItemFind(instance, number));
+    instance.evaluationRow = before;
+    return 0;
+}
+
+int rvComputeItemGetLength(RVInstance& instance, int number) {
+    const RVComputeGob* field = rvComputeItemFind(instance, number);
+    return field && field->expression->tree ? rvExprWidthOf(instance, *field->expression->tree)
+                                            : RV_ERR_COLUMN;
 }
 
 }  // namespace rowvane

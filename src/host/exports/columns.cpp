@@ -3,6 +3,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/item.h"
 #include "expr/compile.h"
 #include "host/api_frame.h"
 #include "objects/compute_gob.h"
@@ -14,8 +15,6 @@ using namespace rowvane;
 
 namespace {
 
-constexpr int firstComputedField = 1001;
-
 int columnNumber(const RVInstance& instance, std::u16string_view name) {
     std::u16string lower = toLower(name.substr(0, name.find(u'\t')));
     if (int column = instance.table->findColumn(lower)) return column;
@@ -25,18 +24,9 @@ int columnNumber(const RVInstance& instance, std::u16string_view name) {
     return object->tableColumn();
 }
 
-const RVComputeGob* computedField(const RVInstance& instance, int number) {
-    for (RVBand* band : instance.bands())
-        for (auto& object : band->objects())
-            if (auto* field = dynamic_cast<const RVComputeGob*>(object.get());
-                field && field->number == number)
-                return field;
-    return nullptr;
-}
-
 int columnType(const RVInstance& instance, int column) {
     if (column >= firstComputedField) {
-        const RVComputeGob* field = computedField(instance, column);
+        const RVComputeGob* field = rvComputeItemFind(instance, column);
         return field && field->expression ? static_cast<int>(field->valueType()) : RV_ERR_COLUMN;
     }
     if (column < 1 || column > instance.table->columnCount()) return RV_ERR_COLUMN;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <string>
 #include <vector>
 
 #include "rowvane/rowvane.h"
@@ -52,5 +53,24 @@ TEST(RowFocus, MovesWhenTheOwnerAgrees) {
     EXPECT_EQ(rvSetCurrentRowCol(control, 2, 0), 0);
     EXPECT_EQ(rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0), 2);
     EXPECT_EQ(owner.events, (std::vector<Owner::Event>{{rowChanging, start, 2}, {rowChanged, 2, 0}}));
+    rvFree(control);
+}
+
+TEST(ComputedField, IsReadLikeAColumn) {
+    RVHandle control = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 null) "
+        u"compute(name=half band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" format=\"0.00\" "
+        u"expression=\"id / 2\")",
+        nullptr, nullptr, nullptr);
+    const std::int32_t half = rvGetColumnNumber(control, u"half");
+    double value = 0;
+    EXPECT_EQ(rvGetItemDouble(control, 1, half, &value, RV_PRIMARY, 0), 0);
+    EXPECT_EQ(value, 0.5);
+    EXPECT_EQ(rvGetItemDouble(control, 3, half, &value, RV_PRIMARY, 0), RV_ERR_NAME);
+    EXPECT_EQ(rvGetItemDouble(control, 4, half, &value, RV_PRIMARY, 0), RV_ERR_ROW);
+    EXPECT_EQ(rvGetItemDouble(control, 1, half + 1, &value, RV_PRIMARY, 0), RV_ERR_COLUMN);
+    char16_t text[8];
+    EXPECT_EQ(rvGetItemString(control, 2, half, text, 8, RV_PRIMARY, 0), 0);
+    EXPECT_EQ(std::u16string(text), u"1.00");
     rvFree(control);
 }
