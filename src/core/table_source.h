@@ -92,6 +92,7 @@ struct RVTableSource {
 
     std::vector<SortKey> sort;
     RVAttribute filter;
+    bool filterChanged = false;  // since rows were hidden by it
     bool retrieveAsNeeded = false;
     bool storesOnDisk = false;
     std::u16string language, sortSequence;

@@ -1,6 +1,7 @@
 #include "data/arrange.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/compare.h"
 #include "core/control_view.h"
@@ -151,15 +152,18 @@ bool rvFilterSet(RVInstance& instance, std::u16string_view text) {
         if (!filter) return false;
     }
     instance.table->source.filter = std::move(filter);
+    instance.table->source.filterChanged = true;
     return true;
 }
 
 void rvFilterApply(RVInstance& instance) {
     RVTableBlock& table = *instance.table;
     RowSet& rows = table.data();
-    const bool comeBack = !rows.filtered.empty();
-    rows.primary.insert(rows.primary.end(), rows.filtered.begin(), rows.filtered.end());
-    rows.filtered.clear();
+    const bool comeBack = std::exchange(table.source.filterChanged, false) && !rows.filtered.empty();
+    if (comeBack) {
+        rows.primary.insert(rows.primary.end(), rows.filtered.begin(), rows.filtered.end());
+        rows.filtered.clear();
+    }
 
     if (const RVAttribute& filter = table.source.filter; filter && filter->tree) {
         RVExprEvalContext context(instance, 0);

@@ -16,7 +16,7 @@ int rvTableSort(RVInstance&);
 
 // Takes a new filter, or none for an empty text; rows move when it is applied. False when it doesn't compile.
 bool rvFilterSet(RVInstance&, std::u16string_view text);
-// Rows that don't pass go to the filter buffer, after those in it came back.
+// Rows that don't pass go to the filter buffer. Those in it come back when there is another filter.
 void rvFilterApply(RVInstance&);
 // Filters as the user or host asks for it: accepts the typed text first, and goes to the first row. How many
 // rows are hidden now, -1 when the text was refused.

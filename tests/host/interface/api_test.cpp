@@ -187,6 +187,10 @@ TEST_F(Interface, HiddenRowsComeBackBehindTheOthers) {
         EXPECT_EQ(amounts(RV_PRIMARY), one.shown);
         EXPECT_EQ(amounts(RV_FILTERED), one.filtered);
     }
+    // What a host hid stays hidden until there is another filter.
+    EXPECT_EQ(rvRowsMove(control, 1, 1, RV_PRIMARY, control, 2, RV_FILTERED, 0), 0);
+    EXPECT_EQ(send(RV_MSG_FILTER), 2);
+    EXPECT_EQ(amounts(RV_FILTERED), u"50 30 ");
 }
 
 TEST_F(Interface, RetrievesWhatTheUserLooksFor) {
