@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "column/column_gob.h"
 #include "control/borders.h"
 #include "control/control_requests.h"
 #include "control/control_styles.h"
@@ -106,6 +107,22 @@ void RVRowvaneCtrl::rowsRemoved(int row, int count) {
 
 void RVRowvaneCtrl::rowsReplaced() {
     layOutLater();
+}
+
+// There are no editors in cells yet: only the focus moves.
+void RVRowvaneCtrl::moveEditor(int row, int column) {
+    RVTableBlock& table = *instance_.table;
+    const int rowInDetail = row < 0 ? 0 : row % std::max(instance_.rowsPerDetail, 1);
+    if (!needsLayout_) invalidateCurrentRow(view_);
+    table.currentColumn = row < 0 || row >= table.rowCount() ? 0 : column;
+    table.currentRowInDetail = rowInDetail;
+    if (table.currentColumn == 0) return;
+    table.currentRow = row - rowInDetail;
+    if (!needsLayout_) invalidateCurrentRow(view_);
+    instance_.notify.words[0] = row + 1;
+    instance_.notify.object = findColumnObject(instance_, column);
+    instance_.notify.words[2] = column;
+    notifyOwner(instance_, RVNotifyCode::ItemFocusChanged);
 }
 
 int RVRowvaneCtrl::rowsThatFit() {
@@ -237,7 +254,7 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             return 0;
         case WM_SETFOCUS:
         case WM_KILLFOCUS:
-            repaintAll();
+            if (!needsLayout_) invalidateCurrentRow(view_);
             return byDefault();
         case WM_TIMER:
             if (wParam != refreshTimer || instance_.printing) return byDefault();

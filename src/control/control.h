@@ -34,6 +34,7 @@ class RVRowvaneCtrl : public ControlView {
     void rowsRemoved(int row, int count) override;
     void rowsReplaced() override;
     int rowsThatFit() override;
+    void moveEditor(int row, int column) override;
     void objectChanged(RVGob&, int row) override;
     void definitionChanged(Effect, std::span<RVGob* const> columns) override;
     void bringUpToDate() override { view(); }

@@ -8,6 +8,7 @@
 #include "core/notify.h"
 #include "data/row_events.h"
 #include "platform/raster_canvas.h"
+#include "platform/update_region.h"
 #include "platform/window_messages.h"
 #include "platform/window_paint.h"
 #include "tests/control/report.h"
@@ -106,6 +107,27 @@ TEST(Control, LaysOutAgainAfterChangesOfItsDefinitionAndSize) {
     moveWindow(control.window, 0, 0, 100, 200);
     control.image();
     EXPECT_EQ(control.instance.table->lastVisibleRow, 15);
+}
+
+TEST(Control, MovesTheCurrentCell) {
+    ControlWindow control(
+        report(std::u16string(redRows) +
+                   u" column(band=detail id=1 name=a x=\"20\" y=\"0\" width=\"40\" height=\"20\" "
+                   u"tabsequence=10)",
+               3));
+    std::vector<std::intptr_t> told;
+    control.instance.owner = [&](RVInstance& teller, RVNotifyCode code) {
+        if (code == RVNotifyCode::ItemFocusChanged) told = {teller.notify.words[0], teller.notify.words[2]};
+    };
+    rvInstanceGetCtrl(control.instance)->SetRowFocusIndicator(1, {});
+    control.image();
+    control.instance.view->moveEditor(1, 1);
+    EXPECT_EQ(told, (std::vector<std::intptr_t>{2, 1}));
+    EXPECT_EQ(control.instance.table->currentRow, 1);
+    EXPECT_FALSE(updateRegion(control.window).isEmpty());
+    control.image();
+    control.instance.view->moveEditor(-1, 0);
+    EXPECT_EQ(control.instance.table->currentColumn, 0);
 }
 
 TEST(Control, TellsItsParent) {
