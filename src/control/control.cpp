@@ -50,6 +50,7 @@ ReportView& RVRowvaneCtrl::view() {
     const std::int32_t firstRow = instance_.table->firstVisibleRow;
     isLayingOut_ = true;
     needsLayout_ = false;
+    if (instance_.print.preview) pageMetrics_ = rvSetupPrintMetrics(instance_, view_.size);
     if (auto changed = std::exchange(changed_, {}))
         view_.layOutAgain(*changed);
     else
@@ -206,10 +207,11 @@ void RVRowvaneCtrl::paintWindow() {
 }
 
 LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
-    const bool heightChanged = size.height != view_.size.height;
+    const bool placesChanged =
+        size.height != view_.size.height || (instance_.print.preview && instance_.print.previewFits);
     view_.size = size;
     repaintsAll_ = false;
-    if (heightChanged)
+    if (placesChanged)
         layOutLater();
     else
         repaintAll();

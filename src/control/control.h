@@ -3,6 +3,7 @@
 #include <optional>
 #include <span>
 
+#include "control/page_metrics.h"
 #include "control/report_view.h"
 #include "core/control_view.h"
 #include "platform/window.h"
@@ -20,6 +21,8 @@ class RVRowvaneCtrl : public ControlView {
 
     // Laid out for the present rows.
     ReportView& view();
+    // Of the sheets that a preview shows; while there is one.
+    const PageMetrics& pageMetrics() { return view(), pageMetrics_; }
     // Answers whatever a live control's window is told. The control may be gone afterwards: InstanceGone.
     LResult HandleMessage(unsigned message, WParam, LParam);
 
@@ -54,6 +57,7 @@ class RVRowvaneCtrl : public ControlView {
 
     RVInstance& instance_;
     ReportView view_;
+    PageMetrics pageMetrics_;
     bool needsLayout_ = true;
     std::optional<ChangedRows> changed_;  // no more than these rows need a new layout
     bool isLayingOut_ = false;

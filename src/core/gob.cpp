@@ -190,8 +190,9 @@ int RVGob::height(const RVInstance& instance) const {
 }
 
 std::int32_t RVGob::designRight(const RVInstance& instance) const {
-    return literalNumber(place.x) + literalNumber(place.width) +
-           rvPixelsToUnitsX(instance, borderExtra(literalNumber(border)));
+    const std::int64_t edge = std::int64_t{literalNumber(place.x)} + literalNumber(place.width) +
+                              rvPixelsToUnitsX(instance, borderExtra(literalNumber(border)));
+    return static_cast<std::int32_t>(std::clamp<std::int64_t>(edge, INT32_MIN, INT32_MAX));
 }
 
 RVGob* readGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {

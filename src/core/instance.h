@@ -43,6 +43,7 @@ struct PrintSettings {
     bool canUseDefaultPrinter = false;
     bool preview = false, previewButtons = false, previewOutline = true, previewRulers = false;
     std::int32_t previewZoom = 100;
+    bool previewFits = false;  // the zoom is chosen so that a sheet fits into the window
 };
 
 struct LabelSettings {

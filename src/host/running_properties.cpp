@@ -134,6 +134,18 @@ constexpr AttributeWays columnCount = {.describe = describeColumnCount},
                         querySort = {.describe = describeQuerySort, .modify = modifyQuerySort},
                         queryClear = {.modify = modifyQueryClear};
 
+// Below 0 for one that makes a whole sheet fit into the window.
+bool readPreviewZoom(RVSyntaxContext& context, void* holder, const Attribute&) {
+    constexpr std::int32_t most = 32000;
+    auto zoom = readInteger(context);
+    if (!zoom || *zoom > most) return true;
+    PrintSettings& print = static_cast<RVInstance*>(holder)->print;
+    print.previewFits = *zoom < 0;
+    if (*zoom >= 0) print.previewZoom = *zoom;
+    return true;
+}
+constexpr AttributeWays previewZoom = {.read = readPreviewZoom};
+
 const AttributeTable& runningAttributes() {
     static constexpr Attribute rows[] = {
         {.name = u"column.count", .inModify = false, .ways = &columnCount},
@@ -162,9 +174,8 @@ const AttributeTable& runningAttributes() {
         {.name = u"print.preview.zoom",
          .field = at<&RVInstance::print, &PrintSettings::previewZoom>(),
          .form = Form::Integer,
-         .most = 32000,
-         .keepsOnBadNumber = true,
-         .effects = scaled},
+         .effects = scaled,
+         .ways = &previewZoom},
         {.name = u"queryclear", .form = Form::YesNo, .ways = &queryClear},
         {.name = u"querymode",
          .field = at<&RVInstance::queryMode>(),
