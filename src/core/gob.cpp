@@ -1,5 +1,7 @@
 #include "core/gob.h"
 
+#include <algorithm>
+
 #include "core/attribute_table.h"
 #include "core/describe_write.h"
 #include "core/expression.h"
