@@ -9,7 +9,6 @@
 #include "data/value_text.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
-#include "platform/host_vm.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -47,9 +46,7 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     sharesFormat_ = false;
     if (isInside(parent, name_)) return;
 
-    std::vector<std::u16string> libraries = parent.libraries;
-    if (libraries.empty() && parent.host) libraries = parent.host->vmSessionGetLibraryList();
-    child_ = rvLoadLibrary(libraries, name_, nullptr, parent.host);
+    child_ = loadNamedReport(parent, name_);
     if (!child_) return;
     child_->parent = const_cast<RVInstance*>(&parent);
     child_->noUserPrompt = true;

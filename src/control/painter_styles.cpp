@@ -166,7 +166,8 @@ void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int
     if (look.background) canvas_.fillRect(place, {.color = *std::exchange(look.background, std::nullopt)});
     place.left += rvScaleAtLeastOne(style.allowEdit || style.showList ? 1 : 2, borders_.factorX());
     text_.clear();
-    rvCellText(text_, instance_, gob, row);
+    if (const Color formatColor = rvCellText(text_, instance_, gob, row); formatColor != 0)
+        look.color = rvColorToRGB(formatColor);
     drawText(look, text_, place, DT_NOPREFIX | (gob.rightToLeft ? DT_RIGHT | DT_RTLREADING : 0u));
 }
 
