@@ -1,5 +1,6 @@
 #include "data/stored_rows.h"
 
+#include <cmath>
 #include <vector>
 
 #include "core/describe_write.h"
@@ -123,10 +124,20 @@ void writeStoredRows(RVDescribeContext& context) {
                 case RVColumnType::Decimal:
                     out.append(u" ").append(shrDecimalToText(table.decimal(row, column)));
                     break;
-                default:
+                default: {
+                    const double number = table.number(row, column);
+                    if (std::isnan(number)) {
+                        out += u"null ";
+                        continue;
+                    }
                     out += u' ';
-                    writeDouble(out, table.number(row, column));
+                    // Too large to be read as anything else.
+                    if (std::isinf(number))
+                        out += number > 0 ? u"1e999" : u"-1e999";
+                    else
+                        writeDouble(out, number);
                     break;
+                }
             }
             out += u',';
         }

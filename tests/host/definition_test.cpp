@@ -92,6 +92,8 @@ TEST(Definition, AnswersWhatItHolds) {
         {items, u"rowvane.data", u"\tn\r\n3\tc\r\n2\tb\r\n1\ta"},
         {items, u"rowvane.syntax.data", u"data(null \"n\", 3,\"c\", 2,\"b\", 1,\"a\",) "},
 
+        {numbers(u"-1e999,2"), u"rowvane.syntax.data", u"data( -1e999, 2,) "},
+
         // Expressions see the row that is asked for, held inside the rows there are.
         {items, u"evaluate('string(getrow())+\"/\"+string(rowcount())', 99)", u"4/4"},
         {items, u"evaluate('string(getrow())+\"/\"+string(rowcount())', 0)", u"1/4"},
