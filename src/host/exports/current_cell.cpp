@@ -112,10 +112,8 @@ int32_t rvGetCurrentTextLength(RVHandle control) {
 int32_t rvSetCurrentText(RVHandle control, const char16_t* text) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
         if (!hasCells(instance) || instance.table->currentColumn == 0) return RV_ERR_NOTHING_CURRENT;
-        if (instance.view)
-            instance.view->showEditorText(textOf(text));
-        else
-            instance.typedText = textOf(text);
+        instance.typedText = textOf(text);
+        if (instance.view) instance.view->showEditorText(*instance.typedText);
         instance.editorChanged = true;
         return 0;
     });

@@ -225,6 +225,19 @@ TEST_F(Interface, RetrievesWhatTheUserLooksFor) {
     EXPECT_EQ(send(RV_MSG_ROW_COUNT), 24);
 }
 
+TEST_F(Interface, TakesTypedTextsInAWindowToo) {
+    EXPECT_EQ(rvModify(control,
+                       u"create column(band=detail id=2 name=a x=\"0\" y=\"0\" width=\"50\" "
+                       u"height=\"20\" tabsequence=10)"),
+              nullptr);
+    ASSERT_NE(rvCreateWindow(nullptr, nullptr, 0, 0, 0, 300, 200, nullptr, 0, nullptr, control), nullptr);
+    retrieve(0);
+    EXPECT_EQ(rvSetCurrentRowCol(control, 2, 2), 0);
+    EXPECT_EQ(rvSetCurrentText(control, u"21.5"), 0);
+    EXPECT_EQ(send(RV_MSG_ACCEPT_TEXT), 1);
+    EXPECT_EQ(item(2, 2), u"21.5");
+}
+
 TEST_F(Interface, FillsTextsUpToTheGivenLength) {
     EXPECT_EQ(rvSetDBdatabase(control, u"sales"), 0);
     EXPECT_EQ(rvGetDBdatabaseLength(control), 5);
