@@ -1,0 +1,30 @@
+// Definitions as they are when a program opens a report. 500 objects may take 5 ms.
+#include <benchmark/benchmark.h>
+
+#include "core/compile.h"
+
+namespace rowvane {
+namespace {
+
+std::u16string definition(int objects) {
+    std::u16string text =
+        u"release 10.5; rowvane(units=1) header(height=40) detail(height=20) "
+        u"table(column=(type=char(20) name=city dbname=\"city\") column=(type=number name=amount "
+        u"dbname=\"amount\") retrieve=\"SELECT city, amount FROM sale\") ";
+    for (int i = 0; i < objects; ++i)
+        text += i % 2 ? u"column(band=detail id=1 x=\"10\" y=\"0\" width=\"90\" height=\"18\" "
+                        u"color=\"0~tif(amount > 10, 255, 0)\" font.face=\"Arial\" font.height=\"-10\") "
+                      : u"text(band=header text=\"City\" x=\"10\" y=\"4\" width=\"90\" height=\"18\" "
+                        u"alignment=\"2\" "
+                        u"font.face=\"Arial\" font.height=\"-10\" font.weight=\"700\") ";
+    return text;
+}
+
+void compileDefinition(benchmark::State& state) {
+    const std::u16string text = definition(static_cast<int>(state.range(0)));
+    for (auto _ : state) benchmark::DoNotOptimize(rvCompile(text));
+}
+BENCHMARK(compileDefinition)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace rowvane
