@@ -193,6 +193,16 @@ RV_API int32_t rvShareData(RVHandle primary, RVHandle secondary);
 /* Ends the sharing, of a primary with all others: these stand without rows. 0 */
 RV_API int32_t rvShareDataOff(RVHandle control);
 
+/* Hands out the changed rows of all buffers for a control with the same columns, say between a data store on a
+ * server and the control before the user. The length of the bytes, which rvFreeBlob frees; -1 when nothing was
+ * changed, -8 without the memory. `rows`, or null, gets the number of rows. */
+RV_API int64_t rvWriteChangeBlob(RVHandle control, void **bytes, int32_t *rows);
+/* Takes over what another control handed out. 0, -1 for bytes that are no such rows, -2 when this control has
+ * changes of its own to hand out first, -3 for other columns, -5 for null. Only 0 changes any row. */
+RV_API int32_t rvApplyChangeBlob(RVHandle control, const void *bytes, int64_t length);
+/* Frees the bytes, also when the control is gone: 0, or then -5. */
+RV_API int32_t rvFreeBlob(RVHandle control, void *bytes);
+
 /* The first row, from `start` to `end` upwards or downwards, for which the expression is true; 0 for none. */
 RV_API int32_t rvFind(RVHandle control, const char16_t *expression, int32_t start, int32_t end);
 /* The first row from `start` on at which a group of this level or one around it begins; 0 for none. */

@@ -1,0 +1,44 @@
+#include "data/change_blob.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <new>
+
+#include "host/api_frame.h"
+
+// Carrying changed rows from one control to another.
+
+using namespace rowvane;
+
+int64_t rvWriteChangeBlob(RVHandle control, void** bytes, int32_t* rows) {
+    if (!bytes) return RV_ERR_HANDLE;
+    *bytes = nullptr;
+    if (rows) *rows = 0;
+    return withRows(control, [=](RVInstance& instance) -> int64_t {
+        try {
+            const ChangeBlob blob = rowvane::rvWriteChangeBlob(instance);
+            if (blob.rows == 0) return RV_ERR_ROW;
+            *bytes = std::malloc(blob.bytes.size());
+            if (!*bytes) return RV_ERR_STORAGE;
+            std::memcpy(*bytes, blob.bytes.data(), blob.bytes.size());
+            if (rows) *rows = blob.rows;
+            return static_cast<int64_t>(blob.bytes.size());
+        } catch (const std::bad_alloc&) {  // must not read as "nothing was changed"
+            return RV_ERR_STORAGE;
+        }
+    });
+}
+
+int32_t rvApplyChangeBlob(RVHandle control, const void* bytes, int64_t length) {
+    return withRows(control, [=](RVInstance& instance) -> int32_t {
+        if (!bytes) return RV_ERR_HANDLE;
+        if (length <= 0) return RV_ERR_ROW;
+        return rowvane::rvApplyChangeBlob(
+            instance, {static_cast<const std::byte*>(bytes), static_cast<std::size_t>(length)});
+    });
+}
+
+int32_t rvFreeBlob(RVHandle control, void* bytes) {
+    std::free(bytes);
+    return guarded([=]() -> int32_t { return findControl(control) ? 0 : RV_ERR_HANDLE; });
+}

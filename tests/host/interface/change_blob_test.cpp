@@ -1,0 +1,56 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "rowvane/rowvane.h"
+
+namespace {
+
+RVHandle people(const char16_t* type) {
+    std::u16string definition =
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
+        u"column=(type=" +
+        std::u16string(type) + u" name=name dbname=\"name\"))";
+    return rvCompile(definition.c_str(), nullptr, nullptr, nullptr);
+}
+
+}  // namespace
+
+TEST(ChangeBlob, CarriesChangesToAnotherControl) {
+    RVHandle server = people(u"char(20)"), client = people(u"char(20)"), other = people(u"long");
+    void* bytes = &server;
+    std::int32_t rows = 7;
+    EXPECT_EQ(rvWriteChangeBlob(server, &bytes, &rows), -1);
+    EXPECT_EQ(bytes, nullptr);
+    EXPECT_EQ(rows, 0);
+
+    rvSendMessage(server, RV_MSG_INSERT_ROW, 0, 0);
+    ASSERT_EQ(rvSetItemString(server, 1, 2, u"Ada"), 0);
+    const std::int64_t length = rvWriteChangeBlob(server, &bytes, &rows);
+    ASSERT_GT(length, 0);
+    EXPECT_EQ(rows, 1);
+
+    EXPECT_EQ(rvApplyChangeBlob(client, nullptr, length), -5);
+    EXPECT_EQ(rvApplyChangeBlob(client, bytes, 0), -1);
+    EXPECT_EQ(rvApplyChangeBlob(client, bytes, length - 1), -1);
+    EXPECT_EQ(rvApplyChangeBlob(other, bytes, length), -3);
+    EXPECT_EQ(rvSendMessage(client, RV_MSG_ROW_COUNT, 0, 0), 0);
+    EXPECT_EQ(rvApplyChangeBlob(client, bytes, length), 0);
+    char16_t name[8];
+    EXPECT_EQ(rvGetItemString(client, 1, 2, name, 8, RV_PRIMARY, 0), 0);
+    EXPECT_EQ(std::u16string(name), u"Ada");
+
+    ASSERT_EQ(rvSetItemString(client, 1, 2, u"Grace"), 0);
+    EXPECT_EQ(rvApplyChangeBlob(client, bytes, length), -2);
+    EXPECT_EQ(rvFreeBlob(client, bytes), 0);
+
+    // And back, into the row that it came from.
+    const std::int64_t answer = rvWriteChangeBlob(client, &bytes, nullptr);
+    EXPECT_EQ(rvApplyChangeBlob(server, bytes, answer), 0);
+    EXPECT_EQ(rvSendMessage(server, RV_MSG_ROW_COUNT, 0, 0), 1);
+    EXPECT_EQ(rvGetItemString(server, 1, 2, name, 8, RV_PRIMARY, 0), 0);
+    EXPECT_EQ(std::u16string(name), u"Grace");
+
+    for (RVHandle control : {server, client, other}) rvFree(control);
+    EXPECT_EQ(rvFreeBlob(client, bytes), -5);
+}
