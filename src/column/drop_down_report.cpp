@@ -1,5 +1,7 @@
 #include "column/drop_down_report.h"
 
+#include <algorithm>
+
 #include "column/column_gob.h"
 #include "core/instance.h"
 #include "core/load_library.h"
@@ -9,6 +11,7 @@
 #include "data/value_text.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
+#include "platform/pattern.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -84,11 +87,24 @@ void DropDownReport::listRows() {
         rowOf_.emplace(keyOf(table.rows().value(*table.row(row), data_), type), row);  // the first one counts
 }
 
-bool DropDownReport::appendDisplay(std::u16string& out, const RVInstance& parent, const RVColumnGob& column,
-                                   const CellValue& value, std::u16string_view format, std::uint32_t& color) {
+bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& column) {
     load(parent, column);
     if (!child_) return false;
     if (column.dropDownReport.autoRetrieve || child_->table->rowCount() > 0) retrieve(parent);
+    return true;
+}
+
+bool DropDownReport::appendComputed(std::u16string& out, int row) {
+    const RVGob* object = child_->findObject(toLower(displayName_));
+    if (!object || object->kind() != RVGobKind::Compute) return false;
+    child_->evaluationRow = row;
+    rvComputeFormatText(out, *child_, static_cast<const RVComputeGob&>(*object));
+    return true;
+}
+
+bool DropDownReport::appendDisplay(std::u16string& out, const RVInstance& parent, const RVColumnGob& column,
+                                   const CellValue& value, std::u16string_view format, std::uint32_t& color) {
+    if (!makeReady(parent, column)) return false;
     auto found = rowOf_.find(keyOf(value, parent.table->column(column.column).type));
     if (found == rowOf_.end()) return false;
 
@@ -103,11 +119,50 @@ bool DropDownReport::appendDisplay(std::u16string& out, const RVInstance& parent
             rvValueToText(out, shown, type);
         return true;
     }
-    const RVGob* object = child_->findObject(toLower(displayName_));
-    if (!object || object->kind() != RVGobKind::Compute) return false;
-    child_->evaluationRow = found->second;
-    rvComputeFormatText(out, *child_, static_cast<const RVComputeGob&>(*object));
-    return true;
+    return appendComputed(out, found->second);
+}
+
+std::optional<std::u16string> DropDownReport::listedText(int row) {
+    std::u16string text;
+    if (display_ == 0) return appendComputed(text, row) ? std::optional(std::move(text)) : std::nullopt;
+    const RVTableBlock& table = *child_->table;
+    const CellValue value = table.rows().value(*table.row(row), display_);
+    if (isNull(value)) return std::nullopt;
+    rvValueFormatText(text, value, table.column(display_).type);
+    return text;
+}
+
+std::optional<std::u16string> DropDownReport::selectTyped(const RVInstance& parent, const RVColumnGob& column,
+                                                          std::u16string_view typed) {
+    if (!makeReady(parent, column)) return std::nullopt;
+    RVTableBlock& table = *child_->table;
+    const int count = table.rowCount();
+    if (count == 0) return std::nullopt;
+    // A first character may stay on the current row, unless that was found before.
+    int start = std::max(table.currentRow, 0);
+    const RVRowRecord* current = table.row(table.currentRow);
+    if (current && (typed.size() > 1 || child_->selectedRows.contains(current->id))) ++start;
+    for (int step = 0; step < count; ++step) {
+        const int row = (start + step) % count;
+        std::optional<std::u16string> text = listedText(row);
+        if (!text || !startsWithCaseBlind(*text, typed)) continue;
+        child_->selectedRows = {table.row(row)->id};
+        child_->aggregatesStale = true;  // some are over the selected rows
+        table.currentRow = row;
+        return text;
+    }
+    return std::nullopt;
+}
+
+int DropDownReport::findPrefix(const RVInstance& parent, const RVColumnGob& column,
+                               std::u16string_view text) {
+    const auto pattern = Pattern::compile(u"^" + toUpper(text));
+    if (!pattern || !makeReady(parent, column)) return 0;
+    for (int row = 0; row < child_->table->rowCount(); ++row) {
+        const std::optional<std::u16string> listed = listedText(row);
+        if (listed && pattern->matches(toUpper(*listed))) return row + 1;
+    }
+    return 0;
 }
 
 }  // namespace rowvane

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -24,10 +25,23 @@ class DropDownReport {
     // Whether values look like those of the parent's column, and take its format.
     bool sharesFormat() const { return sharesFormat_; }
 
+    // While the user types: selects the next row whose display starts with the text, in any case, and makes
+    // it the current one. Answers its display for the editor; nothing when there is no such row.
+    std::optional<std::u16string> selectTyped(const RVInstance& parent, const RVColumnGob&,
+                                              std::u16string_view typed);
+    // The first row, from 1, whose display starts with the text, in any case; 0 for none. Signs of a Pattern
+    // keep their meaning.
+    int findPrefix(const RVInstance& parent, const RVColumnGob&, std::u16string_view text);
+
  private:
+    // False without a list.
+    bool makeReady(const RVInstance& parent, const RVColumnGob&);
     void load(const RVInstance& parent, const RVColumnGob&);
     void retrieve(const RVInstance& parent);
     void listRows();
+    bool appendComputed(std::u16string& out, int row);
+    // What the user sees of a row in the list; nothing for null.
+    std::optional<std::u16string> listedText(int row);
 
     std::u16string name_, displayName_, dataName_;  // as they were loaded
     std::unique_ptr<RVInstance> child_;

@@ -1,8 +1,11 @@
 #include "core/code_table.h"
 
+#include <algorithm>
+
 #include "core/display_formats.h"
 #include "platform/datetime_text.h"
 #include "platform/display_format.h"
+#include "platform/text.h"
 
 namespace rowvane {
 
@@ -56,6 +59,20 @@ RVCodeTable::RVCodeTable(std::u16string_view values, RVColumnType type) {
         }
     }
     if (display || !text.empty()) endEntry();
+}
+
+int RVCodeTable::findPrefix(std::u16string_view text, int start) const {
+    const int count = static_cast<int>(entries_.size());
+    for (int at = std::max(start, 0); at < count; ++at)
+        if (startsWithCaseBlind(entries_[static_cast<std::size_t>(at)].display, text)) return at;
+    return -1;
+}
+
+int RVCodeTable::findNextPrefix(std::u16string_view text, int selected) const {
+    int found = findPrefix(text, selected + 1);
+    if (found >= 0 || text.size() != 1) return found;
+    found = findPrefix(text);
+    return found < selected ? found : -1;
 }
 
 void RVCodeTable::add(std::optional<std::u16string> display, std::optional<std::u16string> data) {

@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <sstream>
 
+#include "column/column_gob.h"
+#include "column/drop_down_report.h"
 #include "control/painter.h"
 #include "control/report_paint.h"
 #include "core/compile.h"
@@ -166,6 +168,29 @@ TEST_F(Nested, ColumnsShowWhatOtherReportsCallTheirValues) {
             shown += itemDisplayText(*instance, row, 1) + u"|";
         EXPECT_EQ(toUtf8(shown), one.shown) << toUtf8(one.style);
     }
+}
+
+TEST_F(Nested, ListsFollowWhatTheUserTypes) {
+    add(u"states",
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+        u"column=(type=char(20) name=name dbname=\"name\")) "
+        u"data(1 \"Maine\" 2 \"Ohio\" 3 null 4 \"maryland\" 5 \"M.A.\")");
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=state dbname=\"s\")) "
+        u"data(1) column(band=detail id=1 name=state x=\"0\" y=\"0\" width=\"90\" height=\"16\" "
+        u"ddrv.name=states ddrv.displaycolumn=name ddrv.datacolumn=id)");
+    const RVColumnGob& column = *findColumnObject(*instance, 1);
+    DropDownReport list;
+    // The same letter walks through its rows and starts again at the top.
+    for (std::u16string_view found : {u"Maine", u"maryland", u"M.A.", u"Maine"})
+        EXPECT_EQ(list.selectTyped(*instance, column, u"m"), found);
+    EXPECT_EQ(list.selectTyped(*instance, column, u"m."), u"M.A.");  // no pattern
+    EXPECT_EQ(list.selectTyped(*instance, column, u"x"), std::nullopt);
+
+    EXPECT_EQ(list.findPrefix(*instance, column, u"mar"), 4);
+    EXPECT_EQ(list.findPrefix(*instance, column, u"m.r"), 4);
+    EXPECT_EQ(list.findPrefix(*instance, column, u"aine"), 0);
+    EXPECT_EQ(list.findPrefix(*instance, column, u"[m"), 0);
 }
 
 TEST_F(Nested, GoesOnOverPagesWithItsOwnHeaderAndFooter) {
