@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <ranges>
 
 #include "column/column_gob.h"
 #include "control/sliding_object.h"
@@ -55,9 +54,9 @@ std::optional<PlacedObject> rvHitTestObjects(const ReportView& view, const RVBan
     bool isLine = band.kind() == RVBandKind::Detail && row >= 0 && row < view.layout.rowCount();
     auto& placed = objects.place(band, isLine ? view.layout.line(row) : LayoutLine{.firstRow = row});
     for (bool boxes : {false, true})
-        for (auto& object : std::views::reverse(placed))
-            if ((object.gob->kind() == RVGobKind::GroupBox) == boxes && hits(view.instance, object, at))
-                return object;
+        for (auto object = placed.rbegin(); object != placed.rend(); ++object)
+            if ((object->gob->kind() == RVGobKind::GroupBox) == boxes && hits(view.instance, *object, at))
+                return *object;
     return std::nullopt;
 }
 

@@ -13,7 +13,7 @@
 namespace rowvane {
 
 class RVInstance;
-struct RVRowRecord;
+class RVRowRecord;
 class RVTableBlock;
 
 // The row for which expressions are evaluated. One context serves a whole run over rows.
