@@ -154,6 +154,11 @@ void endRetrieve(RVInstance& instance) {
 int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
     RVTableBlock& table = *instance.table;
     if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
+    if (instance.style == RVPresentationStyle::Crosstab) {
+        // The rows alone would pass for the result.
+        showMessage(instance, u"Crosstab reports can't be retrieved yet.");
+        return retrieveFailed;
+    }
     if (args && !rvRetrieveArgsValidate(instance, *args)) return retrieveFailed;
 
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::RetrieveStart);

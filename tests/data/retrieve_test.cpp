@@ -63,6 +63,13 @@ RVRetrieveArgs::Argument text(std::u16string value) {
 
 }  // namespace
 
+TEST_F(Retrieve, RefusesCrosstabs) {
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
+    instance->style = RVPresentationStyle::Crosstab;
+    EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed);
+    EXPECT_EQ(instance->table->rowCount(), 0);
+}
+
 TEST_F(Retrieve, FetchesSortsAndFilters) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" sort=\"id D\" filter=\"id <> 2\"");
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
