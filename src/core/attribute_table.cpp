@@ -77,6 +77,7 @@ Reading readValue(RVSyntaxContext& context, const Entry& entry, void* object) {
     void* holder = entry.holder(object);
     if (attribute.ways && attribute.ways->read)
         return attribute.ways->read(context, holder, attribute) ? Reading::Stored : Reading::Refused;
+    if (!attribute.field) return Reading::Refused;
 
     FieldPointer field = attribute.field(holder);
     switch (attribute.form) {
@@ -215,6 +216,7 @@ Answer describeAttribute(RVDescribeContext& context, const AttributeTable& table
     void* holder = entry->holder(object);
     if (attribute.ways && attribute.ways->describe)
         return attribute.ways->describe(context, holder, attribute);
+    if (!attribute.field) return Answer::Failed;
 
     FieldPointer field = attribute.field(holder);
     switch (attribute.form) {

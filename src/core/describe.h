@@ -18,6 +18,9 @@ std::u16string rvDescribe(RVInstance&, std::u16string_view request);
 // The same, with the object and column that the last item named, and whether all items were answered.
 bool rvDescribe(RVDescribeContext&, std::u16string_view request);
 
+// Whoever asks for the names of columns wants to use them: those without one get it now.
+void nameColumns(RVInstance&);
+
 // --- What the folders above answer ---
 
 // The part of a report that a prefix names: "detail", "table", "export.xml". Null when there is none. In

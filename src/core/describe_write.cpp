@@ -20,6 +20,7 @@ std::u16string sortText(const std::vector<SortKey>& keys) {
     for (const SortKey& key : keys) {
         if (!text.empty()) text += u", ";
         text += key.expression->source;
+        if (key.expression->placeholder) continue;  // a whole text that nothing could be made of
         text += key.codeOrder ? (key.descending ? u" ds" : u" s") : (key.descending ? u" D" : u" A");
     }
     return text;

@@ -114,6 +114,7 @@ bool modifyStatement(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
     if (name == u"rowvane") {
         if (property == u"header" && tokens.matchOperator(u"[")) return modifyHeader(context);
+        if (property == u"table.crosstabdata" && !readKeywordNumber(context)) return false;
         return modifyObject(context, *instance.root, property);
     }
     if (RVGob* gob = instance.findObject(name)) {

@@ -75,10 +75,10 @@ std::u16string objectNames(RVInstance& instance, Listed listed) {
         names += name;
     };
     if (listed == Listed::ObjectsAndColumns) {
+        nameColumns(instance);
         for (int number = 1; number <= instance.table->columnCount(); ++number) {
-            RVColumnDef& column = instance.table->column(number);
+            const RVColumnDef& column = instance.table->column(number);
             if (column.destroyed) continue;
-            if (column.name.empty()) column.name = newName(instance);
             const RVGob* object = instance.findColumnObject(number);
             if (!object || !equalCaseBlind(object->name, column.name)) append(column.name);
         }
@@ -104,6 +104,13 @@ std::u16string objectNames(RVInstance& instance, Listed listed) {
 }
 
 }  // namespace
+
+void nameColumns(RVInstance& instance) {
+    for (int number = 1; number <= instance.table->columnCount(); ++number) {
+        RVColumnDef& column = instance.table->column(number);
+        if (column.name.empty() && !column.destroyed) column.name = newName(instance);
+    }
+}
 
 Answer RVRowvane::describe(RVDescribeContext& context, std::u16string_view property) {
     if (auto [part, name] = partOfReport(instance, property); part) {

@@ -128,6 +128,13 @@ std::optional<std::vector<SortKey>> readSort(RVSyntaxContext& context) {
     return std::vector<SortKey>{{std::move(waiting), false, false}};
 }
 
+bool readKeywordNumber(RVSyntaxContext& context) {
+    context.keywordNumber.reset();
+    if (!context.tokens.match(TokenKind::OpenParen)) return true;
+    context.keywordNumber = readInteger(context);
+    return context.keywordNumber && context.tokens.match(TokenKind::CloseParen);
+}
+
 void retrySort(RVInstance& instance, std::vector<SortKey>& keys) {
     if (keys.size() != 1 || !keys[0].expression->placeholder) return;
     if (auto compiled = rvExprCompileSortKeys(instance, keys[0].expression->source))

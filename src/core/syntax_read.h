@@ -26,6 +26,8 @@ RVAttribute readExpression(RVSyntaxContext&, RootKind, Axis = Axis::None);
 // A sort specification in quotes. In a definition one that doesn't compile yet is kept as a text: see
 // retrySort.
 std::optional<std::vector<SortKey>> readSort(RVSyntaxContext&);
+// The number in parentheses that may stand behind a keyword, into context.keywordNumber: crosstabdata(2)="…".
+bool readKeywordNumber(RVSyntaxContext&);
 void retrySort(RVInstance&, std::vector<SortKey>&);
 
 // Notes the first error of a text: "Line 3  Column 7: incorrect syntax.", at the place where reading stopped.

@@ -17,6 +17,7 @@
 #include "data/row_events.h"
 #include "data/transaction.h"
 #include "platform/string_table.h"
+#include "platform/text.h"
 #include "platform/window.h"
 
 namespace rowvane {
@@ -99,6 +100,15 @@ int asNeededLimit(const RVInstance& instance) {
     return needsAll ? allRows : instance.view->rowsThatFit();
 }
 
+// "2 execute customers_of 'x'": a call may begin with the number of the wanted result.
+Status prepareCall(DbCursor& cursor, std::u16string_view call) {
+    std::size_t digits = 0;
+    while (digits < std::min<std::size_t>(call.size(), 5) && isDigit(call[digits])) ++digits;
+    int number = digits > 0 ? textToLong(call.substr(0, digits)) : 1;
+    call.remove_prefix(std::min(call.find_first_not_of(u' ', digits), call.size()));
+    return cursor.prepareProcedure(call, number);
+}
+
 bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
     RVTableBlock& table = *instance.table;
     RVTransaction& transaction = table.transaction;
@@ -124,7 +134,7 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     transaction.statement = statement->text;
     instance.notify.words[0] = instance.notify.words[1] = 1;
     instance.notify.text = statement->text;
-    if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return false;
+    if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return true;  // no rows, as he wants
     statement->text = std::exchange(transaction.statement, {});
 
     auto failed = [&](const Error& error) {
@@ -134,7 +144,7 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     transaction.cursor = database->openCursor();
     DbCursor& cursor = *transaction.cursor;
     Status prepared =
-        statement->procedure ? cursor.prepareProcedure(statement->text, 1) : cursor.prepare(statement->text);
+        statement->procedure ? prepareCall(cursor, statement->text) : cursor.prepare(statement->text);
     if (!prepared) return failed(prepared.error());
     if (!statement->parameters.empty())
         if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());

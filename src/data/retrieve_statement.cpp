@@ -16,7 +16,7 @@ namespace {
 
 using Parameters = DbManners::Parameters;
 
-// "2 execute customers_of …": a call may begin with the number of the wanted result.
+// Maybe behind the number of the wanted result.
 bool isProcedureCall(std::u16string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(u"0123456789 "), text.size()));
     return startsWithCaseBlind(text, u"exec ") || startsWithCaseBlind(text, u"execute ") ||

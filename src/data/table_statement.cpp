@@ -4,6 +4,7 @@
 
 #include "core/attribute_table.h"
 #include "core/compile_finish.h"
+#include "core/describe.h"
 #include "core/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -278,6 +279,19 @@ bool readTableSort(RVSyntaxContext& context, void* holder, const Attribute&) {
     return keys.has_value();
 }
 
+Answer describeColumnNames(RVDescribeContext& context, void*, const Attribute&) {
+    nameColumns(context.instance);
+    const RVTableBlock& table = *context.instance.table;
+    std::u16string names;
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        if (table.column(column).destroyed) continue;
+        if (!names.empty()) names += u'\t';
+        names += table.column(column).name;
+    }
+    answerText(context, names);
+    return Answer::Done;
+}
+
 Answer describeSort(RVDescribeContext& context, void* holder, const Attribute&) {
     std::u16string text = sortText(static_cast<RVTableSource*>(holder)->sort);
     answerText(context, text.empty() ? u"?" : std::u16string_view(text));
@@ -295,6 +309,17 @@ bool readCrosstabData(RVSyntaxContext& context, void* holder, const Attribute&) 
     if (texts.size() <= number) texts.resize(number + 1);
     texts[number] = std::move(*text);
     return true;
+}
+
+Answer describeCrosstabData(RVDescribeContext& context, void* holder, const Attribute&) {
+    TokenStream& tokens = *context.tokens;
+    if (!tokens.match(TokenKind::OpenParen)) return Answer::Failed;
+    auto number = tokens.next(TokenKind::Integer);
+    if (!number || !tokens.match(TokenKind::CloseParen)) return Answer::Failed;
+    auto& texts = static_cast<RVTableSource*>(holder)->crosstabData;
+    std::size_t index = static_cast<std::size_t>(textToLong(*number));
+    answerText(context, index < texts.size() ? std::u16string_view(texts[index]) : u"?");
+    return Answer::Done;
 }
 
 // --- Procedures that write rows
@@ -434,7 +459,11 @@ constexpr AttributeWays methodArgumentWays = {.read = readMethodArguments,
 
 constexpr AttributeWays argumentsWays = {.read = readArguments, .describe = describeArguments};
 constexpr AttributeWays sortWays = {.read = readTableSort, .describe = describeSort};
-constexpr AttributeWays crosstabDataWays = {.read = readCrosstabData};
+constexpr AttributeWays crosstabDataWays = {.read = readCrosstabData, .describe = describeCrosstabData};
+constexpr AttributeWays columnsWays = {.describe = describeColumnNames};
+// Only a running grid has them.
+constexpr AttributeWays gridColumnsWays = {
+    .describe = [](RVDescribeContext&, void*, const Attribute&) { return Answer::NotMine; }};
 constexpr AttributeWays ignoredText = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
     return readString(context).has_value();
 }};
@@ -446,6 +475,7 @@ using Source = RVTableSource;
 
 constexpr Attribute sourceRows[] = {
     {.name = u"arguments", .inModify = false, .ways = &argumentsWays},
+    {.name = u"columns", .inStatement = false, .inModify = false, .ways = &columnsWays},
     {.name = u"crosstabdata", .effects = Effect::Relayout, .ways = &crosstabDataWays},
     {.name = u"data", .inModify = false, .listed = false, .ways = &ignoredText},
     {.name = u"data.storage",
@@ -453,6 +483,7 @@ constexpr Attribute sourceRows[] = {
      .form = Form::Choice,
      .choices = storageWords},
     {.name = u"filter", .field = at<&Source::filter>(), .kind = RootKind::Boolean},
+    {.name = u"gridcolumns", .inStatement = false, .inModify = false, .ways = &gridColumnsWays},
     {.name = u"language",
      .field = at<&Source::language>(),
      .form = Form::String,
@@ -567,11 +598,7 @@ bool readTableAttributes(RVSyntaxContext& context, RVTableBlock& table) {
         }
         const AttributeTable::Entry* entry = sourceAttributes().find(*keyword);
         if (!entry) return false;
-        context.keywordNumber.reset();
-        if (equalCaseBlind(*keyword, u"crosstabdata") && tokens.match(TokenKind::OpenParen)) {
-            context.keywordNumber = readInteger(context);
-            if (!tokens.match(TokenKind::CloseParen)) return false;
-        }
+        if (equalCaseBlind(*keyword, u"crosstabdata") && !readKeywordNumber(context)) return false;
         if (!tokens.matchOperator(u"=") || !readAttribute(context, *entry, &table.source)) return false;
     }
     return resolveReferences(table.source);
@@ -659,17 +686,6 @@ bool readTable(RVSyntaxContext& context) {
 }
 
 Answer RVTable::describe(RVDescribeContext& context, std::u16string_view property) {
-    const RVTableBlock& table = *context.instance.table;
-    if (property == u"columns") {
-        std::u16string names;
-        for (int column = 1; column <= table.columnCount(); ++column) {
-            if (table.column(column).destroyed) continue;
-            if (!names.empty()) names += u'\t';
-            names += table.column(column).name;
-        }
-        answerText(context, names);
-        return Answer::Done;
-    }
     if (property == u"attributes") {
         answerText(context, sourceAttributes().listedNames());
         return Answer::Done;

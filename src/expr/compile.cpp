@@ -196,6 +196,27 @@ RVAttribute rvExprFromColumn(const RVInstance& instance, int number) {
     return root;
 }
 
+namespace {
+
+// "3A" or "3D": a column by its number. An A is left to be read as the order.
+std::optional<SortKey> numberedSortKey(const RVInstance& instance, TokenStream& tokens) {
+    const std::size_t start = tokens.mark();
+    const TokenKind kind = tokens.peek();
+    const bool descending = kind == TokenKind::Decimal;
+    if (!descending && kind != TokenKind::Integer) return std::nullopt;
+    std::u16string_view digits = *tokens.next(kind);
+    if (descending) digits.remove_suffix(1);
+    const bool ordered = descending || (tokens.nextCharacter() | 32) == u'a';
+    const int column = textToLong(digits);
+    if (ordered && digits.find(u'.') == digits.npos && column >= 1 && column <= instance.table->columnCount())
+        if (RVAttribute expression = rvExprFromColumn(instance, column))
+            return SortKey{std::move(expression), descending};
+    tokens.rewind(start);
+    return std::nullopt;
+}
+
+}  // namespace
+
 std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance& instance, std::u16string_view text) {
     struct Order {
         std::u16string_view word;
@@ -211,13 +232,17 @@ std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance& instance, 
     std::vector<SortKey> keys;
     RVExprParser parser(instance, text);
     while (!parser.tokens.match(TokenKind::End)) {
-        std::size_t start = parser.tokens.mark();
-        RVExprNode tree = parser.expression();
-        if (!tree) return std::nullopt;
-        RootKind kind = kindFor(rvExprStaticType(tree));
-        if (kind == RootKind::Bitmap || kind == RootKind::Untyped) break;
-        std::u16string_view source = trimSpace(text.substr(start, parser.tokens.mark() - start));
-        SortKey key{rootOf(instance, std::move(tree), kind, source)};
+        std::optional<SortKey> numbered = numberedSortKey(instance, parser.tokens);
+        SortKey key = numbered.value_or(SortKey());
+        if (!numbered) {
+            std::size_t start = parser.tokens.mark();
+            RVExprNode tree = parser.expression();
+            if (!tree) return std::nullopt;
+            RootKind kind = kindFor(rvExprStaticType(tree));
+            if (kind == RootKind::Bitmap || kind == RootKind::Untyped) break;
+            std::u16string_view source = trimSpace(text.substr(start, parser.tokens.mark() - start));
+            key.expression = rootOf(instance, std::move(tree), kind, source);
+        }
         for (auto& order : orders) {
             if (!parser.tokens.matchWord(order.word)) continue;
             key.descending = order.descending;

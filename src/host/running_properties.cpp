@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "control/report_root.h"
 #include "core/attribute_table.h"
 #include "core/control_view.h"
 #include "core/describe.h"
@@ -12,6 +13,7 @@
 #include "data/retrieve.h"
 #include "data/stored_rows.h"
 #include "expr/evaluate.h"
+#include "objects/compute_gob.h"
 
 // The report-level properties that no statement of a definition has: what a running control shows, and how.
 
@@ -120,6 +122,18 @@ Answer describeNested(RVDescribeContext& context, void* holder, const Attribute&
     return Answer::Done;
 }
 
+// The numbers of the columns and computed fields, from the left.
+Answer describeGridColumns(RVDescribeContext& context, void* holder, const Attribute&) {
+    auto& root = static_cast<const RVReportRoot&>(*report(holder).root);
+    std::u16string numbers;
+    for (const RVGridColumnOrder::Column& column : root.gridColumns.columns()) {
+        if (!numbers.empty()) numbers += u'\t';
+        writeNumber(numbers, itemNumber(*column.key));
+    }
+    answerText(context, numbers.empty() ? u"?" : std::u16string_view(numbers));
+    return Answer::Done;
+}
+
 template <auto text>
 constexpr Attribute helpTopic(const char16_t* name) {
     return {.name = name, .field = at<&RVInstance::help, text>(), .form = Form::String, .absent = u""};
@@ -127,6 +141,7 @@ constexpr Attribute helpTopic(const char16_t* name) {
 
 constexpr AttributeWays columnCount = {.describe = describeColumnCount},
                         retrieveAsNeeded = {.modify = modifyAsNeeded}, nested = {.describe = describeNested},
+                        gridColumns = {.describe = describeGridColumns},
                         firstRow = {.describe = describeVisibleRow<&RVTableBlock::firstVisibleRow>},
                         lastRow = {.describe = describeVisibleRow<&RVTableBlock::lastVisibleRow>},
                         data = {.describe = describeData}, storedRows = {.describe = describeStoredRows},
@@ -196,6 +211,7 @@ const AttributeTable& runningAttributes() {
          .absent = u"",
          .effects = Effect::Repaint},
         {.name = u"syntax.modified", .field = at<&RVInstance::syntaxModified>(), .form = Form::YesNo},
+        {.name = u"table.gridcolumns", .inModify = false, .listed = false, .ways = &gridColumns},
         {.name = u"zoom",
          .field = at<&RVInstance::zoom>(),
          .form = Form::Integer,

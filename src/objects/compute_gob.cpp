@@ -222,6 +222,11 @@ const RVComputeGob* rvComputeItemFind(const RVInstance& instance, int number) {
     return nullptr;
 }
 
+int itemNumber(const RVGob& object) {
+    return object.kind() == RVGobKind::Compute ? static_cast<const RVComputeGob&>(object).number
+                                               : object.tableColumn();
+}
+
 namespace {
 
 // Reads with one of the typed evaluators.

@@ -12,6 +12,7 @@
 #include "data/stored_rows.h"
 #include "data/update.h"
 #include "platform/database.h"
+#include "tests/support/fake_database.h"
 
 using namespace rowvane;
 
@@ -117,6 +118,18 @@ TEST_F(Retrieve, AsksTheOwnerBeforeRowsGoAndWhileTheyCome) {
     start = 0;
     stopAfter = 2;
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2);
+}
+
+TEST_F(Retrieve, TakesTheWantedResultOfAProcedure) {
+    FakeDatabase procedures;
+    procedures.answer(u"execute", {.columns = {{.name = u"id", .type = DbType::Long},
+                                               {.name = u"lname", .type = DbType::Text},
+                                               {.name = u"pay", .type = DbType::Double}},
+                                   .rows = {{1, u"a", 2.5}}});
+    auto instance = report(u"procedure=\"12 execute staff\"");
+    instance->table->transaction.bound = {std::shared_ptr<void>(), &procedures};
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(procedures.log.front(), "procedure 12 execute staff");
 }
 
 TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {

@@ -118,6 +118,14 @@ TEST(Definition, AnswersWhatItHolds) {
         {employees, u"rowvane.table.columns rowvane.table.sort", u"id\temp_name\n?"},
         {employees, u"rowvane.table.arguments", u"n\tstring\nl\tstringlist"},
         {employees, u"rowvane.table.procedure", u"!"},
+        {u"release 10.5; rowvane() table(column=(type=long name=id dbname=\"id\") crosstabdata(1)=\"x\")",
+         u"rowvane.table.crosstabdata(1) rowvane.table.crosstabdata(7) rowvane.table.gridcolumns",
+         u"x\n?\n?"},
+        {u"release 10.5; rowvane(processing=1) table(column=(type=long name=id dbname=\"id\") "
+         u"column=(type=long name=n dbname=\"n\")) column(id=1 band=detail x=\"9\" y=\"0\" height=\"9\" "
+         u"width=\"9\") "
+         u"compute(band=detail x=\"1\" y=\"0\" height=\"9\" width=\"5\" expression=\"n\")",
+         u"rowvane.table.gridcolumns", u"1001\t1"},
         {employees, u"rowvane.objects rowvane.visualobjects rowvane.nested", u"id\temp_name\tt1\nt1\nno"},
         {cells, u"rowvane.objects", u"n\ta"},
         {u"release 10.5; rowvane(processing=1) table(column=(type=long name=id dbname=\"id\")) "
@@ -141,6 +149,18 @@ TEST(Definition, AnswersWhatItHolds) {
     }
 }
 
+TEST(Definition, AnswersOrRefusesEveryNameThatItLists) {
+    auto instance = run(cells);
+    for (std::u16string owner : {u"rowvane.", u"a."}) {
+        std::u16string names = rvDescribe(*instance, owner + u"attributes") + u'\t';
+        for (std::size_t start = 0, end; (end = names.find(u'\t', start)) != names.npos; start = end + 1) {
+            std::u16string name = owner + names.substr(start, end - start);
+            EXPECT_FALSE(rvDescribe(*instance, name + u" a.type").empty()) << toUtf8(name);
+            EXPECT_FALSE(rvModify(*instance, name + u"=)").empty()) << toUtf8(name);
+        }
+    }
+}
+
 TEST(Definition, ChangesByStatements) {
     const Case cases[] = {
         // What stands before the first error is done.
@@ -153,6 +173,10 @@ TEST(Definition, ChangesByStatements) {
 
         {employees, u"rowvane.help.typeid.setsort rowvane.sparse rowvane.retrieve.asneeded", u"12\nid\nyes",
          u"rowvane.help.typeid.setsort=\"12\" rowvane.sparse=\"id\" rowvane.retrieve.asneeded=yes"},
+
+        {items, u"rowvane.table.sort", u"nm D, id A, #1+1 A", u"rowvane.table.sort=\"2D, 1A #1+1\""},
+        {items, u"rowvane.table.crosstabdata(2) rowvane.table.crosstabdata(0)", u"x\n",
+         u"rowvane.table.crosstabdata(2)=\"x\""},
 
         // Objects share what is equal in them, never a change.
         {items, u"t1.font.height t2.font.height", u"-20\n-12", u"t1.font.height=\"-20\" t2.visible=1"},
@@ -181,6 +205,8 @@ TEST(Definition, WritesObjectsAndTheDataSourceAsTheyWereRead) {
          u"dbname=\"t.a\") retrieve=\"SELECT a FROM t\" update=\"t\")",
          u"table(column=(type=char(10) key=yes update=yes updatewhereclause=yes name=a dbname=\"t.a\"  )\r\n"
          u" retrieve=\"SELECT a FROM t\"\r\n  update=\"t\" updatewhere=0 updatekeyinplace=no\r\n )\r\n"},
+        {u"release 10.5; rowvane(units=1) table(column=(type=long name=a dbname=\"a\") sort=\"gone D, a A\")",
+         u" sort=\"gone D, a A\"\r\n"},
     };
     for (auto& [definition, expected] : cases) {
         auto instance = rvCompile(definition);

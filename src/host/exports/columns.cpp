@@ -19,9 +19,7 @@ int columnNumber(const RVInstance& instance, std::u16string_view name) {
     std::u16string lower = toLower(name.substr(0, name.find(u'\t')));
     if (int column = instance.table->findColumn(lower)) return column;
     const RVGob* object = instance.findObject(lower);
-    if (!object) return 0;
-    if (object->kind() == RVGobKind::Compute) return static_cast<const RVComputeGob*>(object)->number;
-    return object->tableColumn();
+    return object ? itemNumber(*object) : 0;
 }
 
 int columnType(const RVInstance& instance, int column) {
