@@ -228,7 +228,10 @@ Answer describeAttribute(RVDescribeContext& context, const AttributeTable& table
             answerNumber(context, NumberField{field}.get());
             break;
         case Form::YesNo:
-            answerYesNo(context, NumberField{field}.get() != 0);
+            if (attribute.answersOneZero)
+                answerNumber(context, NumberField{field}.get());
+            else
+                answerYesNo(context, NumberField{field}.get() != 0);
             break;
         case Form::String:
         case Form::Word: {

@@ -104,6 +104,7 @@ struct Attribute {
 
     const char16_t* absent = u"?";  // what Describe answers without a value
     bool answersEscaped = false;    // a text is answered as it would stand in a statement
+    bool answersOneZero = false;    // a yes or no
     Written written = Written::WhenSet;
     bool (*writtenIf)(const void* holder) = nullptr;  // written only while this holds
     Effect effects = Effect::None;

@@ -42,11 +42,24 @@ void writeBand(RVDescribeContext& context, void* object, const Attribute&) {
     context.output += u' ';
 }
 
+Answer describeKeyword(RVDescribeContext& context, void* object, const Attribute&) {
+    answerText(context, static_cast<RVGob*>(object)->keyword());
+    return Answer::Done;
+}
+
+Answer describeNames(RVDescribeContext& context, void* object, const Attribute&) {
+    answerText(context, static_cast<RVGob*>(object)->attributes().listedNames());
+    return Answer::Done;
+}
+
+constexpr AttributeWays typeWays = {.describe = describeKeyword}, namesWays = {.describe = describeNames};
 constexpr AttributeWays bandWays = {.read = readBand, .describe = describeBand, .write = writeBand};
 
 constexpr Effect moved = Effect::Repaint | Effect::ReportWidth | Effect::Dependencies;
 
 constexpr Attribute commonRows[] = {
+    {.name = u"type", .inStatement = false, .inModify = false, .ways = &typeWays},
+    {.name = u"attributes", .inStatement = false, .inModify = false, .ways = &namesWays},
     {.name = u"name", .field = at<RVGob, &RVGob::name>(), .form = Form::Word, .inModify = false},
     {.name = u"visible",
      .field = at<RVGob, &RVGob::visible>(),
@@ -64,7 +77,8 @@ constexpr Attribute commonRows[] = {
     {.name = u"sizetodisplay",
      .field = at<RVGob, &RVGob::sizeToDisplay>(),
      .form = Form::ZeroOne,
-     .inModify = false},
+     .inModify = false,
+     .listed = false},
     {.name = u"resizeable",
      .field = at<RVGob, &RVGob::resizeable>(),
      .form = Form::ZeroOne,
@@ -84,7 +98,8 @@ constexpr Attribute commonRows[] = {
     {.name = u"hidesnaked",
      .field = at<RVGob, &RVGob::hideSnaked>(),
      .form = Form::ZeroOne,
-     .effects = Effect::Repaint},
+     .effects = Effect::Repaint,
+     .listed = false},
     {.name = u"slideup",
      .field = at<RVGob, &RVGob::slideUp>(),
      .form = Form::Choice,
@@ -150,14 +165,6 @@ const AttributeTable& gobAccessibilityAttributes() {
 }
 
 Answer RVGob::describe(RVDescribeContext& context, std::u16string_view property) {
-    if (property == u"type") {
-        answerText(context, keyword());
-        return Answer::Done;
-    }
-    if (property == u"attributes") {
-        answerText(context, attributes().listedNames());
-        return Answer::Done;
-    }
     return describeAttribute(context, attributes(), self(), property);
 }
 

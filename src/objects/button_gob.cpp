@@ -2,6 +2,16 @@
 
 namespace rowvane {
 
+namespace {
+
+constexpr Attribute buttonSwitch(const char16_t* name, FieldAccess field, bool fallback) {
+    Attribute row = switchRow(name, field, fallback, Written::Always);
+    row.answersOneZero = true;
+    return row;
+}
+
+}  // namespace
+
 const AttributeTable& RVButtonGob::attributes() const {
     static constexpr Attribute actionRows[] = {
         lookRow(u"filename", at<&RVButtonGob::fileName>(), RootKind::Text),
@@ -12,9 +22,9 @@ const AttributeTable& RVButtonGob::attributes() const {
     static constexpr Attribute textRows[] = {
         lookRow(u"color", at<&RVButtonGob::color>()),
         lookRow(u"text", at<&RVButtonGob::text>(), RootKind::Text),
-        switchRow(u"defaultpicture", at<&RVButtonGob::defaultPicture>(), false, Written::Always),
-        switchRow(u"suppresseventprocessing", at<&RVButtonGob::suppressEvents>(), false, Written::Always),
-        switchRow(u"enabled", at<&RVButtonGob::enabled>(), true, Written::Always),
+        buttonSwitch(u"defaultpicture", at<&RVButtonGob::defaultPicture>(), false),
+        buttonSwitch(u"suppresseventprocessing", at<&RVButtonGob::suppressEvents>(), false),
+        buttonSwitch(u"enabled", at<&RVButtonGob::enabled>(), true),
         borderRow(at<RVButtonGob, &RVGob::border>()),
         lookRow(u"transparentcolor", at<&RVButtonGob::transparentColor>()),
         lookRow(u"rotation", at<&RVButtonGob::rotation>()),

@@ -23,37 +23,6 @@ using namespace std::string_view_literals;
 
 constexpr int lastNumber = 32000;
 
-constexpr Effect computed = Effect::Repaint | Effect::Dependencies | Effect::Groups;
-
-constexpr Attribute lookRows[] = {
-    lookRow(u"color", at<&RVComputeGob::color>()),
-};
-constexpr Attribute valueRows[] = {
-    lookRow(u"format", at<&RVComputeGob::format>(), RootKind::Format),
-    {.name = u"expression",
-     .field = at<&RVComputeGob::expression>(),
-     .kind = RootKind::Any,
-     .effects = computed},
-    lookRow(u"alignment", at<&RVComputeGob::alignment>()),
-    borderRow(at<RVComputeGob, &RVGob::border>()),
-    {.name = u"accent",
-     .field = at<RVComputeGob, &RVGob::border>(),
-     .written = Written::Never,
-     .effects = Effect::Repaint,
-     .listed = false},
-    {.name = u"width.autosize", .field = at<RVComputeGob, &RVGob::widthAutosize>(), .form = Form::YesNo},
-};
-constexpr Attribute lastRows[] = {
-    {.name = u"crosstab.repeat",
-     .field = at<&RVComputeGob::crosstabRepeat>(),
-     .form = Form::YesNo,
-     .written = Written::Always,
-     .inModify = false,
-     .listed = false},
-    {.name = u"lineremove", .field = at<&RVComputeGob::lineRemove>(), .form = Form::YesNo},
-    {.name = u"multiline", .field = at<&RVComputeGob::multiLine>(), .form = Form::YesNo},
-};
-
 std::u16string_view typeWord(RootKind kind) {
     switch (kind) {
         case RootKind::Decimal:
@@ -77,6 +46,44 @@ std::u16string_view typeWord(RootKind kind) {
             return u"?";
     }
 }
+
+constexpr AttributeWays typeWays = {
+    .describe = [](RVDescribeContext& context, void* object, const Attribute&) {
+        answerText(context, typeWord(static_cast<RVComputeGob*>(object)->expression->kind));
+        return Answer::Done;
+    }};
+
+constexpr Effect computed = Effect::Repaint | Effect::Dependencies | Effect::Groups;
+
+constexpr Attribute lookRows[] = {
+    lookRow(u"color", at<&RVComputeGob::color>()),
+};
+constexpr Attribute valueRows[] = {
+    lookRow(u"format", at<&RVComputeGob::format>(), RootKind::Format),
+    {.name = u"expression",
+     .field = at<&RVComputeGob::expression>(),
+     .kind = RootKind::Any,
+     .effects = computed},
+    lookRow(u"alignment", at<&RVComputeGob::alignment>()),
+    borderRow(at<RVComputeGob, &RVGob::border>()),
+    {.name = u"accent",
+     .field = at<RVComputeGob, &RVGob::border>(),
+     .written = Written::Never,
+     .effects = Effect::Repaint,
+     .listed = false},
+    {.name = u"width.autosize", .field = at<RVComputeGob, &RVGob::widthAutosize>(), .form = Form::YesNo},
+};
+constexpr Attribute lastRows[] = {
+    {.name = u"coltype", .inStatement = false, .inModify = false, .ways = &typeWays},
+    {.name = u"crosstab.repeat",
+     .field = at<&RVComputeGob::crosstabRepeat>(),
+     .form = Form::YesNo,
+     .written = Written::Always,
+     .inModify = false,
+     .listed = false},
+    {.name = u"lineremove", .field = at<&RVComputeGob::lineRemove>(), .form = Form::YesNo},
+    {.name = u"multiline", .field = at<&RVComputeGob::multiLine>(), .form = Form::YesNo},
+};
 
 // The value in the form of its kind; a text may stand in the buffer.
 CellValue valueOf(const RVExprRoot& root, const RVExprEvalContext& context, TextBuffer& buffer) {
@@ -151,12 +158,6 @@ bool RVComputeGob::complete(RVSyntaxContext& context) {
 
 void RVComputeGob::takeNumber(RVInstance& instance) {
     if (instance.computedFieldCounter < lastNumber) number = ++instance.computedFieldCounter;
-}
-
-Answer RVComputeGob::describe(RVDescribeContext& context, std::u16string_view property) {
-    if (property != u"coltype") return RVGob::describe(context, property);
-    answerText(context, typeWord(expression->kind));
-    return Answer::Done;
 }
 
 RVColumnType RVComputeGob::valueType() const {

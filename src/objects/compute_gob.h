@@ -17,7 +17,6 @@ class RVComputeGob : public RVGob {
     bool complete(RVSyntaxContext&) override;
     int autoHeight(RVInstance&, RVPaintContext&, int row) override;
     int displayWidth(RVInstance&, RVPaintContext&, int row) override;
-    Answer describe(RVDescribeContext&, std::u16string_view property) override;
     const RVExprRoot* computedValue() const override { return expression.get(); }
 
     // The next number for computed fields, by which hosts read their values.

@@ -1,9 +1,19 @@
 #include "objects/inkpic_gob.h"
 
 #include "core/instance.h"
+#include "core/syntax_read.h"
 #include "core/table_block.h"
 
 namespace rowvane {
+
+namespace {
+
+// Old definitions name one that was never used.
+constexpr AttributeWays templateWays = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
+    return readExpression(context, RootKind::Text) != nullptr;
+}};
+
+}  // namespace
 
 const AttributeTable& RVInkPicGob::attributes() const {
     static constexpr Attribute columnRows[] = {
@@ -17,6 +27,7 @@ const AttributeTable& RVInkPicGob::attributes() const {
         borderRow(at<RVInkPicGob, &RVGob::border>()),
         textRow(u"table", at<&RVInkPicGob::table>()),
         textRow(u"keyclause", at<&RVInkPicGob::keyClause>()),
+        {.name = u"template", .inModify = false, .ways = &templateWays},
         lookRow(u"backimage", at<&RVInkPicGob::backImage>(), RootKind::Text),
         switchRow(u"inkpic.autoerase", at<&RVInkPicGob::autoErase>(), false, Written::WhenSet),
         numberRow(u"inkpic.backcolor", at<&RVInkPicGob::backColor>()),

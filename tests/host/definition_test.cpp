@@ -134,6 +134,8 @@ TEST(Definition, AnswersWhatItHolds) {
         {employees, u"rowvane.table.update.type rowvane.table.data.storage", u"SQL\nmemory"},
         {employees, u"t1.visible t1.slideup t1.type", u"1\nno\ntext"},
         {cells, u"a.ddlb.sorted", u"?"},
+        {cells + u" button(name=b band=detail x=\"1\" y=\"1\" width=\"9\" height=\"9\")",
+         u"b.enabled b.defaultpicture b.type", u"1\n0\nbutton"},
 
         // The bands of a rich-text report are parts of one document.
         {u"release 10.5; rowvane(processing=7 richtext.toolbar=yes) detail(text=\"Dear ~\"you~\"\") "
