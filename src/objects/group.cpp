@@ -4,10 +4,10 @@
 
 #include "core/attribute_table.h"
 #include "core/describe_write.h"
-#include "core/expression.h"
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
+#include "expr/compile.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -32,8 +32,7 @@ bool readBy(RVSyntaxContext& context, void* holder, const Attribute&) {
         if (auto number = tokens.next(TokenKind::Integer)) {
             int column = textToLong(*number);
             if (column < 1 || column > context.instance.table->columnCount()) return false;
-            by.push_back(rvExprCompile(context.instance, context.instance.table->column(column).name,
-                                       RootKind::Any, Split::Whole));
+            by.push_back(rvExprFromColumn(context.instance, column));
         } else {
             by.push_back(readExpression(context, RootKind::Any));
         }
