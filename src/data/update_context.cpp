@@ -1,6 +1,7 @@
 #include "data/update_context.h"
 
 #include <algorithm>
+#include <cstring>
 #include <unordered_map>
 #include <utility>
 
@@ -10,6 +11,7 @@
 #include "core/table_block.h"
 #include "data/transaction.h"
 #include "platform/sql_text.h"
+#include "platform/text.h"
 
 namespace rowvane {
 
@@ -49,6 +51,7 @@ void RVUpdateContext::prepareNames(Names form) {
     bool quoted = form == Names::Quoted;
     const std::u16string& tableName = table.source.updateTable;
     updateTable = statementName(tableName, manners, quoted);
+    onlyProcedures = equalCaseBlind(tableName, u"Stored Procedure");
     names.resize(static_cast<std::size_t>(table.columnCount()));
     for (int column = 1; column <= table.columnCount(); ++column) {
         const RVColumnDef& definition = table.column(column);
@@ -79,7 +82,23 @@ bool RVUpdateContext::isRowThere() const {
 void RVUpdateContext::startStatement(std::u16string_view start) {
     text = start;
     bound_.clear();
+    isGenerated = false;
     hasCondition = true;
+}
+
+bool RVUpdateContext::isStatementReusable(StatementKind wanted) {
+    if (style == Parameters::Literals || !bindsUnseen || timestampColumn != 0) return false;
+    bool same = isGenerated && shape_.size() == names.size() + 1;
+    shape_.resize(names.size() + 1);
+    auto set = [&](std::size_t place, int shape) {
+        same &= std::exchange(shape_[place], static_cast<std::uint8_t>(shape)) == shape;
+    };
+    for (int column = 1; column <= table.columnCount(); ++column)
+        set(static_cast<std::size_t>(column) - 1, rows.hasOriginal(*row, column) |
+                                                      rows.isNull(*row, column) << 1 |
+                                                      rows.isNull(*row, column, CellVersion::Original) << 2);
+    set(names.size(), static_cast<int>(wanted));
+    return same;
 }
 
 bool RVUpdateContext::storeAnswer(int column, const CellValue& value) {
@@ -198,7 +217,11 @@ Sent rvUpdateExecute(RVUpdateContext& context, StatementKind kind, std::int64_t&
     RVUpdateContext::Prepared& prepared = context.prepared_[static_cast<std::size_t>(kind)];
     if (!prepared.cursor) prepared.cursor = context.database->openCursor();
     DbCursor& cursor = *prepared.cursor;
-    if (prepared.text != context.text) {
+    // As bytes: == would compare unit by unit, for every row.
+    const bool isPrepared =
+        prepared.text.size() == context.text.size() &&
+        std::memcmp(prepared.text.data(), context.text.data(), context.text.size() * sizeof(char16_t)) == 0;
+    if (!isPrepared) {
         prepared.text.clear();
         if (Status status = cursor.prepare(context.text); !status) return fail(status.error());
         prepared.text = context.text;

@@ -34,6 +34,7 @@ class RVUpdateContext {
     const std::shared_ptr<Database> database;
 
     std::u16string updateTable;
+    bool onlyProcedures = false;        // may write: no statement is generated
     std::vector<std::u16string> names;  // by column from 0; empty for those that are in no statement
     std::vector<int> keys;
     int timestampColumn = 0;  // 0: none
@@ -58,6 +59,10 @@ class RVUpdateContext {
     std::u16string text;
     bool hasPlaceholders() const { return !bound_.empty(); }
     bool hasCondition = true;  // false: its WHERE clause finds no row
+    // Whether the statement for the row before fits this one as well: with bound values it does when the same
+    // columns are changed and empty.
+    bool isStatementReusable(StatementKind);
+    bool isGenerated = false;  // by buildStatement(), which found all values good
     Error error;               // why the last one failed
 
     // What came from the database replaces a value of the row; when the run fails, the old ones return.
@@ -76,6 +81,7 @@ class RVUpdateContext {
         CellVersion version;
     };
     std::vector<Bound> bound_;
+    std::vector<std::uint8_t> shape_;  // what the last statement depended on: by column, its kind at the end
     std::vector<DbParameter> parameters_;  // kept for their memory
     std::deque<std::u16string> numberTexts_;
 

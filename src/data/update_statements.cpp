@@ -209,7 +209,7 @@ Outcome writeRow(RVUpdateContext& context, StatementKind kind) {
     const RVUpdateMethod& method = kind == StatementKind::Delete   ? source.deleteMethod
                                    : kind == StatementKind::Insert ? source.insertMethod
                                                                    : source.updateMethod;
-    if (!method.given && equalCaseBlind(source.updateTable, u"Stored Procedure")) {
+    if (!method.given && context.onlyProcedures) {
         int message = kind == StatementKind::Delete   ? text_id::NoDeleteCriterion
                       : kind == StatementKind::Insert ? text_id::NoInsertCriterion
                                                       : text_id::NoUpdateCriterion;
@@ -239,9 +239,11 @@ Outcome writeRow(RVUpdateContext& context, StatementKind kind) {
 }  // namespace
 
 bool buildStatement(RVUpdateContext& context, StatementKind kind) {
-    return kind == StatementKind::Delete   ? buildDelete(context)
-           : kind == StatementKind::Insert ? buildInsert(context)
-                                           : buildUpdate(context);
+    if (context.isStatementReusable(kind)) return true;
+    const bool built = kind == StatementKind::Delete   ? buildDelete(context)
+                       : kind == StatementKind::Insert ? buildInsert(context)
+                                                       : buildUpdate(context);
+    return context.isGenerated = built;
 }
 
 bool rvUpdateWriteWhere(RVUpdateContext& context) {

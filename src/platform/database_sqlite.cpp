@@ -82,6 +82,11 @@ class SqliteCursor final : public DbCursor {
 
     const DbParameter* findParameter(int number, std::span<const DbParameter>) const;
     Status bindValue(int number, const DbParameter&);
+    void rewind() {
+        // A result that was read to its end is reset already.
+        if (state_ != State::Ready && state_ != State::Ended) sqlite3_reset(statement_.get());
+        state_ = State::Ready;
+    }
     Result<std::int64_t> start();
     DbType classOfFirstRow(int column) const;
     bool readCell(std::size_t column);
@@ -269,8 +274,7 @@ const DbParameter* SqliteCursor::findParameter(int number, std::span<const DbPar
 
 Status SqliteCursor::bind(std::span<const DbParameter> parameters) {
     if (!statement_) return Error{firstError - SQLITE_MISUSE, u"There is no statement."};
-    sqlite3_reset(statement_.get());
-    state_ = State::Ready;
+    rewind();
     int count = sqlite3_bind_parameter_count(statement_.get());
     for (int number = 1; number <= count; ++number) {
         const DbParameter* parameter = findParameter(number, parameters);
@@ -398,7 +402,7 @@ Result<std::int64_t> SqliteCursor::start() {
     if (!isBound_)
         return Error{firstError - SQLITE_RANGE, u"The parameters of the statement have no values."};
     sqlite3* connection = database_.connection();
-    sqlite3_reset(statement_.get());
+    rewind();
     bool writes = !sqlite3_stmt_readonly(statement_.get());
     if (writes) {
         if (Status begun = database_.beginWriting(); !begun) return begun.error();

@@ -447,8 +447,12 @@ std::size_t appendAscii(std::string& out, std::u16string_view text) {
         for (std::size_t i = 0; i < blockSize; ++i) block[i] = static_cast<char>(text[length + i]);
         out.append(block, blockSize);
     }
-    for (; length < text.size() && text[length] < asciiSize; ++length) out += static_cast<char>(text[length]);
-    return length;
+    char rest[blockSize];
+    std::size_t count = 0;
+    for (; count < std::min(blockSize, text.size() - length) && text[length + count] < asciiSize; ++count)
+        rest[count] = static_cast<char>(text[length + count]);
+    out.append(rest, count);
+    return length + count;
 }
 
 std::string toUtf8(std::u16string_view text) {

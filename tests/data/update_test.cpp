@@ -399,6 +399,25 @@ TEST(Update, WritesThroughProcedures) {
     EXPECT_EQ(report.errors.front(), "No INSERT criterion has been specified for Rowvane");
 }
 
+TEST(Update, WritesRowsInWhichOtherColumnsAreChangedOrEmpty) {
+    auto database = employees();
+    Report report(*database, u"updatewhere=2",
+                  u"column=(type=number update=yes name=pay dbname=\"emp.pay\") "
+                  u"column=(type=date update=yes name=day dbname=\"emp.day\")");
+    ASSERT_EQ(rvTableRetrieve(*report.instance), 3);
+    report.set(1, 2, u"a");
+    report.set(2, 2, u"b");
+    report.set(3, 2, u"c");  // was empty
+    report.set(3, 3, 7.5);
+    ASSERT_EQ(rvUpdateRun(*report.instance, UpdateFlags::Reset, TypedText::Leave), 0);
+    report.set(1, 2, CellValue());
+    report.set(2, 2, u"d");
+    report.set(3, 3, 8.5);
+    ASSERT_EQ(rvUpdateRun(*report.instance, UpdateFlags::Reset, TypedText::Leave), 0);
+    EXPECT_EQ(contents(*database, u"SELECT id, lname, pay FROM emp ORDER BY id"),
+              "5 NULL 1 \n6 'd' 2 \n8 'c' 8.5 \n");
+}
+
 TEST(Reselect, ReadsARowByItsOldKey) {
     std::unique_ptr<Database> database = employees();
     Report report(*database);
