@@ -98,6 +98,8 @@ class RVColumnGob : public RVGob {
     RVAttribute compute;           // what a computed column shows; the object then becomes a computed field
     std::int32_t rowInDetail = 1;  // which of several rows in one detail band, from 1
     std::int32_t tabSequence = 0;  // 0: never reached with the tab key
+    static constexpr std::int32_t neverReached = 32766;  // the same
+    bool isTabStop() const { return tabSequence > 0 && tabSequence < neverReached; }
 
     RVAttribute color, alignment, format, protect;
     RVFont font;

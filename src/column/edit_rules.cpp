@@ -1,6 +1,8 @@
 #include "data/edit_rules.h"
 
 #include "column/column_gob.h"
+#include "core/instance.h"
+#include "data/current_cell.h"
 
 namespace rowvane {
 
@@ -39,6 +41,18 @@ EditRules editRules(const RVInstance& instance, int column) {
     rules.displayFormat = object->format;
     rules.criteriaRequired = object->criteriaRequired;
     return rules;
+}
+
+int enterableColumn(const RVInstance& instance, int column, int rowInDetail) {
+    const RVColumnGob* first = nullptr;
+    for (auto& object : instance.detail->objects()) {
+        if (object->kind() != RVGobKind::Column) continue;
+        auto& cell = static_cast<const RVColumnGob&>(*object);
+        const bool isOnRow = instance.rowsPerDetail < 2 || cell.rowInDetail == rowInDetail + 1;
+        if (!isOnRow || !cell.isTabStop() || (column != 0 && cell.column != column)) continue;
+        if (!first || cell.tabSequence < first->tabSequence) first = &cell;
+    }
+    return first ? first->column : 0;
 }
 
 }  // namespace rowvane

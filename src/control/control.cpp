@@ -14,6 +14,8 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "core/units.h"
+#include "data/arrange.h"
+#include "expr/aggregate.h"
 #include "expr/depends.h"
 #include "platform/resource_images.h"
 #include "platform/update_region.h"
@@ -50,6 +52,7 @@ ReportView& RVRowvaneCtrl::view() {
     const std::int32_t firstRow = instance_.table->firstVisibleRow;
     isLayingOut_ = true;
     needsLayout_ = false;
+    if (std::exchange(findsGroups_, false)) rvGroupsRecalc(instance_);
     if (instance_.print.preview) pageMetrics_ = rvSetupPrintMetrics(instance_, view_.size);
     if (auto changed = std::exchange(changed_, {}))
         view_.layOutAgain(*changed);
@@ -92,6 +95,12 @@ void RVRowvaneCtrl::repaintAll() {
 }
 
 void RVRowvaneCtrl::itemChanged(int row, int column) {
+    // Where groups are summed up, the row has to stand in its own.
+    const auto isOfGroup = [](const auto& aggregate) { return aggregate->call.range >= 0; };
+    if (!instance_.groups.empty() && std::ranges::any_of(aggregatesInUse(instance_), isOfGroup)) {
+        findsGroups_ = true;
+        return layOutLater();
+    }
     RVDependencies& dependencies = rvDependencies(instance_);
     if (instance_.detail->heightAutosize) return rowsChanged({.first = row, .before = 1, .now = 1});
     if (!dependencies.rows.empty()) return repaintAll();  // what is summed up stands in many places
@@ -110,20 +119,10 @@ void RVRowvaneCtrl::rowsReplaced() {
     layOutLater();
 }
 
-// There are no editors in cells yet: only the focus moves.
-void RVRowvaneCtrl::moveEditor(int row, int column) {
-    RVTableBlock& table = *instance_.table;
-    const int rowInDetail = row < 0 ? 0 : row % std::max(instance_.rowsPerDetail, 1);
-    if (!needsLayout_) invalidateCurrentRow(view_);
-    table.currentColumn = row < 0 || row >= table.rowCount() ? 0 : column;
-    table.currentRowInDetail = rowInDetail;
-    if (table.currentColumn == 0) return;
-    table.currentRow = row - rowInDetail;
-    if (!needsLayout_) invalidateCurrentRow(view_);
-    instance_.notify.words[0] = row + 1;
-    instance_.notify.object = findColumnObject(instance_, column);
-    instance_.notify.words[2] = column;
-    notifyOwner(instance_, RVNotifyCode::ItemFocusChanged);
+void RVRowvaneCtrl::currentCellChanges() {
+    if (needsLayout_) return;
+    invalidateCurrentRow(view_);
+    rvDependsRefreshList(instance_, rvDependencies(instance_).currentRow, -1);
 }
 
 int RVRowvaneCtrl::rowsThatFit() {

@@ -37,7 +37,7 @@ class RVRowvaneCtrl : public ControlView {
     void rowsRemoved(int row, int count) override;
     void rowsReplaced() override;
     int rowsThatFit() override;
-    void moveEditor(int row, int column) override;
+    void currentCellChanges() override;
     void objectChanged(RVGob&, int row) override;
     void definitionChanged(Effect, std::span<RVGob* const> columns) override;
     void bringUpToDate() override { view(); }
@@ -60,6 +60,7 @@ class RVRowvaneCtrl : public ControlView {
     PageMetrics pageMetrics_;
     bool needsLayout_ = true;
     std::optional<ChangedRows> changed_;  // no more than these rows need a new layout
+    bool findsGroups_ = false;            // before the next layout
     bool isLayingOut_ = false;
     bool keepsFirstRow_ = false;  // in place of the distance from the top
     bool repaintsAll_ = false;    // everything is invalid already

@@ -104,13 +104,12 @@ void followVisibility(RVInstance& instance, const RVGridColumnOrder::Column& col
 // The user tabs through the columns as they stand. Those that are never reached stay so, and a report that
 // reads from the right keeps its own order.
 void numberTabOrder(const std::vector<RVGridColumnOrder::Column>& columns) {
-    constexpr std::int32_t neverReached = 32766;
     std::vector<RVColumnGob*> reached;
     for (const RVGridColumnOrder::Column& column : columns) {
         if (column.key->kind() != RVGobKind::Column || isHidden(*column.key)) continue;
         auto& object = static_cast<RVColumnGob&>(*column.key);
         if (object.rightToLeft) return;
-        if (object.tabSequence != 0 && object.tabSequence != neverReached) reached.push_back(&object);
+        if (object.isTabStop()) reached.push_back(&object);
     }
     std::int32_t next = 0;
     for (RVColumnGob* object : reached) object->tabSequence = next += 10;

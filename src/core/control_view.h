@@ -30,8 +30,8 @@ class ControlView {
 
     // The editor in the current cell; what it holds RVRowvane::editValueText() tells.
     virtual void showEditorText(std::u16string_view) {}
-    // Moves the editor; row -1 takes it away. The owner is told of a new row and cell.
-    virtual void moveEditor(int /*row*/, int /*column*/) {}
+    // Before another cell becomes the current one, and behind it: what marks it is to be painted again.
+    virtual void currentCellChanges() {}
 
     // Lays out what waits for it, so that the table knows which rows can be seen.
     virtual void bringUpToDate() {}

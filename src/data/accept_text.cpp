@@ -50,7 +50,7 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
     } else {
         std::uint32_t moves = table.rowMoves;
         checked = rvItemSetFromText(instance, text, row, column);
-        bool becomesNull = !text && checked.mayLeave && !wasNull && !rules.required;
+        bool becomesNull = !text && !checked.refused && !wasNull && !rules.required;
         if ((!checked.value && !becomesNull) || moves != table.rowMoves) {
             if (checked.mayLeave) instance.editorChanged = false;
             return checked.mayLeave;
@@ -89,9 +89,9 @@ bool rvAcceptText(RVInstance& instance, std::optional<std::u16string> text) {
 }
 
 void rvCurrentEditReload(RVInstance& instance) {
-    if (!instance.view || instance.table->currentColumn == 0) return;
-    instance.view->showEditorText(rvCurrentItemGetText(instance));
     instance.editorChanged = false;
+    if (instance.view && instance.table->currentColumn != 0)
+        instance.view->showEditorText(rvCurrentItemGetText(instance));
 }
 
 }  // namespace rowvane

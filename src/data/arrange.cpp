@@ -4,11 +4,11 @@
 #include <utility>
 
 #include "core/compare.h"
-#include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
+#include "data/current_cell.h"
 #include "data/query_mode.h"
 #include "data/row_events.h"
 #include "data/sort.h"
@@ -103,7 +103,8 @@ void findBreaks(RVInstance& instance) {
 
 // Orders the groups of a level inside the groups around them; rows keep their order inside a group.
 void sortGroups(RVInstance& instance, std::int32_t level) {
-    const std::vector<SortKey>& keys = instance.groups[static_cast<std::size_t>(level)]->sort;
+    std::vector<SortKey> keys = instance.groups[static_cast<std::size_t>(level)]->sort;
+    for (SortKey& key : keys) key.codeOrder = true;  // whatever the order of the rows
     const std::int32_t rows = instance.table->rowCount();
     std::vector<std::int32_t> order;
     order.reserve(static_cast<std::size_t>(rows));
@@ -137,11 +138,13 @@ void sortGroups(RVInstance& instance, std::int32_t level) {
 int rvTableSort(RVInstance& instance) {
     if (instance.table->source.sort.empty() || instance.table->rowCount() == 0) return 0;
     if (!rvAcceptText(instance)) return -1;
+    RVTableBlock& table = *instance.table;
+    table.currentRow = -1;  // the first row is another one now, also for the owner
+    table.currentRowInDetail = 0;
     rvTableResort(instance);
     rvGroupsRecalc(instance);
     rowsReplaced(instance);
-    if (instance.view) instance.view->moveEditor(0, instance.table->currentColumn);
-    rvChangeCurrentRow(instance, 0);
+    rvSetEditCell(instance, 0);
     return 1;
 }
 
@@ -188,9 +191,7 @@ int rvTableFilter(RVInstance& instance) {
         rvGroupsRecalc(instance);
         instance.table->firstVisibleRow = 0;
         rowsReplaced(instance);
-        const int row = instance.table->rowCount() > 0 ? 0 : -1;
-        if (instance.view) instance.view->moveEditor(row, row + 1);
-        rvChangeCurrentRow(instance, row);
+        rvSetEditCell(instance, 0);
         return static_cast<int>(instance.table->data().filtered.size());
     });
 }

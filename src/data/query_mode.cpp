@@ -1,10 +1,10 @@
 #include "data/query_mode.h"
 
-#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
 #include "data/arrange.h"
+#include "data/current_cell.h"
 #include "data/retrieve.h"
 #include "data/row_events.h"
 #include "platform/graphic_select.h"
@@ -44,9 +44,7 @@ void startAtFirstCell(RVInstance& instance) {
     RVTableBlock& table = *instance.table;
     table.firstVisibleRow = 0;
     rowsReplaced(instance);
-    const int row = table.rowCount() > 0 ? 0 : -1;
-    if (instance.view) instance.view->moveEditor(row, row + 1);
-    rvChangeCurrentRow(instance, row);
+    rvSetEditCell(instance, 0);
 }
 
 }  // namespace

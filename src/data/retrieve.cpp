@@ -10,6 +10,7 @@
 #include "core/table_block.h"
 #include "data/arrange.h"
 #include "data/blob_cells.h"
+#include "data/current_cell.h"
 #include "data/query_mode.h"
 #include "data/query_select.h"
 #include "data/result_columns.h"
@@ -190,10 +191,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     if (answer == 0) rvTableResetRows(instance);
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
     arrangeRows(instance);
-    if (!instance.queryMode && table.rowCount() > 0) {
-        if (instance.view) instance.view->moveEditor(0, 1);
-        rvChangeCurrentRow(instance, 0);
-    }
+    if (!instance.queryMode) rvSetEditCell(instance, 0);
     if (!table.transaction.moreRows) {
         closeTransaction(instance);
         endRetrieve(instance);

@@ -6,6 +6,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
+#include "data/retrieve.h"
 #include "data/row_events.h"
 #include "data/text_value.h"
 #include "platform/clock.h"
@@ -81,6 +82,7 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     }
     if (!primary) return 0;
     rowsRemoved(instance, index, 1, index);
+    rvRetrieveContinue(instance, false);  // there is room for another one
     return 1;
 }
 

@@ -6,10 +6,10 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/notify.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
 #include "data/arrange.h"
+#include "data/current_cell.h"
 
 namespace rowvane {
 
@@ -57,15 +57,33 @@ bool removeFromGroups(RVInstance& instance, int row, int count) {
            (starts.empty() || starts.back().row < instance.table->rowCount());
 }
 
+// Where nobody types, the row only gets another number.
+void moveCurrentCell(RVInstance& member, int row) {
+    RVTableBlock& table = *member.table;
+    if (table.currentRow < 0 || table.currentColumn != 0)
+        rvSetEditCell(member, row, table.currentColumn);
+    else
+        table.currentRow = row;
+    if (table.currentRow + table.currentRowInDetail < table.rowCount()) return;
+    table.currentRow = -1;  // the owner refused to leave a row that is gone
+    table.currentRowInDetail = table.currentColumn = 0;
+}
+
+// The same for a row that is still there: so is what was typed in it.
+void followCurrentRow(RVInstance& member, int row) {
+    const bool isTyping = member.editorChanged;
+    moveCurrentCell(member, row);
+    member.editorChanged = isTyping;
+}
+
 }  // namespace
 
 void itemChanged(RVInstance& instance, int row, int column) {
     forAllMembers(instance, [&](RVInstance& member) {
-        if (!member.view) return;
         const RVTableBlock& table = *member.table;
         if (column == table.currentColumn && row == table.currentRow + table.currentRowInDetail)
             rvCurrentEditReload(member);
-        member.view->itemChanged(row, column);
+        if (member.view) member.view->itemChanged(row, column);
     });
 }
 
@@ -73,11 +91,13 @@ void rowsInserted(RVInstance& instance, int row, int count) {
     forAllMembers(instance, [&](RVInstance& member) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
-        if (table.currentRow >= row) table.currentRow += count;
         insertIntoGroups(member, row, count);
-        std::uint32_t id = member.id;
         if (member.view) member.view->rowsInserted(row, count);
-        if (findInstance(id) && table.currentRow < 0) rvChangeCurrentRow(member, 0);
+        const int current = table.currentRow + table.currentRowInDetail;
+        if (current < 0)
+            moveCurrentCell(member, 0);
+        else if (current >= row)
+            followCurrentRow(member, current + count);
     });
 }
 
@@ -85,18 +105,17 @@ void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
     forAllMembers(instance, [&](RVInstance& member) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
-        if (table.currentRow >= row + count)
-            table.currentRow -= count;
-        else if (table.currentRow >= row)
-            table.currentRow = std::min(successor, table.rowCount() - 1);
-        if (table.currentRow < 0) table.currentColumn = 0;
         bool sameGroups = removeFromGroups(member, row, count);
         if (!sameGroups) rvGroupsRecalc(member);
-        if (!member.view) return;
-        if (sameGroups)
+        if (member.view && sameGroups)
             member.view->rowsRemoved(row, count);
-        else
+        else if (member.view)
             member.view->rowsReplaced();
+        const int current = table.currentRow + table.currentRowInDetail;
+        if (current >= row + count)
+            followCurrentRow(member, current - count);
+        else if (current >= row)
+            moveCurrentCell(member, std::min(successor, table.rowCount() - 1));
     });
 }
 
@@ -113,12 +132,6 @@ void rowsReplaced(RVInstance& instance) {
         if (table.currentRow < 0) table.currentColumn = 0;
         if (member.view) member.view->rowsReplaced();
     });
-}
-
-void rvChangeCurrentRow(RVInstance& instance, int row) {
-    instance.table->currentRow = row;
-    instance.notify.words[0] = instance.table->rowCount() > 0 ? row + 1 : 0;
-    notifyOwner(instance, RVNotifyCode::RowFocusChanged);
 }
 
 }  // namespace rowvane

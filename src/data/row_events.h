@@ -13,7 +13,4 @@ void rowsRemoved(RVInstance&, int row, int count, int successor);
 // They are others, or stand in another order.
 void rowsReplaced(RVInstance&);
 
-// Makes a row the current one and tells the owner.
-void rvChangeCurrentRow(RVInstance&, int row);
-
 }  // namespace rowvane

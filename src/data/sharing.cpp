@@ -5,6 +5,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
+#include "data/current_cell.h"
 #include "data/row_events.h"
 #include "data/row_moves.h"
 
@@ -42,7 +43,7 @@ int rvShareData(RVInstance& with, RVInstance& secondary) {
     secondary.table->sharePrimary = &primary;
     primary.table->sharers.push_back(&secondary);
     showRows(secondary, &primary);
-    if (secondary.table->rowCount() > 0) rvChangeCurrentRow(secondary, 0);
+    rvSetEditCell(secondary, 0);
     return 0;
 }
 

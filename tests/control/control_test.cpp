@@ -3,9 +3,11 @@
 #include "control/control_setup.h"
 #include "control/window_procedure.h"
 #include "core/colors.h"
+#include "core/describe.h"
 #include "core/instance_registry.h"
 #include "core/modify.h"
 #include "core/notify.h"
+#include "data/current_cell.h"
 #include "data/row_events.h"
 #include "platform/raster_canvas.h"
 #include "platform/update_region.h"
@@ -94,6 +96,22 @@ TEST(Control, MovesRowsWhenOthersGrow) {
     EXPECT_EQ(rvInstanceGetCtrl(control.instance)->view().layout.line(6).top, before + 40);
 }
 
+TEST(Control, PutsAChangedRowIntoItsGroup) {
+    ControlWindow control(
+        report(u"rowvane(units=1) detail(height=10) group(level=1 by=(\"a\")) "
+               u"compute(name=s band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
+               u"expression=\"sum(a for group 1)\")",
+               {1, 1, 2}));
+    RVInstance& instance = control.instance;
+    rvInstanceGetCtrl(instance)->view();
+    instance.table->rows().storeValue(*instance.table->row(1), 1, 2.0);
+    itemChanged(instance, 1, 1);
+    instance.view->bringUpToDate();
+    EXPECT_EQ(instance.groupBreaks.firstLevelThatBreaks(1), 0);
+    EXPECT_EQ(instance.groupBreaks.firstLevelThatBreaks(2), -1);
+    EXPECT_EQ(evaluateText(instance, u"sum(a for group 1)", 3), u"4");
+}
+
 TEST(Control, LaysOutAgainAfterChangesOfItsDefinitionAndSize) {
     ControlWindow control(report(redRows, 50));
     ReportView& view = rvInstanceGetCtrl(control.instance)->view();
@@ -121,12 +139,12 @@ TEST(Control, MovesTheCurrentCell) {
     };
     rvInstanceGetCtrl(control.instance)->SetRowFocusIndicator(1, {});
     control.image();
-    control.instance.view->moveEditor(1, 1);
+    rvSetEditCell(control.instance, 1, 1);
     EXPECT_EQ(told, (std::vector<std::intptr_t>{2, 1}));
     EXPECT_EQ(control.instance.table->currentRow, 1);
     EXPECT_FALSE(updateRegion(control.window).isEmpty());
     control.image();
-    control.instance.view->moveEditor(-1, 0);
+    rvSetEditCell(control.instance, -1);
     EXPECT_EQ(control.instance.table->currentColumn, 0);
 }
 

@@ -1,10 +1,10 @@
-#include "column/column_gob.h"
+#include <algorithm>
+
 #include "core/control_view.h"
 #include "core/instance.h"
-#include "core/notify.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
-#include "data/row_events.h"
+#include "data/current_cell.h"
 #include "data/value_text.h"
 #include "host/api_frame.h"
 
@@ -14,48 +14,23 @@ using namespace rowvane;
 
 namespace {
 
-// The object that lets the user into a column on a row; null when none does.
-const RVColumnGob* cellObject(const RVInstance& instance, int column, int rowInDetail) {
-    for (auto& object : instance.detail->objects()) {
-        auto* cell =
-            object->kind() == RVGobKind::Column ? static_cast<const RVColumnGob*>(object.get()) : nullptr;
-        constexpr int neverReached = 32766;
-        if (!cell || cell->tabSequence <= 0 || cell->tabSequence >= neverReached) continue;
-        if (column == 0) return cell;
-        if (cell->column == column && (instance.rowsPerDetail < 2 || cell->rowInDetail == rowInDetail + 1))
-            return cell;
-    }
-    return nullptr;
-}
-
 bool hasCells(const RVInstance& instance) {
-    return instance.table->rowCount() > 0 && cellObject(instance, 0, 0);
+    return instance.table->rowCount() > 0 && enterableColumn(instance, 0, 0) != 0;
 }
 
 int moveTo(RVInstance& instance, int row, int column) {
-    RVTableBlock& table = *instance.table;
+    const RVTableBlock& table = *instance.table;
     if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_NOTHING_CURRENT;
     if (row < 1 || row > table.rowCount()) return RV_ERR_ROW;
     if (column < 0 || column > table.columnCount()) return RV_ERR_COLUMN;
-    int rowInDetail = (row - 1) % std::max(instance.rowsPerDetail, 1);
-    bool onlyRow = column == 0 || !cellObject(instance, 0, 0);
-    if (!onlyRow && !cellObject(instance, column, rowInDetail)) return RV_ERR_NO_COLUMN_OBJECT;
+    const bool onlyRow = column == 0 || !hasCells(instance);
+    const int rowInDetail = (row - 1) % std::max(instance.rowsPerDetail, 1);
+    if (!onlyRow && enterableColumn(instance, column, rowInDetail) == 0) return RV_ERR_NO_COLUMN_OBJECT;
     if (!rvAcceptText(instance)) return RV_ERR_ROW;
-
-    int line = onlyRow ? row - 1 : row - 1 - rowInDetail;
-    if (line != table.currentRow) {
-        instance.notify.words[0] = table.currentRow + 1;
-        instance.notify.words[1] = row;
-        if (notifyOwner(instance, RVNotifyCode::RowFocusChanging) != 0) return 0;
-        rvChangeCurrentRow(instance, line);
-    }
-    if (onlyRow) return 0;
-    if (instance.view) {
-        instance.view->moveEditor(row - 1, column);
-    } else {
-        table.currentColumn = column;
-        table.currentRowInDetail = rowInDetail;
-    }
+    if (onlyRow)
+        rvSetCurrentRow(instance, row - 1);
+    else
+        rvSetEditCell(instance, row - 1, column);
     return 0;
 }
 

@@ -1,0 +1,63 @@
+#include "data/current_cell.h"
+
+#include <algorithm>
+
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+
+namespace rowvane {
+
+namespace {
+
+int rowInDetail(const RVInstance& instance, int row) {
+    return row < 0 ? 0 : row % std::max(instance.rowsPerDetail, 1);
+}
+
+void place(RVInstance& instance, int row, int column) {
+    RVTableBlock& table = *instance.table;
+    if (instance.view) instance.view->currentCellChanges();
+    table.currentRowInDetail = rowInDetail(instance, row);
+    table.currentRow = row - table.currentRowInDetail;
+    table.currentColumn = column;
+    if (instance.view) instance.view->currentCellChanges();
+}
+
+}  // namespace
+
+bool rvSetCurrentRow(RVInstance& instance, int row) {
+    RVTableBlock& table = *instance.table;
+    const int before = table.currentRow + table.currentRowInDetail;
+    if (row == before) return true;
+    NotifyWords& notify = instance.notify;
+    notify.words[0] = before + 1;
+    notify.words[1] = row + 1;
+    if (notifyOwner(instance, RVNotifyCode::RowFocusChanging) != 0 || row >= table.rowCount()) return false;
+    place(instance, row, row < 0 ? 0 : table.currentColumn);
+    notify.words[0] = row + 1;
+    notifyOwner(instance, RVNotifyCode::RowFocusChanged);
+    return true;
+}
+
+bool rvSetEditCell(RVInstance& instance, int row, int column) {
+    RVTableBlock& table = *instance.table;
+    if (row >= table.rowCount()) row = -1;
+    const int rowBefore = table.currentRow + table.currentRowInDetail, columnBefore = table.currentColumn;
+    const bool agreed = rvSetCurrentRow(instance, row);
+    if (agreed && row >= 0 && row < table.rowCount()) {
+        column = enterableColumn(instance, column, rowInDetail(instance, row));
+        place(instance, row, column);
+        if (column != 0 && (row != rowBefore || column != columnBefore)) {
+            instance.notify.words[0] = row + 1;
+            instance.notify.object = instance.findColumnObject(column);
+            instance.notify.words[2] = column;
+            notifyOwner(instance, RVNotifyCode::ItemFocusChanged);
+        }
+    }
+    rvCurrentEditReload(instance);
+    return agreed;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,102 @@
+#include "data/current_cell.h"
+
+#include <gmock/gmock.h>
+
+#include "core/compile.h"
+#include "core/notify.h"
+#include "core/rowvane.h"
+#include "data/accept_text.h"
+#include "data/arrange.h"
+#include "data/row_edit.h"
+#include "platform/text.h"
+#include "tests/data/data_fixture.h"
+
+using namespace rowvane;
+using testing::ElementsAre;
+
+namespace {
+
+// Three rows, of which the second column comes first with the tab key. The owner notes what it is told.
+struct CurrentCell : testing::Test {
+    std::u16string fault;
+    std::unique_ptr<RVInstance> control = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=20)\n"
+        u"table(column=(type=long name=id dbname=\"id\") column=(type=long name=qty dbname=\"qty\")\n"
+        u" sort=\"id D\")\n"
+        u"data(1, 10, 2, 20, 3, 30)\n"
+        u"column(band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"100\" tabsequence=20)\n"
+        u"column(band=detail id=2 x=\"100\" y=\"0\" height=\"18\" width=\"100\" tabsequence=10)\n",
+        &fault);
+    std::vector<std::string> told;
+    bool refuses = false;
+
+    void SetUp() override {
+        ASSERT_TRUE(control) << toUtf8(fault);
+        control->eventWords[0] = control->eventWords[1] = ~0u;
+        control->owner = [this](RVInstance& teller, RVNotifyCode code) {
+            const auto number = [&](int word) { return " " + std::to_string(teller.notify.words[word]); };
+            if (code == RVNotifyCode::RowFocusChanging) {
+                told.push_back("leaves" + number(0) + number(1));
+                teller.actionCode = refuses;
+            }
+            if (code == RVNotifyCode::RowFocusChanged) told.push_back("row" + number(0));
+            if (code == RVNotifyCode::ItemFocusChanged) told.push_back("item" + number(0) + number(2));
+        };
+        rvSetEditCell(*control, 1);
+        told.clear();
+    }
+    void type(std::u16string text) {
+        control->typedText = std::move(text);
+        control->editorChanged = true;
+    }
+    std::pair<int, int> cell() const { return {control->table->currentRow, control->table->currentColumn}; }
+};
+
+}  // namespace
+
+TEST_F(CurrentCell, IsTheFirstThatTheTabKeyReaches) {
+    EXPECT_EQ(cell(), std::pair(1, 2));
+    EXPECT_TRUE(rvSetEditCell(*control, 2, 1));
+    EXPECT_THAT(told, ElementsAre("leaves 2 3", "row 3", "item 3 1"));
+    refuses = true;
+    EXPECT_FALSE(rvSetEditCell(*control, 0));
+    EXPECT_EQ(cell(), std::pair(2, 1));
+}
+
+TEST_F(CurrentCell, StaysWithItsRowWhenOthersComeAndGo) {
+    rvTableInsertRow(*control, 1, RVBuffer::Primary);
+    EXPECT_EQ(cell(), std::pair(2, 2));
+    EXPECT_THAT(told, ElementsAre("leaves 2 3", "row 3", "item 3 2"));
+    type(u"21");
+    rvTableDeleteRow(*control, 1, RVBuffer::Primary);
+    EXPECT_EQ(cell(), std::pair(1, 2));
+    EXPECT_TRUE(rvAcceptText(*control));
+    EXPECT_THAT(numbersOf(*control, 2), ElementsAre(10, 21, 30));
+
+    refuses = true;
+    rvTableInsertRow(*control, 1, RVBuffer::Primary);
+    EXPECT_EQ(cell(), std::pair(1, 2)) << "as the owner wants";
+}
+
+TEST_F(CurrentCell, LosesWhatWasTypedIntoADeletedRow) {
+    type(u"21");
+    rvTableDeleteRow(*control, 2, RVBuffer::Primary);
+    EXPECT_EQ(cell(), std::pair(1, 2));
+    EXPECT_TRUE(rvAcceptText(*control));
+    EXPECT_THAT(numbersOf(*control, 2), ElementsAre(10, 30));
+
+    refuses = true;
+    rvTableDeleteRow(*control, 2, RVBuffer::Primary);
+    EXPECT_EQ(cell(), std::pair(-1, 0)) << "nobody can stay in a row that is gone";
+    refuses = false;
+    rvTableDeleteRow(*control, 1, RVBuffer::Primary);
+    rvTableInsertRow(*control, 0, RVBuffer::Primary);
+    EXPECT_EQ(cell(), std::pair(0, 2));
+}
+
+TEST_F(CurrentCell, GoesToTheFirstRowOfANewOrder) {
+    rvSetEditCell(*control, 0);
+    told.clear();
+    EXPECT_EQ(rvTableSort(*control), 1);
+    EXPECT_THAT(told, ElementsAre("leaves 0 1", "row 1", "item 1 2"));
+}
