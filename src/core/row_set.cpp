@@ -370,8 +370,7 @@ bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value, bo
                                       [](int c, const RowChanges::Original& o) { return c < o.column; });
         changed.originals.insert(after, original);
     }
-    ++changed.count;
-    if (changed.originEntry < origins.size()) ++origins[changed.originEntry].changes;
+    countChange(row);
     if (key && !row.isNew) row.keyChanged = true;
     row.isModified = true;
     return true;
@@ -406,6 +405,12 @@ RowChanges& RowSet::changes(RVRowRecord& row) {
         ++changedRows_;
     }
     return *row.changes;
+}
+
+void RowSet::countChange(RVRowRecord& row) {
+    RowChanges& changed = changes(row);
+    ++changed.count;
+    if (changed.originEntry < origins.size()) ++origins[changed.originEntry].changes;
 }
 
 const RowChanges::Original* RowSet::findOriginal(const RVRowRecord& row, int column) const {

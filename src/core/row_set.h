@@ -93,6 +93,8 @@ class RowSet {
     void freeOriginals(RVRowRecord&);
     // Made when it is asked for.
     RowChanges& changes(RVRowRecord&);
+    // One more change of an item, for those who compare with other controls.
+    void countChange(RVRowRecord&);
     const RowChanges* changesIfAny(const RVRowRecord& row) const { return row.changes; }
 
     // All values of a row of this or another set with the same types; blobs stay behind.

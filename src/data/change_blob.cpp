@@ -123,6 +123,10 @@ class RowMerger {
     }
 
     void merge(const ChangeBlobReader& blob, const ChangeBlobReader::Record& record) {
+        if (section_ != record.buffer) {
+            section_ = record.buffer;
+            rowsBefore_ = rows_.buffer(section_).size();
+        }
         std::uint32_t entry = record.originEntry < places_.size() ? places_[record.originEntry] : 0;
         auto found = known_.find(key(entry, record.originRow));
         if (record.status & Updated) {
@@ -136,14 +140,17 @@ class RowMerger {
             row = newRow(entry, record.originRow);
             known_.emplace(key(entry, record.originRow), Place{row, record.buffer});
             takeValues(*row, blob, record);
-            place(row, record.buffer);
+            if (record.buffer == RVBuffer::Primary)
+                rows_.primary.push_back(row);
+            else
+                place(row);
         } else if (found->second.buffer == record.buffer) {
             takeValues(*row, blob, record);
             ++rows_.changes(*row).count;
         } else {
             std::erase(rows_.buffer(found->second.buffer), row);
             found->second.buffer = record.buffer;
-            place(row, record.buffer);
+            place(row);
         }
         setStatus(*row, record.status);
     }
@@ -183,21 +190,19 @@ class RowMerger {
         }
     }
 
-    // New rows of the data come at the end; others behind those that were there, each before the last one.
-    void place(RVRowRecord* row, RVBuffer code) {
-        RVDataBuffer& buffer = rows_.buffer(code);
-        if (code == RVBuffer::Primary) return buffer.push_back(row);
-        std::size_t& start = starts_[static_cast<std::size_t>(code)];
-        if (start == none) start = buffer.size();
-        buffer.insert(buffer.begin() + static_cast<std::ptrdiff_t>(std::min(start, buffer.size())), row);
+    // Behind the rows that were there, each before the last one.
+    void place(RVRowRecord* row) {
+        RVDataBuffer& buffer = rows_.buffer(section_);
+        buffer.insert(buffer.begin() + static_cast<std::ptrdiff_t>(std::min(rowsBefore_, buffer.size())),
+                      row);
     }
 
-    static constexpr std::size_t none = static_cast<std::size_t>(-1);
     RowSet& rows_;
     const std::vector<std::uint32_t>& places_;
     std::unordered_map<std::uint64_t, Place> known_;  // by where the row was made
     std::unordered_set<std::uint32_t> ids_;
-    std::size_t starts_[3] = {none, none, none};
+    RVBuffer section_ = RVBuffer::Primary;  // whose records come now
+    std::size_t rowsBefore_ = rows_.primary.size();
 };
 
 }  // namespace

@@ -1,4 +1,3 @@
-#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/notify.h"
 #include "core/table_block.h"
@@ -7,7 +6,6 @@
 #include "data/transaction.h"
 #include "data/update.h"
 #include "data/update_context.h"
-#include "data/value_text.h"
 #include "platform/string_table.h"
 
 namespace rowvane {
@@ -58,20 +56,14 @@ void showOwner(RVUpdateContext& context) {
 
 void rvReselectApplyRow(RVUpdateContext& context, const std::vector<int>& columns,
                         std::span<const CellValue> values) {
-    RVInstance& instance = context.instance;
-    RVTableBlock& table = context.table;
     RVRowRecord& row = *context.row;
     context.rows.freeOriginals(row);
     row.isModified = row.keyChanged = false;
-    for (std::size_t i = 0; i < columns.size(); ++i) context.rows.storeValue(row, columns[i], values[i]);
-    context.rows.changes(row).count += static_cast<std::uint32_t>(columns.size());
-    for (int column : columns) itemChanged(instance, context.index, column);
-
-    bool isEdited = table.currentRow + table.currentRowInDetail == context.index &&
-                    std::find(columns.begin(), columns.end(), table.currentColumn) != columns.end();
-    if (!isEdited || !instance.view) return;
-    instance.view->showEditorText(rvCurrentItemGetText(instance));
-    instance.editorChanged = false;
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        context.rows.storeValue(row, columns[i], values[i]);
+        context.rows.countChange(row);
+    }
+    for (int column : columns) itemChanged(context.instance, context.index, column);
 }
 
 }  // namespace

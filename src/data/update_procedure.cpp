@@ -7,6 +7,7 @@
 #include "core/instance.h"
 #include "core/notify.h"
 #include "core/table_block.h"
+#include "data/item.h"
 #include "data/transaction.h"
 #include "data/update_statements.h"
 #include "expr/aggregate.h"
@@ -35,10 +36,16 @@ class BufferInFront {
     RVDataBuffer& other_;
 };
 
-const RVExprRoot* expressionOf(const RVUpdateContext& context, const RVMethodArg& argument) {
-    if (argument.source == RVMethodArg::Source::Expression) return argument.expression.get();
-    const RVGob* field = context.instance.findObject(toLower(argument.column));
-    return field ? field->computedValue() : nullptr;
+// A computed field as it is shown, or the value of an expression.
+std::u16string computedText(RVUpdateContext& context, const RVMethodArg& argument) {
+    BufferInFront rows(context);
+    std::u16string text;
+    if (argument.source == RVMethodArg::Source::Expression) {
+        if (argument.expression) text = rvExprEvalText(context.instance, *argument.expression, context.index);
+    } else if (const RVGob* field = context.instance.findObject(toLower(argument.column))) {
+        rvComputeItemGetString(context.instance, itemNumber(*field), context.index, text);
+    }
+    return text;
 }
 
 // The texts are kept in `texts`.
@@ -68,11 +75,8 @@ std::vector<DbArgument> bindArguments(RVUpdateContext& context, const std::vecto
             }
             case RVMethodArg::Source::Compute:
             case RVMethodArg::Source::Expression:
-                if (const RVExprRoot* expression = expressionOf(context, argument)) {
-                    BufferInFront rows(context);
-                    texts.push_back(rvExprEvalText(context.instance, *expression, context.index));
-                    if (!texts.back().empty()) bound.value = std::u16string_view(texts.back());
-                }
+                texts.push_back(computedText(context, argument));
+                if (!texts.back().empty()) bound.value = std::u16string_view(texts.back());
                 break;
             case RVMethodArg::Source::Unused:
                 bound.type = DbType::ULong;

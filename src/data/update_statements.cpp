@@ -92,7 +92,7 @@ bool belongsToWhere(const RVUpdateContext& context, int column) {
 
 void takeAnswer(RVUpdateContext& context, int column, const CellValue& value) {
     context.storeAnswer(column, value);
-    ++context.rows.changes(*context.row).count;
+    context.rows.countChange(*context.row);
 }
 
 bool rvUpdateFetchIdentity(RVUpdateContext& context) {

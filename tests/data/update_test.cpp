@@ -5,6 +5,7 @@
 #include "core/compile.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
+#include "core/modify.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/item.h"
@@ -381,12 +382,17 @@ TEST(Update, WritesThroughProcedures) {
         {.name = u"twice",
          .source = Arg::Source::Expression,
          .expression = rvExprCompile(*report.instance, u"id * 2", RootKind::Any, Split::Whole)},
-        {.name = u"id", .source = Arg::Source::Column, .direction = Arg::Direction::Out, .columnNumber = 1}};
+        {.name = u"id", .source = Arg::Source::Column, .direction = Arg::Direction::Out, .columnNumber = 1},
+        {.name = u"shown", .source = Arg::Source::Compute, .column = u"half"}};
+    ASSERT_EQ(rvModify(*report.instance,
+                       u"create compute(name=half band=detail x=\"0\" y=\"0\" "
+                       u"width=\"9\" height=\"9\" format=\"0.00\" expression=\"id / 2\")"),
+              u"");
     report.retrieve();
     report.set(1, 2, u"x");
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
     EXPECT_EQ(report.statements, Texts{"execute upd "});
-    EXPECT_EQ(database.log.back(), "call upd was='old' name='x' twice='2' id=1");
+    EXPECT_EQ(database.log.back(), "call upd was='old' name='x' twice='2' id=1 shown='0.50'");
     const RVTableBlock& table = *report.instance->table;
     EXPECT_EQ(table.text(*table.row(0), 2), u"NEW");
     EXPECT_TRUE(table.isNull(*table.row(0), 1));
