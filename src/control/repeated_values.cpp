@@ -4,6 +4,7 @@
 #include "core/compare.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/text_value.h"
 #include "objects/compute_gob.h"
 #include "platform/text.h"
 
@@ -11,20 +12,9 @@ namespace rowvane {
 
 namespace {
 
-bool isSameValue(const CellValue& a, const CellValue& b) {
-    if (a.index() != b.index()) return false;
-    return std::visit(
-        [&](const auto& value) {
-            using Value = std::decay_t<decltype(value)>;
-            const Value& other = *std::get_if<Value>(&b);
-            if constexpr (std::is_same_v<Value, std::u16string_view>)
-                return rvCompareStringLocale(value, other) == 0;
-            else if constexpr (std::is_same_v<Value, RVDateTime>)
-                return rvCompareDateTime(value, other) == 0;
-            else
-                return value == other;
-        },
-        a);
+bool looksSame(const CellValue& a, const CellValue& b) {
+    auto *text = std::get_if<std::u16string_view>(&a), *other = std::get_if<std::u16string_view>(&b);
+    return text && other ? rvCompareStringLocale(*text, *other) == 0 : sameValue(a, b);
 }
 
 }  // namespace
@@ -48,7 +38,7 @@ bool RepeatedValues::isSame(const RVGob& gob, std::int32_t row) {
         const RVRowRecord *record = table.row(row), *above = table.row(row - 1);
         const int column = gob.tableColumn();
         return record && above &&
-               isSameValue(table.rows().value(*record, column), table.rows().value(*above, column));
+               looksSame(table.rows().value(*record, column), table.rows().value(*above, column));
     }
     if (gob.kind() != RVGobKind::Compute) return true;
     auto text = [&](std::int32_t of) {

@@ -73,6 +73,11 @@ struct Texts {
     static Value null() { return {}; }
 };
 
+// As people sort names.
+struct RankedTexts : Texts {
+    static int compare(const Value& a, const Value& b) { return rvCompareStringLocale(*a, *b); }
+};
+
 // --- Rows that take part
 // -------------------------------------------------------------------------------------
 
@@ -269,7 +274,7 @@ typename Type::Value rankedOf(RVInstance& instance, const RVExprNode& call, RowR
     };
     switch (rvExprStaticType(call[1])) {
         case RVExprType::String:
-            return ranked(Texts());
+            return ranked(RankedTexts());
         case RVExprType::Decimal:
             return ranked(Decimals());
         case RVExprType::Time:

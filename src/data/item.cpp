@@ -24,6 +24,7 @@ bool isOneOf(RVColumnType type, std::initializer_list<RVColumnType> types) {
     return std::find(types.begin(), types.end(), type) != types.end();
 }
 using Type = RVColumnType;
+constexpr std::initializer_list<Type> texts = {Type::Char, Type::Timestamp};
 constexpr std::initializer_list<Type> numbers = {Type::Number, Type::Decimal, Type::Real, Type::Long,
                                                  Type::ULong};
 constexpr std::initializer_list<Type> dates = {Type::DateTime, Type::Date, Type::Time};
@@ -54,6 +55,10 @@ int formatItem(RVInstance& instance, const ItemPlace& place, std::u16string& tex
     if (answer != 0 && answer != noItemValue) return answer;
     Type type = instance.table->column(place.column).type;
     if (type == Type::Blob || type == Type::LargeValue) return wrongItemType;
+    if (!format) {
+        textBesideEditor(text, instance, value, type);
+        return answer;
+    }
     std::int32_t before = std::exchange(instance.evaluationRow, place.row - 1);
     rvValueFormatText(text, value, type, rvExprEvalStringAttr(instance, format));
     instance.evaluationRow = before;
@@ -149,6 +154,15 @@ int rvItemSetTyped(RVInstance& instance, const ItemPlace& place, const CellValue
         return wrongItemType;
     if (place.buffer == 0) itemChanged(instance, place.row - 1, place.column);
     return 0;
+}
+
+int rvItemSetNull(RVInstance& instance, const ItemPlace& place, RVColumnType valueType) {
+    RVRowRecord* row;
+    if (int fault = findItem(instance, place, row)) return fault;
+    const Type type = instance.table->column(place.column).type;
+    for (auto family : {texts, numbers, dates})
+        if (isOneOf(type, family) && isOneOf(valueType, family)) return rvItemSetTyped(instance, place, {});
+    return wrongItemType;
 }
 
 int rvSetItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<std::u16string_view> text) {

@@ -9,6 +9,7 @@
 
 namespace rowvane {
 
+class RVGob;
 class RVInstance;
 class RVRowRecord;
 
@@ -53,9 +54,13 @@ int rvComputeItemGetDateTime(RVInstance&, int number, int row, RVDateTime&);
 int rvComputeItemGetString(RVInstance&, int number, int row, std::u16string&);
 // The most characters that its values take.
 int rvComputeItemGetLength(RVInstance&, int number);
+// The number by which hosts read what an object shows: of its column or computed field, 0 without either.
+int itemNumber(const RVGob&);
 
 // Changes an item, and all that depends on it.
 int rvItemSetTyped(RVInstance&, const ItemPlace&, const CellValue&);
+// Takes the value away, of a column that could hold one of this type.
+int rvItemSetNull(RVInstance&, const ItemPlace&, RVColumnType);
 // The same from a text that is converted without any further check; none for no value. -5 when it isn't a
 // date.
 int rvSetItemFromText(RVInstance&, const ItemPlace&, std::optional<std::u16string_view>);

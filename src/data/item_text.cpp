@@ -37,11 +37,11 @@ Converted convertNumber(std::u16string_view text, const RVColumnDef& column, Num
         RVDecimal value = shrDecimalParseText(plain, column.length);
         return {value, valid && !value.isNull()};
     }
-    double number = valid ? textToDouble(plain) : 0;
+    const double number = textToDouble(plain);
     switch (column.type) {
         case RVColumnType::Real:
-            if (std::abs(number) <= std::numeric_limits<float>::max())
-                return {static_cast<float>(number), valid};
+            if (valid && std::abs(number) <= std::numeric_limits<float>::max())
+                return {static_cast<float>(number), true};
             return {0.0f, false};
         case RVColumnType::Long:
             return {textToLong(valid ? plain : u""),
@@ -138,9 +138,9 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
         switch (rvItemError(instance, text, row, column, missing)) {
             case ItemErrorAnswer::Told:
             case ItemErrorAnswer::Refuse:
-                return {.mayLeave = false};
+                return {.mayLeave = false, .refused = true};
             case ItemErrorAnswer::RefuseLeave:
-                return {};
+                return {.refused = true};
             case ItemErrorAnswer::Accept:
                 break;
         }

@@ -22,7 +22,8 @@ enum class TextChecks : std::uint8_t {
 };
 
 struct CheckedText {
-    bool mayLeave = true;  // false: the text was refused, and the user has to stay
+    bool mayLeave = true;  // false: the user has to stay
+    bool refused = false;
     std::optional<CellValue>
         value;  // only one that differs from the item's; a text is lent from the given one
 };

@@ -266,7 +266,7 @@ bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string>
     }
     switch (askOwnerAboutItem(instance, row, column, text.value_or(u""))) {
         case OwnerConsent::Refused:
-            return rvItemError(instance, text, row, column, false) != ItemErrorAnswer::Accept;
+            return rvItemError(instance, text, row, column, false) == ItemErrorAnswer::RefuseLeave;
         case OwnerConsent::RefusedLeave:
             instance.editorChanged = false;
             return true;

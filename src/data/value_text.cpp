@@ -101,15 +101,19 @@ std::uint32_t rvNullFormatText(std::u16string& out, RVColumnType type, std::u16s
     return isText ? shrFormatString(out, compiled, {}) : shrFormatDateTime(out, compiled, {});
 }
 
-std::u16string editedText(RVInstance& instance, const CellValue& value, int column) {
-    const RVTableBlock& table = *instance.table;
-    RVColumnType type = table.column(column).type;
-    std::u16string text;
-    // While the user types through a mask, dates have the form that masks read, whatever their column.
-    if (dateKindOf(type) && table.currentColumn > 0 && editRules(instance, table.currentColumn).isMask)
-        rvValueToText(text, value, type);
+void textBesideEditor(std::u16string& out, const RVInstance& instance, const CellValue& value,
+                      RVColumnType type, std::u16string_view format) {
+    const int edited = instance.table->currentColumn;
+    if (dateKindOf(type) && edited > 0 && editRules(instance, edited).isMask)
+        rvValueToText(out, value, type);
     else
-        rvValueFormatText(text, value, type, formatOf(instance, editRules(instance, column).format));
+        rvValueFormatText(out, value, type, format);
+}
+
+std::u16string editedText(RVInstance& instance, const CellValue& value, int column) {
+    std::u16string text;
+    textBesideEditor(text, instance, value, instance.table->column(column).type,
+                     formatOf(instance, editRules(instance, column).format));
     return text;
 }
 

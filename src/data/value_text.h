@@ -29,6 +29,10 @@ std::uint32_t rvValueFormatText(std::u16string& out, const CellValue&, RVColumnT
 // What a format shows for null; nothing unless it has a section for it.
 std::uint32_t rvNullFormatText(std::u16string& out, RVColumnType, std::u16string_view format);
 
+// The same for people who look at the control: while the user types through a mask, dates have the form that
+// masks read, whatever their column.
+void textBesideEditor(std::u16string& out, const RVInstance&, const CellValue&, RVColumnType,
+                      std::u16string_view format = {});
 // A value as the editor of a column shows it: by the column's edit format.
 std::u16string editedText(RVInstance&, const CellValue&, int column);
 // The same for an item of the primary buffer (row from 0), and for the current cell; empty without such an

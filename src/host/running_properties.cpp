@@ -9,6 +9,7 @@
 #include "core/report_attributes.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
+#include "data/item.h"
 #include "data/query_mode.h"
 #include "data/retrieve.h"
 #include "data/stored_rows.h"

@@ -37,9 +37,6 @@ class RVComputeGob : public RVGob {
 // The field with this number; null when there is none.
 const RVComputeGob* rvComputeItemFind(const RVInstance&, int number);
 
-// The number by which hosts read what an object shows: of its column or computed field, 0 without either.
-int itemNumber(const RVGob&);
-
 // Appends the field's value for the evaluation row in its display format. Answers the colour that the format
 // chose, 0 for none.
 std::uint32_t rvComputeFormatText(std::u16string& out, const RVInstance&, const RVComputeGob&);

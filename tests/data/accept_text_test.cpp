@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/compile.h"
+#include "core/expression.h"
 #include "core/notify.h"
 #include "core/rowvane.h"
 #include "data/item.h"
@@ -85,6 +86,8 @@ TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
         answer = given;
         EXPECT_EQ(typed(control, 1, u"abc"), result) << given;
     }
+    control.owner = [](RVInstance& instance, RVNotifyCode) { instance.actionCode = 2; };
+    EXPECT_EQ(typed(control, 1, u"12abc"), u"12") << "as far as it is a number";
 }
 
 namespace {
@@ -147,6 +150,15 @@ TEST_F(Typing, CanLeaveACellWithoutAValue) {
     EXPECT_FALSE(rvAcceptText(*control));
 }
 
+TEST_F(Typing, KeepsAValueThatTheOwnerDoesNotLetGo) {
+    control->table->column(1).validation =
+        rvExprCompile(*control, u"not isnull(gettext())", RootKind::Boolean, Split::Whole);
+    control->eventWords[0] = 1u << 19;
+    control->owner = [](RVInstance& instance, RVNotifyCode) { instance.actionCode = 3; };
+    EXPECT_TRUE(type(u"null!"));
+    EXPECT_EQ(name(), u"old");
+}
+
 TEST_F(Typing, IsTheOwnersToRefuse) {
     control->eventWords[0] = 1u << 21;
     std::int32_t answer = 0;
@@ -173,6 +185,22 @@ TEST_F(Typing, IsShownByTheFormatOfTheColumn) {
     EXPECT_EQ(text, u"1234.5");
     EXPECT_EQ(rvSetItemFromText(*control, {1, 2}, std::nullopt), 0);
     EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), -6);
+}
+
+TEST(ValueText, HasDatesAsTheMaskOfTheCurrentCellReadsThem) {
+    std::u16string fault, text;
+    auto control = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=20)\n"
+        u"table(column=(type=number name=n dbname=\"n\") column=(type=date name=d dbname=\"d\"))\n"
+        u"data(1, 2003-07-04) column(band=detail id=1 x=\"0\" y=\"0\" height=\"18\" width=\"9\" "
+        u"editmask.mask=\"##0\")",
+        &fault);
+    ASSERT_TRUE(control) << toUtf8(fault);
+    EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), 0);
+    EXPECT_EQ(text, u"7/4/03");
+    control->table->currentColumn = 1;
+    EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), 0);
+    EXPECT_EQ(text, u"2003-07-04");
 }
 
 TEST(ValueText, ShowsValuesAsPeopleReadThem) {

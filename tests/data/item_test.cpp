@@ -34,7 +34,9 @@ TEST_F(Items, TellWhatIsWrongInFixedOrder) {
     EXPECT_EQ(rvItemGetDateTime(control, {1, 3}, date), -6);
     EXPECT_EQ(rvItemGetLength(control, {1, 4}), -2);
     EXPECT_EQ(rvItemSetTyped(control, {1, 1}, u"seven"), -4);
+    EXPECT_EQ(rvItemSetNull(control, {1, 1}, Type::Char), -4);
     EXPECT_EQ(rvItemGetStatus(control, {1, 1}), 0) << "a refused value leaves no trace";
+    EXPECT_EQ(rvItemSetNull(control, {1, 1}, Type::Decimal), 0);
 }
 
 TEST_F(Items, KeepOnlyTheHalfOfADateThatTheColumnHas) {

@@ -1,5 +1,6 @@
 #include <bit>
 
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/item.h"
@@ -13,11 +14,17 @@ namespace {
 
 // The records of the interface and those of the library are the same bytes.
 
+// Computed fields may sum up groups that a change has moved.
+void prepareToRead(RVInstance& instance, const ItemPlace& place) {
+    if (place.column >= firstComputedField && instance.view) instance.view->bringUpToDate();
+}
+
 template <typename Value, typename Given>
 int32_t getItem(RVHandle control, const ItemPlace& place, Given* given,
                 int (*get)(RVInstance&, const ItemPlace&, Value&)) {
     return withControl(control, [&](RVInstance& instance) -> int32_t {
         if (!given) return RV_ERR_HANDLE;
+        prepareToRead(instance, place);
         Value value;
         int answer = get(instance, place, value);
         if (answer == 0) *given = std::bit_cast<Given>(value);
@@ -26,11 +33,10 @@ int32_t getItem(RVHandle control, const ItemPlace& place, Given* given,
 }
 
 template <typename Value, typename Given>
-int32_t setItem(RVHandle control, int32_t row, int32_t column, const Given* given) {
+int32_t setItem(RVHandle control, int32_t row, int32_t column, const Given* given, RVColumnType type) {
     return withRows(control, [&](RVInstance& instance) {
-        CellValue value;
-        if (given) value = std::bit_cast<Value>(*given);
-        return rvItemSetTyped(instance, {row, column}, value);
+        return given ? rvItemSetTyped(instance, {row, column}, std::bit_cast<Value>(*given))
+                     : rvItemSetNull(instance, {row, column}, type);
     });
 }
 
@@ -53,8 +59,10 @@ int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column, char1
                             int32_t buffer, int32_t original) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
         if (!text || length < 1) return RV_ERR_HANDLE;
+        const ItemPlace place{row, column, buffer, original != 0};
+        prepareToRead(instance, place);
         std::u16string found;
-        int answer = rvItemGetText(instance, {row, column, buffer, original != 0}, found);
+        int answer = rvItemGetText(instance, place, found);
         if (answer == 0 || answer == noItemValue) copyText(found, text, length);
         return answer;
     });
@@ -88,24 +96,25 @@ int32_t rvSetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t b
 
 int32_t rvSetItemString(RVHandle control, int32_t row, int32_t column, const char16_t* value) {
     return withRows(control, [=](RVInstance& instance) {
-        return rvItemSetTyped(instance, {row, column}, value ? CellValue(textOf(value)) : CellValue());
+        return value ? rvItemSetTyped(instance, {row, column}, textOf(value))
+                     : rvItemSetNull(instance, {row, column}, RVColumnType::Char);
     });
 }
 int32_t rvSetItemDouble(RVHandle control, int32_t row, int32_t column, const double* value) {
-    return setItem<double>(control, row, column, value);
+    return setItem<double>(control, row, column, value, RVColumnType::Number);
 }
 int32_t rvSetItemDateTime(RVHandle control, int32_t row, int32_t column, const ::RVDateTime* value) {
-    return setItem<rowvane::RVDateTime>(control, row, column, value);
+    return setItem<rowvane::RVDateTime>(control, row, column, value, RVColumnType::DateTime);
 }
 int32_t rvSetItemDecimal(RVHandle control, int32_t row, int32_t column, const ::RVDecimal* value) {
-    return setItem<rowvane::RVDecimal>(control, row, column, value);
+    return setItem<rowvane::RVDecimal>(control, row, column, value, RVColumnType::Decimal);
 }
 int32_t rvSetItemReal(RVHandle control, int32_t row, int32_t column, const float* value) {
-    return setItem<float>(control, row, column, value);
+    return setItem<float>(control, row, column, value, RVColumnType::Real);
 }
 int32_t rvSetItemLong(RVHandle control, int32_t row, int32_t column, const int32_t* value) {
-    return setItem<std::int32_t>(control, row, column, value);
+    return setItem<std::int32_t>(control, row, column, value, RVColumnType::Long);
 }
 int32_t rvSetItemULong(RVHandle control, int32_t row, int32_t column, const uint32_t* value) {
-    return setItem<std::uint32_t>(control, row, column, value);
+    return setItem<std::uint32_t>(control, row, column, value, RVColumnType::ULong);
 }
