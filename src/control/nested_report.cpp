@@ -273,7 +273,10 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
 
     auto arguments = argumentsFor(row);
     if (!arguments) return nullptr;
-    std::unique_ptr<Rows>& rows = rows_[keyOf(*arguments)];
+    std::string key = keyOf(*arguments);
+    // Criteria may name columns of the parent.
+    if (criteria_.find(u':') != criteria_.npos) key += std::to_string(table->row(row)->id);
+    std::unique_ptr<Rows>& rows = rows_[std::move(key)];
     if (rows) return rows.get();
     rows = std::make_unique<Rows>();
     if (!child_->table->ownRows().primary.empty()) {
@@ -288,7 +291,10 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
     }
     Rows* added = rows.get();
     turnTo(*added);
-    return retrieve(*arguments) ? added : nullptr;
+    const std::int32_t evaluationRow = std::exchange(parent_.evaluationRow, row);
+    const bool isThere = retrieve(*arguments);
+    parent_.evaluationRow = evaluationRow;
+    return isThere ? added : nullptr;
 }
 
 // Through the connection of the outermost report.

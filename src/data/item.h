@@ -56,6 +56,8 @@ int rvComputeItemGetString(RVInstance&, int number, int row, std::u16string&);
 int rvComputeItemGetLength(RVInstance&, int number);
 // The number by which hosts read what an object shows: of its column or computed field, 0 without either.
 int itemNumber(const RVGob&);
+// The number of a column by its name or that of the object that shows it, or of a computed field; 0 for none.
+int columnNumber(const RVInstance&, std::u16string_view name);
 
 // Changes an item, and all that depends on it.
 int rvItemSetTyped(RVInstance&, const ItemPlace&, const CellValue&);

@@ -90,7 +90,7 @@ class CriterionReader {
             constexpr std::u16string_view comparisons[] = {u"<", u"<=", u"<>", u"=", u">", u">="};
             if (std::ranges::find(comparisons, *sign) != std::end(comparisons))
                 criterion_.operation = *sign;
-            else if (*sign == u"-" || *sign == u"+")
+            else if (*sign == u"-" || *sign == u"+" || *sign == u":")
                 tokens_.rewind(start);
             else
                 return false;

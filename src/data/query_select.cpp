@@ -9,11 +9,13 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/item.h"
 #include "data/query_criteria.h"
 #include "data/query_mode.h"
 #include "data/value_text.h"
 #include "platform/graphic_select.h"
 #include "platform/lexer.h"
+#include "platform/number_text.h"
 #include "platform/sql_text.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
@@ -65,6 +67,7 @@ std::u16string valueText(const RVQueryCriterion& criterion, RVColumnType type, c
             list += (list.empty() ? u"(" : u",") + (textual ? quoted(value) : value);
         return list + u')';
     }
+    if (criterion.values.empty()) return u"NULL";
     const std::u16string& value = criterion.values.front();
     if (!textual) return u' ' + value;
     if (auto kind = dateKindOf(type)) {
@@ -73,6 +76,30 @@ std::u16string valueText(const RVQueryCriterion& criterion, RVColumnType type, c
             if (auto literal = database.literal(moment)) return *literal;
     }
     return quoted(value);
+}
+
+constexpr std::u16string_view isNothing = u"is";
+
+// In the criteria of a nested report, ":name" is a column of the report around it, in the row for which this
+// one is shown. What can't be had equals nothing.
+void takeParentValue(RVInstance& parent, RVColumnType type, RVQueryCriterion& criterion) {
+    std::u16string& text = criterion.values.front();
+    const ItemPlace place{.row = parent.evaluationRow + 1, .column = columnNumber(parent, text.substr(1))};
+    text.clear();
+    CellValue value;
+    int answer;
+    if (place.column >= firstComputedField) {
+        answer = rvItemGetText(parent, place, text);
+    } else if ((answer = rvItemGet(parent, place, value)) == 0) {
+        rvValueToText(text, value, parent.table->column(place.column).type);
+    }
+    const bool isValue = answer == 0 && text.find(RVTableSource::referenceMark) == text.npos &&
+                         (isTextual(type) || shrNumberTextIsValid(text));
+    if (answer == noItemValue) criterion.operation = isNothing;
+    if (!isValue)
+        criterion.values.clear();
+    else if (!isTextual(type))
+        text = shrNumberTextPrepare(text);
 }
 
 struct Condition {
@@ -90,13 +117,15 @@ std::vector<Condition> conditions(RVInstance& instance, const Database& database
         for (int column = 1; column <= instance.table->columnCount(); ++column) {
             auto criterion = criterionAt(instance, column, row);
             if (!criterion || !isVisible(instance, column)) continue;
+            const RVColumnType type = instance.table->column(column).type;
+            if (instance.parent && !criterion->isList && criterion->values.front().starts_with(u':'))
+                takeParentValue(*instance.parent, type, *criterion);
             const bool startsRow = all.size() == before;
             if (startsRow && !all.empty()) all.back().right += u')';
             std::u16string_view join = startsRow ? u"or" : u"and";
             all.push_back({std::u16string(criterion->logic.empty() ? join : criterion->logic),
                            (startsRow ? u"((" : u"(") + selectedExpression(instance, select, column),
-                           criterion->operation,
-                           valueText(*criterion, instance.table->column(column).type, database) + u')'});
+                           criterion->operation, valueText(*criterion, type, database) + u')'});
         }
     }
     if (!all.empty()) {

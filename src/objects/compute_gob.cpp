@@ -13,6 +13,7 @@
 #include "expr/evaluate.h"
 #include "expr/page_layout.h"
 #include "objects/paint_context.h"
+#include "platform/text.h"
 #include "platform/text_layout.h"
 
 namespace rowvane {
@@ -226,6 +227,13 @@ const RVComputeGob* rvComputeItemFind(const RVInstance& instance, int number) {
 int itemNumber(const RVGob& object) {
     return object.kind() == RVGobKind::Compute ? static_cast<const RVComputeGob&>(object).number
                                                : object.tableColumn();
+}
+
+int columnNumber(const RVInstance& instance, std::u16string_view name) {
+    const std::u16string lower = toLower(name.substr(0, name.find(u'\t')));
+    if (int column = instance.table->findColumn(lower)) return column;
+    const RVGob* object = instance.findObject(lower);
+    return object ? itemNumber(*object) : 0;
 }
 
 namespace {

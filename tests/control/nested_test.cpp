@@ -240,6 +240,21 @@ TEST_F(Nested, CriteriaNarrowDownItsRows) {
     EXPECT_EQ(rvDescribe(*instance, u"staff.dataobject"), u"employees");
 }
 
+TEST_F(Nested, CriteriaNameColumnsOfTheReportAround) {
+    add(u"everybody",
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+        u"table(column=(type=long name=dept dbname=\"emp.dept\") column=(type=char(20) name=name "
+        u"dbname=\"emp.name\") retrieve=\"SELECT dept, name FROM emp ORDER BY name\") "
+        u"column(band=detail id=1 x=\"90\" y=\"0\" width=\"0\" height=\"0\") "
+        u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"90\" height=\"16\" font.face=\"Arial\" "
+        u"font.height=\"-10\")");
+    auto instance = departments(
+        u"report(band=detail name=staff x=\"20\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes "
+        u"border=\"0\" dataobject=\"everybody\" criteria=\":id\")");
+    EXPECT_THAT(pages(*instance, 300),
+                ElementsAre("16 Sales, 34 Ann, 54 Bob, 77 Empty, 107 Lab, 125 Cid, 145 Dora, 165 Eve, "));
+}
+
 TEST_F(Nested, TellsWhyAReportCannotBeShown) {
     add(u"broken", u"release 10.5; nonsense(");
     add(u"itself",

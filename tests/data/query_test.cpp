@@ -92,6 +92,7 @@ TEST_F(Query, UnderstandsWhatUsersType) {
     const Case cases[] = {
         {2, u"5", u"c2 =  5"},
         {2, u"-5", u"c2 =  -5"},
+        {2, u":least", u"c2 =  :least"},
         {2, u"<> 2 ", u"c2 <>  2"},
         {2, u"in (1,2)", u"c2 in (1,2)"},
         {2, u"Smith", nullptr},

@@ -15,13 +15,6 @@ using namespace rowvane;
 
 namespace {
 
-int columnNumber(const RVInstance& instance, std::u16string_view name) {
-    std::u16string lower = toLower(name.substr(0, name.find(u'\t')));
-    if (int column = instance.table->findColumn(lower)) return column;
-    const RVGob* object = instance.findObject(lower);
-    return object ? itemNumber(*object) : 0;
-}
-
 int columnType(const RVInstance& instance, int column) {
     if (column >= firstComputedField) {
         const RVComputeGob* field = rvComputeItemFind(instance, column);
