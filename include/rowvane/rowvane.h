@@ -87,6 +87,17 @@ RV_API int32_t rvSetLibrary(RVHandle control, const char16_t *const *names, int3
 /* Sends one of the RVControlMessage requests. A control without a window answers -5 to any other message. */
 RV_API intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam);
 
+/* Prints as RV_MSG_PRINT does: 0, or -1. `device` isn't used. */
+RV_API int32_t rvPrintObject(RVHandle control, int32_t showProgress, void *device);
+/* Whether criteria can be typed in place of the rows, "rowvane.querymode=yes": 1, 0, or -5 without a control. */
+RV_API int32_t rvCanChangeQryMode(RVHandle window, RVHandle control);
+
+/* What editors of dialogs ask about the settings of a control: there are none. 0; of the last one 1 */
+RV_API int32_t rvControlInfo(void);
+RV_API int32_t rvControlStyle(void *dialog, void *style, void *toText, void *toId);
+RV_API int32_t rvControlFlags(uint32_t flags, char16_t *text, uint32_t length);
+RV_API int32_t rvControlStyleDlgProc(void *dialog, uint32_t message, uintptr_t wParam, intptr_t lParam);
+
 typedef struct RVSaveAsRequest {
     const char16_t *fileName; /* null or empty: the user is asked */
     int32_t code;             /* an RVSaveAsType */

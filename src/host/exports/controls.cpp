@@ -10,6 +10,7 @@
 #include "core/instance.h"
 #include "core/modify.h"
 #include "core/notify.h"
+#include "data/query_mode.h"
 #include "host/api_frame.h"
 
 // Making, asking and ending controls.
@@ -143,6 +144,28 @@ intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, int
     return withControl(control, [=](RVInstance& instance) {
         return answerRequest(instance, message, wParam, lParam).value_or(RV_ERR_HANDLE);
     });
+}
+
+int32_t rvPrintObject(RVHandle control, int32_t showProgress, void*) {
+    return control ? static_cast<int32_t>(rvSendMessage(control, RV_MSG_PRINT, showProgress != 0, 0)) : 0;
+}
+
+int32_t rvCanChangeQryMode(RVHandle window, RVHandle control) {
+    return withControl(either(control, window),
+                       [](RVInstance& instance) -> int32_t { return rowvane::rvCanChangeQryMode(instance); });
+}
+
+int32_t rvControlInfo() {
+    return 0;
+}
+int32_t rvControlStyle(void*, void*, void*, void*) {
+    return 0;
+}
+int32_t rvControlFlags(uint32_t, char16_t*, uint32_t) {
+    return 0;
+}
+int32_t rvControlStyleDlgProc(void*, uint32_t, uintptr_t, intptr_t) {
+    return 1;
 }
 
 // --- The owner

@@ -195,6 +195,7 @@ TEST_F(Interface, HiddenRowsComeBackBehindTheOthers) {
 
 TEST_F(Interface, RetrievesWhatTheUserLooksFor) {
     retrieve(0);
+    EXPECT_EQ(rvCanChangeQryMode(control, nullptr), 1);
     EXPECT_EQ(rvModify(control,
                        u"create column(band=detail id=1 name=d x=\"0\" y=\"0\" width=\"50\" "
                        u"height=\"20\" tabsequence=10) create column(band=detail id=2 name=a x=\"50\" "
