@@ -1,5 +1,6 @@
 #include "platform/column_formats.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "platform/datetime_text.h"
@@ -36,7 +37,10 @@ SavedValue::SavedValue(const CellValue& value) {
 }
 
 void SavedValue::appendDigits(std::u16string& out, char16_t decimalMark) const {
-    (decimal.isNull() ? digitsOf(number) : digitsOf(decimal)).appendPlain(out, decimalMark);
+    if (decimal.isNull())
+        appendPlain(out, number, decimalMark);
+    else
+        digitsOf(decimal).appendPlain(out, decimalMark);
 }
 
 std::string SavedValue::digits() const {
@@ -75,6 +79,14 @@ double spreadsheetDate(const RVDateTime& value) {
     if (!value.hasTime()) return days;
     double seconds = value.hour * 3600 + value.minute * 60 + value.second + value.microsecond / 1e6;
     return days + seconds / 86400;
+}
+
+int spreadsheetWidth(const ColumnWriter::Column& column) {
+    using Kind = ColumnWriter::Kind;
+    constexpr int widest = 60;
+    int width = column.kind == Kind::Text ? std::clamp(column.width, 8, widest) : 12;
+    if (column.kind == Kind::DateTime) width = 20;
+    return std::max(width, std::min(widest, static_cast<int>(column.name.size())));
 }
 
 void appendLittleEndian(std::string& out, double value) {

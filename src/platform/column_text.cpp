@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <utility>
 
 #include "platform/clipboard.h"
@@ -25,25 +26,22 @@ class RVTextDataRenderer final : public ColumnWriter {
 
     Status writeCell(std::size_t column, const CellValue& value) override {
         if (column > 0) text_ += separator_;
-        SavedValue saved(value);
-        switch (saved.form) {
-            case SavedValue::Form::Null:
-                break;
-            case SavedValue::Form::Text:
-                append(saved.text);
-                break;
-            case SavedValue::Form::Number:
-                number_.clear();
-                saved.appendDigits(number_, decimalMark_);
-                append(number_);
-                break;
-            case SavedValue::Form::Moment:
-                number_.clear();
-                appendMoment(number_, saved.moment, decimalMark_);
-                append(number_);
-                break;
+        const SavedValue saved(value);
+        if (saved.form == SavedValue::Form::Text) {
+            append(saved.text);
+        } else if (decimalMark_ != separator_) {
+            appendPlain(text_, saved);
+        } else {
+            plain_.clear();
+            appendPlain(plain_, saved);
+            append(plain_);
         }
         return ok();
+    }
+
+    void appendPlain(std::u16string& out, const SavedValue& saved) const {
+        if (saved.form == SavedValue::Form::Number) saved.appendDigits(out, decimalMark_);
+        if (saved.form == SavedValue::Form::Moment) appendMoment(out, saved.moment, decimalMark_);
     }
 
     void append(std::u16string_view text) {
@@ -58,11 +56,11 @@ class RVTextDataRenderer final : public ColumnWriter {
 
     // Between tabs, a quote has a meaning only at the start.
     bool needsQuotes(std::u16string_view text) const {
+        if (text.starts_with(u'"')) return true;
         const char16_t quote = separator_ == u',' ? u'"' : separator_;
-        bool needs = text.starts_with(u'"');
-        for (char16_t unit : text)
-            needs |= (unit == separator_) | (unit == quote) | (unit == u'\r') | (unit == u'\n');
-        return needs;
+        return std::ranges::any_of(text, [=, this](char16_t unit) {
+            return unit <= u',' && (unit == separator_ || unit == quote || unit == u'\r' || unit == u'\n');
+        });
     }
 
     Status endRow() override {
@@ -90,7 +88,7 @@ class RVTextDataRenderer final : public ColumnWriter {
     const char16_t separator_;
     char16_t decimalMark_ = u'.';
     std::u16string text_;
-    std::u16string number_;
+    std::u16string plain_;
 };
 
 }  // namespace

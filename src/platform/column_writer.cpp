@@ -44,8 +44,9 @@ Status ColumnWriter::writeNext(const CellValue& value) {
 
 Status ColumnWriter::writeValue(const CellValue& value) {
     if (failure_) return *failure_;
-    Status status = started_ ? ok() : start();
-    if (status) status = writeNext(value);
+    if (!started_)
+        if (Status status = start(); !status) return *(failure_ = status.error());
+    Status status = writeNext(value);
     if (!status) failure_ = status.error();
     return status;
 }

@@ -4,6 +4,8 @@
 #include <cassert>
 #include <charconv>
 #include <cmath>
+#include <cstdint>
+#include <iterator>
 
 namespace rowvane {
 
@@ -72,6 +74,25 @@ NumberDigits shortestDigits(Float value) {
 }
 
 }  // namespace
+
+void appendPlain(std::u16string& out, double value, char16_t decimalMark) {
+    // Most numbers are of a size at which they can be written as they are.
+    constexpr double most = 1e15, least = 1e-5;
+    const double size = std::abs(value);
+    const auto whole = static_cast<std::int64_t>(size < most ? value : 0);
+    char text[40];
+    char* end = nullptr;
+    if (static_cast<double>(whole) == value)
+        end = std::to_chars(text, std::end(text), whole).ptr;
+    else if (size < most && size > least)
+        end = std::to_chars(text, std::end(text), value, std::chars_format::fixed).ptr;
+    else
+        return digitsOf(value).appendPlain(out, decimalMark);
+    char16_t wide[sizeof text];
+    char16_t* to = wide;
+    for (const char* sign = text; sign != end; ++sign) *to++ = *sign == '.' ? decimalMark : *sign;
+    out.append(wide, to);
+}
 
 NumberDigits digitsOf(double value) {
     return shortestDigits(value);

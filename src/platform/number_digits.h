@@ -31,6 +31,9 @@ struct NumberDigits {
     void assign(std::string_view text, int pointPosition, bool isNegative);
 };
 
+// The shortest text that reads back as the same number, without an exponent; the value must be finite.
+void appendPlain(std::u16string& out, double value, char16_t decimalMark = u'.');
+
 // The shortest digits that read back as the same number; the value must be finite.
 NumberDigits digitsOf(double value);
 NumberDigits digitsOf(float value);
