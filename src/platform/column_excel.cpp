@@ -282,13 +282,9 @@ class ExcelWriter final : public ColumnWriter {
     void appendSheet(std::string& book) const {
         appendBegin(book, 0x10);
         for (std::uint16_t i = 0; i < columns_.size(); ++i) {
-            constexpr int widest = 60;
-            const Column& column = columns_[i];
-            int width = column.kind == Kind::Text ? std::clamp(column.width, 8, widest) : 12;
-            if (column.kind == Kind::DateTime) width = 20;
-            width = std::max(width, std::min(widest, static_cast<int>(column.name.size())));
             std::string info;
-            appendAll(info, {i, i, static_cast<std::uint16_t>(width * 256), generalCell, 0, 0});
+            const auto width = static_cast<std::uint16_t>(spreadsheetWidth(columns_[i]) * 256);
+            appendAll(info, {i, i, width, generalCell, 0, 0});
             append(book, ColumnInfo, info);
         }
         std::string size;

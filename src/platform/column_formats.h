@@ -44,6 +44,9 @@ void appendMoment(std::u16string& out, const RVDateTime&, char16_t decimalMark);
 // time is a fraction. Below 0 for dates that they don't know.
 double spreadsheetDate(const RVDateTime&);
 
+// In which a column can be read, in characters.
+int spreadsheetWidth(const ColumnWriter::Column&);
+
 // Appends a value byte by byte, the lowest first.
 template <std::integral Value>
 void appendLittleEndian(std::string& out, Value value) {

@@ -15,7 +15,7 @@ class LotusWriter final : public ColumnWriter {
     explicit LotusWriter(ColumnFormat format) : version_(format == ColumnFormat::Wks ? 0x0404 : 0x0406) {}
 
  private:
-    enum Record : std::uint16_t { Begin = 0, End = 1, Range = 6, Number = 14, Label = 15 };
+    enum Record : std::uint16_t { Begin = 0, End = 1, Range = 6, ColumnWidth = 8, Number = 14, Label = 15 };
     enum Format : std::uint8_t { General = 0xF1, DayMonthYear = 0xF2, HourMinuteSecond = 0xF7 };
     static constexpr std::size_t mostColumns = 256;
     static constexpr std::uint32_t mostRows = 65536;
@@ -29,6 +29,12 @@ class LotusWriter final : public ColumnWriter {
         writeRecord(Begin, version);
         rangeAt_ = file_->position();
         writeRecord(Range, std::string(8, '\0'));
+        for (std::size_t i = 0; i < columns_.size(); ++i) {
+            std::string width;
+            appendLittleEndian(width, static_cast<std::uint16_t>(i));
+            width += static_cast<char>(spreadsheetWidth(columns_[i]));
+            writeRecord(ColumnWidth, width);
+        }
         return ok();
     }
 

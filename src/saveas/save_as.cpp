@@ -94,10 +94,11 @@ ColumnWriter::Column describe(const RVColumnDef& column, int number) {
             return {name, 0, Kind::Time};
         case RVColumnType::Decimal:
             return {name, column.length, Kind::Decimal};
-        case RVColumnType::Number:
-        case RVColumnType::Real:
         case RVColumnType::Long:
         case RVColumnType::ULong:
+            return {name, 0, Kind::Decimal};
+        case RVColumnType::Number:
+        case RVColumnType::Real:
             return {name, 0, Kind::Number};
         default:
             return {name, column.length, Kind::Text};
