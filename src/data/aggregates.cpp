@@ -75,7 +75,12 @@ struct Texts {
 
 // As people sort names.
 struct RankedTexts : Texts {
-    static int compare(const Value& a, const Value& b) { return rvCompareStringLocale(*a, *b); }
+    static int compare(const Value& a, const Value& b) {
+        auto text = [](const Value& value) {
+            return value ? std::u16string_view(*value) : std::u16string_view();
+        };
+        return rvCompareStringLocale(text(a), text(b));
+    }
 };
 
 // --- Rows that take part
