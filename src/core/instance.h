@@ -183,7 +183,6 @@ class RVInstance {
     GroupBreaks groupBreaks;                             // of the rows in their present order
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
     bool aggregatesStale = false;
-    bool deferred = false;  // recomputing and redrawing wait; aggregates are only marked stale
 
     std::function<void(RVInstance&, RVNotifyCode)> owner;
     std::int32_t actionCode = 0;  // what the owner answers to the running notification

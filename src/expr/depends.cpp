@@ -145,7 +145,6 @@ RVDependencies& rvDependencies(RVInstance& instance) {
 }
 
 void rvDependsRefreshList(RVInstance& instance, const Readers& list, int row) {
-    if (instance.deferred) return;
     for (auto& reader : list) rvObjectInvalidateRow(instance, *reader.object, reader.everyRow ? -1 : row);
 }
 
