@@ -65,6 +65,7 @@ enum RVControlMessage {
     RV_MSG_SELECTED_ROW = 1334,    /* -, row -> the first selected row behind it, 0 for none */
     RV_MSG_IS_SELECTED = 1337,     /* -, row -> 1, 0, or -1 for no such row */
     RV_MSG_ACCEPT_TEXT = 1338,     /* takes what the user typed into its item -> 1, or -1 when it was refused */
+    RV_MSG_SET_SELECT = 1341,      /* -, const char16_t * select with the same columns -> 1, or -1 */
     RV_MSG_RESELECT_ROW = 1342,    /* -, row to read from the database again -> 1, or -1 */
     RV_MSG_COLUMN_BORDER = 1343,   /* column -> its border, from 0 to 6 */
     RV_MSG_SET_COLUMN_BORDER = 1344, /* column, border -> 0 */

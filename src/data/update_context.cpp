@@ -51,7 +51,7 @@ void RVUpdateContext::prepareNames(Names form) {
     bool quoted = form == Names::Quoted;
     const std::u16string& tableName = table.source.updateTable;
     updateTable = statementName(tableName, manners, quoted);
-    onlyProcedures = equalCaseBlind(tableName, u"Stored Procedure");
+    onlyProcedures = tableName.empty() || equalCaseBlind(tableName, u"Stored Procedure");
     names.resize(static_cast<std::size_t>(table.columnCount()));
     for (int column = 1; column <= table.columnCount(); ++column) {
         const RVColumnDef& definition = table.column(column);

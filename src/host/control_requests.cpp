@@ -12,6 +12,7 @@
 #include "data/arrange.h"
 #include "data/row_edit.h"
 #include "data/row_events.h"
+#include "data/select_statement.h"
 #include "data/update.h"
 #include "host/api_frame.h"
 #include "host/retrieve_request.h"
@@ -107,6 +108,8 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_UPDATE:
             return rvUpdateRun(owner, row != 0 ? UpdateFlags::Keep : UpdateFlags::Reset,
                                wParam != 0 ? TypedText::Leave : TypedText::Accept);
+        case RV_MSG_SET_SELECT:
+            return lParam ? rvSetSelectStatement(owner, text()) : RV_ERR_ROW;
         case RV_MSG_RESELECT_ROW:
             return rvReselectRow(owner, row);
         case RV_MSG_SAVE_AS:

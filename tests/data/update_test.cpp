@@ -11,6 +11,7 @@
 #include "data/item.h"
 #include "data/retrieve.h"
 #include "data/row_edit.h"
+#include "data/select_statement.h"
 #include "platform/text.h"
 #include "tests/support/fake_database.h"
 
@@ -422,6 +423,24 @@ TEST(Update, WritesRowsInWhichOtherColumnsAreChangedOrEmpty) {
     ASSERT_EQ(rvUpdateRun(*report.instance, UpdateFlags::Reset, TypedText::Leave), 0);
     EXPECT_EQ(contents(*database, u"SELECT id, lname, pay FROM emp ORDER BY id"),
               "5 NULL 1 \n6 'd' 2 \n8 'c' 8.5 \n");
+}
+
+TEST(Select, ChangesWithTheTableThatIsWritten) {
+    auto database = employees();
+    auto cursor = database->openCursor();
+    ASSERT_TRUE(cursor->prepare(u"CREATE TABLE staff (id INTEGER, lname TEXT)") && cursor->execute());
+    Report report(*database);
+    report.listen();
+    const std::u16string& written = report.instance->table->source.updateTable;
+    EXPECT_EQ(rvSetSelectStatement(*report.instance, u"SELECT id FROM staff"), -1);
+    EXPECT_EQ(rvSetSelectStatement(*report.instance, u"SELECT id, lname FROM nobody"), -1);
+    EXPECT_EQ(report.errors.size(), 2u);
+    EXPECT_EQ(written, u"emp");
+    EXPECT_EQ(rvSetSelectStatement(*report.instance, u"SELECT id, lname FROM staff"), 1);
+    EXPECT_EQ(written, u"staff");
+    EXPECT_EQ(rvTableRetrieve(*report.instance), 0);
+    EXPECT_EQ(rvSetSelectStatement(*report.instance, u"SELECT e.id, s.lname FROM emp e, staff s"), 1);
+    EXPECT_EQ(written, u"") << "which of the two is anybody's guess";
 }
 
 TEST(Reselect, ReadsARowByItsOldKey) {

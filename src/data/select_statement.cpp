@@ -1,0 +1,50 @@
+#include "data/select_statement.h"
+
+#include "core/instance.h"
+#include "core/modify.h"
+#include "core/table_block.h"
+#include "data/result_columns.h"
+#include "data/transaction.h"
+#include "platform/lexer.h"
+#include "platform/sql_text.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+bool databaseAccepts(RVInstance& instance, std::u16string_view select) {
+    std::shared_ptr<Database> database = openTransaction(instance);
+    if (!database) return false;
+    std::unique_ptr<DbCursor> cursor = database->openCursor();
+    Status known = cursor->prepare(select);
+    if (known) known = cursor->describe();
+    if (!known) return reportDatabaseError(instance, text_id::SelectError, known.error(), select);
+    const std::vector<int> columns = retrievedColumns(*instance.table);
+    if (cursor->columns().size() == columns.size() && matchColumns(*instance.table, columns, *cursor))
+        return true;
+    return reportDatabaseError(instance, text_id::SelectColumnsDiffer, {-1, {}}, select);
+}
+
+}  // namespace
+
+int rvSetSelectStatement(RVInstance& instance, std::u16string_view select) {
+    constexpr int refused = -1;
+    if (instance.table->source.kind != RVTableSource::Kind::Retrieve) return refused;
+    const bool isWritten = !instance.table->source.updateTable.empty();
+    if (isWritten && !databaseAccepts(instance, select)) return refused;
+    std::u16string change = u"rowvane.table.select=\"";
+    appendEscapedSyntax(change, select);
+    if (!rvModify(instance, change + u'"').empty()) return refused;
+    if (!isWritten) return 1;
+    const std::vector<SqlTable> tables = shrSqlParse(select);
+    std::u16string& written = instance.table->source.updateTable;
+    if (tables.size() != 1)
+        written.clear();
+    else if (!equalCaseBlind(tables[0].name, written))
+        written = tables[0].name;
+    return 1;
+}
+
+}  // namespace rowvane
