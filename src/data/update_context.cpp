@@ -93,10 +93,17 @@ bool RVUpdateContext::isStatementReusable(StatementKind wanted) {
     auto set = [&](std::size_t place, int shape) {
         same &= std::exchange(shape_[place], static_cast<std::uint8_t>(shape)) == shape;
     };
-    for (int column = 1; column <= table.columnCount(); ++column)
-        set(static_cast<std::size_t>(column) - 1, rows.hasOriginal(*row, column) |
-                                                      rows.isNull(*row, column) << 1 |
-                                                      rows.isNull(*row, column, CellVersion::Original) << 2);
+    const RowChanges* changes = rows.changesIfAny(*row);
+    const RowChanges::Original *next = nullptr, *end = nullptr;
+    if (changes) {
+        next = changes->originals.data();
+        end = next + changes->originals.size();
+    }
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const bool isNull = rows.isNull(*row, column), isChanged = next != end && next->column == column;
+        const bool wasNull = isChanged ? next++->isNull : isNull;
+        set(static_cast<std::size_t>(column) - 1, isChanged | isNull << 1 | wasNull << 2);
+    }
     set(names.size(), static_cast<int>(wanted));
     return same;
 }
