@@ -199,6 +199,7 @@ int rvTableFilter(RVInstance& instance) {
 void rvGroupsRecalc(RVInstance& instance) {
     findBreaks(instance);
     instance.aggregatesStale = true;
+    if (instance.table->sharePrimary) return;  // the order of rows is their owner's
     for (std::size_t level = 0; level < instance.groups.size(); ++level) {
         if (instance.groups[level]->sort.empty() || instance.table->rowCount() == 0) continue;
         sortGroups(instance, static_cast<std::int32_t>(level));

@@ -130,7 +130,11 @@ void rowsReplaced(RVInstance& instance) {
         }
         table.currentRow = std::min(table.currentRow, table.rowCount() - 1);
         if (table.currentRow < 0) table.currentColumn = 0;
+        // Whoever replaced the rows has looked after its own groups and cell.
+        const bool isOther = &member != &instance;
+        if (isOther) rvGroupsRecalc(member);
         if (member.view) member.view->rowsReplaced();
+        if (isOther && table.currentRow < 0) rvSetEditCell(member, 0);
     });
 }
 

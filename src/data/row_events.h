@@ -10,7 +10,7 @@ void itemChanged(RVInstance&, int row, int column);
 void rowsInserted(RVInstance&, int row, int count);  // they join the group before them
 // A current row among those that went becomes `successor`, a number after the removal.
 void rowsRemoved(RVInstance&, int row, int count, int successor);
-// They are others, or stand in another order.
+// They are others, or stand in another order. The caller has found its own groups.
 void rowsReplaced(RVInstance&);
 
 }  // namespace rowvane

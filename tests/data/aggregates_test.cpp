@@ -7,6 +7,7 @@
 #include "core/rowvane.h"
 #include "data/arrange.h"
 #include "data/row_edit.h"
+#include "data/sharing.h"
 #include "platform/text.h"
 #include "tests/data/data_fixture.h"
 
@@ -88,4 +89,19 @@ TEST(Aggregates, FollowChangesOfTheRows) {
     EXPECT_EQ(evaluateText(*instance, u"sum(v for group 1)", 1), u"2");
     EXPECT_EQ(evaluateText(*instance, u"sum(v for group 1)", 2), u"5");
     EXPECT_EQ(evaluateText(*instance, u"cumulativesum(v)", 2), u"7");
+}
+
+TEST(Aggregates, FollowTheRowsOfAnotherControl) {
+    auto owner = withRows(u"1,\"a\",1,null"), other = withRows(u"");
+    ASSERT_EQ(rvShareData(*owner, *other), 0);
+    EXPECT_EQ(other->table->currentRow, 0);
+    RowSet& rows = owner->table->data();
+    for (double value : {2, 5}) {
+        rows.primary.push_back(rows.newRow());
+        rows.storeValue(*rows.primary.back(), 1, value);
+        rows.storeValue(*rows.primary.back(), 2, value == 2 ? u"a" : u"b");
+    }
+    arrangeRows(*owner);
+    EXPECT_EQ(evaluateText(*other, u"sum(v for group 1)", 1), u"3");
+    EXPECT_EQ(evaluateText(*other, u"sum(v for group 1)", 3), u"5");
 }
