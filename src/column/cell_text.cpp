@@ -5,6 +5,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/edit_rules.h"
 #include "data/value_text.h"
 #include "expr/evaluate.h"
 #include "platform/text.h"
@@ -87,6 +88,23 @@ std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const 
         return appendChosen(out, instance, gob, value, type, formatOf(instance, gob, buffer));
     return appendFormatted(out, value, type, formatOf(instance, gob, buffer),
                            usesCodes(gob) ? &table.codeTable(gob.column) : nullptr);
+}
+
+std::optional<std::u16string> typedValueText(const RVInstance& instance) {
+    const std::optional<std::u16string>& typed = instance.typedText;
+    const int column = instance.table->currentColumn;
+    const RVColumnGob* object = findColumnObject(instance, column);
+    if (!typed || !object || instance.queryMode) return typed;
+    if (typed->empty() &&
+        (editRules(instance, column).emptyIsNull || dateKindOf(instance.table->column(column).type)))
+        return std::nullopt;
+    const RVCodeTable& codes = instance.table->codeTable(column);
+    const bool hasList =
+        object->editStyle == RVEditStyleKind::Edit || object->editStyle == RVEditStyleKind::DropDownList;
+    if (!hasList || !usesCodes(*object) || codes.findData(*typed)) return typed;
+    const RVCodeTable::Entry* entry = codes.findDisplay(*typed);
+    if (!entry) return typed;
+    return equalCaseBlind(entry->data, u"null!") ? std::nullopt : std::optional(entry->data);
 }
 
 std::u16string itemDisplayText(RVInstance& instance, int row, int column) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 namespace rowvane {
@@ -12,5 +13,9 @@ class RVInstance;
 // row: the value through the column's list or mask and its display format. Answers the colour that the format
 // chose, 0 for none.
 std::uint32_t rvCellText(std::u16string& out, const RVInstance&, const RVColumnGob&, int row);
+
+// What the text typed into the current cell means: the value behind an entry of the column's list, nothing
+// for an emptied cell where that means no value.
+std::optional<std::u16string> typedValueText(const RVInstance&);
 
 }  // namespace rowvane

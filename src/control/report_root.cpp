@@ -1,9 +1,14 @@
 #include "control/report_root.h"
 
+#include "column/cell_text.h"
 #include "core/instance.h"
 #include "objects/tree_settings.h"
 
 namespace rowvane {
+
+std::optional<std::u16string> RVReportRoot::editValueText() const {
+    return typedValueText(instance);
+}
 
 bool RVReportRoot::isNodeExpanded(int row, int level) const {
     return instance.tree && instance.tree->state.isExpanded(instance, row, level);

@@ -10,6 +10,7 @@ class RVReportRoot : public RVRowvane {
  public:
     using RVRowvane::RVRowvane;
 
+    std::optional<std::u16string> editValueText() const override;
     bool isNodeExpanded(int row, int level) const override;
 
     RVGridColumnOrder gridColumns;  // empty unless the report is a grid

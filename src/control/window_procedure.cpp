@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "control/control.h"
 #include "control/control_setup.h"
@@ -10,6 +11,7 @@
 #include "core/instance_registry.h"
 #include "core/load_library.h"
 #include "core/notify.h"
+#include "data/current_cell.h"
 #include "platform/system_table.h"
 #include "platform/window_messages.h"
 
@@ -40,15 +42,20 @@ void tellParent(RVInstance& instance, RVNotifyCode code) {
 
 void attach(RVInstance& instance, WindowHandle window, std::uint32_t style) {
     linkWindow(instance, window);
-    if (!(style & controlIsDataStore) && parentOf(window)) instance.owner = tellParent;
+    // The owner hears of what happens to the control, not of how it starts.
+    const bool isDataStore = style & controlIsDataStore;
+    auto owner = std::exchange(instance.owner, nullptr);
+    if (!isDataStore && parentOf(window)) owner = tellParent;
     if (style & controlIsDropDown) style |= controlIsPassive;
     instance.windowStyle = style;
     if (style & (controlIsPassive | controlIgnoresMouse)) instance.selectedMouse = false;
-    if (style & controlIsDataStore)
+    if (isDataStore)
         setUpDataStore(instance);
     else
         setUpControl(instance);
     instance.view = std::make_unique<RVRowvaneCtrl>(instance);
+    if (!isDataStore) rvSetEditCell(instance, 0);
+    instance.owner = std::move(owner);
 }
 
 LResult create(WindowHandle window, const WindowCreation& creation) {

@@ -187,6 +187,34 @@ TEST_F(Typing, IsShownByTheFormatOfTheColumn) {
     EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), -6);
 }
 
+TEST(TypedText, MeansTheValueBehindIt) {
+    std::u16string fault;
+    auto control = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=20)\n"
+        u"table(column=(type=char(9) name=state dbname=\"s\" values=\"Open~to/Closed~tc/None~tnull!/\")\n"
+        u" column=(type=date name=day dbname=\"d\"))\n"
+        u"data(\"o\", 2003-07-04)\n"
+        u"column(band=detail id=1 x=\"0\" y=\"0\" height=\"9\" width=\"9\" ddlb.sorted=no)\n"
+        u"column(band=detail id=2 x=\"0\" y=\"0\" height=\"9\" width=\"9\")",
+        &fault);
+    ASSERT_TRUE(control) << toUtf8(fault);
+    control->table->currentRow = 0;
+    struct Case {
+        int column;
+        const char16_t *typed, *value;
+    } cases[] = {
+        {1, u"Closed", u"c"}, {1, u"o", u"o"}, {1, u"other", u"other"}, {1, u"None", u""}, {2, u"", u""}};
+    for (auto& [column, typed, value] : cases) {
+        control->table->currentColumn = column;
+        control->typedText = typed;
+        control->editorChanged = true;
+        EXPECT_TRUE(rvAcceptText(*control)) << toUtf8(typed);
+        std::u16string text;
+        EXPECT_EQ(rvItemGetText(*control, {1, column}, text), *value ? 0 : -6) << toUtf8(typed);
+        EXPECT_EQ(text, value);
+    }
+}
+
 TEST(ValueText, HasDatesAsTheMaskOfTheCurrentCellReadsThem) {
     std::u16string fault, text;
     auto control = rvCompile(

@@ -39,7 +39,7 @@ int currentText(RVInstance& instance, std::u16string& text) {
     const RVTableBlock& table = *instance.table;
     if (!hasCells(instance) || table.currentColumn == 0) return RV_ERR_NOTHING_CURRENT;
     if (instance.editorChanged) {
-        text = instance.root->editValueText().value_or(u"");
+        text = instance.typedText.value_or(u"");
         return 0;
     }
     text = rvCurrentItemGetText(instance);
