@@ -56,6 +56,7 @@ enum RVControlMessage {
     RV_MSG_SET_FILTER = 1311,      /* -, const char16_t * expression, empty for none -> 0, or -1 */
     RV_MSG_INSERT_ROW = 1312,      /* -, row before which it is put, 0 for the end -> the new row */
     RV_MSG_CURRENT_ROW = 1313,     /* -> row, 0 for none */
+    RV_MSG_CURRENT_COLUMN = 1314,  /* 1 for its name in place of its number -> as rvGetCurrentCol */
     RV_MSG_ROW_COUNT = 1320,       /* -> rows that are shown */
     RV_MSG_DELETED_COUNT = 1321,   /* -> rows that wait to be deleted in the database */
     RV_MSG_FILTERED_COUNT = 1322,  /* -> rows that are hidden */
@@ -73,6 +74,40 @@ enum RVControlMessage {
      * frame, 2 a hand -> 1 */
     RV_MSG_ROW_INDICATOR = 1345,
     RV_MSG_CANCEL_PRINT = 1351 /* ends the running print job -> 1, or -1 when there is none */
+};
+
+/* What the owner of a control is told. For each event: the bit that asks for it, as word.bit of rvSetEventFlags
+ * (without one it is always told); the words of rvGetNotifyArgs; and what rvSetRC may answer. An object is given by
+ * its name, null when it has none. Rows count from 1. */
+enum RVEvent {
+    RV_EVENT_ITEM_CHANGED = 0x100,        /* 1.21: row, object, typed text, column -> 1 refuses the text */
+    RV_EVENT_ITEM_ERROR = 0x200,          /* 1.19: row, object, refused text -> 1 stay without a message, 2 accept it
+                                             all the same, 3 leave and keep the old value */
+    RV_EVENT_RETRIEVE_START = 0x300,      /* 1.0: -> 1 refuses, 2 adds to the rows that are there */
+    RV_EVENT_RETRIEVE_END = 0x301,        /* 1.2: rows */
+    RV_EVENT_ROW_RETRIEVED = 0x302,       /* 1.1: row -> 1 ends the retrieve */
+    RV_EVENT_UPDATE_START = 0x400,        /* 2.24: -> 1 refuses */
+    RV_EVENT_UPDATE_END = 0x401,          /* 2.25: rows inserted, updated, deleted */
+    RV_EVENT_DATABASE_ERROR = 0x600,      /* 1.29: code, message, statement, buffer, row -> 1 for no message box */
+    RV_EVENT_CELL_CHANGED = 0x700,        /* 1.20: row, object, column of the current cell */
+    RV_EVENT_ROW_CHANGED = 0x800,         /* 2.31: the current row, 0 for none */
+    RV_EVENT_ROW_CHANGING = 0x802,        /* 2.22: current row, new row -> 1 stays */
+    RV_EVENT_FOCUS_LOST = 0x905,          /* 1.17 */
+    RV_EVENT_FOCUS_GAINED = 0x906,        /* 2.30 */
+    RV_EVENT_SQL_PREVIEW = 0x90F,         /* 2.29: 1 retrieve, 2 reselect or 3 update; 1 SELECT, 2 INSERT, 3 DELETE or
+                                             4 UPDATE; statement, buffer, row -> 1 fails, 2 leaves it out */
+    RV_EVENT_RESIZED = 0x910,             /* 1.3: kind, width, height */
+    RV_EVENT_MOVED = 0x911,
+    RV_EVENT_PRINT_START = 0x913,         /* 1.8: pages */
+    RV_EVENT_PRINT_PAGE = 0x914,          /* 1.9: page, copy -> 1 leaves it out */
+    RV_EVENT_PRINT_END = 0x915,           /* 1.11: printed pages */
+    RV_EVENT_TRANSACTION_NEEDED = 0x925,  /* rvSetTrans may bind one now */
+    RV_EVENT_NODE_EXPANDING = 0xC01,      /* 2.20: row, level, also of the following -> 1 refuses */
+    RV_EVENT_NODE_COLLAPSING = 0xC02,     /* 2.19: -> 1 refuses */
+    RV_EVENT_NODE_EXPANDED = 0xC03,       /* 2.18 */
+    RV_EVENT_NODE_COLLAPSED = 0xC04,      /* 2.17 */
+    RV_EVENT_NODE_SELECTING = 0xC05,      /* 2.16: -> 1 refuses */
+    RV_EVENT_NODE_SELECTED = 0xC06        /* 2.15 */
 };
 
 /* Formats for RV_MSG_SAVE_AS. With a minus sign the columns get headings, where the format has a place. */

@@ -120,9 +120,20 @@ void RVRowvaneCtrl::rowsReplaced() {
 }
 
 void RVRowvaneCtrl::currentCellChanges() {
+    if (instance_.windowStyle & controlIsPassive) selectCurrentRow();
     if (needsLayout_) return;
     invalidateCurrentRow(view_);
     rvDependsRefreshList(instance_, rvDependencies(instance_).currentRow, -1);
+}
+
+// A list shows by this where it stands.
+void RVRowvaneCtrl::selectCurrentRow() {
+    const RVTableBlock& table = *instance_.table;
+    const RVRowRecord* row = table.row(table.currentRow);
+    instance_.selectedRows.clear();
+    if (row) instance_.selectedRows.insert(row->id);
+    instance_.aggregatesStale = true;
+    repaintAll();
 }
 
 int RVRowvaneCtrl::rowsThatFit() {
@@ -256,6 +267,9 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_SETFOCUS:
         case WM_KILLFOCUS:
             if (!needsLayout_) invalidateCurrentRow(view_);
+            if (isChild(handle, WindowHandle(wParam))) return byDefault();  // it stays inside
+            notifyOwner(instance_,
+                        message == WM_SETFOCUS ? RVNotifyCode::FocusGained : RVNotifyCode::FocusLost);
             return byDefault();
         case WM_TIMER:
             if (wParam != refreshTimer || instance_.printing) return byDefault();

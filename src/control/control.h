@@ -49,6 +49,7 @@ class RVRowvaneCtrl : public ControlView {
     void layOutLater();
     void rowsChanged(ChangedRows);
     void repaintAll();
+    void selectCurrentRow();
     void startTimer();
 
     void paintWindow();

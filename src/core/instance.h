@@ -68,7 +68,8 @@ struct DeviceScale {
     int characterWidth = 16, characterHeight = 10;
 };
 
-// The words that go with an owner notification: numbers, texts and objects, each where its code says.
+// The words that go with an owner notification: numbers, texts and the names of objects, each where its code
+// says. Text and object get their words when the owner is told.
 struct NotifyWords {
     std::intptr_t words[6] = {};
     std::u16string text;
@@ -176,6 +177,7 @@ class RVInstance {
     std::optional<std::u16string> typedText;  // of a control without an editor: what hosts put into the cell
     bool editorChanged = false;               // the typed text isn't accepted yet
     bool tellsItemChanged = false;            // the owner is being asked about a typed text
+    bool tellsRowChanged = false;             // the owner is being told of another current row
     bool queryMode = false;
     bool readOnly = false;
     bool printing = false;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "core/gob.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 
@@ -9,7 +10,7 @@ namespace rowvane {
 
 namespace {
 
-// Which of the words a text stands in.
+// Which of the words a text stands in, -1 for events without one.
 int textWord(RVNotifyCode code) {
     switch (code) {
         case RVNotifyCode::GraphMade:
@@ -17,9 +18,19 @@ int textWord(RVNotifyCode code) {
             return 0;
         case RVNotifyCode::DatabaseError:
             return 1;
-        default:
+        case RVNotifyCode::ItemChanged:
+        case RVNotifyCode::ItemError:
+        case RVNotifyCode::EditChanged:
+        case RVNotifyCode::SqlPreview:
             return 2;
+        default:
+            return -1;
     }
+}
+constexpr int objectWord = 1;
+
+std::intptr_t wordOf(const std::u16string& text) {
+    return reinterpret_cast<std::intptr_t>(text.c_str());
 }
 
 }  // namespace
@@ -43,8 +54,10 @@ std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code) {
     if (ownerWants(instance, code)) {
         std::uint32_t id = instance.id;
         instance.actionCode = 0;
-        if (const std::u16string& text = instance.notify.text; !text.empty())
-            instance.notify.words[textWord(code)] = reinterpret_cast<std::intptr_t>(text.c_str());
+        NotifyWords& notify = instance.notify;
+        if (int word = textWord(code); word >= 0) notify.words[word] = wordOf(notify.text);
+        const std::u16string object = notify.object ? notify.object->name : u"";  // the owner may destroy it
+        if (!object.empty()) notify.words[objectWord] = wordOf(object);
         auto owner = instance.owner;  // may be replaced during the call
         owner(instance, code);
         if (!findInstance(id)) throw InstanceGone{id};

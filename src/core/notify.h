@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "rowvane/codes.h"
+
 namespace rowvane {
 
 class RVInstance;

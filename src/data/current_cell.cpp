@@ -1,6 +1,7 @@
 #include "data/current_cell.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/control_view.h"
 #include "core/instance.h"
@@ -36,8 +37,11 @@ bool rvSetCurrentRow(RVInstance& instance, int row) {
     notify.words[1] = row + 1;
     if (notifyOwner(instance, RVNotifyCode::RowFocusChanging) != 0 || row >= table.rowCount()) return false;
     place(instance, row, row < 0 ? 0 : table.currentColumn);
+    // Not to an owner that goes on from there itself.
+    if (std::exchange(instance.tellsRowChanged, true)) return true;
     notify.words[0] = row + 1;
     notifyOwner(instance, RVNotifyCode::RowFocusChanged);
+    instance.tellsRowChanged = false;
     return true;
 }
 

@@ -61,9 +61,22 @@ int print(RVInstance& instance, bool cancelDialog) {
     return printed ? 0 : failed(instance, printed.error());
 }
 
+// As a number, or as a pointer to the name.
+std::intptr_t currentColumn(const RVInstance& instance, bool asName) {
+    const RVTableBlock& table = *instance.table;
+    if (table.rowCount() == 0 || table.currentColumn == 0) return 0;
+    if (!asName) return table.currentColumn;
+    const RVGob* object = instance.findColumnObject(table.currentColumn);
+    const std::u16string& name =
+        object && !object->name.empty() ? object->name : table.column(table.currentColumn).name;
+    return reinterpret_cast<std::intptr_t>(name.c_str());
+}
+
 int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) {
+    constexpr std::uint32_t unmoved = 0xFFFFFFFF;
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
     if (!control) return RV_ERR_HANDLE;
+    if (static_cast<std::uint32_t>(offset) == unmoved) offset = 0;
     control->SetRowFocusIndicator(kind, {lowWord(offset), highWord(offset)});
     return RV_OK;
 }
@@ -79,13 +92,16 @@ int selectRow(RVInstance& instance, int row, bool select) {
     if (instance.style == RVPresentationStyle::RichText) return RV_ERR_HANDLE;
     if (row > table.rowCount()) return RV_ERR_ROW;
     int first = row < 1 ? 0 : row - 1, end = row < 1 ? table.rowCount() : row;
+    const std::size_t before = instance.selectedRows.size();
     for (int index = first; index < end; ++index) {
         if (select)
             instance.selectedRows.insert(table.row(index)->id);
         else
             instance.selectedRows.erase(table.row(index)->id);
     }
+    if (instance.selectedRows.size() == before) return 0;
     instance.aggregatesStale = true;  // some are over the selected rows
+    if (instance.view) instance.view->definitionChanged(Effect::Repaint, {});
     return 0;
 }
 
@@ -131,6 +147,8 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return rvTableInsertRow(owner, row, RVBuffer::Primary);
         case RV_MSG_CURRENT_ROW:
             return currentRow(instance);
+        case RV_MSG_CURRENT_COLUMN:
+            return currentColumn(instance, wParam != 0);
         case RV_MSG_ROW_COUNT:
             return instance.table->rowCount();
         case RV_MSG_DELETED_COUNT:

@@ -148,6 +148,15 @@ TEST(Control, MovesTheCurrentCell) {
     EXPECT_EQ(control.instance.table->currentColumn, 0);
 }
 
+TEST(Control, SelectsTheCurrentRowOfAList) {
+    constexpr std::uint32_t list = 4;
+    ControlWindow control(report(redRows, 3), list);
+    RVInstance& instance = control.instance;
+    rvSetEditCell(instance, 1);
+    rvSetEditCell(instance, 2);
+    EXPECT_EQ(instance.selectedRows, std::unordered_set<std::uint32_t>{instance.table->row(2)->id});
+}
+
 TEST(Control, TellsItsParent) {
     static std::vector<std::uintptr_t> told;
     registerWindowClass(
@@ -168,6 +177,10 @@ TEST(Control, TellsItsParent) {
     told.clear();
     moveWindow(window, 0, 0, 50, 60);
     EXPECT_EQ(told, std::vector<std::uintptr_t>{0x0910'0007});
+    told.clear();
+    setFocus(window);
+    setFocus(parent);
+    EXPECT_EQ(told, (std::vector<std::uintptr_t>{0x0906'0007, 0x0905'0007}));
     destroyWindow(parent);
 }
 

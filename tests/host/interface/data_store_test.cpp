@@ -16,9 +16,10 @@ struct Owner {
     };
     std::vector<Event> events;
     std::int32_t answer = 0;
+    std::int32_t goesOnTo = 0;
 };
 
-constexpr std::uintptr_t rowChanged = 0x800, rowChanging = 0x802;
+constexpr std::uintptr_t rowChanged = RV_EVENT_ROW_CHANGED, rowChanging = RV_EVENT_ROW_CHANGING;
 
 std::int32_t hear(RVHandle control, std::uint32_t message, std::uintptr_t wParam, std::intptr_t, void* host) {
     EXPECT_EQ(message, 0x111u);
@@ -26,6 +27,7 @@ std::int32_t hear(RVHandle control, std::uint32_t message, std::uintptr_t wParam
     const std::intptr_t* words = rvGetNotifyArgs(nullptr, control);
     owner.events.push_back({wParam >> 16, words[0], words[1]});
     if (wParam >> 16 == rowChanging) rvSetRC(nullptr, owner.answer, control);
+    if (wParam >> 16 == rowChanged && owner.goesOnTo != 0) rvSetCurrentRowCol(control, owner.goesOnTo, 0);
     return 7;  // isn't the answer
 }
 
@@ -53,6 +55,35 @@ TEST(RowFocus, MovesWhenTheOwnerAgrees) {
     EXPECT_EQ(rvSetCurrentRowCol(control, 2, 0), 0);
     EXPECT_EQ(rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0), 2);
     EXPECT_EQ(owner.events, (std::vector<Owner::Event>{{rowChanging, start, 2}, {rowChanged, 2, 0}}));
+
+    // An owner that goes on from there itself isn't told again.
+    owner.events.clear();
+    owner.goesOnTo = 3;
+    EXPECT_EQ(rvSetCurrentRowCol(control, 1, 0), 0);
+    EXPECT_EQ(rvSendMessage(control, RV_MSG_CURRENT_ROW, 0, 0), 3);
+    EXPECT_EQ(owner.events,
+              (std::vector<Owner::Event>{{rowChanging, 2, 1}, {rowChanged, 1, 0}, {rowChanging, 1, 3}}));
+    rvFree(control);
+}
+
+TEST(Events, NameTheObjectAndTheTypedText) {
+    std::u16string told;
+    RVHandle control = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 3) "
+        u"column(name=number band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" tabsequence=10)",
+        nullptr, &told, nullptr);
+    DS_SetNotifyFunc(control,
+                     [](RVHandle teller, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void* host) {
+                         if (wParam >> 16 != RV_EVENT_ITEM_CHANGED) return 0;
+                         const std::intptr_t* words = rvGetNotifyArgs(nullptr, teller);
+                         auto text = [&](int word) { return reinterpret_cast<const char16_t*>(words[word]); };
+                         static_cast<std::u16string*>(host)->append(text(1)).append(u"=").append(text(2));
+                         return 0;
+                     });
+    EXPECT_EQ(rvSetCurrentRowCol(control, 2, 1), 0);
+    EXPECT_EQ(rvSetCurrentText(control, u"17"), 0);
+    EXPECT_EQ(rvSendMessage(control, RV_MSG_ACCEPT_TEXT, 0, 0), 1);
+    EXPECT_EQ(told, u"number=17");
     rvFree(control);
 }
 
