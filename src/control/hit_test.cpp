@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "column/column_gob.h"
+#include "control/label_sheet.h"
 #include "control/sliding_object.h"
 #include "core/expression.h"
 #include "core/table_block.h"
@@ -75,8 +76,8 @@ HitPlace placeAt(const ReportView& view, int y) {
         return {.band = instance.headers[header].get(), .row = firstRow};
     }
 
+    if (view.layout.rowCount() == 0) return {};
     HitPlace rows{.band = instance.detail.get(), .row = lastRow};
-    if (view.layout.rowCount() == 0) return rows;
     std::int64_t at = layoutY(view, y);
     std::size_t found = view.layout.stripAt(at);
     if (found == view.layout.strips().size() || view.layout.strips()[found].top > at) {
@@ -109,12 +110,26 @@ HitPlace placeAt(const ReportView& view, int y) {
     return place;
 }
 
+// The row whose label lies at a point of its sheet.
+std::int32_t rowOfLabelAt(const ReportView& view, std::int32_t firstRow, Point onSheet) {
+    const LayoutLine sheet = view.layout.line(firstRow);
+    for (int label = 0; label < sheet.rowCount; ++label)
+        if (labelPlace(view.instance, label).contains(onSheet)) return sheet.firstRow + label;
+    return -1;
+}
+
 }  // namespace
 
 HitPlace rvHitTest(const ReportView& view, Point at) {
     if (at.x < 0 || at.y < 0 || at.x > view.size.width || at.y > view.size.height) return {};
     HitPlace place = placeAt(view, at.y);
     Pane pane = paneAt(view, at.x);
+    if (place.row >= 0 && place.band == view.instance.detail.get() &&
+        view.instance.style == RVPresentationStyle::Label) {
+        const Point sheet{rvLayoutToWindowX(view, pane, 0), rvBandToWindowY(view, *place.band, place.top)};
+        place.row = rowOfLabelAt(view, place.row, {at.x - sheet.x, at.y - sheet.y});
+        if (place.row < 0) return place;
+    }
     view.instance.evaluationRow = place.row;
     for (RVBand* band : {view.instance.foreground.get(), place.band, view.instance.background.get()}) {
         if (!band) continue;
@@ -140,11 +155,20 @@ std::optional<CellPlace> rvHitTestItem(const ReportView& view, Point at, const C
     if (!place.gob || place.gob->kind() != RVGobKind::Column || place.gob->band != view.instance.detail.get())
         return std::nullopt;
     CellPlace item{.row = place.row, .column = static_cast<RVColumnGob*>(place.gob)};
-    if (item.column->tabSequence == 0 || item.row >= view.layout.rowCount()) return std::nullopt;
+    if (!item.column->isTabStop() || item.row >= view.layout.rowCount()) return std::nullopt;
     bool isCurrent = item.row == current.row && item.column == current.column;
     view.instance.evaluationRow = item.row;
     if (!isCurrent && rvExprEvalIntAttr(view.instance, item.column->protect) != 0) return std::nullopt;
     return item;
+}
+
+CellPlace rvHitTestRowColumn(const ReportView& view, Point at) {
+    const HitPlace place = rvHitTest(view, at);
+    if (place.row < 0 || place.band != view.instance.detail.get()) return {};
+    const auto row = rvRowRect(view, place.row);
+    if (!row || !row->contains(at)) return {};  // beside the rows
+    const bool isCell = place.gob && place.gob->kind() == RVGobKind::Column;
+    return {.row = place.row, .column = isCell ? static_cast<RVColumnGob*>(place.gob) : nullptr};
 }
 
 }  // namespace rowvane

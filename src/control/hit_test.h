@@ -11,7 +11,7 @@ class RVColumnGob;
 
 // What lies at a point of a window.
 struct HitPlace {
-    RVBand* band = nullptr;  // none outside the window
+    RVBand* band = nullptr;  // none outside the window and where there are no rows
     RVGob* gob = nullptr;    // the topmost object; a group box only where nothing else is
     std::int32_t row = -1;   // that is shown there
     std::int64_t top = 0;    // of the band, in the layout where it scrolls with the rows
@@ -31,5 +31,7 @@ struct CellPlace {
     RVColumnGob* column = nullptr;
 };
 std::optional<CellPlace> rvHitTestItem(const ReportView&, Point, const CellPlace& current = {});
+// The row at a point, -1 for none, and the column object on it.
+CellPlace rvHitTestRowColumn(const ReportView&, Point);
 
 }  // namespace rowvane

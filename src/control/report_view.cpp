@@ -107,14 +107,33 @@ std::optional<Rect> rvRowRect(const ReportView& view, std::int32_t row) {
                 rvBandToWindowY(view, detail, line.bottom())};
 }
 
-std::optional<Rect> rvObjectRowRect(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {
+namespace {
+
+// Where a band stands that belongs to a row.
+LayoutLine lineOf(const ReportView& view, const RVBand& band, std::int32_t row) {
+    const RVLayout& layout = view.layout;
+    if (!scrollsWithRows(band) || row < 0 || row >= layout.rowCount()) return {.firstRow = row};
+    const LayoutLine line = layout.line(row);
+    if (band.kind() == RVBandKind::Detail) return line;
+    const std::span<const LayoutStrip> strips = layout.strips();
+    const auto rows = strips.begin() + static_cast<std::ptrdiff_t>(layout.stripAt(line.top));
+    auto isBand = [&](const LayoutStrip& strip) {
+        return strip.kind == band.kind() && strip.level == band.groupLevel;
+    };
+    // The header of a group stands above its rows, all others below them.
+    auto found = std::find_if(rows, strips.end(), isBand);
+    if (band.kind() == RVBandKind::GroupHeader) {
+        const auto above = std::find_if(std::make_reverse_iterator(rows), strips.rend(), isBand);
+        found = above == strips.rend() ? strips.end() : std::prev(above.base());
+    }
+    return {.top = found == strips.end() ? 0 : found->top, .firstRow = row};
+}
+
+// None for a hidden object.
+std::optional<Rect> placeOf(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {
     if (gob.sizeToDisplay) return Rect{0, 0, view.size.width, view.size.height};
     const RVBand& band = *gob.band;
-    LayoutLine line{.firstRow = row};
-    if (band.kind() == RVBandKind::Detail) {
-        if (!rvRowRect(view, row)) return std::nullopt;
-        line = view.layout.line(row);
-    }
+    const LayoutLine line = lineOf(view, band, row);
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
     bool isSheet = view.instance.style == RVPresentationStyle::Label;  // with each object once for each row
@@ -127,6 +146,21 @@ std::optional<Rect> rvObjectRowRect(const ReportView& view, const RVGob& gob, st
         return Rect{x, y, x + rect.width(), y + height};
     }
     return std::nullopt;
+}
+
+}  // namespace
+
+std::optional<Rect> rvObjectRowRect(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {
+    const bool isSeen = gob.sizeToDisplay || gob.band->kind() != RVBandKind::Detail || rvRowRect(view, row);
+    return isSeen ? placeOf(view, gob, row, pane) : std::nullopt;
+}
+
+Rect rvGobRect(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {
+    if (auto place = placeOf(view, gob, row, pane)) return *place;
+    view.instance.evaluationRow = row;
+    const int x = rvLayoutToWindowX(view, pane, gob.x(view.instance));
+    const int y = rvBandToWindowY(view, *gob.band, lineOf(view, *gob.band, row).top + gob.y(view.instance));
+    return {x, y, x + gob.width(view.instance), y + gob.height(view.instance)};
 }
 
 std::optional<Rect> rvColumnCellRect(const ReportView& view, const RVGob& gob, std::int32_t row, Pane pane) {

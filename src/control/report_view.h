@@ -76,6 +76,8 @@ void rvVisibleRowsCompute(ReportView&);
 std::optional<Rect> rvRowRect(const ReportView&, std::int32_t row);
 // An object of any band on a row. The row becomes the evaluation row.
 std::optional<Rect> rvObjectRowRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
+// The same for rows that can't be seen. Hidden objects are where the definition has them.
+Rect rvGobRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
 // The part of a cell where it can be edited: inside its pane and beside what the foreground covers. None when
 // nothing is left of it.
 std::optional<Rect> rvColumnCellRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);

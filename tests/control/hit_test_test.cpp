@@ -61,6 +61,12 @@ TEST(HitTest, FindsBandRowAndObject) {
     EXPECT_EQ(at(*view, 10, 195), "footer 3");
     EXPECT_EQ(at(*view, 10, 205), "outside");
 
+    // Objects of group bands stand with the rows.
+    EXPECT_EQ(rvGobRect(*view, *instance->findObject(u"city"), 3), (Rect{0, 101, 50, 116}));
+    EXPECT_EQ(rvGobRect(*view, *instance->findObject(u"hidden"), 1), (Rect{0, 66, 90, 86}));
+
+    EXPECT_EQ(rvHitTestRowColumn(*view, {10, 70}).row, 1);
+    EXPECT_EQ(rvHitTestRowColumn(*view, {10, 98}).row, -1);
     EXPECT_EQ(rvRowAtWindowY(*view, -5), 0);
     EXPECT_EQ(rvRowAtWindowY(*view, 100), 1);
     EXPECT_EQ(rvRowAtWindowY(*view, 500), 3);
@@ -96,4 +102,29 @@ TEST(HitTest, EditableCellsEndWhereTheForegroundBegins) {
     auto item = rvHitTestItem(*view, {10, 5});
     ASSERT_TRUE(item);
     EXPECT_EQ(item->row, 1);
+}
+
+TEST(HitTest, FindsTheLabelOfARow) {
+    auto instance = report(
+        u"rowvane(units=1 processing=2 label.width=50 label.height=30 label.rows=3 label.columns=2 "
+        u"label.rows.spacing=10 label.columns.spacing=10 label.topdown=yes) detail(height=30) "
+        u"text(name=t band=detail x=\"0\" y=\"0\" width=\"20\" height=\"20\" text=\"a\")",
+        5);
+    auto view = shown(instance, {200, 200});
+    const int top = rvBandToWindowY(*view, *instance->detail, 0);
+    EXPECT_EQ(at(*view, 65, top + 45), "detail 4 t");
+    EXPECT_EQ(rvHitTestRowColumn(*view, {100, top + 45}).row, 4);
+    EXPECT_EQ(rvHitTestRowColumn(*view, {55, top + 45}).row, -1);  // between the labels
+    EXPECT_EQ(rvHitTestRowColumn(*view, {65, top + 85}).row, -1);  // a label without a row
+}
+
+TEST(HitTest, FindsNothingWithoutRows) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=10) detail(height=30) "
+        u"text(name=t band=detail x=\"0\" y=\"0\" width=\"20\" height=\"20\" text=\"a\")",
+        0);
+    auto view = shown(instance, {200, 200});
+    EXPECT_EQ(at(*view, 5, 20), "outside");
+    EXPECT_EQ(at(*view, 5, 5), "header -1");
+    EXPECT_EQ(rvRowAtWindowY(*view, 20), -1);
 }

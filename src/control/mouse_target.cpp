@@ -1,0 +1,115 @@
+#include "control/mouse_target.h"
+
+#include <algorithm>
+
+#include "control/hit_test.h"
+#include "control/report_root.h"
+#include "core/table_block.h"
+#include "expr/pointer.h"
+
+namespace rowvane {
+
+namespace {
+
+// The first two are the library's own.
+constexpr int columnEdgeCursor = 3, rowEdgeCursor = 5, upLeftCursor = 32642, upRightCursor = 32643,
+              acrossCursor = 32644, upCursor = 32645;
+
+int cursorOf(RVSizeHandle handle) {
+    switch (handle) {
+        case RVSizeHandle::Top:
+        case RVSizeHandle::Bottom:
+            return upCursor;
+        case RVSizeHandle::TopLeft:
+        case RVSizeHandle::BottomRight:
+            return upLeftCursor;
+        case RVSizeHandle::TopRight:
+        case RVSizeHandle::BottomLeft:
+            return upRightCursor;
+        case RVSizeHandle::Left:
+        case RVSizeHandle::Right:
+            return acrossCursor;
+        default:
+            return 0;
+    }
+}
+
+// The handles lie around the object; inside there is none.
+RVSizeHandle handleAt(const Rect& object, Point at) {
+    using Handle = RVSizeHandle;
+    // 0 before, 1 inside, 2 behind; and by the zone at either end.
+    auto side = [](int value, int begin, int end) { return value < begin ? 0 : value < end ? 1 : 2; };
+    const int across = side(at.x, object.left, object.right), down = side(at.y, object.top, object.bottom);
+    if (across == 1 && down == 1) return Handle::None;
+    const int column = across != 1 ? across
+                                   : side(at.x, object.left + GetSystemMetrics(SM_CXSIZE),
+                                          std::max(object.right - GetSystemMetrics(SM_CXSIZE), object.left));
+    const int row = down != 1 ? down
+                              : side(at.y, object.top + GetSystemMetrics(SM_CYSIZE),
+                                     std::max(object.bottom - GetSystemMetrics(SM_CYSIZE), object.top));
+    constexpr Handle handles[3][3] = {{Handle::TopLeft, Handle::Top, Handle::TopRight},
+                                      {Handle::Left, Handle::None, Handle::Right},
+                                      {Handle::BottomLeft, Handle::Bottom, Handle::BottomRight}};
+    return handles[row][column];
+}
+
+// The column of a grid whose right edge lies at a point of the page header.
+RVGob* columnEdgeAt(const ReportView& view, Point at) {
+    constexpr int linesAlways = 0, linesOnScreen = 2, reach = GetSystemMetrics(SM_CXFRAME);
+    RVInstance& instance = view.instance;
+    const auto* root = dynamic_cast<const RVReportRoot*>(instance.root.get());
+    const bool hasLines = instance.gridLines == linesAlways || instance.gridLines == linesOnScreen;
+    if (!root || !instance.isGridLike() || !hasLines || view.frame().headers.empty()) return nullptr;
+    const int inReport = at.y - view.origin.y;
+    if (inReport < view.frame().headers.front().top || inReport >= view.frame().headers.back().bottom())
+        return nullptr;
+    RVGob* found = nullptr;
+    for (const RVGridColumnOrder::Column& column : root->gridColumns.columns()) {
+        const int end = rvLayoutToWindowX(view, paneAt(view, at.x),
+                                          column.key->x(instance) + column.key->width(instance));
+        // Right of the edge a hidden column can be pulled open again.
+        const bool isHidden = column.key->width(instance) <= 0;
+        if (at.x >= end - reach && at.x < end + reach && (!found || (isHidden && at.x >= end)))
+            found = column.key;
+    }
+    return found;
+}
+
+Cursor pointerOf(const RVInstance& instance, const RVAttribute& pointer) {
+    return pointer ? rvExprEvalPointerAttr(instance, pointer) : Cursor();
+}
+
+MouseTarget objectTarget(const ReportView& view, Point at) {
+    const RVInstance& instance = view.instance;
+    const HitPlace place = rvHitTest(view, at);
+    if (place.onRowEdge) return {.cursor = {.id = rowEdgeCursor}, .handle = RVSizeHandle::RowEdge};
+    MouseTarget target{.object = place.gob};
+    if (place.gob && place.gob->resizeable)
+        target.handle = handleAt(rvGobRect(view, *place.gob, place.row, paneAt(view, at.x)), at);
+    if (int cursor = cursorOf(target.handle)) {
+        target.cursor.id = cursor;
+        return target;
+    }
+    if (place.gob && place.gob->moveable) target.handle = RVSizeHandle::Whole;
+    if (place.gob) target.cursor = pointerOf(instance, place.gob->pointer);
+    if (!target.cursor && place.band) target.cursor = pointerOf(instance, place.band->pointer);
+    return target;
+}
+
+}  // namespace
+
+MouseTarget mouseTargetAt(const ReportView& view, Point at) {
+    RVInstance& instance = view.instance;
+    if (RVGob* column = columnEdgeAt(view, at))
+        return {.cursor = {.id = columnEdgeCursor}, .handle = RVSizeHandle::ColumnEdge, .object = column};
+    MouseTarget target;
+    if (instance.hasPointers || instance.rowResize != 0) target = objectTarget(view, at);
+    if (!target.cursor) {
+        instance.evaluationRow = instance.table->currentRow;
+        target.cursor = pointerOf(instance, instance.pointer);
+    }
+    if (!target.cursor) target.cursor.id = arrowCursor;
+    return target;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+
+#include "control/report_view.h"
+#include "platform/window.h"
+
+namespace rowvane {
+
+// Where the mouse takes hold of something that can be moved or resized.
+enum class RVSizeHandle : std::uint8_t {
+    None,
+    Top,
+    TopLeft,
+    TopRight,
+    Left,
+    Right,
+    Bottom,
+    BottomLeft,
+    BottomRight,
+    Whole,    // the object itself, to move it
+    RowEdge,  // the lower edge of a row
+    ColumnEdge,
+};
+
+// What the mouse would take at a point of a window, and the pointer that tells so.
+struct MouseTarget {
+    Cursor cursor;
+    RVSizeHandle handle = RVSizeHandle::None;
+    RVGob* object = nullptr;  // of a column's edge the key of the column
+};
+MouseTarget mouseTargetAt(const ReportView&, Point);
+
+}  // namespace rowvane
