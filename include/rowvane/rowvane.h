@@ -80,6 +80,14 @@ RV_API char16_t *rvDescribe(RVHandle control, const char16_t *request);
 RV_API char16_t *rvModify(RVHandle control, const char16_t *statements);
 /* Frees a text that a call handed out. */
 RV_API void rvStgFree(RVHandle control, void *text);
+RV_API void rvSyntaxFree(RVHandle control, void *text);
+
+/* The control in a window; null when there is none. */
+RV_API RVHandle rvGetProgram(RVHandle window);
+/* Gives the window of a control another style, say with scroll bars. 0, -5 without a window */
+RV_API int32_t rvStyleChange(RVHandle control, uint32_t style);
+/* Programs call it when they unload the library: there is nothing to do. */
+RV_API void WEP(int32_t code);
 
 /* The files in which the control finds the reports that its definition names. 0 or -5 */
 RV_API int32_t rvSetLibrary(RVHandle control, const char16_t *const *names, int32_t count);
@@ -275,7 +283,7 @@ RV_API int32_t rvGetColumnValidationLength(RVHandle control, int32_t column);
 RV_API int32_t rvSetColumnValidation(RVHandle control, int32_t column, const char16_t *rule);
 
 /* The display format of the object that shows a column: 0, or the length; -2 no such column, -4 nothing shows
- * it, -7 for a wrong format. */
+ * it. When it is set, both are -2, and -7 is a wrong format. */
 RV_API int32_t rvGetColumnFormat(RVHandle control, int32_t column, char16_t *text, int32_t length);
 RV_API int32_t rvGetColumnFormatLength(RVHandle control, int32_t column);
 RV_API int32_t rvSetColumnFormat(RVHandle control, int32_t column, const char16_t *format);
@@ -288,13 +296,53 @@ RV_API int32_t rvGetColumnValueLength(RVHandle control, int32_t column, int32_t 
 RV_API int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t *text, int32_t entry);
 RV_API int32_t rvResetColumnValues(RVHandle control, int32_t column);
 
+/* Activates the document in a cell of a table blob. The programs that would show it are not there: -1, or before
+ * that -2 or -5 for a column without such cells. */
+RV_API int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t action);
+
+/* --- Expressions ---------------------------------------------------------------------------------------- */
+
+/* Let the user write an expression, or a condition for typed values. `text` points to what he starts with, or to
+ * null, and when he accepts to his own text, which belongs to the caller; null for an empty one, where it may be
+ * that. 0, or -9 when he cancelled. The third argument isn't used. */
+RV_API int32_t rvExprDialog(RVHandle control, RVHandle owner, void *reserved, char16_t **text,
+                            int32_t mayBeEmpty);
+RV_API int32_t rvValidationExprDialog(RVHandle control, RVHandle owner, void *reserved, char16_t **text,
+                                      int32_t mayBeEmpty);
+/* 0, or -7 for a wrong expression: rvGetMessageText tells why. */
+RV_API int32_t rvExprValidate(RVHandle control, const char16_t *expression);
+
+/* --- Places in the window ------------------------------------------------------------------------------- */
+
+typedef struct RVPoint {
+    int32_t x, y; /* pixels from the upper left corner of the window's inside */
+} RVPoint;
+
+/* What lies under the mouse, with a tab and the row: "detail\t3", "header.1\t3", "tree.level.1\t3"; or the name of an
+ * object, and an empty text where there is none. 1, -5 without a window */
+RV_API int32_t rvGetBandUnderMouse(RVHandle control, char16_t *text, int32_t length);
+RV_API int32_t rvGetObjectUnderMouse(RVHandle control, char16_t *text, int32_t length);
+/* 1 for a point on a row, whose number it fills in; the column is 0 where no cell is. Otherwise 0. */
+RV_API int32_t rvGetRowColUnderPoint(RVHandle control, int32_t x, int32_t y, int32_t *row, int32_t *column);
+/* 1 where no cell is that the user can go into. */
+RV_API int32_t rvIsPointOutsideEditCol(RVHandle control, int32_t x, int32_t y);
+/* Counts a point from the corner of an object, for the band of a row. 0, -6 no such object */
+RV_API int32_t rvClientToObject(RVHandle control, const char16_t *object, RVPoint *point, int32_t row);
+
+/* Puts an object into another band, or for null into its own, before or behind all that stands there. 0 or -5 */
+RV_API int32_t rvPosition(RVHandle control, const char16_t *object, const char16_t *band, int32_t inFront);
+/* Makes a column as wide as its cells in the first rows need, and a text beside them. 0, -2 no such column */
+RV_API int32_t rvFitColumn(RVHandle control, int32_t column, int32_t rows, int32_t forPrinter,
+                           const char16_t *extraText);
+
 /* --- The current cell ----------------------------------------------------------------------------------- */
 
 /* 0, or -3 when there is none: no rows, or no column into which the user can go. */
 RV_API int32_t rvGetCurrentRowCol(RVHandle control, int32_t *row, int32_t *column);
 /* Column 0 changes the row alone. -1, -2 no such place, -4 the user can't go there. */
 RV_API int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column);
-RV_API int32_t rvGetCurrentCol(RVHandle control);
+/* The number of the column, or its name, a const char16_t *: that of its object where it has one. 0 for none. */
+RV_API intptr_t rvGetCurrentCol(RVHandle control, int32_t asName);
 /* What the cell shows, also while the user is typing: 0, or the length; -6 null. */
 RV_API int32_t rvGetCurrentText(RVHandle control, char16_t *text, int32_t length);
 RV_API int32_t rvGetCurrentTextLength(RVHandle control);

@@ -6,13 +6,12 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/current_cell.h"
 #include "platform/text.h"
 
 namespace rowvane {
 
 namespace {
-
-constexpr int neverReached = 32766;
 
 template <typename Work>
 int withObject(const RVInstance& instance, int column, Work work) {
@@ -28,8 +27,7 @@ void repaint(RVInstance& instance, RVGob& object) {
 }  // namespace
 
 int columnBorder(const RVInstance& instance, int column) {
-    return withObject(instance, column,
-                      [&](RVColumnGob& object) { return rvExprEvalIntAttr(instance, object.border); });
+    return withObject(instance, column, [](RVColumnGob& object) { return literalNumber(object.border); });
 }
 
 int setColumnBorder(RVInstance& instance, int column, int border) {
@@ -47,13 +45,18 @@ int setColumnBorder(RVInstance& instance, int column, int border) {
 int setColumnTabOrder(RVInstance& instance, int column, int sequence) {
     if (sequence < 0) return RV_ERR_HANDLE;
     if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_COLUMN;
-    return withObject(instance, column, [&](RVColumnGob& object) -> int {
+    const int answer = withObject(instance, column, [&](RVColumnGob& object) -> int {
         if (object.band->kind() != RVBandKind::Detail) return RV_ERR_COLUMN;
-        const int before = object.tabSequence == neverReached ? 0 : object.tabSequence;
+        const int before = object.isTabStop() ? object.tabSequence : 0;
         object.tabSequence = sequence;
         repaint(instance, object);
+        // Nobody types where the user can't go any more.
+        const RVTableBlock& table = *instance.table;
+        if (table.currentColumn == column && !object.isTabStop())
+            rvSetEditCell(instance, table.currentRow + table.currentRowInDetail);
         return before;
     });
+    return answer == RV_ERR_NO_COLUMN_OBJECT ? int{RV_ERR_ROW} : answer;
 }
 
 }  // namespace rowvane

@@ -137,35 +137,38 @@ std::unique_ptr<RVGob> RVBand::take(RVGob& gob) {
 }
 
 RVBand* readBandReference(RVSyntaxContext& context) {
-    RVInstance& instance = context.instance;
     auto name = readWord(context);
     if (!name) return nullptr;
+    if (!context.tokens.matchOperator(u"[")) return findBand(context.instance, *name);
+    auto number = context.tokens.next(TokenKind::Integer);
+    bool closed = number && context.tokens.matchOperator(u"]");
+    return closed ? findBand(context.instance, name->append(u"[").append(*number)) : nullptr;
+}
 
-    if (context.tokens.matchOperator(u"[")) {
-        auto number = context.tokens.next(TokenKind::Integer);
-        bool closed = number && context.tokens.matchOperator(u"]");
-        return closed && *name == u"header" ? instance.header(textToLong(*number)) : nullptr;
-    }
+RVBand* findBand(RVInstance& instance, std::u16string_view name) {
+    constexpr std::u16string_view numberedHeader = u"header[";
+    if (name.starts_with(numberedHeader))
+        return instance.header(textToLong(name.substr(numberedHeader.size())));
 
     auto madeOnce = [](std::unique_ptr<RVBand>& band, RVBandKind kind) {
         if (!band) band = std::make_unique<RVBand>(kind);
         return band.get();
     };
-    if (*name == u"detail") return instance.detail.get();
-    if (*name == u"header") return instance.headers.front().get();
-    if (*name == u"footer") return instance.footer.get();
-    if (*name == u"summary") return instance.summary.get();
-    if (*name == u"background") return madeOnce(instance.background, RVBandKind::Background);
-    if (*name == u"foreground") return madeOnce(instance.foreground, RVBandKind::Foreground);
+    if (name == u"detail") return instance.detail.get();
+    if (name == u"header") return instance.headers.front().get();
+    if (name == u"footer") return instance.footer.get();
+    if (name == u"summary") return instance.summary.get();
+    if (name == u"background") return madeOnce(instance.background, RVBandKind::Background);
+    if (name == u"foreground") return madeOnce(instance.foreground, RVBandKind::Foreground);
 
-    std::size_t dot = name->find(u'.');
-    if (dot == name->npos) return nullptr;
-    int level = textToLong(std::u16string_view(*name).substr(dot + 1));
+    std::size_t dot = name.find(u'.');
+    if (dot == name.npos) return nullptr;
+    int level = textToLong(name.substr(dot + 1));
     auto group = std::find_if(instance.groups.begin(), instance.groups.end(),
                               [&](const auto& candidate) { return candidate->level == level - 1; });
     if (group == instance.groups.end()) return nullptr;
-    if (name->starts_with(u"header.")) return (*group)->header.get();
-    return name->starts_with(u"trailer.") ? (*group)->trailer.get() : nullptr;
+    if (name.starts_with(u"header.")) return (*group)->header.get();
+    return name.starts_with(u"trailer.") ? (*group)->trailer.get() : nullptr;
 }
 
 bool readBand(RVSyntaxContext& context, RVBandKind kind, int headerNumber) {

@@ -54,6 +54,8 @@ class RVBand : public RVObject {
 // The band that "band=" names: detail, footer, summary, header or header[2], header.1 and trailer.1 of a
 // group, background and foreground, which are made when first named. Null when there is no such band.
 RVBand* readBandReference(RVSyntaxContext&);
+// The same for a name in lower case that stands alone.
+RVBand* findBand(RVInstance&, std::u16string_view name);
 
 // Reads the statement of a band, behind "(". The number is that of a header in its chain, from 1.
 bool readBand(RVSyntaxContext&, RVBandKind, int headerNumber);

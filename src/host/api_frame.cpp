@@ -1,6 +1,9 @@
 #include "host/api_frame.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <new>
 
 #include "control/control_setup.h"
 #include "core/instance.h"
@@ -57,6 +60,14 @@ std::int32_t copyText(std::u16string_view text, char16_t* buffer, std::int32_t l
         std::copy_n(text.data(), std::min(text.size(), static_cast<std::size_t>(length)), buffer);
     std::fill(rest, end, u'\0');
     return 0;
+}
+
+char16_t* handOut(std::u16string_view text) {
+    auto* copy = static_cast<char16_t*>(std::malloc((text.size() + 1) * sizeof(char16_t)));
+    if (!copy) throw std::bad_alloc();
+    std::memcpy(copy, text.data(), text.size() * sizeof(char16_t));
+    copy[text.size()] = u'\0';
+    return copy;
 }
 
 void copyError(std::u16string_view text, char16_t* buffer) {

@@ -64,6 +64,8 @@ inline std::u16string_view textOf(const char16_t* text) {
 }
 // Fills the caller's buffer, with zeros behind the text. 0, or -5 without a buffer.
 std::int32_t copyText(std::u16string_view text, char16_t* buffer, std::int32_t length);
+// A text for the caller, who gives it to rvStgFree.
+char16_t* handOut(std::u16string_view text);
 // Errors go into buffers of 256 characters, where there is one.
 void copyError(std::u16string_view text, char16_t* buffer);
 

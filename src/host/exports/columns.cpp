@@ -120,16 +120,18 @@ int32_t rvGetColumnFormatLength(RVHandle control, int32_t column) {
     });
 }
 int32_t rvSetColumnFormat(RVHandle control, int32_t column, const char16_t* format) {
-    return withColumnObject(control, column, [=](RVInstance& instance, RVColumnGob& object) -> int32_t {
-        if (!format) return RV_ERR_HANDLE;
-        RVAttribute compiled =
-            rvExprCompile(instance, textOf(format), RootKind::Format, Split::LiteralOrExpression);
-        if (!compiled) return RV_ERR_EXPRESSION;
-        object.format = std::move(compiled);
-        instance.dependencies.reset();
-        if (instance.view) instance.view->objectChanged(object, -1);
-        return 0;
-    });
+    const int32_t answer =
+        withColumnObject(control, column, [=](RVInstance& instance, RVColumnGob& object) -> int32_t {
+            if (!format) return RV_ERR_HANDLE;
+            RVAttribute compiled =
+                rvExprCompile(instance, textOf(format), RootKind::Format, Split::LiteralOrExpression);
+            if (!compiled) return RV_ERR_EXPRESSION;
+            object.format = std::move(compiled);
+            instance.dependencies.reset();
+            if (instance.view) instance.view->objectChanged(object, -1);
+            return 0;
+        });
+    return answer == RV_ERR_NO_COLUMN_OBJECT ? int32_t{RV_ERR_COLUMN} : answer;
 }
 
 // --- The values that a column offers

@@ -1,6 +1,5 @@
 #include <atomic>
 #include <cstdlib>
-#include <cstring>
 
 #include "control/control_requests.h"
 #include "control/control_setup.h"
@@ -12,6 +11,8 @@
 #include "core/notify.h"
 #include "data/query_mode.h"
 #include "host/api_frame.h"
+#include "platform/update_region.h"
+#include "platform/window_messages.h"
 
 // Making, asking and ending controls.
 
@@ -23,15 +24,6 @@ constexpr std::uint32_t commandMessage = 0x111;
 
 // Controls live on any thread.
 std::atomic<std::int32_t> dataStoresGetWindows = 1;
-
-// A text for the caller, who frees it.
-char16_t* handOut(std::u16string_view text) {
-    auto* copy = static_cast<char16_t*>(std::malloc((text.size() + 1) * sizeof(char16_t)));
-    if (!copy) throw std::bad_alloc();
-    std::memcpy(copy, text.data(), text.size() * sizeof(char16_t));
-    copy[text.size()] = u'\0';
-    return copy;
-}
 
 int32_t end(RVHandle handle) {
     return guarded([=] {
@@ -127,6 +119,31 @@ char16_t* rvModify(RVHandle control, const char16_t* statements) {
 void rvStgFree(RVHandle, void* text) {
     std::free(text);
 }
+void rvSyntaxFree(RVHandle, void* text) {
+    std::free(text);
+}
+
+RVHandle rvGetProgram(RVHandle window) {
+    return withControl(window, [](RVInstance& instance) { return handleOf(instance); });
+}
+
+int32_t rvStyleChange(RVHandle control, uint32_t style) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        const WindowHandle window(instance.window);
+        if (!window) return RV_ERR_HANDLE;
+        instance.windowStyle = style;
+        const Size before = clientSize(window);
+        setWindowStyle(window, style);
+        const Size now = clientSize(window);  // without the scroll bars that it has now
+        if (now != before)
+            sendMessage(window, WM_SIZE, 0, static_cast<LParam>(packWords(now.width, now.height)));
+        else
+            invalidateWindow(window, Erase::Yes);
+        return 0;
+    });
+}
+
+void WEP(int32_t) {}
 
 int32_t rvSetLibrary(RVHandle control, const char16_t* const* names, int32_t count) {
     return withControl(control, [=](RVInstance& instance) {
@@ -177,7 +194,8 @@ int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
         if (callback)
             instance.owner = [callback](RVInstance& teller, RVNotifyCode code) {
                 RVHandle handle = handleOf(teller);
-                callback(handle, commandMessage, static_cast<std::uintptr_t>(code) << 16,
+                const auto id = static_cast<std::uint16_t>(windowId(WindowHandle(teller.window)));
+                callback(handle, commandMessage, static_cast<std::uintptr_t>(code) << 16 | id,
                          reinterpret_cast<std::intptr_t>(handle),
                          reinterpret_cast<void*>(teller.hostContext));
             };

@@ -22,8 +22,8 @@ int moveTo(RVInstance& instance, int row, int column) {
     const RVTableBlock& table = *instance.table;
     if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_NOTHING_CURRENT;
     if (row < 1 || row > table.rowCount()) return RV_ERR_ROW;
-    if (column < 0 || column > table.columnCount()) return RV_ERR_COLUMN;
     const bool onlyRow = column == 0 || !hasCells(instance);
+    if (!onlyRow && (column < 0 || column > table.columnCount())) return RV_ERR_COLUMN;
     const int rowInDetail = (row - 1) % std::max(instance.rowsPerDetail, 1);
     if (!onlyRow && enterableColumn(instance, column, rowInDetail) == 0) return RV_ERR_NO_COLUMN_OBJECT;
     if (!rvAcceptText(instance)) return RV_ERR_ROW;
@@ -64,8 +64,8 @@ int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column) {
     return withControl(control, [=](RVInstance& instance) { return moveTo(instance, row, column); });
 }
 
-int32_t rvGetCurrentCol(RVHandle control) {
-    return withControl(control, [](RVInstance& instance) { return instance.table->currentColumn; });
+intptr_t rvGetCurrentCol(RVHandle control, int32_t asName) {
+    return rvSendMessage(control, RV_MSG_CURRENT_COLUMN, asName != 0, 0);
 }
 
 int32_t rvGetCurrentText(RVHandle control, char16_t* text, int32_t length) {
@@ -86,7 +86,9 @@ int32_t rvGetCurrentTextLength(RVHandle control) {
 
 int32_t rvSetCurrentText(RVHandle control, const char16_t* text) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
-        if (!hasCells(instance) || instance.table->currentColumn == 0) return RV_ERR_NOTHING_CURRENT;
+        if (!hasCells(instance) || instance.table->currentColumn == 0 ||
+            instance.style == RVPresentationStyle::Crosstab)
+            return RV_ERR_NOTHING_CURRENT;
         instance.typedText = textOf(text);
         if (instance.view) instance.view->showEditorText(*instance.typedText);
         instance.editorChanged = true;

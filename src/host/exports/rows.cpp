@@ -1,12 +1,13 @@
 #include <algorithm>
 
-#include "core/control_view.h"
+#include "control/control.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/argument_text.h"
 #include "data/arrange.h"
 #include "data/retrieve.h"
 #include "data/row_edit.h"
+#include "data/row_events.h"
 #include "data/row_moves.h"
 #include "data/sharing.h"
 #include "expr/aggregate.h"
@@ -110,6 +111,7 @@ int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int3
 
 int32_t rvFindGroupChange(RVHandle control, int32_t start, int32_t level) {
     return withControl(control, [=](RVInstance& instance) {
+        if (instance.view) instance.view->bringUpToDate();
         const GroupBreaks& breaks = instance.groupBreaks;
         auto found =
             std::find_if(breaks.from(std::max(start, 1) - 1), breaks.starts.end(),
@@ -132,7 +134,12 @@ int32_t rvGroupCalc(RVHandle control) {
     return withControl(control, [](RVInstance& instance) {
         if (instance.groups.empty()) return 0;
         rvGroupsRecalc(instance);
-        if (instance.view) instance.view->rowsReplaced();
+        rowsReplaced(instance);
+        if (RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance)) {
+            ReportView& view = shown->view();
+            view.scrollY = 0;
+            rvVisibleRowsCompute(view);
+        }
         return 0;
     });
 }

@@ -1,0 +1,135 @@
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "control/control.h"
+#include "control/fit_column.h"
+#include "control/hit_test.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "host/api_frame.h"
+#include "platform/input.h"
+#include "platform/ole_object.h"
+#include "platform/text.h"
+
+// Where the bands, rows and objects of a control are, and putting objects elsewhere.
+
+using namespace rowvane;
+
+namespace {
+
+// Works on what the window of a control shows.
+template <typename Work>
+int32_t withView(RVHandle handle, Work work) {
+    return withControl(handle, [&](RVInstance& instance) -> int32_t {
+        RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+        return control ? work(control->view()) : RV_ERR_HANDLE;
+    });
+}
+
+HitPlace placeUnderMouse(const ReportView& view) {
+    return rvHitTest(view, screenToClient(WindowHandle(view.instance.window), mousePosition()));
+}
+
+std::u16string toText(std::int32_t number) {
+    return fromUtf8(std::to_string(number));
+}
+
+// Close to how definitions name them; a second page header is header[1] here.
+std::u16string bandText(const RVInstance& instance, const RVBand* band) {
+    if (!band) return u"background";
+    if (band->kind() == RVBandKind::Header)
+        return band->headerIndex == 0 ? u"header" : u"header[" + toText(band->headerIndex) + u"]";
+    if (band->kind() == RVBandKind::GroupHeader && instance.tree)
+        return u"tree.level." + toText(band->groupLevel + 1);
+    return band->reference(instance);
+}
+
+}  // namespace
+
+int32_t rvGetBandUnderMouse(RVHandle control, char16_t* text, int32_t length) {
+    return withView(control, [=](const ReportView& view) -> int32_t {
+        const HitPlace place = placeUnderMouse(view);
+        const std::u16string found = bandText(view.instance, place.band) + u'\t' + toText(place.row + 1);
+        return copyText(found, text, length) == 0 ? RV_OK : RV_ERR_HANDLE;
+    });
+}
+
+int32_t rvGetObjectUnderMouse(RVHandle control, char16_t* text, int32_t length) {
+    return withView(control, [=](const ReportView& view) -> int32_t {
+        const HitPlace place = placeUnderMouse(view);
+        std::u16string found;
+        if (place.gob && !place.gob->name.empty()) found = place.gob->name + u'\t' + toText(place.row + 1);
+        return copyText(found, text, length) == 0 ? RV_OK : RV_ERR_HANDLE;
+    });
+}
+
+int32_t rvGetRowColUnderPoint(RVHandle control, int32_t x, int32_t y, int32_t* row, int32_t* column) {
+    if (!row || !column) return 0;
+    *row = *column = 0;
+    const int32_t found = withView(control, [=](const ReportView& view) {
+        const CellPlace place = rvHitTestRowColumn(view, {x, y});
+        *row = place.row + 1;
+        *column = place.column ? place.column->column : 0;
+        return place.row >= 0 ? 1 : 0;
+    });
+    return std::max(found, 0);
+}
+
+int32_t rvIsPointOutsideEditCol(RVHandle control, int32_t x, int32_t y) {
+    const int32_t isOutside = withView(control, [=](const ReportView& view) {
+        return rvHitTestItem(view, {x, y}) ? 0 : 1;
+    });
+    return std::max(isOutside, 0);
+}
+
+int32_t rvClientToObject(RVHandle control, const char16_t* object, RVPoint* point, int32_t row) {
+    return withView(control, [=](const ReportView& view) -> int32_t {
+        if (!object || !point) return RV_ERR_HANDLE;
+        const RVGob* gob = view.instance.findObject(toLower(textOf(object)));
+        if (!gob) return RV_ERR_NAME;
+        const int32_t shown = std::clamp(row, 1, std::max(view.instance.table->rowCount(), 1)) - 1;
+        const Rect place = rvGobRect(view, *gob, shown, paneAt(view, point->x));
+        point->x -= place.left;
+        point->y -= place.top;
+        return 0;
+    });
+}
+
+int32_t rvPosition(RVHandle control, const char16_t* object, const char16_t* band, int32_t inFront) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        RVGob* gob = instance.findObject(toLower(textOf(object)));
+        if (!gob) return RV_ERR_HANDLE;
+        RVBand* target = findBand(instance, toLower(textOf(band)));
+        if (!target) target = gob->band;
+        std::unique_ptr<RVGob> taken = gob->band->take(*gob);
+        if (inFront)
+            target->append(std::move(taken));
+        else
+            target->insertFirst(std::move(taken));
+        instance.dependencies.reset();
+        if (instance.view) instance.view->definitionChanged(Effect::Relayout | Effect::Dependencies, {});
+        return 0;
+    });
+}
+
+int32_t rvFitColumn(RVHandle control, int32_t column, int32_t rows, int32_t forPrinter,
+                    const char16_t* extraText) {
+    return withControl(control, [=](RVInstance& instance) {
+        const FontsOf fonts = forPrinter ? FontsOf::Printer : FontsOf::Screen;
+        return rvFitColumn(instance, column, rows, fonts, textOf(extraText));
+    });
+}
+
+int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t) {
+    return withRows(control, [=](RVInstance& instance) -> int32_t {
+        const RVTableBlock& table = *instance.table;
+        if (row < 1 || row > table.rowCount()) return RV_ERR_ROW;
+        if (column < 1 || column > table.columnCount()) return RV_ERR_COLUMN;
+        const RVGob* object = instance.findColumnObject(column);
+        if (!object) return RV_ERR_HANDLE;
+        if (object->kind() != RVGobKind::TableBlob) return RV_ERR_COLUMN;
+        const Status activated = OleObject({}).activate();
+        if (!activated) instance.messageText = activated.error().text;
+        return activated ? 0 : RV_ERR_ROW;
+    });
+}
