@@ -6,18 +6,17 @@
 #include "core/compare.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/edit_rules.h"
 #include "data/text_value.h"
+#include "data/transaction.h"
 #include "expr/evaluate.h"
 #include "platform/datetime_text.h"
 #include "platform/message_format.h"
 #include "platform/number_text.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
-#include "platform/user_interface.h"
 
 namespace rowvane {
 
@@ -159,24 +158,18 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
     instance.notify.text = text.value_or(u"");
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemError);
     if (answer >= 1 && answer <= 3) return static_cast<ItemErrorAnswer>(answer);
-    if (instance.noUserPrompt) return ItemErrorAnswer::Told;
 
     const RVAttribute& message = instance.table->column(column).validationMessage;
-    MessageBox box{.style = MessageBox::taskModal | MessageBox::exclamation};
-    if (instance.queryMode) {
-        box.text = stringOrNotice(text_id::CriterionNotValid);
-    } else if (message) {
-        box.text = messageOf(instance, message, row);
-    } else if (required) {
-        box.text = stringOrNotice(text_id::ValueRequired);
-    } else {
-        box.text = *rvMessageFormat(text_id::ItemFailsValidation, {text.value_or(u"null!").substr(0, 80)});
-    }
-    box.caption =
-        instance.messageTitle.empty() ? stringOrNotice(text_id::ErrorCaption) : instance.messageTitle;
-    std::uint32_t id = instance.id;
-    showMessageBox(box);
-    if (!findInstance(id)) throw InstanceGone{id};
+    std::u16string reason;
+    if (instance.queryMode)
+        reason = stringOrNotice(text_id::CriterionNotValid);
+    else if (message)
+        reason = messageOf(instance, message, row);
+    else if (required)
+        reason = stringOrNotice(text_id::ValueRequired);
+    else
+        reason = *rvMessageFormat(text_id::ItemFailsValidation, {text.value_or(u"null!").substr(0, 80)});
+    showMessage(instance, reason);
     return ItemErrorAnswer::Told;
 }
 
