@@ -122,8 +122,8 @@ constexpr Attribute placeRows[] = {
 };
 
 constexpr Attribute accessibilityRows[] = {
-    {.name = u"accessiblename", .field = at<&Accessibility::name>(), .kind = RootKind::Text},
     {.name = u"accessibledescription", .field = at<&Accessibility::description>(), .kind = RootKind::Text},
+    {.name = u"accessiblename", .field = at<&Accessibility::name>(), .kind = RootKind::Text},
     {.name = u"accessiblerole",
      .field = at<&Accessibility::role>(),
      .form = Form::Integer,

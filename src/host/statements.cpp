@@ -13,6 +13,7 @@
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
 #include "objects/compute_gob.h"
+#include "objects/crosstab_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/inkpic_gob.h"
 #include "objects/report_gob.h"
@@ -129,6 +130,7 @@ constexpr Statement all[] = {
     {u"button", object<RVButtonGob>, needsTable, creatable},
     {u"column", object<RVColumnGob>, needsTable, creatable},
     {u"compute", object<RVComputeGob>, needsTable, creatable},
+    {u"crosstab", object<RVCrosstabGob>, needsTable, creatable},
     {u"ellipse", object<RVEllipseGob>, needsTable, creatable},
     {u"groupbox", object<RVGroupBoxGob>, needsTable, creatable},
     {u"inkpic", object<RVInkPicGob>, needsTable, creatable},
