@@ -131,6 +131,14 @@ void RVUpdateContext::takeBackAnswers() {
     replaced_.clear();
 }
 
+CellValue RVUpdateContext::valueFor(int column, CellVersion version) const {
+    CellValue value = rows.value(*row, column, version);
+    // Not every database cuts decimals to those of the column; the row would not be found by them again.
+    if (auto* decimal = std::get_if<RVDecimal>(&value))
+        *decimal = shrDecimalSetScale(*decimal, table.column(column).length);
+    return value;
+}
+
 Error noKeyError() {
     return {-3, u"The row can't be told apart in the database: no key column is defined."};
 }
@@ -153,7 +161,7 @@ bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion versio
         writeNumber(text, static_cast<std::int64_t>(context.bound_.size()));
         return true;
     }
-    CellValue value = context.rows.value(*context.row, column, version);
+    CellValue value = context.valueFor(column, version);
     auto* digits = std::get_if<std::u16string_view>(&value);
     std::optional<std::u16string> literal = digits && context.table.column(column).binaryHex
                                                 ? context.database->binaryLiteral(*digits)
@@ -177,7 +185,7 @@ void RVUpdateContext::bindValues() {
             parameter.name = u":";
             writeNumber(parameter.name, static_cast<std::int64_t>(i) + 1);
         }
-        parameter.value = rows.value(*row, bound_[i].column, bound_[i].version);
+        parameter.value = valueFor(bound_[i].column, bound_[i].version);
         parameter.type = definition.binaryHex ? DbType::Binary : databaseType(definition.type);
         bool isReal = definition.type == RVColumnType::Number || definition.type == RVColumnType::Real;
         if (!isReal || !database->manners.numbersAsText) continue;

@@ -55,6 +55,7 @@ class RVUpdateContext {
     StatementKind kind = StatementKind::Select;
 
     // --- Its statement
+    CellValue valueFor(int column, CellVersion) const;
     void startStatement(std::u16string_view text);
     std::u16string text;
     bool hasPlaceholders() const { return !bound_.empty(); }

@@ -425,6 +425,22 @@ TEST(Update, WritesRowsInWhichOtherColumnsAreChangedOrEmpty) {
               "5 NULL 1 \n6 'd' 2 \n8 'c' 8.5 \n");
 }
 
+TEST(Update, WritesTheDecimalsThatAColumnHas) {
+    auto database = employees();
+    for (bool watched : {true, false}) {
+        Report report(*database, u"updatewhere=1",
+                      u"column=(type=decimal(2) update=yes name=pay dbname=\"emp.pay\") "
+                      u"column=(type=date update=yes name=day dbname=\"emp.day\")");
+        report.retrieve();
+        if (!watched) report.instance->owner = nullptr;
+        for (double value : {1.0 / 3, 2.0 / 3, 1.0}) {  // each finds the row by the one before
+            report.set(1, 3, value);
+            EXPECT_EQ(rvUpdateRun(*report.instance), 0) << value;
+        }
+    }
+    EXPECT_EQ(contents(*database, u"SELECT pay FROM emp WHERE id = 5"), "1 \n");
+}
+
 TEST(Select, ChangesWithTheTableThatIsWritten) {
     auto database = employees();
     auto cursor = database->openCursor();
