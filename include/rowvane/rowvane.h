@@ -141,6 +141,20 @@ RV_API int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t *
 /* Gives the connection back; it ends, without a commit, when no control is bound to it any more. 0 or -5 */
 RV_API int32_t rvTransactionFree(RVTransactionHandle transaction);
 
+/* What a statement refers to as ":name". */
+typedef struct RVDeclaredArgument {
+    const char16_t *name;
+    int32_t type; /* as in RVRetrieveArgument */
+    int32_t list; /* 1 for a list of values */
+} RVDeclaredArgument;
+
+/* Writes a definition that shows what a select returns, ready for rvCompile. `style` tells how it looks, as in
+ * "style(type=grid) column(font.height=-9)"; null gives a table. The text belongs to the caller: see rvStgFree. Null
+ * when that fails. */
+RV_API char16_t *rvSyntaxFromSQL(RVTransactionHandle transaction, const char16_t *select,
+                                 const RVDeclaredArgument *arguments, int32_t count, const char16_t *style,
+                                 char16_t *error);
+
 /* Binds a control to a connection, or to none for null. 0 */
 RV_API int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction);
 /* Ends a running retrieve and the binding. 0 */

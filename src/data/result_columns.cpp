@@ -57,7 +57,7 @@ bool matchColumns(RVTableBlock& table, std::span<const int> wanted, DbCursor& cu
     if (columns.size() < wanted.size()) return false;
     for (std::size_t i = 0; i < wanted.size(); ++i) {
         RVColumnDef& definition = table.column(wanted[i]);
-        columns[i].fetchAs = formFor(definition, columns[i].type);
+        columns[i].fetchAs = formFor(definition, columns[i].isGuess ? DbType::Unknown : columns[i].type);
         if (columns[i].fetchAs == DbType::Unknown) return false;
         if (definition.type == RVColumnType::Decimal) columns[i].scale = definition.length;
         // Databases don't compare binary data reliably.

@@ -622,6 +622,11 @@ void writeMethod(std::u16string& out, std::u16string_view name, const RVUpdateMe
 
 }  // namespace
 
+bool setSourceText(RVTableSource& source, std::u16string_view text) {
+    splitReferences(source, text);
+    return resolveReferences(source);
+}
+
 std::u16string sourceTextWithReferences(const RVTableSource& source) {
     std::u16string text;
     auto reference = source.references.begin();

@@ -26,6 +26,9 @@ class RVTable : public RVObject {
 Answer describeTableColumn(RVDescribeContext&, int column, std::u16string_view property);
 Answer modifyTableColumn(RVSyntaxContext&, int column, std::u16string_view property);
 
+// Gives the source the text of a statement, whose references to arguments (":region") it takes out. False when
+// one of them names no declared argument.
+bool setSourceText(RVTableSource&, std::u16string_view);
 // The retrieve statement or procedure call with the references written as they were.
 std::u16string sourceTextWithReferences(const RVTableSource&);
 

@@ -36,8 +36,11 @@ enum class DbType : std::int16_t {
 struct DbColumn {
     std::u16string name;
     DbType type = DbType::Unknown;
-    int length = 0;  // of texts: the longest and one more
-    int scale = 0;   // of decimals
+    int length = 0;        // of texts: the longest and one more
+    int scale = 0;         // of decimals
+    bool isGuess = false;  // the type is that of the first row: expressions have none of their own
+    // Where the values come from; empty for those of an expression.
+    std::u16string sourceTable, sourceColumn;
     // What fetch() makes of the values; at first the type itself. Whoever needs another form sets it before
     // the first fetch.
     DbType fetchAs = DbType::Unknown;
@@ -144,6 +147,10 @@ class Database {
     // The value that the database gave the identity column in the last insert, none if it gave none. A text
     // is lent until the next call.
     virtual Result<CellValue> identity(std::u16string_view table, std::u16string_view column, DbType) = 0;
+    // The columns that tell the rows of a table apart; none when it has no such key.
+    virtual Result<std::vector<std::u16string>> keyColumns(const std::u16string& /*table*/) {
+        return std::vector<std::u16string>();
+    }
     // The timestamp that the last statement gave its row; null when it has to be read from the table.
     virtual Result<CellValue> newTimestamp() { return CellValue(); }
 

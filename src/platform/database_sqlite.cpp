@@ -38,6 +38,7 @@ class SqliteDatabase final : public Database {
     Status rollback() override;
     void cancel() override { sqlite3_interrupt(connection_); }
     Result<CellValue> identity(std::u16string_view table, std::u16string_view column, DbType) override;
+    Result<std::vector<std::u16string>> keyColumns(const std::u16string& table) override;
 
     sqlite3* connection() const { return connection_; }
     // Opens the transaction if none is open.
@@ -201,6 +202,23 @@ Status SqliteDatabase::commit() {
 Status SqliteDatabase::rollback() {
     transactionLost_ = false;
     return endTransaction("ROLLBACK");
+}
+
+Result<std::vector<std::u16string>> SqliteDatabase::keyColumns(const std::u16string& table) {
+    std::unique_ptr<DbCursor> cursor = openCursor();
+    const DbParameter name{.value = std::u16string_view(table), .type = DbType::Text};
+    if (Status s = cursor->prepare(u"SELECT name FROM pragma_table_info(?) WHERE pk > 0 ORDER BY pk"); !s)
+        return s.error();
+    if (Status s = cursor->bind({&name, 1}); !s) return s.error();
+    if (Status s = cursor->describe(); !s) return s.error();
+    if (auto executed = cursor->execute(); !executed) return executed.error();
+    std::vector<std::u16string> keys;
+    for (;;) {
+        auto fetched = cursor->fetch();
+        if (!fetched) return fetched.error();
+        if (*fetched == DbCursor::Fetched::End) return keys;
+        keys.emplace_back(std::get<std::u16string_view>(cursor->row().front()));
+    }
 }
 
 Result<CellValue> SqliteDatabase::identity(std::u16string_view table, std::u16string_view column,
@@ -377,6 +395,12 @@ Status SqliteCursor::describe() {
     for (int i = 0; i < count; ++i) {
         DbColumn column;
         column.name = fromUtf8(sqlite3_column_name(statement_.get(), i));
+        const char* table = sqlite3_column_table_name(statement_.get(), i);
+        const char* source = sqlite3_column_origin_name(statement_.get(), i);
+        if (table && source) {
+            column.sourceTable = fromUtf8(table);
+            column.sourceColumn = fromUtf8(source);
+        }
         const char* declaration = sqlite3_column_decltype(statement_.get(), i);
         std::u16string declared = toUpper(fromUtf8(declaration ? declaration : ""));
         column.type = declaredType(declared);
@@ -389,7 +413,9 @@ Status SqliteCursor::describe() {
         state_ = State::Peeked;
         for (int i = 0; i < count; ++i) {
             DbColumn& column = columns_[static_cast<std::size_t>(i)];
-            if (column.type == DbType::Unknown) column.type = classOfFirstRow(i);
+            if (column.type != DbType::Unknown) continue;
+            column.type = classOfFirstRow(i);
+            column.isGuess = true;
         }
     }
     for (DbColumn& column : columns_)

@@ -6,6 +6,7 @@
 #include "data/retrieve.h"
 #include "host/api_frame.h"
 #include "platform/database.h"
+#include "syntaxgen/syntax_generator.h"
 
 // Connections, and how controls are bound to them.
 
@@ -100,6 +101,23 @@ int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t* error) 
 
 int32_t rvTransactionFree(RVTransactionHandle transaction) {
     return guarded([=]() -> int32_t { return connections().take(transaction) ? 0 : RV_ERR_HANDLE; });
+}
+
+char16_t* rvSyntaxFromSQL(RVTransactionHandle transaction, const char16_t* select,
+                          const RVDeclaredArgument* arguments, int32_t count, const char16_t* style,
+                          char16_t* error) {
+    return guarded([=]() -> char16_t* {
+        const Connection connection = connections().find(transaction);
+        if (!connection || (count > 0 && !arguments)) return nullptr;
+        std::vector<RVArgument> declared;
+        for (int32_t i = 0; i < count; ++i)
+            declared.push_back({std::u16string(textOf(arguments[i].name)),
+                                static_cast<RVColumnType>(arguments[i].type), arguments[i].list != 0});
+        auto definition =
+            rowvane::rvSyntaxFromSQL(connection, textOf(select), std::move(declared), textOf(style));
+        copyError(definition ? u"" : definition.error().text, error);
+        return definition ? handOut(*definition) : nullptr;
+    });
 }
 
 int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction) {

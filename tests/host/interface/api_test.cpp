@@ -380,6 +380,23 @@ TEST_F(Interface, FindsCellsThatNeedAValue) {
     EXPECT_EQ(row, 0);
 }
 
+TEST_F(Interface, WritesADefinitionForASelect) {
+    const RVDeclaredArgument least{u"least", RV_NUMBER, 0};
+    char16_t error[256];
+    const char16_t* select = u"SELECT dept, sum(amt) AS total FROM emp WHERE amt > :least GROUP BY dept";
+    char16_t* syntax = rvSyntaxFromSQL(transaction, select, &least, 1, u"style(type=grid)", error);
+    ASSERT_NE(syntax, nullptr) << testing::PrintToString(std::u16string(error));
+    rvFree(control);
+    control = rvCompile(syntax, error, nullptr, nullptr);
+    rvStgFree(nullptr, syntax);
+    ASSERT_NE(control, nullptr) << testing::PrintToString(std::u16string(error));
+    rvSetTrans(control, transaction);
+    EXPECT_EQ(retrieve(15), 3);
+    EXPECT_EQ(item(3, 2), u"80");
+    EXPECT_EQ(rvSyntaxFromSQL(transaction, u"SELECT nothing", nullptr, 0, nullptr, error), nullptr);
+    EXPECT_NE(std::u16string(error).find(u"nothing"), std::u16string::npos);
+}
+
 TEST_F(Interface, TakesAnotherDataSource) {
     const char16_t* statements =
         u"create column(band=detail id=2 name=amount x=\"0\" y=\"0\" width=\"50\" height=\"20\") "

@@ -1,0 +1,194 @@
+#include "syntaxgen/definition_writer.h"
+
+#include <algorithm>
+
+#include "core/units.h"
+#include "platform/system_table.h"
+#include "platform/text_layout.h"
+#include "syntaxgen/generated_text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int bold = 700;
+
+void writeLook(StatementWriter& statement, const GeneratedLook& look, int dotsPerInch, int weight) {
+    const Font& font = look.font;
+    const int pitch = font.pitchAndFamily & 3;
+    statement.quoted(u"font.face", font.face)
+        .quoted(u"font.height", -shrFontPointSize(font, dotsPerInch))
+        .quoted(u"font.weight", weight)
+        .quoted(u"font.charset", font.charSet)
+        .quoted(u"font.pitch", pitch == 3 ? 0 : pitch)
+        .quoted(u"font.family", font.pitchAndFamily >> 4)
+        .quoted(u"font.underline", font.underline)
+        .quoted(u"font.italic", font.italic)
+        .quoted(u"font.strikethrough", font.strikeOut)
+        .quoted(u"border", look.border)
+        .quoted(u"color", look.color)
+        .quoted(u"background.mode", look.backgroundMode)
+        .quoted(u"background.color", look.backgroundColor);
+}
+
+}  // namespace
+
+// --- Measures
+
+int DefinitionWriter::toX(int pixels) const {
+    return rvPixelsToUnitsX(scale_, pixels);
+}
+int DefinitionWriter::toY(int pixels) const {
+    return rvPixelsToUnitsY(scale_, pixels);
+}
+
+int DefinitionWriter::lineHeight(const GeneratedLook& look) const {
+    const FontMetrics& metrics = shrFontCreate(look.font).metrics();
+    return metrics.height + metrics.externalLeading;
+}
+
+Size DefinitionWriter::measure(const GeneratedLook& look, std::u16string_view text) const {
+    const Size pixels = measureText({.font = &shrFontCreate(look.font)}, text, 0, DT_NOPREFIX);
+    return {toX(pixels.width), toY(pixels.height)};
+}
+
+int DefinitionWriter::fieldWidth(const ResultColumn& column) const {
+    const int most = toX(GetSystemMetrics(SM_CXSCREEN) * 3 / 4);
+    const int width = toX(column.characters * shrFontCreate(style_.column.font).metrics().averageWidth);
+    return std::max(std::min(width, most), style_.isQuery ? toX(scale_.screen.dpiX) : 0);
+}
+
+bool DefinitionWriter::isGroupColumn(const ResultColumn& column) const {
+    return std::ranges::count(style_.groupColumns, column.number) > 0;
+}
+
+// --- Statements
+
+void DefinitionWriter::band(std::u16string_view name, int height) {
+    StatementWriter(out_, name).number(u"height", height);
+}
+
+void DefinitionWriter::column(std::u16string_view band, const ResultColumn& column, const Place& place,
+                              Alignment alignment, int copy) {
+    StatementWriter statement(out_, u"column");
+    statement.word(u"band", band)
+        .number(u"id", column.number)
+        .quoted(u"x", place.x)
+        .quoted(u"y", place.y)
+        .quoted(u"height", place.height)
+        .quoted(u"width", place.width);
+    if (style_.rowsPerDetail > 1) statement.number(u"row_in_detail", copy + 1);
+    if (column.canBeEntered) statement.number(u"tabsequence", tabSequence_ += 10);
+    if (column.limit > 0) statement.number(u"edit.limit", column.limit);
+    statement.quoted(u"alignment", alignment);
+    writeLook(statement, style_.column, scale_.screen.dpiY, style_.column.font.weight);
+    statement.yesNo(u"edit.autoselect", style_.column.autoSelect != 0)
+        .yesNo(u"edit.autohscroll", style_.column.autoHScroll != 0)
+        .yesNo(u"edit.autovscroll", style_.column.autoVScroll != 0)
+        .yesNo(u"edit.focusrectangle", style_.column.focusRectangle != 0);
+    // The copies of a column are told apart by their rows.
+    if (copy == 0) statement.word(u"name", column.name);
+}
+
+void DefinitionWriter::text(std::u16string_view band, std::u16string_view text, const Place& place,
+                            int alignment, std::u16string_view name) {
+    StatementWriter statement(out_, u"text");
+    statement.word(u"band", band)
+        .quoted(u"text", text)
+        .quoted(u"x", place.x)
+        .quoted(u"y", place.y)
+        .quoted(u"height", place.height)
+        .quoted(u"width", place.width);
+    writeLook(statement, style_.text, scale_.screen.dpiY, style_.text.font.weight);
+    statement.quoted(u"alignment", alignment);
+    if (!name.empty()) statement.word(u"name", name);
+}
+
+void DefinitionWriter::compute(std::u16string_view band, std::u16string_view expression, const Place& place,
+                               Alignment alignment, std::u16string_view format) {
+    StatementWriter statement(out_, u"compute");
+    statement.word(u"band", band)
+        .quoted(u"x", place.x)
+        .quoted(u"y", place.y)
+        .quoted(u"height", place.height)
+        .quoted(u"width", place.width)
+        .quoted(u"alignment", alignment)
+        .quoted(u"expression", expression);
+    if (!format.empty()) statement.quoted(u"format", format);
+    writeLook(statement, style_.column, scale_.screen.dpiY, bold);
+}
+
+// --- Layouts
+
+void DefinitionWriter::tabular() {
+    const int height = fieldHeight();
+    int headingHeight = toY(lineHeight(style_.text));
+    for (const ResultColumn& result : columns_)
+        headingHeight = std::max(headingHeight, measure(style_.text, result.label).height);
+    band(u"header", headingHeight + style_.headerTop + style_.headerBottom);
+    band(u"detail", style_.detailTop + height + style_.detailBottom);
+
+    const bool isGrid = style_.processing == RVPresentationStyle::Grid;
+    int x = style_.leftMargin;
+    for (int copy = 0; copy < style_.rowsPerDetail; ++copy) {
+        for (const ResultColumn& result : columns_) {
+            const Size heading = measure(style_.text, result.label);
+            int width = fieldWidth(result);
+            if (isGrid) width = std::max(width, heading.width);
+            column(u"detail", result, {x, style_.detailTop, height, width},
+                   result.isNumber && !style_.isQuery ? Right : Left, copy);
+            width = std::max(width, heading.width);
+            text(u"header", result.label, {x, style_.headerTop, heading.height, width}, style_.text.alignment,
+                 copy == 0 ? result.name + u"_t" : u"");
+            x += style_.horizontalSpread + width;
+        }
+        x += style_.leftMargin;
+    }
+}
+
+void DefinitionWriter::form() {
+    const int most = style_.verticalSize < 1 ? INT32_MAX : style_.verticalSize;
+    const auto labelOf = [](const ResultColumn& result) { return result.label + u':'; };
+    int x = style_.leftMargin, bottom = 0;
+    for (int copy = 0; copy < style_.rowsPerDetail; ++copy) {
+        // One block after the other, each with its labels as wide as the widest.
+        for (std::size_t next = 0; next < columns_.size();) {
+            const std::size_t first = next;
+            int y = style_.detailTop, labelWidth = 0, width = 0;
+            for (; next < columns_.size() && (y < most || next == first); ++next) {
+                const Size label = measure(style_.text, labelOf(columns_[next]));
+                labelWidth = std::max(labelWidth, label.width);
+                width = std::max(width, fieldWidth(columns_[next]));
+                y += style_.verticalSpread + std::max(fieldHeight(), label.height);
+            }
+            bottom = std::max(bottom, y);
+            y = style_.detailTop;
+            for (std::size_t i = first; i < next; ++i) {
+                const ResultColumn& result = columns_[i];
+                const int labelHeight = measure(style_.text, labelOf(result)).height;
+                text(u"detail", labelOf(result), {x, y, labelHeight, labelWidth}, style_.text.alignment,
+                     copy == 0 ? result.name + u"_t" : u"");
+                column(u"detail", result,
+                       {x + labelWidth + style_.horizontalSpread / 2, y, fieldHeight(), fieldWidth(result)},
+                       result.isNumber ? Right : Left, copy);
+                y += style_.verticalSpread + std::max(fieldHeight(), labelHeight);
+            }
+            x += style_.horizontalSpread + width + labelWidth;
+        }
+        x += style_.leftMargin;
+    }
+    band(u"detail", style_.detailBottom + bottom);
+}
+
+void DefinitionWriter::fields() {
+    int y = 0;
+    for (const ResultColumn& result : columns_) {
+        column(u"detail", result,
+               {style_.leftMargin, style_.detailTop + y, fieldHeight(), fieldWidth(result)},
+               result.isNumber ? Right : Left);
+        y += style_.verticalSpread + fieldHeight();
+    }
+    band(u"detail", y);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/instance.h"
+#include "platform/geometry.h"
+#include "syntaxgen/style_description.h"
+
+namespace rowvane {
+
+// A column of the result for which a definition is written.
+struct ResultColumn {
+    int number = 0;  // in the data source, from 1
+    std::u16string name, label;
+    bool isNumber = false;
+    bool canBeEntered = false;
+    int characters = 0;  // the longest value
+    int limit = 0;       // of what can be typed; 0: none
+};
+
+// Writes the bands and objects of a generated definition. All lengths are in the report's units.
+class DefinitionWriter {
+ public:
+    DefinitionWriter(const RVInstance& scale, const StyleDescription& style,
+                     std::vector<ResultColumn> columns)
+        : scale_(scale), style_(style), columns_(std::move(columns)) {}
+
+    void tabular();
+    void form();
+    // Fields one below the other, without labels: for label sheets and small reports inside others.
+    void fields();
+    void group();
+    void tree();
+
+    std::u16string take() { return std::move(out_); }
+
+ private:
+    struct Place {
+        int x = 0, y = 0, height = 0, width = 0;
+    };
+    enum Alignment : std::uint8_t { Left, Right, Centre };
+
+    int toX(int pixels) const;
+    int toY(int pixels) const;
+    int lineHeight(const GeneratedLook&) const;  // in pixels
+    Size measure(const GeneratedLook&, std::u16string_view text) const;
+    int fieldHeight() const { return toY(lineHeight(style_.column) + 3); }
+    int fieldWidth(const ResultColumn&) const;
+    bool isGroupColumn(const ResultColumn&) const;
+    std::vector<std::u16string> groupNames() const;
+
+    void band(std::u16string_view name, int height);
+    void groupStatement(int headerHeight, int trailerHeight);
+    // `copy` counts rows that stand side by side, from 0.
+    void column(std::u16string_view band, const ResultColumn&, const Place&, Alignment, int copy = 0);
+    void text(std::u16string_view band, std::u16string_view text, const Place&, int alignment,
+              std::u16string_view name = {});
+    void compute(std::u16string_view band, std::u16string_view expression, const Place&, Alignment,
+                 std::u16string_view format = {});
+    void rules(int first, int second, int width);
+
+    const RVInstance& scale_;
+    const StyleDescription& style_;
+    const std::vector<ResultColumn> columns_;
+    std::u16string out_;
+    int tabSequence_ = 0;
+};
+
+}  // namespace rowvane

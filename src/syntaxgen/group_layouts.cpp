@@ -1,0 +1,150 @@
+#include <algorithm>
+
+#include "platform/message_format.h"
+#include "platform/string_table.h"
+#include "syntaxgen/definition_writer.h"
+#include "syntaxgen/generated_text.h"
+
+// Reports whose rows stand in groups: a table with subtotals, and trees.
+
+namespace rowvane {
+
+void DefinitionWriter::groupStatement(int headerHeight, int trailerHeight) {
+    StatementWriter statement(out_, u"group");
+    statement.number(u"level", 1)
+        .number(u"header.height", headerHeight)
+        .number(u"trailer.height", trailerHeight)
+        .yesNo(u"newpage", style_.newPage)
+        .yesNo(u"resetpagecount", style_.resetPageCount);
+    std::u16string by;
+    for (const std::u16string& name : groupNames()) {
+        if (!by.empty()) by += u' ';
+        by.append(u"\"").append(name) += u'"';
+    }
+    statement.word(u"by", u"(" + by + u")");
+}
+
+std::vector<std::u16string> DefinitionWriter::groupNames() const {
+    std::vector<std::u16string> names;
+    for (int number : style_.groupColumns) {
+        auto column = std::ranges::find(columns_, number, &ResultColumn::number);
+        if (column != columns_.end()) names.push_back(column->name);
+    }
+    return names;
+}
+
+// Two lines across the header, with the headings between them.
+void DefinitionWriter::rules(int first, int second, int width) {
+    constexpr int windowText = 553648127;
+    for (int y : {first, second})
+        StatementWriter(out_, u"rectangle")
+            .word(u"band", u"header")
+            .quoted(u"x", 0)
+            .quoted(u"y", y)
+            .quoted(u"height", toY(std::max(scale_.screen.dpiY * 5 / 100, 1)))
+            .quoted(u"width", width)
+            .quoted(u"brush.hatch", 6)
+            .quoted(u"brush.color", 0)
+            .quoted(u"pen.style", 5)
+            .quoted(u"pen.width", 10)
+            .quoted(u"pen.color", windowText)
+            .quoted(u"background.mode", 1)
+            .quoted(u"background.color", windowText);
+}
+
+void DefinitionWriter::group() {
+    const int dpi = scale_.screen.dpiY;
+    const int line = lineHeight(style_.text), height = fieldHeight();
+    const int titleLines =
+        style_.title.empty() ? 1 : static_cast<int>(std::ranges::count(style_.title, u'\n')) + 2;
+    const bool hasTotals = std::ranges::any_of(
+        columns_, [&](const ResultColumn& column) { return column.isNumber && !isGroupColumn(column); });
+    const int totalHeight = toY(line) * 3 / 2;
+    const int headerHeight =
+        toY((titleLines + 1) * line) + toY(8 * dpi / 100) + style_.headerTop + style_.headerBottom;
+
+    if (hasTotals) band(u"summary", totalHeight);
+    band(u"footer", totalHeight);
+    const std::u16string page = stringOrNotice(text_id::Page), of = stringOrNotice(text_id::Of);
+    const Size pageSize = measure(style_.text, page + u" 99999 " + of + u" 99999");
+    compute(u"footer", u"'" + page + u" ' + page() + ' " + of + u" ' + pagecount()",
+            {toX(1), toY(1), pageSize.height, pageSize.width}, Left);
+    band(u"header", headerHeight);
+    groupStatement(style_.headerTop + style_.headerBottom + toY(line), hasTotals ? totalHeight : 0);
+    band(u"detail", style_.detailTop + height + style_.detailBottom);
+
+    const int headingY = toY(titleLines * line) + toY(dpi / 16) + style_.headerTop;
+    int x = style_.leftMargin;
+    for (const ResultColumn& result : columns_) {
+        const bool isGroup = isGroupColumn(result);
+        const Place place{x, style_.detailTop, height, fieldWidth(result)};
+        const Alignment alignment = result.isNumber ? Right : Left;
+        column(isGroup ? u"header.1" : u"detail", result, place, alignment);
+        if (result.isNumber && !isGroup) {
+            compute(u"trailer.1", u"sum(" + result.name + u" for group 1)", place, Right);
+            compute(u"summary", u"sum(" + result.name + u" for all)", place, Right);
+        }
+        const Size heading = measure(style_.text, result.label);
+        const int width = std::max(heading.width, place.width);
+        text(u"header", result.label, {x, headingY, heading.height, width}, alignment, result.name + u"_t");
+        x += style_.horizontalSpread + width;
+    }
+    rules(toY(titleLines * line) + toY(1), headerHeight - toY(dpi * 5 / 100 + 1), x);
+    if (!style_.title.empty()) {
+        const Size title = measure(style_.text, style_.title);
+        text(u"header", style_.title, {0, toY(1), title.height, title.width * 2}, Left);
+    }
+    const Size date = measure(style_.text, u"January 16, 1992         ");
+    compute(u"header", u"today()", {0, toY((titleLines - 1) * line + 1), date.height, date.width}, Left,
+            u"[shortdate]");
+}
+
+void DefinitionWriter::tree() {
+    const bool isGrid = style_.processing == RVPresentationStyle::GridTree;
+    const int dpi = scale_.screen.dpiY, line = lineHeight(style_.text), height = fieldHeight();
+    const int indent = toX(32);
+    StatementWriter(out_, u"tree")
+        .number(u"type", 1)
+        .yesNo(u"showconnectlines", true)
+        .yesNo(u"showleafnodeconnectlines", true)
+        .yesNo(u"showtreenodeicon", false)
+        .number(u"indent", indent)
+        .number(u"defaultexpandtolevel", 1)
+        .number(u"stateiconalignmode", 0);
+
+    const int headerHeight =
+        toY(line) + style_.headerTop + style_.headerBottom + (isGrid ? 0 : toY(8 * dpi / 100));
+    const int groupLines = isGrid ? static_cast<int>(style_.groupColumns.size()) : 1;
+    band(u"header", headerHeight);
+    groupStatement(style_.headerTop + style_.headerBottom + groupLines * std::max(toY(line), height), 0);
+    band(u"detail", style_.detailTop + height + style_.detailBottom);
+
+    // Behind the boxes and lines of the nodes.
+    const int first = style_.leftMargin + indent + toX(32);
+    const int headingY = style_.headerTop + (isGrid ? 0 : toY(dpi / 16));
+    int groupX = first, groupY = style_.detailTop, x = first + indent, headingX = first;
+    for (const ResultColumn& result : columns_) {
+        const Size heading = measure(style_.text, result.label);
+        int width = fieldWidth(result);
+        if (isGroupColumn(result)) {
+            column(u"header.1", result, {groupX, groupY, height, width}, Left);
+            if (isGrid)
+                groupY += height;
+            else
+                groupX += style_.horizontalSpread + width;
+            continue;
+        }
+        width = std::max(width, heading.width);
+        const bool isFirst = headingX == first;
+        column(u"detail", result, {x, style_.detailTop, height, width},
+               result.isNumber && !isFirst ? Right : Left);
+        const int headingWidth = width + (isFirst ? indent : 0);
+        text(u"header", result.label, {headingX, headingY, heading.height, headingWidth},
+             result.isNumber && !isFirst ? Right : Left, result.name + u"_t");
+        x += style_.horizontalSpread + width;
+        headingX += style_.horizontalSpread + headingWidth;
+    }
+    if (!isGrid) rules(toY(1), headerHeight - toY(dpi * 5 / 100 + 1), headingX);
+}
+
+}  // namespace rowvane

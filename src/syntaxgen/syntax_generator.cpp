@@ -1,0 +1,293 @@
+#include "syntaxgen/syntax_generator.h"
+
+#include <algorithm>
+#include <set>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/retrieve_statement.h"
+#include "data/table_statement.h"
+#include "platform/message_format.h"
+#include "platform/sql_text.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+#include "syntaxgen/definition_writer.h"
+#include "syntaxgen/generated_text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr std::size_t mostColumns = 1000;
+
+Error failure(int message, std::initializer_list<FormatArgument> arguments = {}) {
+    return {-1, rvMessageFormat(message, arguments).value_or(u"")};
+}
+
+// --- Columns
+
+// A name as definitions need it: letters, digits, "_" and "$", in lower case, and no letter missing in front.
+std::u16string identifier(std::u16string_view name) {
+    std::u16string result = toLower(name);
+    for (char16_t& unit : result)
+        if (!isLetterOrDigit(unit) && unit != u'_' && unit != u'$') unit = u'_';
+    if (result.empty() || !isLetter(result[0])) result.insert(0, 1, u'c');
+    if (result == u"column") result += u"_c";
+    return result;
+}
+
+std::u16string unique(std::u16string name, std::set<std::u16string>& taken) {
+    const std::u16string base = name;
+    for (int number = 1; !taken.insert(name).second; ++number) name = formatText(u"%s_%d", {base, number});
+    return name;
+}
+
+std::optional<RVColumnType> columnType(DbType type) {
+    switch (type) {
+        case DbType::Unknown:
+        case DbType::Text:
+        case DbType::Binary:
+            return RVColumnType::Char;
+        case DbType::Double:
+            return RVColumnType::Number;
+        case DbType::Decimal:
+            return RVColumnType::Decimal;
+        case DbType::Date:
+            return RVColumnType::Date;
+        case DbType::Time:
+            return RVColumnType::Time;
+        case DbType::DateTime:
+            return RVColumnType::DateTime;
+        case DbType::Timestamp:
+            return RVColumnType::Timestamp;
+        case DbType::ULong:
+            return RVColumnType::ULong;
+        case DbType::Real:
+            return RVColumnType::Real;
+        case DbType::Long:
+            return RVColumnType::Long;
+        default:
+            return std::nullopt;
+    }
+}
+
+int widestValue(const RVColumnDef& column) {
+    switch (column.type) {
+        case RVColumnType::Char: {
+            // Where no length is declared, texts are as long as names mostly.
+            constexpr int undeclared = 255, usual = 30;
+            return column.length < undeclared ? column.length + 1 : usual;
+        }
+        case RVColumnType::Time:
+            return 10;
+        case RVColumnType::DateTime:
+            return 22;
+        default:
+            return 12;
+    }
+}
+
+bool isNumber(RVColumnType type) {
+    return type == RVColumnType::Number || type == RVColumnType::Decimal || type == RVColumnType::Real ||
+           type == RVColumnType::Long || type == RVColumnType::ULong;
+}
+
+// --- The data source
+
+// Something that each type can be compared with, so that the select has rows to tell the types of
+// expressions.
+RVArgumentValue::Value anyValue(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Number:
+            return 0.0;
+        case RVColumnType::Decimal:
+            return shrDecimalFromDouble(0);
+        case RVColumnType::Char:
+            return u"0";
+        default:
+            return shrDateTimeMake(1990, 7, 14);
+    }
+}
+
+Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Database& database) {
+    RVRetrieveArgs any;
+    for (const RVArgument& argument : source.arguments)
+        any.arguments.push_back({argument.type, argument.list, {anyValue(argument.type)}});
+    auto statement =
+        rvRetrieveStatementBuild(source, source.text, any, database, DbManners::Parameters::Literals);
+    if (!statement) return statement.error();
+    std::unique_ptr<DbCursor> cursor = database.openCursor();
+    Status status = statement->procedure ? cursor->prepareProcedure(statement->text, 1)
+                                         : cursor->prepare(statement->text);
+    if (status) status = cursor->describe();
+    if (!status) return failure(text_id::TwoParagraphs, {status.error().text, source.text});
+    return std::move(cursor->columns());
+}
+
+// Marks the key. False when rows can't be written back: they come from several tables, are worked out, or
+// lack a part of the key.
+bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database& database) {
+    const std::vector<SqlTable> tables = shrSqlParse(table.source.text);
+    if (tables.size() != 1) return false;
+    for (const DbColumn& result : results)
+        if (result.sourceColumn.empty()) return false;
+    const auto keys = database.keyColumns(tables[0].name);
+    if (!keys || keys->empty()) return false;
+    for (const std::u16string& key : *keys) {
+        const auto isKey = [&](const DbColumn& result) { return equalCaseBlind(result.sourceColumn, key); };
+        const auto found = std::ranges::find_if(results, isKey);
+        if (found == results.end()) return false;
+        table.column(static_cast<int>(found - results.begin()) + 1).key = true;
+    }
+    const std::u16string& owner = tables[0].owner;
+    table.source.updateTable = owner.empty() ? tables[0].name : owner + u'.' + tables[0].name;
+    table.source.updateWhere = 1;
+    for (int column = 1; column <= table.columnCount(); ++column) table.column(column).update = true;
+    return true;
+}
+
+Result<RVColumnDef> columnOf(const DbColumn& result, int number, bool namesTable,
+                             std::set<std::u16string>& names) {
+    const auto type = columnType(result.type);
+    if (!type) return failure(text_id::TypeNeedsEmbeddedSql, {result.name});
+    RVColumnDef column;
+    column.type = *type;
+    column.length = *type == RVColumnType::Decimal ? result.scale : std::max(result.length - 1, 0);
+    column.binaryHex = result.type == DbType::Binary;
+    column.updateWhereClause = !column.binaryHex;
+    const bool isExpression = result.sourceColumn.empty();
+    // The name of an expression that nobody named is its text.
+    const bool isNamed = !isExpression || shrSqlSplitColumnName(result.name).plain;
+    std::u16string name = isNamed ? result.name : formatText(u"compute_%4.4d", {number});
+    if (namesTable && !isExpression) name = result.sourceTable + u'_' + name;
+    column.name = unique(identifier(name), names);
+    column.databaseName = isExpression ? name : result.sourceTable + u'.' + result.sourceColumn;
+    return column;
+}
+
+// --- The report
+
+void writeHeader(std::u16string& out, const StyleDescription& style) {
+    const bool isTree =
+        style.processing == RVPresentationStyle::Tree || style.processing == RVPresentationStyle::GridTree;
+    out += u"release 10.5;";
+    StatementWriter report(out, u"rowvane");
+    report.number(u"units", style.units)
+        .number(u"timer_interval", style.timerInterval)
+        .number(u"color", style.color)
+        .number(u"processing", static_cast<int>(style.processing))
+        .number(u"print.margin.bottom", style.marginBottom)
+        .number(u"print.margin.left", style.marginLeft)
+        .number(u"print.margin.right", style.marginRight)
+        .number(u"print.margin.top", style.marginTop)
+        .yesNo(u"print.preview.buttons", style.previewButtons);
+    if (isTree) report.yesNo(u"hidegrayline", true);
+    if (!style.messageTitle.empty()) report.quoted(u"message.title", style.messageTitle);
+    if (style.rowResize > 0) report.number(u"row.resize", style.rowResize);
+    if (style.processing != RVPresentationStyle::Label) {
+        if (style.rowsPerDetail != 1) report.number(u"rows_per_detail", style.rowsPerDetail);
+        return;
+    }
+    const StyleDescription::Label& label = style.label;
+    report.number(u"label.columns", std::max(label.columns, 1))
+        .number(u"label.columns.spacing", label.columnSpacing)
+        .number(u"label.ellipse_height", label.ellipseHeight)
+        .number(u"label.ellipse_width", label.ellipseWidth)
+        .number(u"label.height", label.height)
+        .number(u"label.rows", std::max(label.rows, 1))
+        .number(u"label.rows.spacing", label.rowSpacing)
+        .word(u"label.shape", label.shape == 5   ? u"rectangle"
+                              : label.shape == 3 ? u"oval"
+                                                 : u"roundrectangle")
+        .yesNo(u"label.sheet", label.sheet)
+        .yesNo(u"label.topdown", label.topDown)
+        .number(u"label.width", label.width)
+        .quoted(u"label.name", label.name);
+}
+
+void writeHtmlTable(std::u16string& out, const StyleDescription::HtmlTable& table) {
+    StatementWriter(out, u"htmltable")
+        .quoted(u"border", table.border)
+        .quoted(u"cellpadding", table.cellPadding)
+        .quoted(u"cellspacing", table.cellSpacing)
+        .quoted(u"generatecss", table.generateCss ? u"yes" : u"no")
+        .quoted(u"nowrap", table.noWrap ? u"yes" : u"no");
+}
+
+Status writeObjects(DefinitionWriter& writer, const StyleDescription& style) {
+    switch (style.layout) {
+        case Layout::Tabular:
+            writer.tabular();
+            return ok();
+        case Layout::Form:
+            writer.form();
+            return ok();
+        case Layout::Label:
+        case Layout::Nested:
+            writer.fields();
+            return ok();
+        case Layout::Group:
+            if (style.processing == RVPresentationStyle::Tabular)
+                writer.group();
+            else
+                writer.tree();
+            return ok();
+        default:
+            return Error{-1, u"Definitions in this style can't be generated yet."};
+    }
+}
+
+}  // namespace
+
+Result<std::u16string> rvSyntaxFromSQL(const std::shared_ptr<Database>& database, std::u16string_view select,
+                                       std::vector<RVArgument> arguments, std::u16string_view description) {
+    if (select.empty()) return failure(text_id::SelectEmpty);
+    RVInstance report;  // what the definition says, as far as the library writes it by itself
+    const auto style = rvStyleDescParse(report, description);
+    if (!style) return failure(text_id::StyleNotValid, {description});
+
+    report.table = makeOwned<RVTableBlock>();
+    RVTableBlock& table = *report.table;
+    table.source.arguments = std::move(arguments);
+    if (!setSourceText(table.source, select)) return failure(text_id::SelectArgumentsNotValid);
+    table.source.kind = RVTableSource::Kind::Retrieve;
+    const auto results = describeSelect(table.source, *database);
+    if (!results) return results.error();
+    if (results->size() > mostColumns) return failure(text_id::TooManyColumns, {u"1000"});
+
+    const bool namesTables = style->namesTables || shrSqlParse(table.source.text).size() > 1;
+    std::set<std::u16string> names;
+    for (const DbColumn& result : *results) {
+        auto column = columnOf(result, table.columnCount() + 1, namesTables, names);
+        if (!column) return column.error();
+        table.addColumn(std::move(*column));
+    }
+    const bool canUpdate =
+        !style->isReport && style->layout != Layout::Group && findKey(table, *results, *database);
+
+    std::vector<ResultColumn> columns;
+    for (int number = 1; number <= table.columnCount(); ++number) {
+        const RVColumnDef& column = table.column(number);
+        columns.push_back(
+            {.number = number,
+             .name = column.name,
+             .label = shrMakeLabel((*results)[static_cast<std::size_t>(number) - 1].name),
+             .isNumber = isNumber(column.type),
+             .canBeEntered = canUpdate || style->isQuery,
+             .characters = widestValue(column),
+             .limit = column.type == RVColumnType::Char && !style->isQuery ? column.length : 0});
+    }
+
+    std::u16string definition;
+    writeHeader(definition, *style);
+    RVDescribeContext written(report);
+    RVTable().writeSyntax(written);
+    definition.append(u"\r\n").append(written.output);
+    DefinitionWriter writer(report, *style, std::move(columns));
+    if (Status status = writeObjects(writer, *style); !status) return status.error();
+    definition += writer.take();
+    writeHtmlTable(definition, style->htmlTable);
+    return definition;
+}
+
+}  // namespace rowvane
