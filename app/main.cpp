@@ -1,25 +1,24 @@
+#include <unistd.h>
+
 #include <csignal>
 #include <iostream>
 #include <stdexcept>
+#include <string_view>
 
 #include "options.h"
 #include "report.h"
 
 namespace {
 
-volatile std::sig_atomic_t interrupted = 0;
-
-// Files that are being written are finished or taken away first; a second signal doesn't wait for that.
-void letWorkEnd() {
-    struct sigaction action = {};
-    action.sa_handler = [](int) { interrupted = 1; };
-    action.sa_flags = static_cast<int>(SA_RESETHAND);
-    sigaction(SIGINT, &action, nullptr);
-    sigaction(SIGTERM, &action, nullptr);
+// Files take their names when they are complete, so the program can end at once.
+void interrupt(int signal) {
+    constexpr std::string_view message = "\nrowvane: Interrupted.\n";
+    (void)!::write(STDERR_FILENO, message.data(), message.size());
+    std::signal(signal, SIG_DFL);
+    std::raise(signal);
 }
 
-int run(const Options& options) {
-    constexpr int endedBySignal = 130;
+void run(const Options& options) {
     Report report(options.definition);
     for (const std::string& change : options.changes) report.modify(change);
     if (!options.database.empty()) {
@@ -33,23 +32,22 @@ int run(const Options& options) {
     if (options.sort) report.sort(*options.sort);
     for (const std::string& request : options.requests)
         if (std::string answer = report.describe(request); !answer.empty()) std::cout << answer << '\n';
-    std::cout.flush();
+    if (!std::cout.flush()) throw std::runtime_error("The standard output takes no more.");
 
-    letWorkEnd();
-    for (const Output& output : options.outputs) {
-        report.write(output, options);
-        if (interrupted) return endedBySignal;
-    }
-    return 0;
+    for (const Output& output : options.outputs) report.write(output, options);
 }
 
 }  // namespace
 
 int main(int count, char** words) {
+    std::signal(SIGINT, interrupt);
+    std::signal(SIGTERM, interrupt);
     try {
         Options options = readOptions(count, words);
-        if (!options.help) return run(options);
-        std::cout << usage();
+        if (options.help)
+            std::cout << usage();
+        else
+            run(options);
         return 0;
     } catch (const std::exception& error) {
         std::cerr << "rowvane: " << error.what() << '\n';

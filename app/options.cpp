@@ -11,11 +11,14 @@ const std::vector<Format>& formats() {
         {"txt", "text, separated by tabs", RV_SAVE_TEXT, true},
         {"csv", "comma-separated values", RV_SAVE_CSV, true},
         {"xls", "Excel", RV_SAVE_EXCEL8, true},
+        {"xls5", "Excel 5", RV_SAVE_EXCEL5, true},
+        {"xls2", "Excel 2", RV_SAVE_EXCEL, true},
         {"slk", "SYLK", RV_SAVE_SYLK, true},
         {"dif", "DIF", RV_SAVE_DIF, true},
         {"wks", "Lotus 1-2-3", RV_SAVE_WKS, true},
         {"wk1", "Lotus 1-2-3, release 2", RV_SAVE_WK1, true},
         {"dbf", "dBase III", RV_SAVE_DBASE3},
+        {"dbf2", "dBase II", RV_SAVE_DBASE2},
         {"sql", "SQL statements", RV_SAVE_SQL},
     };
     return all;
@@ -57,7 +60,7 @@ constexpr Switch switches[] = {
     {'s', "sort", "KEYS", "'region A, amount D': up and down"},
     {'q', "describe", "REQUEST", "print properties: 'rowvane.bands title.text'"},
     {'o', "output", "FILE", "write the report, or - for the standard output; the ending tells the format"},
-    {'t', "type", "ENDING", "the format for outputs without an ending"},
+    {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
     {'e', "encoding", "NAME", "of text formats: utf-8, utf-16 or ansi"},
     {'n', "no-headings", nullptr, "leave the names of the columns out"},
     {'h', "help", nullptr, "show this"},
@@ -74,7 +77,7 @@ const Switch* findSwitch(const std::string& word) {
 std::string usage() {
     std::string text =
         "usage: rowvane [options] definition\n\n"
-        "Retrieves the rows of a report definition and shows or writes them.\n\n";
+        "Retrieves the rows of a report definition and writes them; without an output, it shows them.\n\n";
     for (const Switch& known : switches) {
         std::string names = std::string("  -") + known.letter + ", --" + known.word;
         if (known.value) names += std::string(" ") + known.value;
@@ -82,9 +85,13 @@ std::string usage() {
         text += names + known.help + "\n";
     }
     text += "\nFormats by ending:\n";
-    for (const Format& format : formats())
-        text += std::string("  ") + format.ending + "  " + format.name + "\n";
-    return text;
+    for (const Format& format : formats()) {
+        std::string ending = std::string("  ") + format.ending;
+        ending.resize(8, ' ');
+        text += ending + format.name + "\n";
+    }
+    return text +
+           "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n";
 }
 
 Options readOptions(int count, char** words) {

@@ -13,12 +13,15 @@ namespace {
 using std::filesystem::path;
 constexpr int errorLength = 256;
 
-std::u16string toUtf16(const std::string& text) {
+std::u16string toUtf16(const std::string& text, const std::string& name) {
     try {
         return path(text).u16string();
     } catch (const std::exception&) {
-        throw std::runtime_error("This is no UTF-8 text: " + text);
+        throw std::runtime_error(name + ": This is no UTF-8 text.");
     }
+}
+std::u16string toUtf16(const std::string& text) {
+    return toUtf16(text, text);
 }
 
 std::string toUtf8(const char16_t* text) {
@@ -35,13 +38,17 @@ std::string readAll(const std::string& name) {
     return content.starts_with(byteOrderMark) ? content.substr(byteOrderMark.size()) : content;
 }
 
-// Counts the rows as they come, where somebody watches.
-std::int32_t showProgress(RVHandle control, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void*) {
-    constexpr unsigned rowRetrieved = 0x302, retrieveEnded = 0x301;
-    constexpr std::intptr_t step = 10000;
-    std::intptr_t rows = rvGetNotifyArgs(nullptr, control)[0];
-    if (wParam >> 16 == rowRetrieved && rows % step == 0) fprintf(stderr, "\r%td rows", rows);
-    if (wParam >> 16 == retrieveEnded && rows >= step) fprintf(stderr, "\r\033[K");
+// Shows how far the work is.
+std::int32_t follow(RVHandle control, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void*) {
+    constexpr unsigned retrieveEnded = 0x301, rowRetrieved = 0x302, pageBegins = 0x914, printEnded = 0x915;
+    constexpr std::intptr_t manyRows = 10000, manyPages = 100;
+    const unsigned event = wParam >> 16;
+    const std::intptr_t done = rvGetNotifyArgs(nullptr, control)[0];
+    if (event == rowRetrieved && done % manyRows == 0) fprintf(stderr, "\r%td rows", done);
+    if (event == pageBegins && done % manyPages == 0) fprintf(stderr, "\r%td pages", done);
+    const bool wasShown =
+        event == retrieveEnded ? done >= manyRows : event == printEnded && done >= manyPages;
+    if (wasShown) fprintf(stderr, "\r\033[K");
     return 0;
 }
 
@@ -49,7 +56,7 @@ std::int32_t showProgress(RVHandle control, std::uint32_t, std::uintptr_t wParam
 
 Report::Report(const std::string& definition) {
     char16_t error[errorLength];
-    control_.reset(rvCompile(toUtf16(readAll(definition)).c_str(), error, nullptr, nullptr));
+    control_.reset(rvCompile(toUtf16(readAll(definition), definition).c_str(), error, nullptr, nullptr));
     if (control_) {
         // The reports inside this one stand beside it.
         const std::u16string folder = toUtf16(path(definition).parent_path().string());
@@ -69,7 +76,7 @@ void Report::connect(const std::string& database) {
     login.database = file.c_str();
     char16_t error[errorLength];
     transaction_.reset(rvTransactionConnect(&login, error));
-    if (!transaction_) throw std::runtime_error(database + ": " + toUtf8(error));
+    if (!transaction_) throw std::runtime_error(toUtf8(error));
     rvSetTrans(control_.get(), transaction_.get());
 }
 
@@ -82,7 +89,7 @@ bool Report::lacksRows() {
 
 void Report::retrieve(const std::vector<std::string>& arguments) {
     bool watched = isatty(STDERR_FILENO);
-    if (watched) DS_SetNotifyFunc(control_.get(), showProgress);
+    if (watched) DS_SetNotifyFunc(control_.get(), follow);
     std::vector<std::u16string> texts;
     for (const std::string& argument : arguments) texts.push_back(toUtf16(argument));
     std::vector<const char16_t*> pointers;

@@ -64,7 +64,10 @@ Result<OutputFile> OutputFile::create(const std::string& name) {
     static std::atomic<int> number = 0;
     fs::path beside = fs::path(path).parent_path() /
                       (".rowvane-" + std::to_string(getpid()) + "-" + std::to_string(++number) + ".part");
-    int descriptor = ::open(beside.c_str(), O_WRONLY | O_CLOEXEC | O_CREAT | O_EXCL, 0666);
+    // Where the file system can do it, the file has no name yet: nothing is left when the program is killed.
+    const fs::path folder = beside.has_parent_path() ? beside.parent_path() : fs::path(".");
+    int descriptor = ::open(folder.c_str(), O_WRONLY | O_CLOEXEC | O_TMPFILE, 0666);
+    if (descriptor < 0) descriptor = ::open(beside.c_str(), O_WRONLY | O_CLOEXEC | O_CREAT | O_EXCL, 0666);
     File file = open(descriptor);
     if (!file) return fileError(errno, path);
     if (fs::is_regular_file(existing))
@@ -143,6 +146,10 @@ Status OutputFile::close() {
         device_.reset();
         return status();
     }
+    if (std::fflush(file_.get()) != 0) noteError();
+    // A file that has its name already stays as it is.
+    const std::string open = "/proc/self/fd/" + std::to_string(fileno(file_.get()));
+    if (!failure_) (void)!linkat(AT_FDCWD, open.c_str(), AT_FDCWD, temporaryPath_.c_str(), AT_SYMLINK_FOLLOW);
     if (std::fclose(file_.release()) != 0) noteError();
     if (!failure_ && std::rename(temporaryPath_.c_str(), path_.c_str()) != 0) noteError();
     if (failure_) unlink(temporaryPath_.c_str());

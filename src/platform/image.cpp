@@ -6,15 +6,13 @@
 #include <cerrno>
 #include <cstring>
 
-#include "platform/files.h"
-
 namespace rowvane {
 
 void makeTransparent(Image& image, Color color) {
     std::ranges::replace(image.pixels, pixelOf(color), 0u);
 }
 
-Status writePng(const Image& image, const std::string& path) {
+Result<std::string> encodePng(const Image& image) {
     if (image.width <= 0 || image.height <= 0) return Error{EINVAL, u"An empty picture can't be stored."};
     std::vector<std::uint8_t> bytes;
     bytes.reserve(image.pixels.size() * 4);
@@ -31,10 +29,7 @@ Status writePng(const Image& image, const std::string& path) {
     if (!png_image_write_to_memory(&png, encoded.data(), &size, 0, bytes.data(), 0, nullptr))
         return Error{EIO, std::u16string(png.message, png.message + std::strlen(png.message))};
     encoded.resize(size);
-    auto file = OutputFile::create(path);
-    if (!file) return file.error();
-    file->write(encoded);
-    return file->close();
+    return encoded;
 }
 
 }  // namespace rowvane

@@ -37,6 +37,7 @@ void makeTransparent(Image& image, Color color);
 
 // A picture from the content of a BMP, PNG, JPEG, GIF or ICO file; none when it is broken or of another kind.
 std::optional<Image> readImage(std::string_view bytes);
-Status writePng(const Image& image, const std::string& path);
+// The content of a PNG file.
+Result<std::string> encodePng(const Image&);
 
 }  // namespace rowvane

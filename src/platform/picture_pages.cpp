@@ -1,5 +1,6 @@
 #include "platform/picture_pages.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "platform/image.h"
@@ -21,8 +22,8 @@ void PicturePages::setPage(const PageFormat& page) {
 }
 
 Status PicturePages::open(const std::string& path, std::u16string_view) {
+    abandon();
     path_ = path;
-    written_.clear();
     return ok();
 }
 
@@ -31,23 +32,43 @@ Status PicturePages::beginPage() {
     return ok();
 }
 
-Status PicturePages::endPage(int) {
-    std::string path = path_;
-    if (!written_.empty()) {
-        std::size_t dot = path.rfind('.');
-        path.insert(std::min(dot, path.size()), "-" + std::to_string(written_.size() + 1));
-    }
-    Status status = writePng(canvas_->image(), path);
-    if (status) written_.push_back(std::move(path));
-    return status;
+std::string PicturePages::nameOf(std::size_t page) const {
+    std::string name = path_;
+    if (page > 0) name.insert(std::min(name.rfind('.'), name.size()), "-" + std::to_string(page + 1));
+    return name;
 }
 
-Status PicturePages::close() {
-    written_.clear();
+Status PicturePages::endPage(int) {
+    constexpr std::size_t mostOpenFiles = 200;
+    if (waiting_.size() == mostOpenFiles)
+        if (Status status = publish(); !status) return status;
+    Result<std::string> picture = encodePng(canvas_->image());
+    if (!picture) return picture.error();
+    Result<OutputFile> file = OutputFile::create(nameOf(written_.size() + waiting_.size()));
+    if (!file) return file.error();
+    file->write(*picture);
+    waiting_.push_back(std::move(*file));
+    return waiting_.back().status();
+}
+
+Status PicturePages::publish() {
+    for (OutputFile& file : waiting_) {
+        if (Status status = file.close(); !status) return status;
+        written_.push_back(nameOf(written_.size()));
+    }
+    waiting_.clear();
     return ok();
 }
 
+Status PicturePages::close() {
+    Status status = publish();
+    if (status) written_.clear();
+    abandon();
+    return status;
+}
+
 void PicturePages::abandon() {
+    waiting_.clear();
     for (const std::string& path : written_) std::remove(path.c_str());
     written_.clear();
 }

@@ -3,12 +3,13 @@
 #include <optional>
 #include <vector>
 
+#include "platform/files.h"
 #include "platform/page_device.h"
 #include "platform/raster_canvas.h"
 
 namespace rowvane {
 
-// Writes each page as a picture of its own: report.png, report-2.png, report-3.png.
+// Writes each page as a picture of its own: report.png, report-2.png, report-3.png. They appear together.
 class PicturePages : public PageDevice {
  public:
     PicturePages() { setPage({}); }
@@ -24,10 +25,14 @@ class PicturePages : public PageDevice {
     void abandon() override;
 
  private:
+    std::string nameOf(std::size_t page) const;
+    Status publish();
+
     PageFormat page_;
     std::optional<RasterCanvas> canvas_;
     std::string path_;
-    std::vector<std::string> written_;
+    std::vector<OutputFile> waiting_;   // for the last page
+    std::vector<std::string> written_;  // where there are too many to wait
 };
 
 }  // namespace rowvane

@@ -96,15 +96,13 @@ TEST(Image, StandsBrokenFiles) {
 }
 
 TEST(Image, WritesPngsThatItCanRead) {
-    const auto file = std::filesystem::temp_directory_path() / "rowvane_image_test.png";
     const Image image{2, 1, {0x80102030, 0xFF405060}};
-    ASSERT_TRUE(writePng(image, file));
-    const auto again = readImage(contentOf(file));
-    std::filesystem::remove(file);
+    const auto encoded = encodePng(image);
+    ASSERT_TRUE(encoded);
+    const auto again = readImage(*encoded);
     ASSERT_TRUE(again);
     EXPECT_EQ(again->pixels, image.pixels);
-    EXPECT_FALSE(writePng(image, "/no/such/folder/picture.png"));
-    EXPECT_FALSE(writePng({}, file));
+    EXPECT_FALSE(encodePng({}));
 }
 
 }  // namespace

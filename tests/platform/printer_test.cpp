@@ -174,7 +174,7 @@ TEST(Printers, AreFoundInTheSettings) {
 TEST_F(Printing, PagesCanBePictures) {
     const fs::path first = folder_ / "out.png", second = folder_ / "out-2.png";
     auto printed = printer({}, first);
-    for (bool complete : {true, false}) {
+    for (bool complete : {false, true}) {
         ASSERT_TRUE(printed->StartDocW(u"Pictures"));
         for (int page = 0; page < 2; ++page) {
             ASSERT_TRUE(printed->StartPage());

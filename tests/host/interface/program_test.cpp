@@ -70,6 +70,19 @@ TEST_F(Program, WritesWhatTheEndingSays) {
     EXPECT_TRUE(content("staff.png").starts_with("\x89PNG"));
 }
 
+TEST_F(Program, EndsAtOnceWhenItIsInterrupted) {
+    std::ofstream(folder + "endless.rv")
+        << "release 10.5; table(column=(type=number name=n dbname=\"n\") retrieve=\"WITH RECURSIVE n(i) AS "
+           "(SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT i FROM n WHERE i < 0\")";
+    std::ofstream(folder + "old.csv") << "old";
+    const std::string command = "cd " + folder +
+                                " && timeout -s INT 0.3 " ROWVANE_PROGRAM
+                                " endless.rv -d staff.db -o old.csv 2>message";
+    EXPECT_NE(std::system(command.c_str()), 0);
+    EXPECT_EQ(content("message"), "\nrowvane: Interrupted.\n");
+    EXPECT_EQ(content("old.csv"), "old");
+}
+
 TEST_F(Program, TellsWhatWentWrong) {
     struct {
         const char* arguments;
