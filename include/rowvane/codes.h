@@ -73,7 +73,10 @@ enum RVControlMessage {
     /* Where x and y of a picture go, in the lower and upper half, and what marks the current row: 0 nothing, 1 a
      * frame, 2 a hand -> 1 */
     RV_MSG_ROW_INDICATOR = 1345,
-    RV_MSG_CANCEL_PRINT = 1351 /* ends the running print job -> 1, or -1 when there is none */
+    RV_MSG_CANCEL_PRINT = 1351, /* ends the running print job -> 1, or -1 when there is none */
+    /* -, const char16_t * name of a column whose values are chosen from another report -> the RVHandle of that, to
+     * give it rows; it ends with the column. 0 for any other name */
+    RV_MSG_CHILD_REPORT = 1355
 };
 
 /* What the owner of a control is told. For each event: the bit that asks for it, as word.bit of rvSetEventFlags

@@ -63,8 +63,7 @@ std::uint32_t appendFormatted(std::u16string& out, const CellValue& value, RVCol
 // A value that was chosen among the rows of another report: what that shows for it.
 std::uint32_t appendChosen(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob,
                            const CellValue& value, RVColumnType type, std::u16string_view format) {
-    if (!gob.dropDownRows) gob.dropDownRows = makeOwned<DropDownReport>();
-    DropDownReport& rows = *gob.dropDownRows;
+    DropDownReport& rows = DropDownReport::of(gob);
     std::uint32_t color = 0;
     if (rows.appendDisplay(out, instance, gob, value, format, color)) return color;
     if (rows.sharesFormat()) return appendFormatted(out, value, type, format, nullptr);

@@ -1,13 +1,17 @@
 #include "column/drop_down_report.h"
 
 #include <algorithm>
+#include <functional>
+#include <utility>
 
 #include "column/column_gob.h"
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/load_library.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
 #include "data/retrieve.h"
+#include "data/sharing.h"
 #include "data/value_text.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
@@ -35,7 +39,42 @@ bool isInside(const RVInstance& report, std::u16string_view name) {
     return false;
 }
 
+// Hears of rows that hosts bring and take away.
+class RowWatch : public ControlView {
+ public:
+    explicit RowWatch(std::function<void()> changed) : changed_(std::move(changed)) {}
+
+    void itemChanged(int, int) override { changed_(); }
+    void rowsInserted(int, int) override { changed_(); }
+    void rowsRemoved(int, int) override { changed_(); }
+    void rowsReplaced() override { changed_(); }
+    int rowsThatFit() override { return INT32_MAX; }  // values are looked up in all of them
+
+ private:
+    std::function<void()> changed_;
+};
+
 }  // namespace
+
+void DropDownReport::End::operator()(RVInstance* report) const {
+    rvShareDataOff(*report);
+    delete report;
+}
+
+DropDownReport& DropDownReport::of(const RVColumnGob& column) {
+    if (!column.dropDownRows) column.dropDownRows = makeOwned<DropDownReport>();
+    return *column.dropDownRows;
+}
+
+RVInstance* DropDownReport::report(const RVInstance& parent, const RVColumnGob& column) {
+    load(parent, column);
+    if (!child_ || child_->view) return child_.get();
+    child_->view = std::make_unique<RowWatch>([this, &parent, &column] {
+        isListed_ = false;
+        if (parent.view) parent.view->objectChanged(const_cast<RVColumnGob&>(column), -1);
+    });
+    return child_.get();
+}
 
 void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     const DropDownReportStyle& style = column.dropDownReport;
@@ -43,13 +82,13 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     name_ = style.name;
     displayName_ = style.displayColumn;
     dataName_ = style.dataColumn;
-    rowOf_.clear();
+    isListed_ = false;
     child_.reset();
     parentRows_ = 0;
     sharesFormat_ = false;
     if (isInside(parent, name_)) return;
 
-    child_ = loadNamedReport(parent, name_);
+    child_.reset(loadNamedReport(parent, name_).release());
     if (!child_) return;
     child_->parent = const_cast<RVInstance*>(&parent);
     child_->noUserPrompt = true;
@@ -57,40 +96,44 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     data_ = table.findColumn(toLower(dataName_));
     display_ = table.findColumn(toLower(displayName_));
     sharesFormat_ = display_ > 0 && table.column(display_).type == parent.table->column(column.column).type;
-    if (data_ == 0) child_.reset();
+    if (data_ == 0)
+        child_.reset();
+    else if (table.rowCount() > 0)
+        arrangeRows(*child_);
 }
 
 // A list that stayed empty is asked for again with the next rows of the parent.
 void DropDownReport::retrieve(const RVInstance& parent) {
     const std::uint64_t rows = parent.table->rows().generation();
-    if (!rowOf_.empty() || parentRows_ == rows) return;
-    parentRows_ = rows;
+    if (std::exchange(parentRows_, rows) == rows) return;
     RVTransaction& transaction = child_->table->transaction;
-    if (child_->table->rowCount() > 0) {
-        arrangeRows(*child_);
-    } else {
+    const bool isLent = !transaction.bound;
+    if (isLent) {
         const RVInstance* outermost = &parent;
         while (outermost->parent) outermost = outermost->parent;
         const RVTransaction& own = outermost->table->transaction;
         transaction.bound = own.bound;
         transaction.login = own.login;
-        rvTableRetrieve(*child_);
-        transaction.bound = nullptr;
     }
-    listRows();
+    rvTableRetrieve(*child_);
+    if (isLent) transaction.bound = nullptr;
+    isListed_ = false;
 }
 
 void DropDownReport::listRows() {
     const RVTableBlock& table = *child_->table;
     const RVColumnType type = table.column(data_).type;
+    rowOf_.clear();
     for (int row = 0; row < table.rowCount(); ++row)
         rowOf_.emplace(keyOf(table.rows().value(*table.row(row), data_), type), row);  // the first one counts
+    isListed_ = true;
 }
 
 bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& column) {
     load(parent, column);
     if (!child_) return false;
-    if (column.dropDownReport.autoRetrieve || child_->table->rowCount() > 0) retrieve(parent);
+    if (column.dropDownReport.autoRetrieve && child_->table->rowCount() == 0) retrieve(parent);
+    if (!isListed_) listRows();
     return true;
 }
 

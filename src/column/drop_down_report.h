@@ -18,6 +18,12 @@ class RVInstance;
 // for it, and retrieves through the connection of the report around it.
 class DropDownReport {
  public:
+    // Made when it is first asked for.
+    static DropDownReport& of(const RVColumnGob&);
+
+    // For hosts that give it its rows; null when it can't be had.
+    RVInstance* report(const RVInstance& parent, const RVColumnGob&);
+
     // Appends what it shows for a value of the column, as the cell formats it. False when it doesn't have the
     // value.
     bool appendDisplay(std::u16string& out, const RVInstance& parent, const RVColumnGob&, const CellValue&,
@@ -44,10 +50,14 @@ class DropDownReport {
     std::optional<std::u16string> listedText(int row);
 
     std::u16string name_, displayName_, dataName_;  // as they were loaded
-    std::unique_ptr<RVInstance> child_;
+    struct End {
+        void operator()(RVInstance*) const;
+    };
+    std::unique_ptr<RVInstance, End> child_;
     int display_ = 0, data_ = 0;  // columns of the child; 0 for the display of a computed field
     bool sharesFormat_ = false;
-    std::uint64_t parentRows_ = 0;                   // the rows for which it was last retrieved
+    std::uint64_t parentRows_ = 0;  // the rows for which it was last retrieved
+    bool isListed_ = false;
     std::unordered_map<std::u16string, int> rowOf_;  // by the text of the data
 };
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "column/column_gob.h"
+#include "column/drop_down_report.h"
 #include "control/column_look.h"
 #include "control/control.h"
 #include "control/print_job.h"
@@ -16,6 +18,7 @@
 #include "data/update.h"
 #include "host/api_frame.h"
 #include "host/retrieve_request.h"
+#include "platform/text.h"
 #include "saveas/save_as.h"
 
 namespace rowvane {
@@ -70,6 +73,16 @@ std::intptr_t currentColumn(const RVInstance& instance, bool asName) {
     const std::u16string& name =
         object && !object->name.empty() ? object->name : table.column(table.currentColumn).name;
     return reinterpret_cast<std::intptr_t>(name.c_str());
+}
+
+// The report from whose rows the user chooses the values of a column.
+std::intptr_t childReport(const RVInstance& instance, std::u16string_view name) {
+    const RVGob* object = instance.findObject(toLower(name));
+    if (!object || object->kind() != RVGobKind::Column) return 0;
+    auto& column = static_cast<const RVColumnGob&>(*object);
+    if (column.editStyle != RVEditStyleKind::DropDownReport) return 0;
+    const RVInstance* report = DropDownReport::of(column).report(instance, column);
+    return report ? reinterpret_cast<std::intptr_t>(handleOf(*report)) : 0;
 }
 
 int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) {
@@ -174,6 +187,8 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return setColumnBorder(instance, static_cast<int>(wParam), row);
         case RV_MSG_ROW_INDICATOR:
             return setRowFocusIndicator(instance, row, wParam);
+        case RV_MSG_CHILD_REPORT:
+            return childReport(instance, text());
         case RV_MSG_CANCEL_PRINT:
             return rvPrintCancel(instance) ? RV_OK : RV_ERR_ROW;
         default:

@@ -13,7 +13,10 @@
 #include "core/describe.h"
 #include "core/modify.h"
 #include "core/table_block.h"
+#include "data/item.h"
 #include "data/retrieve.h"
+#include "data/row_edit.h"
+#include "data/sharing.h"
 #include "expr/evaluate.h"
 #include "platform/database.h"
 #include "platform/library_file.h"
@@ -168,6 +171,37 @@ TEST_F(Nested, ColumnsShowWhatOtherReportsCallTheirValues) {
             shown += itemDisplayText(*instance, row, 1) + u"|";
         EXPECT_EQ(toUtf8(shown), one.shown) << toUtf8(one.style);
     }
+}
+
+TEST_F(Nested, ColumnsFollowTheRowsThatHostsGiveTheirList) {
+    add(u"names",
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=code dbname=\"id\") "
+        u"column=(type=char(20) name=name dbname=\"name\"))");
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=dept "
+        u"dbname=\"dept\")) "
+        u"data(7) column(band=detail id=1 name=dept x=\"0\" y=\"0\" width=\"90\" height=\"16\" "
+        u"ddrv.name=names ddrv.displaycolumn=name ddrv.datacolumn=code)");
+    const RVColumnGob& column = *findColumnObject(*instance, 1);
+    EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"7");
+    RVInstance* names = DropDownReport::of(column).report(*instance, column);
+    ASSERT_NE(names, nullptr);
+    EXPECT_EQ(rvTableInsertRow(*names, 0, RVBuffer::Primary), 1);
+    EXPECT_EQ(rvItemSetTyped(*names, {1, 2}, std::u16string_view(u"Garden")), 0);
+    EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"7");
+    EXPECT_EQ(rvItemSetTyped(*names, {1, 1}, std::int32_t{7}), 0);
+    EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"Garden");
+
+    // Rows of another control will do as well, and go with it.
+    {
+        auto rows = compile(
+            u"release 10.5; rowvane(units=1) table(column=(type=long name=code dbname=\"id\") "
+            u"column=(type=char(20) name=name dbname=\"name\")) data(7 \"Shop\")");
+        EXPECT_EQ(rvShareData(*rows, *names), 0);
+        EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"Shop");
+        rvShareDataOff(*rows);
+    }
+    EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"7");
 }
 
 TEST_F(Nested, ListsFollowWhatTheUserTypes) {

@@ -28,7 +28,7 @@ std::atomic<std::int32_t> dataStoresGetWindows = 1;
 int32_t end(RVHandle handle) {
     return guarded([=] {
         RVInstance* instance = findControl(handle);
-        if (!instance) return 0;
+        if (!instance || instance->parent) return 0;  // it belongs to the report around it
         // The window takes the instance with it.
         if (instance->window)
             destroyWindow(WindowHandle(instance->window));
@@ -61,7 +61,7 @@ RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t*, const char16_t* tit
                           RVHandle control) {
     return guarded([=]() -> RVHandle {
         RVInstance* instance = findControl(control);
-        if (!instance || instance->window) return nullptr;
+        if (!instance || instance->window || instance->parent) return nullptr;
         bool rightToLeft = style & RV_STYLE_RIGHT_TO_LEFT;
         if (!rightToLeft && (style & RV_STYLE_DATA_STORE) && !dataStoresGetWindows) {
             instance->windowStyle = style;
