@@ -8,6 +8,7 @@
 #include "core/units.h"
 #include "expr/depends.h"
 #include "objects/tree_settings.h"
+#include "platform/settings.h"
 
 namespace rowvane {
 
@@ -145,8 +146,8 @@ void RVLayoutEngine::placeGroup(const Group& group) {
                 return std::any_of(instance_.groups.begin() + startLevel, instance_.groups.begin() + levels(),
                                    [&](auto& started) { return started.get()->*wish; });
             };
-            if (pageY() + headers + height + trailers > result_.pageHeight() ||
-                anyStarts(&RVGroup::newPage)) {
+            const std::int64_t space = result_.pageHeight() - pageY() - headers - trailers;
+            if ((height > space && !goesOnHere(line, headers, space)) || anyStarts(&RVGroup::newPage)) {
                 startPage(anyStarts(&RVGroup::resetPageCount));
                 headers = measureHeaders(row, startLevel, true);
                 if (cutsRows_) {
@@ -170,6 +171,17 @@ void RVLayoutEngine::placeGroup(const Group& group) {
             for (const Band& trailer : trailers_) add(*trailer.band, group.endRow - 1, trailer.height);
         row = endsGroup ? lineEnd : row + lines * rowsPerLine_;
     }
+}
+
+// Nested reports that don't fit begin a page, unless people want no gaps: then such a row starts where it is,
+// if the rest of it has room there.
+bool RVLayoutEngine::goesOnHere(const LayoutLine& line, std::int64_t headers, std::int64_t space) {
+    if (!cutsRows_ || !environmentSwitch("QF_NoPageBreakForNestedReport")) return false;
+    measureAt(pageY() + headers);
+    return std::ranges::all_of(objects_.place(*instance_.detail, line), [=](const PlacedObject& object) {
+        const bool isReport = object.gob->kind() == RVGobKind::Report;
+        return isReport ? object.rect.top < space : object.rect.bottom <= space;
+    });
 }
 
 // Tells where the next band begins, which its nested reports go by.

@@ -27,6 +27,7 @@ class RVLayoutEngine {
     void measureAt(std::int64_t pageY);
     void findCollapsedLevel(const Group&);
     void placeGroup(const Group&);
+    bool goesOnHere(const LayoutLine&, std::int64_t headers, std::int64_t space);
 
     std::int32_t lineHeight(const LayoutLine&);
     bool canReuseHeights() const;

@@ -244,6 +244,14 @@ TEST_F(Nested, GoesOnOverPagesWithItsOwnHeaderAndFooter) {
     EXPECT_THAT(found, ElementsAre("16 Sales, 31 page 1, 52 1, 92 2, 150 end, ",
                                    "11 page 2, 32 3, 72 4, 112 5, 150 end, ",
                                    "16 Empty, 31 page 3, 52 1, 92 2, 150 end, "));
+
+    // Or without gaps between them.
+    setenv("QF_NoPageBreakForNestedReport", "1", 1);
+    found = pages(*instance, 250);
+    unsetenv("QF_NoPageBreakForNestedReport");
+    ASSERT_EQ(found.size(), 4u);
+    EXPECT_EQ(found[1], "11 page 2, 32 5, 70 end, 88 Empty, 103 page 2, 124 1, 164 2, 230 end, ");
+    EXPECT_EQ(pages(*instance, 250).size(), 6u);
 }
 
 TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
