@@ -567,19 +567,28 @@ bool RVColumnGob::complete(RVSyntaxContext& context) {
     if (column > table.columnCount()) return false;
     bool placed = place.x && place.y && place.height && place.width;
     if (!placed && instance.style != RVPresentationStyle::RichText) return false;
-    if (editStyle == Kind::DropDownReport &&
-        (dropDownReport.name.empty() || dropDownReport.displayColumn.empty() ||
-         dropDownReport.dataColumn.empty()))
-        return false;
+    if (!isStyleComplete()) return false;
 
     RVColumnDef& definition = table.column(column);
-    if (editStyle == Kind::CheckBox) {
-        if (checkBox.text.empty() && checkBox.on.empty() && checkBox.off.empty()) return false;
-        definition.values = checkBoxValues(checkBox);
-    }
+    if (editStyle == Kind::CheckBox) definition.values = checkBoxValues(checkBox);
     if (name.empty()) name = toLower(definition.name);
     if (!format) format = rvGobDefaultFormat(definition.type);
     return true;
+}
+
+bool RVColumnGob::isStyleComplete() const {
+    if (editStyle == Kind::DropDownReport)
+        return !dropDownReport.name.empty() && !dropDownReport.displayColumn.empty() &&
+               !dropDownReport.dataColumn.empty();
+    return editStyle != Kind::CheckBox ||
+           !(checkBox.text.empty() && checkBox.on.empty() && checkBox.off.empty());
+}
+
+void RVColumnGob::writeSyntax(RVDescribeContext& context) {
+    // The statement of a style that isn't complete wouldn't be read again.
+    const Kind style = std::exchange(editStyle, isStyleComplete() ? editStyle : Kind::Edit);
+    RVGob::writeSyntax(context);
+    editStyle = style;
 }
 
 Answer RVColumnGob::describe(RVDescribeContext& context, std::u16string_view property) {

@@ -87,6 +87,7 @@ class RVColumnGob : public RVGob {
     int displayWidth(RVInstance&, RVPaintContext&, int row) override;
 
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
+    void writeSyntax(RVDescribeContext&) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
 
     int tableColumn() const override { return column; }
@@ -95,6 +96,9 @@ class RVColumnGob : public RVGob {
     void setEditStyle(RVEditStyleKind);
 
     std::int32_t column = 0;       // of the data source, from 1
+    // Check boxes need texts and drop-down reports a report; without them the plain value is shown.
+    bool isStyleComplete() const;
+
     RVAttribute compute;           // what a computed column shows; the object then becomes a computed field
     std::int32_t rowInDetail = 1;  // which of several rows in one detail band, from 1
     std::int32_t tabSequence = 0;  // 0: never reached with the tab key

@@ -221,6 +221,15 @@ TEST(Definition, WritesObjectsAndTheDataSourceAsTheyWereRead) {
     }
 }
 
+TEST(Definition, CanBeReadAgainWhateverStyleAColumnWasGiven) {
+    for (const char16_t* change : {u"a.ddrv.limit=5", u"a.checkbox.scale=no", u"a.radiobuttons.columns=2",
+                                   u"a.editmask.spin=yes", u"a.inkedit.inkmode=1"}) {
+        auto instance = run(cells);
+        ASSERT_EQ(rvModify(*instance, change), u"") << toUtf8(change);
+        EXPECT_NE(rvCompile(rvDescribe(*instance, u"rowvane.syntax")), nullptr) << toUtf8(change);
+    }
+}
+
 namespace {
 
 // Gives every attribute of a table another value, one at a time, writes the definition and compares what the
