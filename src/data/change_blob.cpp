@@ -11,6 +11,7 @@
 #include "data/change_blob_format.h"
 #include "data/change_blob_reader.h"
 #include "data/data_blob.h"
+#include "data/query_mode.h"
 #include "data/row_events.h"
 #include "data/row_state.h"
 #include "data/sort.h"
@@ -265,11 +266,13 @@ int rvApplyChangeBlob(RVInstance& instance, std::span<const std::byte> bytes) {
     for (const ChangeBlobReader::Record& record : blob.records) merger.merge(blob, record);
     forgetUpdatedRows(rows);
 
-    rvTableResort(instance);
-    if (instance.table->source.filter) rvFilterApply(instance);
-    rvGroupsRecalc(instance);
-    rowsReplaced(instance);
-    return 0;
+    return withDataShown(instance, [&] {
+        rvTableResort(instance);
+        if (instance.table->source.filter) rvFilterApply(instance);
+        rvGroupsRecalc(instance);
+        rowsReplaced(instance);
+        return 0;
+    });
 }
 
 }  // namespace rowvane

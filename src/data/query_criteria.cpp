@@ -276,7 +276,7 @@ bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string>
     RVTableBlock& table = *instance.table;
     table.rows().storeValue(*table.row(row), column, text ? CellValue(*text) : CellValue());
     instance.editorChanged = false;
-    itemChanged(instance, row, column);
+    criterionChanged(instance, row, column);
     return true;
 }
 

@@ -15,27 +15,40 @@ namespace rowvane {
 
 namespace {
 
-// Calls work(member) for every control that shows the same rows. Its view may let the owner end any of them.
+enum class Changed : bool { Data, Criteria };
+
+Changed whatIsShown(const RVInstance& instance) {
+    return instance.queryMode ? Changed::Criteria : Changed::Data;
+}
+
+// Calls work(member) for every control that shows what has changed. Its view may let the owner end any of
+// them.
 template <typename Work>
-void forAllMembers(RVInstance& instance, Work work) {
+void forAllMembers(RVInstance& instance, Changed changed, Work work) {
     if (!instance.table->sharePrimary && instance.table->sharers.empty()) {
         instance.aggregatesStale = true;
-        return work(instance);
+        if (changed == whatIsShown(instance)) work(instance);
+        return;
     }
     RVInstance& primary = instance.table->sharePrimary ? *instance.table->sharePrimary : instance;
     std::vector<std::uint32_t> members{primary.id};
     for (const RVInstance* sharer : primary.table->sharers) members.push_back(sharer->id);
     std::uint32_t caller = instance.id;
-    const bool criteriaChange = instance.queryMode;
     for (std::uint32_t id : members) {
         RVInstance* member = findInstance(id);
         if (!member || !member->table) continue;
         member->aggregatesStale = true;
-        // Criteria are no data: only the control that looks for something shows them.
-        if ((member->queryMode || criteriaChange) && id != caller) continue;
-        work(*member);
+        // Each control has criteria of its own.
+        if (changed == whatIsShown(*member) && (changed == Changed::Data || id == caller)) work(*member);
     }
     if (!findInstance(caller)) throw InstanceGone{caller};
+}
+
+void showItem(RVInstance& member, int row, int column) {
+    const RVTableBlock& table = *member.table;
+    if (column == table.currentColumn && row == table.currentRow + table.currentRowInDetail)
+        rvCurrentEditReload(member);
+    if (member.view) member.view->itemChanged(row, column);
 }
 
 // Group starts keep to their rows.
@@ -79,16 +92,15 @@ void followCurrentRow(RVInstance& member, int row) {
 }  // namespace
 
 void itemChanged(RVInstance& instance, int row, int column) {
-    forAllMembers(instance, [&](RVInstance& member) {
-        const RVTableBlock& table = *member.table;
-        if (column == table.currentColumn && row == table.currentRow + table.currentRowInDetail)
-            rvCurrentEditReload(member);
-        if (member.view) member.view->itemChanged(row, column);
-    });
+    forAllMembers(instance, Changed::Data, [&](RVInstance& member) { showItem(member, row, column); });
+}
+
+void criterionChanged(RVInstance& instance, int row, int column) {
+    forAllMembers(instance, Changed::Criteria, [&](RVInstance& member) { showItem(member, row, column); });
 }
 
 void rowsInserted(RVInstance& instance, int row, int count) {
-    forAllMembers(instance, [&](RVInstance& member) {
+    forAllMembers(instance, whatIsShown(instance), [&](RVInstance& member) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
         insertIntoGroups(member, row, count);
@@ -102,7 +114,7 @@ void rowsInserted(RVInstance& instance, int row, int count) {
 }
 
 void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
-    forAllMembers(instance, [&](RVInstance& member) {
+    forAllMembers(instance, whatIsShown(instance), [&](RVInstance& member) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
         bool sameGroups = removeFromGroups(member, row, count);
@@ -120,7 +132,7 @@ void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
 }
 
 void rowsReplaced(RVInstance& instance) {
-    forAllMembers(instance, [&](RVInstance& member) {
+    forAllMembers(instance, whatIsShown(instance), [&](RVInstance& member) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
         // Other rows may have the ids of those before.

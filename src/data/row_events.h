@@ -7,6 +7,7 @@ class RVInstance;
 // After a change of rows in the primary buffer: aggregates wait to be computed again, current rows keep to
 // their rows, and every control that shows these rows lays out and paints. Rows from 0, columns from 1.
 void itemChanged(RVInstance&, int row, int column);
+void criterionChanged(RVInstance&, int row, int column);  // what the user looks for, not data
 void rowsInserted(RVInstance&, int row, int count);  // they join the group before them
 // A current row among those that went becomes `successor`, a number after the removal.
 void rowsRemoved(RVInstance&, int row, int count, int successor);

@@ -7,6 +7,7 @@
 #include "core/table_block.h"
 #include "data/accept_text.h"
 #include "data/arrange.h"
+#include "data/query_mode.h"
 #include "data/row_events.h"
 
 namespace rowvane {
@@ -51,8 +52,10 @@ bool sameColumnTypes(const RVInstance& a, const RVInstance& b) {
     return true;
 }
 
-int rvRowsMove(RVInstance& source, RowRange range, RVInstance& target, int before, int buffer,
-               RowTransfer transfer) {
+namespace {
+
+int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before, int buffer,
+             RowTransfer transfer) {
     RVDataBuffer* from = findBuffer(source, range.buffer);
     RVDataBuffer* to = findBuffer(target, buffer);
     if (!from || !to || !sameColumnTypes(source, target) || before < 1) return refused;
@@ -103,7 +106,7 @@ int rvRowsMove(RVInstance& source, RowRange range, RVInstance& target, int befor
     return 0;
 }
 
-int rvRowsDiscard(RVInstance& instance, RowRange range) {
+int discardRows(RVInstance& instance, RowRange range) {
     RVDataBuffer* rows = findBuffer(instance, range.buffer);
     if (!rows) return refused;
     if (rows->empty() && !isPrimary(range.buffer)) return 0;
@@ -114,6 +117,20 @@ int rvRowsDiscard(RVInstance& instance, RowRange range) {
     if (isPrimary(range.buffer))
         rowsRemoved(instance, range.first - 1, range.last - range.first + 1, std::max(range.first - 2, 0));
     return 0;
+}
+
+}  // namespace
+
+int rvRowsMove(RVInstance& source, RowRange range, RVInstance& target, int before, int buffer,
+               RowTransfer transfer) {
+    return withDataShown(source, [&] {
+        return withDataShown(target,
+                             [&] { return moveRows(source, range, target, before, buffer, transfer); });
+    });
+}
+
+int rvRowsDiscard(RVInstance& instance, RowRange range) {
+    return withDataShown(instance, [&] { return discardRows(instance, range); });
 }
 
 void rvClearOriginalValues(RVInstance& instance) {

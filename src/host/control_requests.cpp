@@ -12,6 +12,7 @@
 #include "core/table_block.h"
 #include "data/accept_text.h"
 #include "data/arrange.h"
+#include "data/query_mode.h"
 #include "data/row_edit.h"
 #include "data/row_events.h"
 #include "data/select_statement.h"
@@ -135,12 +136,14 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_PRINT:
             return print(instance, wParam & 1);
         case RV_MSG_UPDATE:
-            return rvUpdateRun(owner, row != 0 ? UpdateFlags::Keep : UpdateFlags::Reset,
-                               wParam != 0 ? TypedText::Leave : TypedText::Accept);
+            return withDataShown(owner, [&] {
+                return rvUpdateRun(owner, row != 0 ? UpdateFlags::Keep : UpdateFlags::Reset,
+                                   wParam != 0 ? TypedText::Leave : TypedText::Accept);
+            });
         case RV_MSG_SET_SELECT:
             return lParam ? rvSetSelectStatement(owner, text()) : RV_ERR_ROW;
         case RV_MSG_RESELECT_ROW:
-            return rvReselectRow(owner, row);
+            return withDataShown(owner, [&] { return rvReselectRow(owner, row); });
         case RV_MSG_SAVE_AS:
             return saveAs(instance, reinterpret_cast<const ::RVSaveAsRequest*>(lParam),
                           static_cast<int>(wParam));

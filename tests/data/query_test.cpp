@@ -10,6 +10,7 @@
 #include "data/query_mode.h"
 #include "data/query_select.h"
 #include "data/retrieve.h"
+#include "data/row_moves.h"
 #include "platform/graphic_select.h"
 #include "tests/support/fake_database.h"
 
@@ -194,6 +195,19 @@ TEST(QuerySelect, AddsConditionsAndOrder) {
         EXPECT_EQ(
             toUtf8(rvRetrieveApplySort(rvRetrieveApplyCriteria(one.statement, one.condition), one.order)),
             toUtf8(one.expected));
+}
+
+TEST_F(Query, LeavesCriteriaAloneWhenTheDataChanges) {
+    RowSet& data = report->table->data();
+    for (int row = 0; row < 40; ++row) data.primary.push_back(data.newRow());
+    ASSERT_TRUE(look({{0, 1, u"a"}}));
+    EXPECT_EQ(rvItemSetTyped(*report, {1, 1}, u"value"), 0);
+    EXPECT_EQ(rvRowsDiscard(*report, {2, 40, 0}), 0);
+    EXPECT_EQ(data.primary.size(), 1u);
+    EXPECT_EQ(report->table->rowCount(), 24);
+    EXPECT_EQ(report->table->text(*report->table->row(0), 1), u"a");
+    EXPECT_TRUE(rvQueryModeToggle(*report));
+    EXPECT_EQ(report->table->text(*report->table->row(0), 1), u"value");
 }
 
 TEST_F(Query, GraphicQueriesNarrowDownTheSame) {
