@@ -86,6 +86,13 @@ RV_API void rvSyntaxFree(RVHandle control, void *text);
 RV_API RVHandle rvGetProgram(RVHandle window);
 /* Gives the window of a control another style, say with scroll bars. 0, -5 without a window */
 RV_API int32_t rvStyleChange(RVHandle control, uint32_t style);
+/* The presentation style, as "rowvane.processing" has it; 0 without a control. */
+RV_API int32_t rvInfoProcessType(RVHandle control);
+/* How many pixels the report is wide, or -5. */
+RV_API int32_t rvInfoGetRVWidth(RVHandle control);
+/* Tells that page header and footer leave no room for rows on the printer's paper; null when they do. The text
+ * belongs to the caller. */
+RV_API char16_t *rvGetExceedPageMessage(RVHandle control);
 /* Programs call it when they unload the library: there is nothing to do. */
 RV_API void WEP(int32_t code);
 

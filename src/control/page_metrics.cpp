@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "control/control_styles.h"
+#include "control/device_scale.h"
 #include "core/instance.h"
+#include "core/units.h"
 
 namespace rowvane {
 
@@ -65,6 +67,20 @@ PageMetrics rvSetupPrintMetrics(RVInstance& instance, Size window) {
                        .right = zoomed(across(inside.right + right)) + metrics.ruler.width,
                        .bottom = zoomed(down(inside.bottom + bottom)) + metrics.ruler.height};
     return metrics;
+}
+
+bool bandsExceedPage(RVInstance& instance) {
+    RVPrinter chosen(instance);
+    const std::unique_ptr<Printer> printer = chosen.GetPrinterDC();
+    if (!printer) return false;
+    const DeviceFacts& device = printer->canvas().device();
+    const DeviceScaleScope scale(instance, device.dotsPerInchX, device.dotsPerInchY,
+                                 DeviceScaleScope::Zoom::OfReport);
+    const PageMargins margins = chosen.ComputePageMargins(device);
+    std::int64_t room = std::int64_t{device.height} - margins.top - margins.bottom -
+                        rvUnitsToPixelsY(instance, instance.footer->height);
+    for (auto& header : instance.headers) room -= rvUnitsToPixelsY(instance, header->height);
+    return room <= 0;
 }
 
 }  // namespace rowvane

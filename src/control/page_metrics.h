@@ -18,4 +18,7 @@ struct PageMetrics {
 // letter.
 PageMetrics rvSetupPrintMetrics(RVInstance&, Size window);
 
+// Whether page header and footer leave no room for rows on the paper of the report's printer.
+bool bandsExceedPage(RVInstance&);
+
 }  // namespace rowvane

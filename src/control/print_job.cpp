@@ -219,9 +219,7 @@ void PrintJob::printAll(int copies) {
 }
 
 void PrintJob::printPage(int page) {
-    const int width = rvUnitsToPixelsX(instance_, instance_.designWidth);
-    const bool fits = columns_ > 1 || instance_.style == RVPresentationStyle::Label || width <= stepAcross_;
-    const int across = fits ? 1 : (width + stepAcross_ - 1) / stepAcross_;
+    const int across = rvPrintGetPageColumns(view_);
     for (int part = 0; part < across && goesOn(); ++part) {
         view_.scrollX = part * stepAcross_;
         view_.layout.turnAcross({part + 1, across});

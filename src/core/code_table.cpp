@@ -32,18 +32,15 @@ RVCodeTable::RVCodeTable(std::u16string_view values, RVColumnType type) {
     std::optional<std::u16string> display;
     std::u16string text;
     auto endEntry = [&] {
-        std::optional<std::u16string> data;
+        std::optional<std::u16string> data, other;
         if (display)
             data = std::move(text);
         else
             display = std::move(text);
         text.clear();
-        if (type == RVColumnType::DateTime && data)
-            if (auto other = otherFormOfDay(*data)) {
-                add(display, data);
-                data = std::move(other);
-            }
-        add(std::move(display), std::move(data));
+        if (type == RVColumnType::DateTime && data) other = otherFormOfDay(*data);
+        add(display, std::move(data));
+        if (other) add(std::move(display), std::move(other)).isAdded = true;
         display.reset();
     };
     for (std::size_t at = 0; at < values.size(); ++at) {
@@ -75,11 +72,13 @@ int RVCodeTable::findNextPrefix(std::u16string_view text, int selected) const {
     return found < selected ? found : -1;
 }
 
-void RVCodeTable::add(std::optional<std::u16string> display, std::optional<std::u16string> data) {
+RVCodeTable::Entry& RVCodeTable::add(std::optional<std::u16string> display,
+                                     std::optional<std::u16string> data) {
     if (!data) data = display;
     Entry& entry = entries_.emplace_back(Entry{std::move(*display), std::move(*data)});
     byData_.emplace(entry.data, &entry);
     byDisplay_.emplace(entry.display, &entry);
+    return entry;
 }
 
 }  // namespace rowvane

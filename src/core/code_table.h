@@ -19,6 +19,7 @@ class RVCodeTable {
 
     struct Entry {
         std::u16string display, data;
+        bool isAdded = false;  // the other form of a day, which the definition doesn't list
     };
     const std::deque<Entry>& entries() const { return entries_; }
     // Null when there is none.
@@ -38,7 +39,7 @@ class RVCodeTable {
         auto found = index.find(text);
         return found == index.end() ? nullptr : found->second;
     }
-    void add(std::optional<std::u16string> display, std::optional<std::u16string> data);
+    Entry& add(std::optional<std::u16string> display, std::optional<std::u16string> data);
 
     std::deque<Entry> entries_;  // their texts are the keys of the indexes
     Index byData_, byDisplay_;

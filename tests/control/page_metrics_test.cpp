@@ -26,6 +26,12 @@ TEST(PageMetrics, PutsTheSheetOfThePrinterOnTheScreen) {
     EXPECT_EQ(rvSetupPrintMetrics(*instance, {2000, 2000}).sheet, (Size{816, 1056}));
 }
 
+TEST(PageMetrics, TellsWhenBandsLeaveNoRoomForRows) {
+    // A sheet of 1056 pixels, of which 24 above and below can't be printed.
+    EXPECT_FALSE(bandsExceedPage(*report(u"rowvane(units=1) header(height=1000) footer(height=7)", 1)));
+    EXPECT_TRUE(bandsExceedPage(*report(u"rowvane(units=1) header(height=1000) footer(height=8)", 1)));
+}
+
 TEST(PageMetrics, ANegativeZoomFitsTheSheetIntoTheWindow) {
     auto instance = report(u"rowvane(units=1)", 1);
     struct {

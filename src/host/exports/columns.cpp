@@ -157,10 +157,14 @@ int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t* text,
         if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_COLUMN;
         if (entry < 1) return RV_ERR_NO_CODE;
         std::vector<std::u16string> entries;
-        for (const RVCodeTable::Entry& known : instance.table->codeTable(column).entries())
-            entries.push_back(known.display + u'\t' + known.data);
-        if (static_cast<std::size_t>(entry) > entries.size()) entries.emplace_back();
-        entries[std::min(static_cast<std::size_t>(entry), entries.size()) - 1] = textOf(text);
+        int32_t number = 0;
+        for (const RVCodeTable::Entry& known : instance.table->codeTable(column).entries()) {
+            if (++number == entry)
+                entries.emplace_back(textOf(text));
+            else if (!known.isAdded)
+                entries.push_back(known.display + u'\t' + known.data);
+        }
+        if (number < entry) entries.emplace_back(textOf(text));
         setValues(instance, column, definition, entries);
         return 0;
     });

@@ -1,16 +1,20 @@
+#include <algorithm>
 #include <atomic>
 #include <cstdlib>
 
 #include "control/control_requests.h"
 #include "control/control_setup.h"
+#include "control/page_metrics.h"
 #include "control/window_procedure.h"
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/instance.h"
 #include "core/modify.h"
 #include "core/notify.h"
+#include "core/units.h"
 #include "data/query_mode.h"
 #include "host/api_frame.h"
+#include "platform/string_table.h"
 #include "platform/update_region.h"
 #include "platform/window_messages.h"
 
@@ -140,6 +144,28 @@ int32_t rvStyleChange(RVHandle control, uint32_t style) {
         else
             invalidateWindow(window, Erase::Yes);
         return 0;
+    });
+}
+
+char16_t* rvGetExceedPageMessage(RVHandle control) {
+    return withControl(control, [](RVInstance& instance) -> char16_t* {
+        return bandsExceedPage(instance) ? handOut(stringOrNotice(text_id::BandsExceedPage)) : nullptr;
+    });
+}
+
+int32_t rvInfoProcessType(RVHandle control) {
+    const int32_t style =
+        withControl(control, [](RVInstance& instance) { return static_cast<int32_t>(instance.style); });
+    return std::max(style, 0);
+}
+
+int32_t rvInfoGetRVWidth(RVHandle control) {
+    return withControl(control, [](RVInstance& instance) {
+        const bool isLabels = instance.style == RVPresentationStyle::Label && instance.label.columns > 1;
+        const std::int64_t width =
+            isLabels ? std::int64_t{instance.label.columns} * instance.label.width : instance.designWidth;
+        return rvUnitsToPixelsX(instance,
+                                static_cast<std::int32_t>(std::min<std::int64_t>(width, INT32_MAX)));
     });
 }
 

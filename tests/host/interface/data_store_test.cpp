@@ -87,6 +87,22 @@ TEST(Events, NameTheObjectAndTheTypedText) {
     rvFree(control);
 }
 
+TEST(ColumnValues, KeepTheirNumberWhenOneChanges) {
+    RVHandle control = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=datetime name=d dbname=\"d\" "
+        u"values=\"Start\t2003-07-04/End\t2003-07-05\"))",
+        nullptr, nullptr, nullptr);
+    // Each day is listed in two forms.
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(rvSetColumnValue(control, 1, u"Stop\t2003-07-05", 3), 0);
+    char16_t text[32];
+    EXPECT_EQ(rvGetColumnValue(control, 1, text, 32, 3), 0);
+    EXPECT_EQ(std::u16string(text), u"Stop\t2003-07-05");
+    EXPECT_EQ(rvGetColumnValueLength(control, 1, 5), RV_ERR_NO_CODE);
+    EXPECT_EQ(rvResetColumnValues(control, 1), 0);
+    EXPECT_EQ(rvGetColumnValueLength(control, 1, 1), RV_ERR_NO_COLUMN_OBJECT);
+    rvFree(control);
+}
+
 TEST(ComputedField, IsReadLikeAColumn) {
     RVHandle control = rvCompile(
         u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) data(1 2 null) "

@@ -82,6 +82,8 @@ TEST_F(Places, MakeColumnsAsWideAsTheirTexts) {
     EXPECT_EQ(rvFitColumn(window, 2, 99, 0, u"xx"), 0);
     EXPECT_GT(widthOf(u"place.width"), 3 * narrow);
     EXPECT_EQ(rvFitColumn(window, 3, 1, 0, nullptr), RV_ERR_COLUMN);
+    EXPECT_EQ(rvInfoGetRVWidth(window), 50 + widthOf(u"place.width"));
+    EXPECT_EQ(rvGetExceedPageMessage(window), nullptr);
 }
 
 TEST_F(Places, RefuseHandlesWithoutAWindow) {
