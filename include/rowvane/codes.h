@@ -74,8 +74,8 @@ enum RVControlMessage {
      * frame, 2 a hand -> 1 */
     RV_MSG_ROW_INDICATOR = 1345,
     RV_MSG_CANCEL_PRINT = 1351, /* ends the running print job -> 1, or -1 when there is none */
-    /* -, const char16_t * name of a column whose values are chosen from another report -> the RVHandle of that, to
-     * give it rows; it ends with the column. 0 for any other name */
+    /* -, const char16_t * name of a column whose values are chosen from another report, or of a report in a composite
+     * -> the RVHandle of that report, to give it rows; it ends with the object. 0 for any other name */
     RV_MSG_CHILD_REPORT = 1355
 };
 

@@ -1,17 +1,15 @@
 #include "column/drop_down_report.h"
 
 #include <algorithm>
-#include <functional>
 #include <utility>
 
 #include "column/column_gob.h"
-#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/load_library.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
 #include "data/retrieve.h"
-#include "data/sharing.h"
+#include "data/row_watch.h"
 #include "data/value_text.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
@@ -39,27 +37,7 @@ bool isInside(const RVInstance& report, std::u16string_view name) {
     return false;
 }
 
-// Hears of rows that hosts bring and take away.
-class RowWatch : public ControlView {
- public:
-    explicit RowWatch(std::function<void()> changed) : changed_(std::move(changed)) {}
-
-    void itemChanged(int, int) override { changed_(); }
-    void rowsInserted(int, int) override { changed_(); }
-    void rowsRemoved(int, int) override { changed_(); }
-    void rowsReplaced() override { changed_(); }
-    int rowsThatFit() override { return INT32_MAX; }  // values are looked up in all of them
-
- private:
-    std::function<void()> changed_;
-};
-
 }  // namespace
-
-void DropDownReport::End::operator()(RVInstance* report) const {
-    rvShareDataOff(*report);
-    delete report;
-}
 
 DropDownReport& DropDownReport::of(const RVColumnGob& column) {
     if (!column.dropDownRows) column.dropDownRows = makeOwned<DropDownReport>();

@@ -15,6 +15,8 @@
 #include "data/arrange.h"
 #include "data/query_mode.h"
 #include "data/retrieve.h"
+#include "data/row_events.h"
+#include "data/row_watch.h"
 #include "data/transaction.h"
 #include "expr/evaluate.h"
 #include "objects/report_gob.h"
@@ -183,7 +185,7 @@ bool RVNestedReport::load() {
         !object_.arguments.empty() && parent_.style != RVPresentationStyle::Composite)
         return refuse(text_id::CrosstabOnlyInComposite);
 
-    child_ = std::move(loaded);
+    child_.reset(loaded.release());
     child_->parent = &parent_;
     child_->readOnly = child_->hideGrayLine = true;
     setUpDataStore(*child_);
@@ -257,10 +259,9 @@ std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::in
     return values;
 }
 
-// The rows that belong to a row of the parent; null when there are none or they can't be had.
-RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
+// For the present rows of the parent. False when the report can't be had.
+bool RVNestedReport::prepare() {
     const RVTableBlock* table = parent_.table.get();
-    if (!table || !table->row(row)) return nullptr;
     if (table->rows().generation() != rowsGeneration_ || !isCurrent()) forgetRows();
     if (!isCurrent()) {
         view_.reset();
@@ -269,7 +270,31 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
         criteria_ = object_.criteria;
     }
     rowsGeneration_ = table->rows().generation();
-    if (failed_ || !load()) return nullptr;
+    return !failed_ && load();
+}
+
+RVInstance* RVNestedReport::report() {
+    RVTableBlock& table = *parent_.table;
+    if (table.rowCount() == 0) {  // there is nothing to stand on
+        table.data().primary.push_back(table.data().newRow());
+        rowsReplaced(parent_);
+    }
+    if (!prepare()) return nullptr;
+    if (!child_->view) {
+        child_->view = std::make_unique<RowWatch>([this] {
+            if (isRetrieving_) return;
+            laidOut_.clear();
+            failed_ = false;
+            if (parent_.view) parent_.view->definitionChanged(Effect::Relayout, {});
+        });
+    }
+    return child_.get();
+}
+
+// The rows that belong to a row of the parent; null when there are none or they can't be had.
+RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
+    const RVTableBlock* table = parent_.table.get();
+    if (!table || !table->row(row) || !prepare()) return nullptr;
 
     auto arguments = argumentsFor(row);
     if (!arguments) return nullptr;
@@ -279,7 +304,7 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
     std::unique_ptr<Rows>& rows = rows_[std::move(key)];
     if (rows) return rows.get();
     rows = std::make_unique<Rows>();
-    if (!child_->table->ownRows().primary.empty()) {
+    if (!child_->table->ownRows().primary.empty() || child_->table->sharePrimary) {
         rows->areStored = true;
         turnTo(*rows);
         rvGroupsRecalc(*child_);
@@ -304,12 +329,15 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     RVTransaction& own = child_->table->transaction;
     RVInstance& report = outermost();
     const RVTransaction& transaction = report.table->transaction;
-    auto database = database_ && !transaction.bound ? database_ : openTransaction(report);
+    const bool isLent = !own.bound;  // unless the host gave it one
+    auto database = own.bound                         ? own.bound
+                    : database_ && !transaction.bound ? database_
+                                                      : openTransaction(report);
     if (!database) {
         failed_ = true;
         return false;
     }
-    if (!transaction.bound) database_ = database;
+    if (isLent && !transaction.bound) database_ = database;
     own.bound = std::move(database);
 
     // Without arguments in the definition the user is asked for them.
@@ -317,9 +345,11 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     child_->noUserPrompt = !asksUser || report.noUserPrompt;
     child_->messageText.clear();
     const RVRetrieveArgs given{arguments};
+    isRetrieving_ = true;
     const int result = rvTableRetrieve(*child_, asksUser ? nullptr : &given);
+    isRetrieving_ = false;
     child_->noUserPrompt = true;
-    own.bound = nullptr;
+    if (isLent) own.bound = nullptr;
     shown_->arguments = source.argumentValues;
     if (result != retrieveFailed) return true;
     failed_ = true;
@@ -331,7 +361,10 @@ void RVNestedReport::turnTo(Rows& rows) {
     RVTableBlock& table = *child_->table;
     if (shown_) shown_->breaks = std::move(child_->groupBreaks);
     shown_ = &rows;
-    table.showData(rows.areStored ? nullptr : &rows.set);
+    if (!rows.areStored)
+        table.showData(&rows.set);
+    else
+        table.showData(table.sharePrimary ? &table.sharePrimary->table->data() : nullptr);
     table.source.argumentValues = rows.arguments;
     table.rowHeights.clear();
     table.firstVisibleRow = table.lastVisibleRow = table.currentRow = -1;

@@ -11,6 +11,7 @@
 #include "core/group_breaks.h"
 #include "core/row_set.h"
 #include "core/table_source.h"
+#include "data/sharing.h"
 #include "platform/canvas.h"
 
 namespace rowvane {
@@ -49,6 +50,9 @@ class RVNestedReport {
 
     // Null until a row needed it, and when it can't be had.
     RVInstance* instance() { return child_.get(); }
+    // For hosts that read its rows or bring their own, which it then shows for every row of the parent. Null
+    // when it can't be had.
+    RVInstance* report();
 
  private:
     struct Rows {
@@ -73,6 +77,7 @@ class RVNestedReport {
         PageFrame frame;
     };
 
+    bool prepare();
     bool load();
     bool isCurrent() const;
     bool enterCriteria();
@@ -91,13 +96,15 @@ class RVNestedReport {
     RVReportGob& object_;
     std::u16string definition_, criteria_;  // as it was loaded
     std::uint64_t rowsGeneration_ = 0;      // of the parent's rows
-    bool failed_ = false;                   // the user was told; not again for these rows
-    std::shared_ptr<Database> database_;    // a connection of the parent's own
+    bool isRetrieving_ = false;
+    bool failed_ = false;                 // the user was told; not again for these rows
+    std::shared_ptr<Database> database_;  // a connection of the parent's own
 
     std::unordered_map<std::string, std::unique_ptr<Rows>> rows_;  // by their arguments
     std::unordered_map<std::uint32_t, LaidOut> laidOut_;           // by the id of the parent's row
     Rows* shown_ = nullptr;
-    std::unique_ptr<RVInstance> child_;  // shows one of the rows above, so that it has to go first
+    std::unique_ptr<RVInstance, EndSharing>
+        child_;  // shows one of the rows above, so that it has to go first
     std::optional<ReportView> view_;
     std::uint32_t scaleGeneration_ = 0;  // of the parent, as the child has it
 };

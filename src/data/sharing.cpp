@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/control_view.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
@@ -50,6 +51,12 @@ int rvShareData(RVInstance& with, RVInstance& secondary) {
 void rvShareDataOff(RVInstance& instance) {
     if (instance.table->sharePrimary) leave(instance);
     while (!instance.table->sharers.empty()) leave(*instance.table->sharers.front());
+}
+
+void EndSharing::operator()(RVInstance* instance) const {
+    instance->view.reset();  // nobody has to hear of it
+    rvShareDataOff(*instance);
+    delete instance;
 }
 
 }  // namespace rowvane

@@ -13,4 +13,9 @@ int rvShareData(RVInstance& primary, RVInstance& secondary);
 // so.
 void rvShareDataOff(RVInstance&);
 
+// For owners of a control that hosts can reach: ends its sharing with it.
+struct EndSharing {
+    void operator()(RVInstance*) const;
+};
+
 }  // namespace rowvane

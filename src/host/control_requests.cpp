@@ -6,6 +6,7 @@
 #include "column/drop_down_report.h"
 #include "control/column_look.h"
 #include "control/control.h"
+#include "control/nested_report.h"
 #include "control/print_job.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -19,6 +20,7 @@
 #include "data/update.h"
 #include "host/api_frame.h"
 #include "host/retrieve_request.h"
+#include "objects/report_gob.h"
 #include "platform/text.h"
 #include "saveas/save_as.h"
 
@@ -76,14 +78,16 @@ std::intptr_t currentColumn(const RVInstance& instance, bool asName) {
     return reinterpret_cast<std::intptr_t>(name.c_str());
 }
 
-// The report from whose rows the user chooses the values of a column.
-std::intptr_t childReport(const RVInstance& instance, std::u16string_view name) {
-    const RVGob* object = instance.findObject(toLower(name));
-    if (!object || object->kind() != RVGobKind::Column) return 0;
+// The report from whose rows the user chooses the values of a column, or one of those in a composite.
+RVInstance* childReport(RVInstance& instance, std::u16string_view name) {
+    RVGob* object = instance.findObject(toLower(name));
+    if (!object) return nullptr;
+    if (object->kind() == RVGobKind::Report && instance.style == RVPresentationStyle::Composite)
+        return RVNestedReport::of(instance, static_cast<RVReportGob&>(*object)).report();
+    if (object->kind() != RVGobKind::Column) return nullptr;
     auto& column = static_cast<const RVColumnGob&>(*object);
-    if (column.editStyle != RVEditStyleKind::DropDownReport) return 0;
-    const RVInstance* report = DropDownReport::of(column).report(instance, column);
-    return report ? reinterpret_cast<std::intptr_t>(handleOf(*report)) : 0;
+    const bool isList = column.editStyle == RVEditStyleKind::DropDownReport;
+    return isList ? DropDownReport::of(column).report(instance, column) : nullptr;
 }
 
 int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) {
@@ -191,7 +195,9 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_ROW_INDICATOR:
             return setRowFocusIndicator(instance, row, wParam);
         case RV_MSG_CHILD_REPORT:
-            return childReport(instance, text());
+            if (const RVInstance* report = childReport(instance, text()))
+                return reinterpret_cast<std::intptr_t>(handleOf(*report));
+            return 0;
         case RV_MSG_CANCEL_PRINT:
             return rvPrintCancel(instance) ? RV_OK : RV_ERR_ROW;
         default:

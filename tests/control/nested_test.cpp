@@ -7,6 +7,7 @@
 
 #include "column/column_gob.h"
 #include "column/drop_down_report.h"
+#include "control/nested_report.h"
 #include "control/painter.h"
 #include "control/report_paint.h"
 #include "core/compile.h"
@@ -18,6 +19,7 @@
 #include "data/row_edit.h"
 #include "data/sharing.h"
 #include "expr/evaluate.h"
+#include "objects/report_gob.h"
 #include "platform/database.h"
 #include "platform/library_file.h"
 #include "platform/recording_canvas.h"
@@ -272,6 +274,25 @@ TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
     // The second finds no room for a row on the first page; the third begins a page of its own.
     EXPECT_THAT(pages(*instance, 130),
                 ElementsAre("31 Cid, 51 Dora, 71 Eve, ", "26 Cid, 46 Dora, 66 Eve, ", "26 Ann, 46 Bob, "));
+}
+
+TEST_F(Nested, CompositeShowsTheRowsThatHostsGiveItsReports) {
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=40 height.autosize=yes) "
+        u"footer(height=0) table(column=(type=long name=a dbname=\"a\")) report(band=detail name=staff "
+        u"x=\"0\" y=\"0\" width=\"200\" height=\"40\" height.autosize=yes border=\"0\" "
+        u"dataobject=\"employees\")");
+    EXPECT_EQ(pages(*instance, 300).size(), 1u);  // nobody knows the arguments
+    auto& object = static_cast<RVReportGob&>(*instance->findObject(u"staff"));
+    RVInstance* staff = RVNestedReport::of(*instance, object).report();
+    ASSERT_NE(staff, nullptr);
+    staff->table->transaction.bound = database;
+    const RVRetrieveArgs third{{{RVColumnType::Number, false, {3.0}}}};
+    EXPECT_EQ(rvTableRetrieve(*staff, &third), 3);
+    EXPECT_THAT(pages(*instance, 300), ElementsAre("26 Cid, 46 Dora, 66 Eve, "));
+    const RVRetrieveArgs first{{{RVColumnType::Number, false, {1.0}}}};
+    EXPECT_EQ(rvTableRetrieve(*staff, &first), 2);
+    EXPECT_THAT(pages(*instance, 300), ElementsAre("26 Ann, 46 Bob, "));
 }
 
 TEST_F(Nested, CriteriaNarrowDownItsRows) {
