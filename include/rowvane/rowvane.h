@@ -51,8 +51,9 @@ typedef struct RVDecimal {
 
 /* --- Controls ------------------------------------------------------------------------------------------- */
 
-/* Compiles a definition; null when it is wrong. `error`, of at least 256 characters or null, gets the reason
- * with line and column. `host` is handed to the control's callbacks. The last argument isn't used. */
+/* Compiles a definition; null when it is wrong. `error`, of at least 256 characters, gets the reason with line and
+ * column; when it is null, the user is told. `host` is handed to the control's callbacks. The last argument isn't
+ * used. */
 RV_API RVHandle rvCompile(const char16_t *definition, char16_t *error, void *host, void *reserved);
 
 /* Gives a compiled definition a window, which from then on owns it. Null when there is no window: a definition
@@ -71,6 +72,9 @@ RV_API int32_t rvSetDataStoreHWndBehavior(int32_t value);
 /* Ends a control with everything that belongs to it: 1, or 0 when it was gone. */
 RV_API int32_t rvFree(RVHandle control);
 RV_API int32_t DS_Destroy(RVHandle control);
+
+/* For programs that call it at their end: nothing is left to do. */
+RV_API void WEP(int32_t code);
 
 /* Reads properties by name, "rowvane.units t1.text", one answer a line; "!" ends an answer that failed. The text
  * belongs to the caller: see rvStgFree. */
@@ -132,6 +136,25 @@ RV_API const intptr_t *rvGetNotifyArgs(RVHandle window, RVHandle control);
 RV_API int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandle control);
 /* The answer to the event that is being handled. 0 */
 RV_API int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control);
+
+/* --- Writing definitions -------------------------------------------------------------------------------- */
+
+/* A column of a statement's result, for which a definition needs a name. */
+typedef struct RVColumnDescription {
+    const char16_t *name;  /* null for none; may hold the table's: "emp.id" */
+    const char16_t *table; /* or null */
+    int32_t computed;
+    int32_t keepsName; /* though it is computed */
+} RVColumnDescription;
+
+/* The name of a column in a generated definition: lower case, of letters, digits, "_" and "$". With several tables
+ * it holds the table's; `number` stands in for a missing one. `forText` 1 is for the text beside the column, `copy`
+ * (from 0, or -1) for one of several `copies` in a band. The text belongs to the caller: see rvStgFree. */
+RV_API char16_t *rvGenTableName(int32_t forText, int32_t copy, int32_t copies, const RVColumnDescription *column,
+                                int32_t tables, int32_t number);
+/* The same for a column of a crosstab. */
+RV_API char16_t *rvGenXTableName(int32_t forText, int32_t copy, int32_t copies, const char16_t *name,
+                                 int32_t number);
 
 /* --- Databases ------------------------------------------------------------------------------------------ */
 

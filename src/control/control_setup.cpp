@@ -7,13 +7,25 @@
 #include "core/instance_registry.h"
 #include "data/arrange.h"
 #include "data/sharing.h"
+#include "platform/host_vm.h"
 
 namespace rowvane {
 
+namespace {
+
+void silence(RVInstance& instance) {
+    if (instance.noUserPrompt) return;
+    instance.noUserPrompt = instance.silencedByRun = true;
+}
+
+}  // namespace
+
 void setUpControl(RVInstance& instance) {
     // A program may have used it before it gave it a window.
-    if (std::exchange(instance.silencedAsDataStore, false)) instance.noUserPrompt = false;
+    if (std::exchange(instance.silencedByRun, false)) instance.noUserPrompt = false;
+    if (instance.host && instance.host->isSilent()) silence(instance);
     instance.running = true;
+    instance.syntaxModified = false;
     instance.eventWords[0] = instance.eventWords[1] = ~std::uint32_t{0};
     arrangeGrid(instance, RVGridColumnOrder::Objects::AttachAnew);
     arrangeRows(instance);
@@ -21,8 +33,7 @@ void setUpControl(RVInstance& instance) {
 
 void setUpDataStore(RVInstance& instance) {
     setUpControl(instance);
-    instance.silencedAsDataStore = !instance.noUserPrompt;
-    instance.noUserPrompt = true;
+    silence(instance);
 }
 
 void endControl(RVInstance* instance) {

@@ -158,7 +158,7 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     if (isMask) look.alignment = 0;
     if (gob.rightToLeft) {
         flags |= DT_RTLREADING;
-        if (!equalCaseBlind(settings().text(u"Row Vane", u"RTL_NoAlignment"), u"yes")) look.alignment = 1;
+        if (!settings().flag(u"Row Vane", u"RTL_NoAlignment", false)) look.alignment = 1;
     }
     flags = cellFlags(look, rect, flags);
     if (isMask) flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;

@@ -42,6 +42,7 @@ constexpr Attribute bandRows[] = {
     {.name = u"height",
      .field = at<&RVBand::height>(),
      .form = Form::Integer,
+     .keepsOnBadNumber = true,
      .written = Written::Always,
      .effects = Effect::Relayout},
     {.name = u"color", .field = at<&RVBand::color>(), .effects = Effect::Repaint},
@@ -56,9 +57,20 @@ constexpr Attribute bandRows[] = {
     {.name = u"text", .written = Written::Never, .effects = Effect::Relayout, .ways = &textWays},
 };
 
-const AttributeTable& bandAttributes() {
-    static const AttributeTable table{std::span(bandRows)};
-    return table;
+constexpr std::span allRows(bandRows);
+
+// What people may ask of a band.
+const AttributeTable& bandAttributes(RVBandKind kind) {
+    static const AttributeTable all{allRows}, summary{allRows.first(4)};
+    return kind == RVBandKind::Summary ? summary : all;
+}
+
+// What the statement of a band may hold. In the rich-text style most bands are plain texts.
+const AttributeTable& statementAttributes(RVPresentationStyle style, RVBandKind kind) {
+    static const AttributeTable strip{allRows.first(4)}, document{allRows.first(1), allRows.last(1)},
+        documentSummary{allRows.first(3)};
+    if (style != RVPresentationStyle::RichText) return strip;
+    return kind == RVBandKind::Summary ? documentSummary : document;
 }
 
 std::u16string numbered(std::u16string_view before, int number, std::u16string_view after = {}) {
@@ -95,15 +107,15 @@ std::u16string RVBand::reference(const RVInstance& instance) const {
 
 Answer RVBand::describe(RVDescribeContext& context, std::u16string_view property) {
     if (property == u"attributes") {
-        answerText(context, bandAttributes().listedNames());
+        answerText(context, bandAttributes(kind_).listedNames());
         return Answer::Done;
     }
-    return describeAttribute(context, bandAttributes(), this, property);
+    return describeAttribute(context, bandAttributes(kind_), this, property);
 }
 
 Answer RVBand::modify(RVSyntaxContext& context, std::u16string_view property) {
     std::int32_t before = height;
-    Answer answer = modifyAttribute(context, bandAttributes(), this, property);
+    Answer answer = modifyAttribute(context, bandAttributes(kind_), this, property);
     if (height < 0) height = before;
     if (pointer) context.instance.hasPointers = true;
     return answer;
@@ -112,7 +124,7 @@ Answer RVBand::modify(RVSyntaxContext& context, std::u16string_view property) {
 void RVBand::writeSyntax(RVDescribeContext& context) {
     context.output += reference(context.instance);
     context.output += u'(';
-    writeAttributes(context, bandAttributes(), this);
+    writeAttributes(context, bandAttributes(kind_), this);
     context.output += u")\r\n";
 }
 
@@ -139,7 +151,10 @@ std::unique_ptr<RVGob> RVBand::take(RVGob& gob) {
 RVBand* readBandReference(RVSyntaxContext& context) {
     auto name = readWord(context);
     if (!name) return nullptr;
-    if (!context.tokens.matchOperator(u"[")) return findBand(context.instance, *name);
+    if (!context.tokens.matchOperator(u"[")) {
+        context.tokens.next(TokenKind::Operator);  // old definitions may put a comma here
+        return findBand(context.instance, *name);
+    }
     auto number = context.tokens.next(TokenKind::Integer);
     bool closed = number && context.tokens.matchOperator(u"]");
     return closed ? findBand(context.instance, name->append(u"[").append(*number)) : nullptr;
@@ -174,10 +189,8 @@ RVBand* findBand(RVInstance& instance, std::u16string_view name) {
 bool readBand(RVSyntaxContext& context, RVBandKind kind, int headerNumber) {
     RVInstance& instance = context.instance;
     auto read = [&](RVBand& band) {
-        bool done = readAttributes(context, bandAttributes(), &band);
+        bool done = readAttributes(context, statementAttributes(instance.style, band.kind()), &band);
         if (band.pointer) instance.hasPointers = true;
-        if (documentText(instance, &band) && (band.color || band.pointer || band.heightAutosize))
-            return false;
         return done;
     };
     switch (kind) {

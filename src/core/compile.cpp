@@ -9,6 +9,7 @@
 #include "platform/host_vm.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
+#include "platform/user_interface.h"
 
 namespace rowvane {
 
@@ -31,7 +32,7 @@ bool readRelease(TokenStream& tokens) {
     auto number = tokens.next(TokenKind::Integer);
     if (!number) number = tokens.next(TokenKind::Number);
     if (!number || !tokens.matchOperator(u";")) return false;
-    double release = textToDouble(*number);
+    auto release = static_cast<float>(textToDouble(*number));
     return release == 10.5 || (release >= 2 && release <= 10 && release == std::floor(release));
 }
 
@@ -60,7 +61,7 @@ bool readStatements(RVSyntaxContext& context) {
 }
 
 void adoptHost(RVInstance& instance, const HostVm& host) {
-    if (host.isSilent()) instance.noUserPrompt = true;
+    if (host.isSilent() && !instance.noUserPrompt) instance.noUserPrompt = instance.silencedByRun = true;
     if (instance.messageTitle.empty()) instance.messageTitle = host.vmHostGetText();
 }
 
@@ -84,7 +85,12 @@ std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* 
         instance->root = makeRoot(*instance);
         return instance;
     }
-    if (error) *error = context.error;
+    if (error)
+        *error = context.error;
+    else if (!instance->noUserPrompt && !(host && host->isSilent()))
+        showMessageBox({.text = context.error,
+                        .caption = stringOrNotice(text_id::RowvaneError),
+                        .style = MessageBox::taskModal | MessageBox::exclamation});
     return nullptr;
 }
 

@@ -9,7 +9,8 @@
 namespace rowvane {
 
 // Turns a definition text into an instance with its root object. Null when there is an error; the first one,
-// with its line and column, goes to `error`. An empty text gives null without a message.
+// with its line and column, goes to `error`, or without one to the user. An empty text gives null without a
+// message.
 std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* error = nullptr,
                                       HostVm* host = nullptr);
 

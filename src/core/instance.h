@@ -116,6 +116,7 @@ class RVInstance {
     bool htmlRowvane = false;
     bool noUserPrompt = false;  // no message boxes
     bool hideGrayLine = false;
+    bool crosstabDynamic = false;  // the columns of a crosstab follow its rows
     std::u16string messageTitle;
     std::u16string
         sparseNames;  // names or numbers of columns whose repeated values are left out, tab-separated
@@ -166,8 +167,9 @@ class RVInstance {
     std::u16string libraryEntry;            // under which it was found in one of them
     RVInstance* parent = nullptr;           // the report that shows this one inside itself
     std::unique_ptr<RVRowvane> root;
-    bool running = false;              // set up as a control or data store: see control/control_setup.h
-    bool silencedAsDataStore = false;  // noUserPrompt isn't the definition's own
+    bool running = false;  // set up as a control or data store: see control/control_setup.h
+    // noUserPrompt isn't the definition's own: the host is silent, or there is no window.
+    bool silencedByRun = false;
 
     std::int32_t evaluationRow = 0;                  // the row for which expressions are evaluated, from 0
     const RVPageLayout* pages = nullptr;             // of whoever lays the rows out at the moment

@@ -24,7 +24,8 @@ std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> librar
 std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view entry) {
     std::vector<std::u16string> libraries = from.libraries;
     if (libraries.empty() && from.host) libraries = from.host->vmSessionGetLibraryList();
-    return rvLoadLibrary(libraries, entry, nullptr, from.host);
+    std::u16string error;  // whoever shows the report tells in its own words
+    return rvLoadLibrary(libraries, entry, &error, from.host);
 }
 
 }  // namespace rowvane

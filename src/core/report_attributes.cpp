@@ -25,6 +25,9 @@ const RVInstance& instanceOf(const void* holder) {
 bool isGrid(const void* holder) {
     return instanceOf(holder).isGridLike();
 }
+bool isCrosstab(const void* holder) {
+    return instanceOf(holder).style == RVPresentationStyle::Crosstab;
+}
 bool isLabel(const void* holder) {
     return instanceOf(holder).style == RVPresentationStyle::Label;
 }
@@ -37,16 +40,51 @@ bool hasOwnTitle(const void* holder) {
 }
 // A silent host, or a control without a window, is no reason for others to be silent.
 bool isSilentByItself(const void* holder) {
-    const RVInstance& instance = instanceOf(holder);
-    return !(instance.running && !instance.window) && !(instance.host && instance.host->isSilent());
+    return !instanceOf(holder).silencedByRun;
 }
 bool hasPrintColumns(const void* holder) {
     return instanceOf(holder).print.columns > 1;
 }
 
 // 0 copies are one.
-bool readCopies(RVSyntaxContext& context, void* holder, const Attribute&);
-constexpr AttributeWays copiesWays = {.read = readCopies};
+bool readCopies(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto copies = readInteger(context);
+    if (!copies || *copies < 0) return context.mode == RVSyntaxContext::Mode::Modify;
+    static_cast<RVInstance*>(holder)->print.copies = std::max(*copies, 1);
+    return true;
+}
+
+// Without a text the printer stays the default one.
+bool readPrinter(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto name = readString(context);
+    if (name) static_cast<RVInstance*>(holder)->print.printerName = std::move(*name);
+    return name || context.mode == RVSyntaxContext::Mode::Definition;
+}
+
+// Whoever says it means it, whatever the host or a missing window asks for.
+bool readSilence(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto silent = readYesNo(context);
+    if (!silent) return false;
+    auto& instance = *static_cast<RVInstance*>(holder);
+    instance.noUserPrompt = *silent;
+    instance.silencedByRun = false;
+    return true;
+}
+
+// The opposite of crosstab.dynamic, under its older name.
+bool readIgnoreNew(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto ignores = readYesNo(context);
+    if (ignores) static_cast<RVInstance*>(holder)->crosstabDynamic = !*ignores;
+    return ignores.has_value();
+}
+
+Answer answerNothing(RVDescribeContext&, void*, const Attribute&) {
+    return Answer::Failed;
+}
+
+constexpr AttributeWays copiesWays = {.read = readCopies}, printerWays = {.read = readPrinter},
+                        silenceWays = {.read = readSilence}, unanswered = {.describe = answerNothing},
+                        ignoreNewWays = {.read = readIgnoreNew, .describe = answerNothing};
 
 template <auto member>
 constexpr FieldAccess printing() {
@@ -55,6 +93,16 @@ constexpr FieldAccess printing() {
 template <auto member>
 constexpr FieldAccess labels() {
     return at<&RVInstance::label, member>();
+}
+
+constexpr Attribute labelNumber(const char16_t* name, FieldAccess field) {
+    return {.name = name,
+            .field = field,
+            .form = Form::Integer,
+            .keepsOnBadNumber = true,
+            .written = Written::Always,
+            .writtenIf = isLabel,
+            .effects = Effect::Labels};
 }
 
 constexpr Effect paged = Effect::Relayout;
@@ -88,11 +136,15 @@ constexpr Attribute rows[] = {
      .field = at<&RVInstance::pointer>(),
      .kind = RootKind::Pointer,
      .effects = Effect::Pointer},
-    {.name = u"print.printername", .field = printing<&PrintSettings::printerName>(), .form = Form::String},
+    {.name = u"print.printername",
+     .field = printing<&PrintSettings::printerName>(),
+     .form = Form::String,
+     .ways = &printerWays},
     {.name = u"printer",
      .field = printing<&PrintSettings::printerName>(),
      .form = Form::String,
-     .written = Written::Never},
+     .written = Written::Never,
+     .ways = &printerWays},
     {.name = u"print.documentname",
      .field = printing<&PrintSettings::documentName>(),
      .form = Form::String,
@@ -205,6 +257,18 @@ constexpr Attribute rows[] = {
      .least = 0,
      .keepsOnBadNumber = true,
      .effects = Effect::Repaint},
+    {.name = u"crosstab.dynamic",
+     .field = at<&RVInstance::crosstabDynamic>(),
+     .form = Form::YesNo,
+     .writtenIf = isCrosstab,
+     .inModify = false,
+     .listed = false,
+     .ways = &unanswered},
+    {.name = u"crosstab.ignorenew",
+     .written = Written::Never,
+     .inModify = false,
+     .listed = false,
+     .ways = &ignoreNewWays},
 
     {.name = u"label.name",
      .field = labels<&LabelSettings::name>(),
@@ -213,48 +277,12 @@ constexpr Attribute rows[] = {
      .written = Written::Always,
      .writtenIf = isLabel,
      .effects = Effect::Labels},
-    {.name = u"label.width",
-     .field = labels<&LabelSettings::width>(),
-     .form = Form::Integer,
-     .keepsOnBadNumber = true,
-     .written = Written::Always,
-     .writtenIf = isLabel,
-     .effects = Effect::Labels},
-    {.name = u"label.height",
-     .field = labels<&LabelSettings::height>(),
-     .form = Form::Integer,
-     .keepsOnBadNumber = true,
-     .written = Written::Always,
-     .writtenIf = isLabel,
-     .effects = Effect::Labels},
-    {.name = u"label.columns",
-     .field = labels<&LabelSettings::columns>(),
-     .form = Form::Integer,
-     .keepsOnBadNumber = true,
-     .written = Written::Always,
-     .writtenIf = isLabel,
-     .effects = Effect::Labels},
-    {.name = u"label.columns.spacing",
-     .field = labels<&LabelSettings::columnSpacing>(),
-     .form = Form::Integer,
-     .keepsOnBadNumber = true,
-     .written = Written::Always,
-     .writtenIf = isLabel,
-     .effects = Effect::Labels},
-    {.name = u"label.rows",
-     .field = labels<&LabelSettings::rows>(),
-     .form = Form::Integer,
-     .keepsOnBadNumber = true,
-     .written = Written::Always,
-     .writtenIf = isLabel,
-     .effects = Effect::Labels},
-    {.name = u"label.rows.spacing",
-     .field = labels<&LabelSettings::rowSpacing>(),
-     .form = Form::Integer,
-     .keepsOnBadNumber = true,
-     .written = Written::Always,
-     .writtenIf = isLabel,
-     .effects = Effect::Labels},
+    labelNumber(u"label.width", labels<&LabelSettings::width>()),
+    labelNumber(u"label.height", labels<&LabelSettings::height>()),
+    labelNumber(u"label.rows", labels<&LabelSettings::rows>()),
+    labelNumber(u"label.rows.spacing", labels<&LabelSettings::rowSpacing>()),
+    labelNumber(u"label.columns", labels<&LabelSettings::columns>()),
+    labelNumber(u"label.columns.spacing", labels<&LabelSettings::columnSpacing>()),
     {.name = u"label.topdown",
      .field = labels<&LabelSettings::topDown>(),
      .form = Form::YesNo,
@@ -274,20 +302,8 @@ constexpr Attribute rows[] = {
      .written = Written::Always,
      .writtenIf = isLabel,
      .effects = Effect::Labels},
-    {.name = u"label.ellipse_height",
-     .field = labels<&LabelSettings::ellipseHeight>(),
-     .form = Form::Integer,
-     .keepsOnBadNumber = true,
-     .written = Written::Always,
-     .writtenIf = isLabel,
-     .effects = Effect::Labels},
-    {.name = u"label.ellipse_width",
-     .field = labels<&LabelSettings::ellipseWidth>(),
-     .form = Form::Integer,
-     .keepsOnBadNumber = true,
-     .written = Written::Always,
-     .writtenIf = isLabel,
-     .effects = Effect::Labels},
+    labelNumber(u"label.ellipse_height", labels<&LabelSettings::ellipseHeight>()),
+    labelNumber(u"label.ellipse_width", labels<&LabelSettings::ellipseWidth>()),
     {.name = u"rows_per_detail",
      .field = at<&RVInstance::rowsPerDetail>(),
      .form = Form::Integer,
@@ -363,7 +379,8 @@ constexpr Attribute rows[] = {
     {.name = u"nouserprompt",
      .field = at<&RVInstance::noUserPrompt>(),
      .form = Form::YesNo,
-     .writtenIf = isSilentByItself},
+     .writtenIf = isSilentByItself,
+     .ways = &silenceWays},
     {.name = u"hidegrayline",
      .field = at<&RVInstance::hideGrayLine>(),
      .form = Form::YesNo,
@@ -373,7 +390,8 @@ constexpr Attribute rows[] = {
      .form = Form::Integer,
      .fallback = -1,
      .inModify = false,
-     .listed = false},
+     .listed = false,
+     .ways = &unanswered},
     {.name = u"ole.client.class",
      .field = at<&RVInstance::oleClientClass>(),
      .form = Form::String,
@@ -383,13 +401,6 @@ constexpr Attribute rows[] = {
      .form = Form::String,
      .answersEscaped = true},
 };
-
-bool readCopies(RVSyntaxContext& context, void* holder, const Attribute&) {
-    auto copies = readInteger(context);
-    if (!copies || *copies < 0) return context.mode == RVSyntaxContext::Mode::Modify;
-    static_cast<RVInstance*>(holder)->print.copies = std::max(*copies, 1);
-    return true;
-}
 
 }  // namespace
 

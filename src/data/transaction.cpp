@@ -35,12 +35,14 @@ void showMessage(RVInstance& instance, std::u16string_view text) {
 }
 
 bool reportDatabaseError(RVInstance& instance, int message, const Error& reason,
-                         std::u16string_view statement) {
+                         std::u16string_view statement, ShowError show) {
     return tellDatabaseError(instance, reason.code,
-                             rvMessageFormat(message, {reason.text, statement}).value_or(u""), statement);
+                             rvMessageFormat(message, {reason.text, statement}).value_or(u""), statement,
+                             show);
 }
 
-bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std::u16string_view statement) {
+bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std::u16string_view statement,
+                       ShowError show) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.errorCode = code;
     transaction.errorText = text;
@@ -53,7 +55,7 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
     notify.words[4] = transaction.updatedRow;
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::DatabaseError);
     transaction.statement.clear();
-    if (answer == 0) showMessage(instance, text);
+    if (answer == 0) show(instance, text);
     return false;
 }
 

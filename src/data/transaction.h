@@ -16,15 +16,17 @@ std::shared_ptr<Database> openTransaction(RVInstance&);
 // Ends the retrieve that runs or waits, and its hold on the connection.
 void closeTransaction(RVInstance&);
 
+// A box with a text and the caption of the control's messages; nothing when it shows none.
+void showMessage(RVInstance&, std::u16string_view text);
+using ShowError = void (*)(RVInstance&, std::u16string_view text);
+
 // Tells the owner about an error, or the user when the owner doesn't handle it. `message` is the number of a
 // text that may take the reason and the statement. Always false.
 bool reportDatabaseError(RVInstance&, int message, const Error& reason = {},
-                         std::u16string_view statement = {});
+                         std::u16string_view statement = {}, ShowError = showMessage);
 // The same with a text that is complete.
-bool tellDatabaseError(RVInstance&, int code, std::u16string text, std::u16string_view statement = {});
-
-// A box with a text and the caption of the control's messages; nothing when it shows none.
-void showMessage(RVInstance&, std::u16string_view text);
+bool tellDatabaseError(RVInstance&, int code, std::u16string text, std::u16string_view statement = {},
+                       ShowError = showMessage);
 
 // As what the database knows the values of a column.
 DbType databaseType(RVColumnType);

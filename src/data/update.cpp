@@ -1,5 +1,6 @@
 #include "data/update.h"
 
+#include "core/error_dialog.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
@@ -99,7 +100,8 @@ void rvUpdateFailed(RVUpdateContext& context, bool isHosts) {
         for (RVRowRecord* row : context.rows.buffer(code)) row->isUpdated = false;
     // The host's transaction is the host's to undo.
     if (!isHosts) (void)context.database->rollback();
-    reportDatabaseError(context.instance, text_id::NoChangesMade, context.error, context.text);
+    reportDatabaseError(context.instance, text_id::NoChangesMade, context.error, context.text,
+                        rvShowErrorDialog);
 }
 
 // The last word of everybody who types into these rows.
@@ -124,7 +126,7 @@ bool canUpdate(const RVTableSource& source) {
 int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     RVTableBlock& table = *instance.table;
     if (!canUpdate(table.source)) {
-        showMessage(instance, stringOrNotice(text_id::NoUpdateCapability));
+        rvShowErrorDialog(instance, stringOrNotice(text_id::NoUpdateCapability));
         return updateFailed;
     }
     if (typed == TypedText::Accept && !acceptTypedTexts(instance)) return updateFailed;

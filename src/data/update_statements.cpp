@@ -1,5 +1,6 @@
 #include "data/update_statements.h"
 
+#include "core/error_dialog.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/transaction.h"
@@ -215,7 +216,7 @@ Outcome writeRow(RVUpdateContext& context, StatementKind kind) {
                                                       : text_id::NoUpdateCriterion;
         context.text.clear();
         context.error = {-5, stringOrNotice(message)};
-        reportDatabaseError(context.instance, message, context.error);
+        reportDatabaseError(context.instance, message, context.error, {}, rvShowErrorDialog);
         return Outcome::Failed;
     }
 

@@ -1,5 +1,7 @@
 #include "core/compile_finish.h"
 
+#include <map>
+
 #include "column/column_gob.h"
 #include "control/report_root.h"
 #include "core/instance.h"
@@ -28,14 +30,20 @@ std::unique_ptr<RVGob> computedField(RVInstance& instance, RVColumnGob& column) 
     return field;
 }
 
+// They get their numbers in the order of the columns, wherever their objects stand.
 void convertComputedColumns(RVInstance& instance) {
+    std::multimap<int, std::unique_ptr<RVGob>*> computed;
     for (RVBand* band : instance.bands()) {
         band->replaceObjects([&](std::unique_ptr<RVGob>& object) {
-            if (object->kind() != RVGobKind::Column || !static_cast<RVColumnGob&>(*object).compute) return;
-            instance.forgetName(*object);
-            object = computedField(instance, static_cast<RVColumnGob&>(*object));
-            instance.enterName(*object);
+            if (object->kind() != RVGobKind::Column) return;
+            const auto& column = static_cast<RVColumnGob&>(*object);
+            if (column.compute) computed.emplace(-column.column, &object);
         });
+    }
+    for (auto& [column, object] : computed) {
+        instance.forgetName(**object);
+        *object = computedField(instance, static_cast<RVColumnGob&>(**object));
+        instance.enterName(**object);
     }
 }
 

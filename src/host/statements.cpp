@@ -86,9 +86,13 @@ bool tree(RVSyntaxContext& context, int) {
 
 // sparse(names="region\tcity"): columns whose value is left out while it repeats.
 bool sparse(RVSyntaxContext& context, int) {
-    static constexpr Attribute rows[] = {textRow(u"names", at<&RVInstance::sparseNames>())};
-    static const AttributeTable table{std::span(rows)};
-    return readAttributes(context, table, &context.instance) && !context.instance.sparseNames.empty();
+    std::optional<std::u16string> names;
+    while (context.tokens.matchWord(u"names")) {
+        names = context.tokens.matchOperator(u"=") ? readString(context) : std::nullopt;
+        if (!names) return false;
+    }
+    if (names) context.instance.sparseNames = std::move(*names);
+    return names.has_value();
 }
 
 bool data(RVSyntaxContext& context, int) {

@@ -5,6 +5,8 @@
 #include "core/describe.h"
 #include "core/instance.h"
 #include "platform/host_vm.h"
+#include "platform/text.h"
+#include "platform/user_interface.h"
 
 using namespace rowvane;
 
@@ -35,6 +37,69 @@ TEST(Compile, NamesThePlaceOfTheFirstError) {
               u"Line 3  Column 12: incorrect syntax.");
     EXPECT_EQ(errorOf(u"release 7;rowvane(units=1)"), u"Line 1  Column 27: incorrect syntax.");
     EXPECT_EQ(errorOf(u""), u"");
+}
+
+TEST(Compile, RefusesWhatADefinitionCannotMean) {
+    const std::u16string
+        start = u"release 7; rowvane(",
+        table =
+            u") table(column=(type=long name=id dbname=\"id\") column=(type=char(9) name=nm dbname=\"nm\")) ";
+    const struct {
+        std::u16string report, rest;
+        bool compiles = false;
+    } cases[] = {
+        {u"print.copies=-1", u""},
+        {u"print.copies=0 print.orientation=3", u"", true},
+        {u"print.orientation=4", u""},
+        {u"processing=10", u""},
+        {u"print.quality=5", u""},
+        {u"rows_per_detail=0", u""},
+        {u"label.shape=circle", u""},
+        {u"label.shape=ellipse crosstab.dynamic=yes crosstab.ignorenew=yes", u"", true},
+        {u"printer= units=1", u"", true},
+        {u"nosuch=1", u""},
+        {u"", u"detail(text=\"x\")"},
+        {u"", u"summary(text=\"x\")"},
+        {u"", u"header[2](height=5) header(height=-5)", true},
+        {u"", u"header[2(height=5)"},
+        // Bands of a rich-text report are texts, but for the summary.
+        {u"processing=7", u"detail(text=\"x\" height=5)", true},
+        {u"processing=7", u"detail(color=\"0\")"},
+        {u"processing=7", u"footer(height.autosize=no)"},
+        {u"processing=7", u"summary(color=\"0\" height=5)", true},
+        {u"processing=7", u"summary(height.autosize=yes)"},
+        {u"", u"combine()", true},
+        {u"", u"combine(a=1)"},
+        {u"", u"tablecolumn()"},
+        {u"", u"sparse()"},
+        {u"", u"sparse(names=id)"},
+        {u"", u"sparse(names=\"\")", true},
+        {u"", u"sparse(names=\"id\" names=\"nm\" other=\"x\")"},
+        {u"", u"data(1,\"a\" null \"b\" -2,null)", true},
+        {u"", u"data(\"a\")"},
+        {u"", u"data(none)"},
+        {u"", u"data(-\"a\")"},
+        {u"", u"text(band=detail[1] x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"t\")"},
+        {u"", u"text(band=header[2] x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"t\")"},
+        {u"", u"text(band=header, x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"t\")", true},
+    };
+    for (const auto& [report, rest, compiles] : cases) {
+        std::u16string error;
+        const bool compiled = rvCompile(start + report + table + rest, &error) != nullptr;
+        EXPECT_EQ(compiled, compiles) << toUtf8(report + u" / " + rest);
+        EXPECT_EQ(error.ends_with(u": incorrect syntax."), !compiles);
+    }
+}
+
+TEST(Compile, TellsTheUserWhenNobodyElseAsks) {
+    const std::u16string broken = u"release 7; rowvane(nouserprompt=";
+    forgetShown();
+    EXPECT_EQ(rvCompile(broken + u"yes) nosuch()"), nullptr);
+    EXPECT_TRUE(shownToUser().empty());
+    EXPECT_EQ(rvCompile(broken + u"no) nosuch()"), nullptr);
+    ASSERT_EQ(shownToUser().size(), 1u);
+    EXPECT_EQ(shownToUser()[0].caption, u"Rowvane Error");
+    EXPECT_EQ(shownToUser()[0].text, u"Line 1  Column 43: incorrect syntax.");
 }
 
 TEST(Compile, WrittenSyntaxCompilesToTheSame) {

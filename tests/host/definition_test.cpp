@@ -12,6 +12,7 @@
 #include "core/modify.h"
 #include "core/report_attributes.h"
 #include "core/rich_text.h"
+#include "objects/compute_gob.h"
 #include "platform/text.h"
 
 using namespace rowvane;
@@ -194,6 +195,42 @@ TEST(Definition, ChangesByStatements) {
         EXPECT_EQ(!rvModify(*instance, c.change).empty(), c.fails) << toUtf8(c.change);
         EXPECT_EQ(toUtf8(rvDescribe(*instance, c.request)), toUtf8(c.answer)) << toUtf8(c.change);
     }
+}
+
+// A control without a window is silent in any case; the definition only says so when it was told.
+TEST(Definition, WritesThatItIsSilentOnlyWhenItWasTold) {
+    const struct {
+        const char16_t *given, *change;
+        bool isWritten;
+    } cases[] = {
+        {u"", u"", false},
+        {u"nouserprompt=yes", u"", true},
+        {u"", u"rowvane.nouserprompt=yes", true},
+        {u"nouserprompt=yes", u"rowvane.nouserprompt=no", false},
+    };
+    for (const auto& [given, change, isWritten] : cases) {
+        auto instance = run(u"release 7; rowvane(" + std::u16string(given) +
+                            u") table(column=(type=long name=id dbname=\"id\"))");
+        ASSERT_NE(instance, nullptr);
+        EXPECT_EQ(rvDescribe(*instance, u"rowvane.nouserprompt rowvane.syntax.modified"), u"yes\nno");
+        EXPECT_EQ(rvModify(*instance, change), u"");
+        EXPECT_EQ(rvDescribe(*instance, u"rowvane.syntax").find(u"nouserprompt=yes") != std::u16string::npos,
+                  isWritten);
+    }
+}
+
+TEST(Definition, NumbersComputedColumnsAfterComputedFieldsInTheirOrder) {
+    const std::u16string place = u" x=\"1\" y=\"1\" height=\"9\" width=\"9\") ";
+    auto instance =
+        run(u"release 7; rowvane() table(column=(type=long name=id dbname=\"id\") column=(name=first "
+            u"compute=\"id\") "
+            u"column=(name=second compute=\"id\")) column(id=3 band=header" +
+            place + u"column(id=2 band=detail" + place + u"compute(name=field band=detail expression=\"id\"" +
+            place);
+    ASSERT_NE(instance, nullptr);
+    int number = 1000;
+    for (const char16_t* name : {u"field", u"first", u"second"})
+        EXPECT_EQ(itemNumber(*instance->findObject(name)), ++number) << toUtf8(name);
 }
 
 TEST(Definition, WritesObjectsAndTheDataSourceAsTheyWereRead) {
