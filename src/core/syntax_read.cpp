@@ -54,7 +54,8 @@ std::optional<std::u16string> readBareExpression(TokenStream& tokens, RootKind k
         kind == RootKind::Text || kind == RootKind::Boolean || kind == RootKind::Measure || number;
     auto word = takesWord ? tokens.next(TokenKind::Word) : std::nullopt;
     auto value = word ? yesNo(*word) : std::nullopt;
-    if (!value) return std::nullopt;
+    bool isAnswer = word && (equalCaseBlind(*word, u"yes") || equalCaseBlind(*word, u"no"));
+    if (!value || (kind == RootKind::Text && !isAnswer)) return std::nullopt;
     if (kind == RootKind::Text || kind == RootKind::Boolean) return std::u16string(*word);
     return *value ? u"1" : u"0";
 }

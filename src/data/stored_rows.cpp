@@ -28,7 +28,7 @@ std::optional<CellValue> numberValue(const RVColumnDef& column, std::u16string_v
         case RVColumnType::Long:
             return negative ? textToLong(std::u16string(u"-").append(digits)) : textToLong(digits);
         case RVColumnType::ULong:
-            return textToULong(digits);
+            return negative ? 0 - textToULong(digits) : textToULong(digits);
         case RVColumnType::Decimal: {
             RVDecimal value = shrDecimalParseText(digits, column.length);
             return negative ? -value : value;
@@ -78,6 +78,7 @@ bool readStoredRows(RVSyntaxContext& context) {
     RVTableBlock& table = *context.instance.table;
     RowSet& rows = table.ownRows();
     const std::vector<int> columns = retrievedColumns(table);
+    rows.clear();  // of an earlier statement
     if (columns.empty()) return true;
     RVRowRecord* row = nullptr;
     for (std::size_t next = 0;; next = (next + 1) % columns.size()) {

@@ -12,7 +12,7 @@
 #include "core/modify.h"
 #include "core/report_attributes.h"
 #include "core/rich_text.h"
-#include "objects/compute_gob.h"
+#include "data/item.h"
 #include "platform/text.h"
 
 using namespace rowvane;
@@ -94,6 +94,12 @@ TEST(Definition, AnswersWhatItHolds) {
         {items, u"rowvane.syntax.data", u"data(null \"n\", 3,\"c\", 2,\"b\", 1,\"a\",) "},
 
         {numbers(u"-1e999,2"), u"rowvane.syntax.data", u"data( -1e999, 2,) "},
+        {numbers(u"7") + u" data(1,2)", u"rowvane.data", u"1\r\n2"},
+
+        // Settings that no statement gave are there all the same.
+        {numbers(u"7") + u" export.pdf(method=1)",
+         u"rowvane.export.pdf.method rowvane.export.xhtml.templatecount rowvane.export.xml.metadatatype",
+         u"XSLFOP!\n0\nXMLNone!"},
 
         // Expressions see the row that is asked for, held inside the rows there are.
         {items, u"evaluate('string(getrow())+\"/\"+string(rowcount())', 99)", u"4/4"},
