@@ -73,9 +73,6 @@ RV_API int32_t rvSetDataStoreHWndBehavior(int32_t value);
 RV_API int32_t rvFree(RVHandle control);
 RV_API int32_t DS_Destroy(RVHandle control);
 
-/* For programs that call it at their end: nothing is left to do. */
-RV_API void WEP(int32_t code);
-
 /* Reads properties by name, "rowvane.units t1.text", one answer a line; "!" ends an answer that failed. The text
  * belongs to the caller: see rvStgFree. */
 RV_API char16_t *rvDescribe(RVHandle control, const char16_t *request);

@@ -120,8 +120,6 @@ char16_t* rvModify(RVHandle control, const char16_t* statements) {
     });
 }
 
-void WEP(int32_t) {}
-
 void rvStgFree(RVHandle, void* text) {
     std::free(text);
 }
