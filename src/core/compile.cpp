@@ -63,6 +63,7 @@ bool readStatements(RVSyntaxContext& context) {
 void adoptHost(RVInstance& instance, const HostVm& host) {
     if (host.isSilent() && !instance.noUserPrompt) instance.noUserPrompt = instance.silencedByRun = true;
     if (instance.messageTitle.empty()) instance.messageTitle = host.vmHostGetText();
+    instance.hostContext = host.context();
 }
 
 }  // namespace

@@ -206,7 +206,10 @@ std::int32_t RVGob::designRight(const RVInstance& instance) const {
 
 RVGob* readGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
     RVInstance& instance = context.instance;
-    if (!gob->read(context) || !gob->band || !gob->complete(context)) {
+    bool read = gob->read(context);
+    // The fields of a rich text stand in the text itself.
+    if (!gob->band && instance.style == RVPresentationStyle::RichText) gob->band = instance.detail.get();
+    if (!read || !gob->band || !gob->complete(context)) {
         syntaxError(context);
         return nullptr;
     }

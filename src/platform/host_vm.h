@@ -37,18 +37,12 @@ class HostVm {
     virtual bool isSilent() const { return false; }
     // The program shows errors in a way of its own, in place of the error dialog.
     virtual bool showsErrors() const { return false; }
-    // Rows that come back from web pages may be added.
-    virtual bool takesPostedRows() const { return false; }
-    // Handed to every control.
+    // Handed to the callbacks of every control.
     virtual std::uintptr_t context() const { return 0; }
     // The title of message boxes for reports without one; empty for the library's own.
     virtual std::u16string vmHostGetText() const { return {}; }
     // Where reports are looked for that other reports name.
     virtual std::vector<std::u16string> vmSessionGetLibraryList() const { return {}; }
-
-    // Around each call of an event, so that the script value of the event outlives it.
-    virtual void vmValueHoldRef() {}
-    virtual void vmValueDropRef() {}
 
     // --- Functions of scripts
 

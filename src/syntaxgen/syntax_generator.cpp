@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "core/generated_names.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/retrieve_statement.h"
@@ -26,19 +27,10 @@ Error failure(int message, std::initializer_list<FormatArgument> arguments = {})
 
 // --- Columns
 
-// A name as definitions need it: letters, digits, "_" and "$", in lower case, and no letter missing in front.
-std::u16string identifier(std::u16string_view name) {
-    std::u16string result = toLower(name);
-    for (char16_t& unit : result)
-        if (!isLetterOrDigit(unit) && unit != u'_' && unit != u'$') unit = u'_';
-    if (result.empty() || !isLetter(result[0])) result.insert(0, 1, u'c');
-    if (result == u"column") result += u"_c";
-    return result;
-}
-
 std::u16string unique(std::u16string name, std::set<std::u16string>& taken) {
-    const std::u16string base = name;
-    for (int number = 1; !taken.insert(name).second; ++number) name = formatText(u"%s_%d", {base, number});
+    const auto isTaken = [&](const std::u16string& other) { return taken.contains(other); };
+    if (isTaken(name)) name = rvMakeUniqueName(name, isTaken).value_or(name);
+    taken.insert(name);
     return name;
 }
 
@@ -158,10 +150,13 @@ Result<RVColumnDef> columnOf(const DbColumn& result, int number, bool namesTable
     const bool isExpression = result.sourceColumn.empty();
     // The name of an expression that nobody named is its text.
     const bool isNamed = !isExpression || shrSqlSplitColumnName(result.name).plain;
-    std::u16string name = isNamed ? result.name : formatText(u"compute_%4.4d", {number});
-    if (namesTable && !isExpression) name = result.sourceTable + u'_' + name;
-    column.name = unique(identifier(name), names);
-    column.databaseName = isExpression ? name : result.sourceTable + u'.' + result.sourceColumn;
+    const std::u16string name = rvGenTableName(
+        {.name = result.name, .table = result.sourceTable, .computed = isExpression, .keepsName = isNamed},
+        namesTable ? 2 : 1, number);
+    column.name = unique(name, names);
+    column.databaseName = !isExpression ? result.sourceTable + u'.' + result.sourceColumn
+                          : isNamed     ? result.name
+                                        : name;
     return column;
 }
 

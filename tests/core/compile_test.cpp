@@ -122,10 +122,12 @@ TEST(Compile, FollowsTheHost) {
     struct Host : HostVm {
         bool isSilent() const override { return true; }
         std::u16string vmHostGetText() const override { return u"Stock"; }
+        std::uintptr_t context() const override { return 7; }
     } host;
     auto instance = rvCompile(smallest, nullptr, &host);
     ASSERT_NE(instance, nullptr);
     EXPECT_TRUE(instance->noUserPrompt);
     EXPECT_EQ(instance->messageTitle, u"Stock");
+    EXPECT_EQ(instance->hostContext, 7u);
     EXPECT_EQ(rvDescribe(*instance, u"rowvane.syntax"), rvDescribe(*rvCompile(smallest), u"rowvane.syntax"));
 }

@@ -149,6 +149,9 @@ TEST(Definition, AnswersWhatItHolds) {
          u"table(column=(type=long name=id dbname=\"id\")) column(id=1)",
          u"rowvane.richtext.toolbar rowvane.detail.text rowvane.header.text id.type",
          u"yes\nDear ~\"you~\"\n\ncolumn"},
+        {u"release 10.5; rowvane(processing=7) table(column=(type=long name=id dbname=\"id\")) "
+         u"compute(name=c expression=\"id\")",
+         u"c.band c.type", u"detail\ncompute"},
         {cells, u"rowvane.richtext.toolbar", u"!"},
     };
     for (const Case& c : cases) {
@@ -184,6 +187,8 @@ TEST(Definition, ChangesByStatements) {
          u"rowvane.help.typeid.setsort=\"12\" rowvane.sparse=\"id\" rowvane.retrieve.asneeded=yes"},
 
         {items, u"rowvane.table.sort", u"nm D, id A, #1+1 A", u"rowvane.table.sort=\"2D, 1A #1+1\""},
+        // Another style asks for another layout.
+        {cells, u"rowvane.table.gridcolumns", u"1", u"rowvane.processing=1"},
         {items, u"rowvane.table.crosstabdata(2) rowvane.table.crosstabdata(0)", u"x\n",
          u"rowvane.table.crosstabdata(2)=\"x\""},
 
