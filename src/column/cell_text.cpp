@@ -127,4 +127,9 @@ std::u16string itemDisplayText(RVInstance& instance, int row, int column) {
     return text;
 }
 
+bool hasPlainCriteria(const RVInstance& instance, const RVColumnGob& gob, int row) {
+    return instance.queryMode &&
+           (gob.criteriaOverrideEdit || (row == 0 && instance.table->criteria->sorts));
+}
+
 }  // namespace rowvane

@@ -18,4 +18,7 @@ std::uint32_t rvCellText(std::u16string& out, const RVInstance&, const RVColumnG
 // for an emptied cell where that means no value.
 std::optional<std::u16string> typedValueText(const RVInstance&);
 
+// Whether a cell holds a criterion, or how to sort, in a plain field, whatever the edit style of the column.
+bool hasPlainCriteria(const RVInstance&, const RVColumnGob&, int row);
+
 }  // namespace rowvane

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "column/cell_text.h"
 #include "column/column_gob.h"
 #include "control/cell_buttons.h"
 #include "core/table_block.h"
@@ -58,7 +59,8 @@ std::optional<Rect> currentCellFocusRect(const ReportView& view, RVPaintContext&
         return measureText({.font = &font}, text, 0, DT_SINGLELINE | DT_NOPREFIX).width;
     };
     Rect rect = *cell;
-    switch (gob->editStyle) {
+    const bool isPlain = hasPlainCriteria(instance, *gob, row);
+    switch (isPlain ? RVEditStyleKind::Edit : gob->editStyle) {
         case RVEditStyleKind::CheckBox: {
             if (gob->checkBox.text.empty()) return std::nullopt;
             const int size = buttonGlyphSize(instance, *gob, line);
@@ -87,7 +89,7 @@ std::optional<Rect> currentCellFocusRect(const ReportView& view, RVPaintContext&
             break;
         }
         default:
-            if (instance.isGridLike() || !asksForFocusRectangle(*gob)) return std::nullopt;
+            if (instance.isGridLike() || (!isPlain && !asksForFocusRectangle(*gob))) return std::nullopt;
             rect.bottom = std::max(rect.bottom, rect.top + line);
     }
     return Rect{rect.left - 1, rect.top - 1, rect.right + 1, rect.bottom + 1};

@@ -47,17 +47,21 @@ bool hits(const RVInstance& instance, const PlacedObject& object, Point at) {
     return rect.contains(at);
 }
 
-// The topmost object of a band at a point relative to it. Group boxes only count where nothing else is.
+// The topmost object of a band at a point relative to it, among those of a kind or among all. Group boxes
+// only count where nothing else is, crosstabs nowhere.
 std::optional<PlacedObject> rvHitTestObjects(const ReportView& view, const RVBand& band, std::int32_t row,
-                                             Point at) {
+                                             Point at, std::optional<RVGobKind> kind) {
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
     bool isLine = band.kind() == RVBandKind::Detail && row >= 0 && row < view.layout.rowCount();
     auto& placed = objects.place(band, isLine ? view.layout.line(row) : LayoutLine{.firstRow = row});
-    for (bool boxes : {false, true})
-        for (auto object = placed.rbegin(); object != placed.rend(); ++object)
-            if ((object->gob->kind() == RVGobKind::GroupBox) == boxes && hits(view.instance, *object, at))
-                return *object;
+    for (bool boxes : {false, true}) {
+        for (auto object = placed.rbegin(); object != placed.rend(); ++object) {
+            const RVGobKind own = object->gob->kind();
+            if (own == RVGobKind::Crosstab || (kind && own != *kind)) continue;
+            if ((own == RVGobKind::GroupBox) == boxes && hits(view.instance, *object, at)) return *object;
+        }
+    }
     return std::nullopt;
 }
 
@@ -118,24 +122,38 @@ std::int32_t rowOfLabelAt(const ReportView& view, std::int32_t firstRow, Point o
     return -1;
 }
 
+// Without the object.
+HitPlace placeUnder(const ReportView& view, Point at) {
+    if (at.x < 0 || at.y < 0 || at.x > view.size.width || at.y > view.size.height) return {};
+    HitPlace place = placeAt(view, at.y);
+    if (place.row < 0 || place.band != view.instance.detail.get() ||
+        view.instance.style != RVPresentationStyle::Label)
+        return place;
+    const Point sheet{rvLayoutToWindowX(view, paneAt(view, at.x), 0),
+                      rvBandToWindowY(view, *place.band, place.top)};
+    place.row = rowOfLabelAt(view, place.row, {at.x - sheet.x, at.y - sheet.y});
+    return place;
+}
+
+std::optional<PlacedObject> objectAt(const ReportView& view, const HitPlace& place, const RVBand& band,
+                                     Point at, std::optional<RVGobKind> kind = {}) {
+    const std::int64_t top = &band == place.band ? place.top : 0;
+    return rvHitTestObjects(
+        view, band, place.row,
+        {at.x - rvLayoutToWindowX(view, paneAt(view, at.x), 0), at.y - rvBandToWindowY(view, band, top)},
+        kind);
+}
+
 }  // namespace
 
 HitPlace rvHitTest(const ReportView& view, Point at) {
-    if (at.x < 0 || at.y < 0 || at.x > view.size.width || at.y > view.size.height) return {};
-    HitPlace place = placeAt(view, at.y);
-    Pane pane = paneAt(view, at.x);
-    if (place.row >= 0 && place.band == view.instance.detail.get() &&
-        view.instance.style == RVPresentationStyle::Label) {
-        const Point sheet{rvLayoutToWindowX(view, pane, 0), rvBandToWindowY(view, *place.band, place.top)};
-        place.row = rowOfLabelAt(view, place.row, {at.x - sheet.x, at.y - sheet.y});
-        if (place.row < 0) return place;
-    }
+    HitPlace place = placeUnder(view, at);
+    const RVInstance& instance = view.instance;
+    if (place.row < 0 && place.band == instance.detail.get()) return place;  // between labels
     view.instance.evaluationRow = place.row;
-    for (RVBand* band : {view.instance.foreground.get(), place.band, view.instance.background.get()}) {
+    for (const RVBand* band : {instance.foreground.get(), place.band, instance.background.get()}) {
         if (!band) continue;
-        Point inBand{at.x - rvLayoutToWindowX(view, pane, 0),
-                     at.y - rvBandToWindowY(view, *band, band == place.band ? place.top : 0)};
-        if (auto object = rvHitTestObjects(view, *band, place.row, inBand)) {
+        if (auto object = objectAt(view, place, *band, at)) {
             place.gob = object->gob;
             place.row = object->row;
             place.onRowEdge = false;
@@ -151,10 +169,12 @@ std::int32_t rvRowAtWindowY(const ReportView& view, int y) {
 }
 
 std::optional<CellPlace> rvHitTestItem(const ReportView& view, Point at, const CellPlace& current) {
-    HitPlace place = rvHitTest(view, at);
-    if (!place.gob || place.gob->kind() != RVGobKind::Column || place.gob->band != view.instance.detail.get())
-        return std::nullopt;
-    CellPlace item{.row = place.row, .column = static_cast<RVColumnGob*>(place.gob)};
+    const HitPlace place = placeUnder(view, at);
+    if (place.row < 0 || place.band != view.instance.detail.get()) return std::nullopt;
+    // What is drawn over a cell doesn't keep people from it.
+    const auto object = objectAt(view, place, *place.band, at, RVGobKind::Column);
+    if (!object) return std::nullopt;
+    CellPlace item{.row = object->row, .column = static_cast<RVColumnGob*>(object->gob)};
     if (!item.column->isTabStop() || item.row >= view.layout.rowCount()) return std::nullopt;
     bool isCurrent = item.row == current.row && item.column == current.column;
     view.instance.evaluationRow = item.row;

@@ -173,7 +173,7 @@ void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int
 
 // The buttons of a mask stand at the end of the cell, and the text in what is left.
 Rect RVPainter::drawMaskButtons(const RVColumnGob& gob, Rect rect, const TextLook& look) {
-    if (gob.editStyle != RVEditStyleKind::EditMask || !isOnScreen()) return rect;
+    if (!isOnScreen()) return rect;
     const Color background = cellBackground(look);
     const Rect cell = rect;
     if (gob.editMask.spin) {

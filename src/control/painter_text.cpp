@@ -131,15 +131,17 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
         look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
         look.background = GetSysColor(COLOR_HIGHLIGHT);
     }
-    const DropDownStyle dropDown = dropDownStyle(gob);
+    const bool isPlain = hasPlainCriteria(instance_, gob, row);
+    const DropDownStyle dropDown = isPlain ? DropDownStyle() : dropDownStyle(gob);
     const bool hasArrow = dropDown.useAsBorder || (dropDown.isDropDown && isBeingEdited(gob, row));
     BorderStyle border = borderOf(gob);
     if (hasArrow && (dropDown.useAsBorder || border == BorderStyle::None)) border = BorderStyle::Box;
     drawBorder(gob, border, rect, look.color);
 
     if (hasArrow) return paintDropDown(gob, rect, row, look);
-    if (gob.editStyle == RVEditStyleKind::CheckBox) return paintCheckBox(gob, rect, row, look);
-    if (gob.editStyle == RVEditStyleKind::RadioButtons) return paintRadioButtons(gob, rect, row, look);
+    if (gob.editStyle == RVEditStyleKind::CheckBox && !isPlain) return paintCheckBox(gob, rect, row, look);
+    if (gob.editStyle == RVEditStyleKind::RadioButtons && !isPlain)
+        return paintRadioButtons(gob, rect, row, look);
 
     text_.clear();
     const Color formatColor = rvCellText(text_, instance_, gob, row);
@@ -154,7 +156,7 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     unsigned flags = DT_NOPREFIX;
     if (!scrollsSideways(gob) || gob.rightToLeft) flags |= DT_WORDBREAK;
     if (gob.useInternalLeading) flags |= DT_EXTERNALLEADING;
-    const bool isMask = gob.editStyle == RVEditStyleKind::EditMask;
+    const bool isMask = gob.editStyle == RVEditStyleKind::EditMask && !isPlain;
     if (isMask) look.alignment = 0;
     if (gob.rightToLeft) {
         flags |= DT_RTLREADING;
@@ -162,8 +164,7 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     }
     flags = cellFlags(look, rect, flags);
     if (isMask) flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
-    const Rect place = drawMaskButtons(gob, rect, look);
-    drawText(look, text_, place, flags);
+    drawText(look, text_, isMask ? drawMaskButtons(gob, rect, look) : rect, flags);
 }
 
 void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {

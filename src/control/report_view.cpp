@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
+#include "control/borders.h"
 #include "control/sliding_object.h"
 #include "core/expression.h"
 #include "core/table_block.h"
@@ -178,7 +179,10 @@ std::optional<Rect> rvColumnCellRect(const ReportView& view, const RVGob& gob, s
         RVSlidingObject objects(view.instance, context);
         for (auto& [cover, rect, shownRow] : objects.place(*view.instance.foreground, row)) {
             if (cell.left >= cell.right) break;
-            Rect covered = rect.movedBy(rvLayoutToWindowX(view, pane, 0),
+            const auto border = static_cast<BorderStyle>(rvExprEvalIntAttr(view.instance, cover->border));
+            Rect covered = RVPaintAccentHelper(view.instance)
+                               .GetBorderRect(border, rect)
+                               .movedBy(rvLayoutToWindowX(view, pane, 0),
                                         rvBandToWindowY(view, *view.instance.foreground, 0));
             if (cover->sizeToDisplay) covered = {0, 0, view.size.width, view.size.height};
             if (intersect(covered, cell).isEmpty()) continue;

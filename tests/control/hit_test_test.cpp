@@ -4,6 +4,8 @@
 
 #include <sstream>
 
+#include "column/column_gob.h"
+#include "core/modify.h"
 #include "platform/text.h"
 #include "tests/control/report.h"
 
@@ -102,6 +104,17 @@ TEST(HitTest, EditableCellsEndWhereTheForegroundBegins) {
     auto item = rvHitTestItem(*view, {10, 5});
     ASSERT_TRUE(item);
     EXPECT_EQ(item->row, 1);
+
+    // A shape over the cell doesn't keep people from it, a protected cell does unless they are there.
+    rvModify(*instance,
+             u"create rectangle(name=over band=detail x=\"0\" y=\"0\" width=\"90\" height=\"18\"" + shape);
+    view->layOut(FontSource::MeasuringOnly);
+    EXPECT_EQ(at(*view, 10, 5), "detail 1 over");
+    ASSERT_TRUE(rvHitTestItem(*view, {10, 5}));
+    rvModify(*instance, u"a.protect=\"1\"");
+    EXPECT_FALSE(rvHitTestItem(*view, {10, 5}));
+    EXPECT_TRUE(rvHitTestItem(*view, {10, 5},
+                              {.row = 1, .column = static_cast<RVColumnGob*>(instance->findObject(u"a"))}));
 }
 
 TEST(HitTest, FindsTheLabelOfARow) {

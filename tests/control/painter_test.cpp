@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/instance_registry.h"
+#include "data/query_criteria.h"
+#include "data/query_mode.h"
 #include "objects/shared_attributes.h"
 #include "platform/host_vm.h"
 #include "platform/raster_canvas.h"
@@ -48,6 +50,25 @@ TEST(Painter, ShapesCoverTheirRectangleExactly) {
     for (Point point : {Point{11, 11}, Point{58, 28}}) EXPECT_EQ(image.at(point.x, point.y), red);
     for (Point point : {Point{60, 29}, Point{59, 30}, Point{9, 10}})
         EXPECT_EQ(image.at(point.x, point.y), window);
+}
+
+TEST(Painter, ShowsCriteriaAsTheyAreTypedWhereAColumnAsksForIt) {
+    for (const bool isPlain : {false, true}) {
+        auto instance = report(
+            u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) column(id=1 band=detail "
+            u"x=\"10\" y=\"0\" width=\"60\" height=\"16\" checkbox.text=\"Paid\" checkbox.on=\"1\" "
+            u"checkbox.off=\"0\" criteria.override_edit=" +
+                std::u16string(isPlain ? u"yes)" : u"no)"),
+            1);
+        instance->table->source.kind = RVTableSource::Kind::Retrieve;
+        instance->table->source.text = u"SELECT a FROM t";
+        ASSERT_TRUE(rvQueryModeToggle(*instance));
+        RVTableBlock& table = *instance->table;
+        table.criteria->rows.storeValue(*table.row(0), 1, std::u16string_view(u"> 0"));
+        const std::string found = drawn(*instance, {100, 21});
+        EXPECT_EQ(found.find("\"> 0\"") != found.npos, isPlain) << found;
+        EXPECT_EQ(found.find("\"Paid\"") == found.npos, isPlain) << found;
+    }
 }
 
 TEST(Painter, WritesCellsInTheirFormatsAndColours) {
