@@ -101,8 +101,9 @@ void findBreaks(RVInstance& instance) {
     }
 }
 
-// Orders the groups of a level inside the groups around them; rows keep their order inside a group.
-void sortGroups(RVInstance& instance, std::int32_t level) {
+// Orders the groups of a level inside the groups around them; rows keep their order inside a group. False
+// when they stood so already.
+bool sortGroups(RVInstance& instance, std::int32_t level) {
     std::vector<SortKey> keys = instance.groups[static_cast<std::size_t>(level)]->sort;
     for (SortKey& key : keys) key.codeOrder = true;  // whatever the order of the rows
     const std::int32_t rows = instance.table->rowCount();
@@ -130,7 +131,9 @@ void sortGroups(RVInstance& instance, std::int32_t level) {
         ends.push_back(rows);
         flush();
     }
+    if (std::is_sorted(order.begin(), order.end())) return false;
     reorder(instance.table->rows().primary, order);
+    return true;
 }
 
 }  // namespace
@@ -138,9 +141,7 @@ void sortGroups(RVInstance& instance, std::int32_t level) {
 int rvTableSort(RVInstance& instance) {
     if (instance.table->source.sort.empty() || instance.table->rowCount() == 0) return 0;
     if (!rvAcceptText(instance)) return -1;
-    RVTableBlock& table = *instance.table;
-    table.currentRow = -1;  // the first row is another one now, also for the owner
-    table.currentRowInDetail = 0;
+    renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
     rvTableResort(instance);
     rvGroupsRecalc(instance);
     rowsReplaced(instance);
@@ -200,12 +201,15 @@ void rvGroupsRecalc(RVInstance& instance) {
     findBreaks(instance);
     instance.aggregatesStale = true;
     if (instance.table->sharePrimary) return;  // the order of rows is their owner's
+    bool isOtherOrder = false;
     for (std::size_t level = 0; level < instance.groups.size(); ++level) {
         if (instance.groups[level]->sort.empty() || instance.table->rowCount() == 0) continue;
-        sortGroups(instance, static_cast<std::int32_t>(level));
+        if (!sortGroups(instance, static_cast<std::int32_t>(level))) continue;
         findBreaks(instance);
         instance.aggregatesStale = true;
+        isOtherOrder = true;
     }
+    if (isOtherOrder && !instance.table->sharers.empty()) rowsReplaced(instance);
 }
 
 void arrangeRows(RVInstance& instance) {

@@ -28,6 +28,10 @@ void place(RVInstance& instance, int row, int column) {
 
 }  // namespace
 
+void renumberCurrentRow(RVInstance& instance, int row) {
+    place(instance, row, row < 0 ? 0 : instance.table->currentColumn);
+}
+
 bool rvSetCurrentRow(RVInstance& instance, int row) {
     RVTableBlock& table = *instance.table;
     const int before = table.currentRow + table.currentRowInDetail;
@@ -36,7 +40,7 @@ bool rvSetCurrentRow(RVInstance& instance, int row) {
     notify.words[0] = before + 1;
     notify.words[1] = row + 1;
     if (notifyOwner(instance, RVNotifyCode::RowFocusChanging) != 0 || row >= table.rowCount()) return false;
-    place(instance, row, row < 0 ? 0 : table.currentColumn);
+    renumberCurrentRow(instance, row);
     // Not to an owner that goes on from there itself.
     if (std::exchange(instance.tellsRowChanged, true)) return true;
     notify.words[0] = row + 1;

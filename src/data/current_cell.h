@@ -14,6 +14,9 @@ bool rvSetEditCell(RVInstance&, int row, int column = 0);
 // Goes to another row in the same column. False when the owner wants to stay.
 bool rvSetCurrentRow(RVInstance&, int row);
 
+// The current row has another number, or is gone for -1; nobody is asked or told.
+void renumberCurrentRow(RVInstance&, int row);
+
 // A column that the user can go into: this one, or for 0 the first that the tab key reaches. 0 when there is
 // none. Where a detail band shows several rows, each has cells of its own. Implemented in column/.
 int enterableColumn(const RVInstance&, int column, int rowInDetail);

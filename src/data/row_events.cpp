@@ -15,6 +15,10 @@ namespace rowvane {
 
 namespace {
 
+int currentRow(const RVTableBlock& table) {
+    return table.currentRow + table.currentRowInDetail;
+}
+
 enum class Changed : bool { Data, Criteria };
 
 Changed whatIsShown(const RVInstance& instance) {
@@ -46,8 +50,7 @@ void forAllMembers(RVInstance& instance, Changed changed, Work work) {
 
 void showItem(RVInstance& member, int row, int column) {
     const RVTableBlock& table = *member.table;
-    if (column == table.currentColumn && row == table.currentRow + table.currentRowInDetail)
-        rvCurrentEditReload(member);
+    if (column == table.currentColumn && row == currentRow(table)) rvCurrentEditReload(member);
     if (member.view) member.view->itemChanged(row, column);
 }
 
@@ -76,10 +79,9 @@ void moveCurrentCell(RVInstance& member, int row) {
     if (table.currentRow < 0 || table.currentColumn != 0)
         rvSetEditCell(member, row, table.currentColumn);
     else
-        table.currentRow = row;
-    if (table.currentRow + table.currentRowInDetail < table.rowCount()) return;
-    table.currentRow = -1;  // the owner refused to leave a row that is gone
-    table.currentRowInDetail = table.currentColumn = 0;
+        renumberCurrentRow(member, row);
+    // The owner may have refused to leave a row that is gone.
+    if (currentRow(table) >= table.rowCount()) renumberCurrentRow(member, -1);
 }
 
 // The same for a row that is still there: so is what was typed in it.
@@ -103,9 +105,12 @@ void rowsInserted(RVInstance& instance, int row, int count) {
     forAllMembers(instance, whatIsShown(instance), [&](RVInstance& member) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
-        insertIntoGroups(member, row, count);
+        if (member.groupBreaks.starts.empty())
+            rvGroupsRecalc(member);  // the first rows start all groups
+        else
+            insertIntoGroups(member, row, count);
         if (member.view) member.view->rowsInserted(row, count);
-        const int current = table.currentRow + table.currentRowInDetail;
+        const int current = currentRow(table);
         if (current < 0)
             moveCurrentCell(member, 0);
         else if (current >= row)
@@ -123,7 +128,7 @@ void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
             member.view->rowsRemoved(row, count);
         else if (member.view)
             member.view->rowsReplaced();
-        const int current = table.currentRow + table.currentRowInDetail;
+        const int current = currentRow(table);
         if (current >= row + count)
             followCurrentRow(member, current - count);
         else if (current >= row)
@@ -140,8 +145,7 @@ void rowsReplaced(RVInstance& instance) {
             table.rowHeights.clear();
             member.selectedRows.clear();
         }
-        table.currentRow = std::min(table.currentRow, table.rowCount() - 1);
-        if (table.currentRow < 0) table.currentColumn = 0;
+        if (currentRow(table) >= table.rowCount()) renumberCurrentRow(member, table.rowCount() - 1);
         // Whoever replaced the rows has looked after its own groups and cell.
         const bool isOther = &member != &instance;
         if (isOther) rvGroupsRecalc(member);

@@ -4,6 +4,7 @@
 
 #include "core/compile.h"
 #include "core/describe.h"
+#include "core/expression.h"
 #include "core/rowvane.h"
 #include "data/arrange.h"
 #include "data/row_edit.h"
@@ -104,4 +105,13 @@ TEST(Aggregates, FollowTheRowsOfAnotherControl) {
     arrangeRows(*owner);
     EXPECT_EQ(evaluateText(*other, u"sum(v for group 1)", 1), u"3");
     EXPECT_EQ(evaluateText(*other, u"sum(v for group 1)", 3), u"5");
+}
+
+TEST(Aggregates, FindGroupsAgainWhenTheirOwnerSortsThem) {
+    auto owner = withRows(u"1,\"a\",1,null 1,\"a\",1,null 5,\"b\",1,null"), other = withRows(u"");
+    ASSERT_EQ(rvShareData(*owner, *other), 0);
+    owner->groups[0]->sort = *rvExprCompileSortKeys(*owner, u"sum(v for group 1) D");
+    rvGroupsRecalc(*owner);
+    EXPECT_EQ(numbersOf(*other, 1), (std::vector<double>{5, 1, 1}));
+    EXPECT_EQ(evaluateText(*other, u"sum(v for group 1)", 1), u"5");
 }

@@ -8,6 +8,7 @@
 #include "data/accept_text.h"
 #include "data/arrange.h"
 #include "data/row_edit.h"
+#include "data/row_events.h"
 #include "platform/text.h"
 #include "tests/data/data_fixture.h"
 
@@ -99,4 +100,15 @@ TEST_F(CurrentCell, GoesToTheFirstRowOfANewOrder) {
     told.clear();
     EXPECT_EQ(rvTableSort(*control), 1);
     EXPECT_THAT(told, ElementsAre("leaves 0 1", "row 1", "item 1 2"));
+}
+
+TEST_F(CurrentCell, StaysInsideTheRowsOfASharedBand) {
+    control->rowsPerDetail = 2;
+    rvSetCurrentRow(*control, 2);
+    rvSetCurrentRow(*control, 1);
+    EXPECT_EQ(control->table->currentRowInDetail, 1);
+    control->table->data().filtered.assign({control->table->row(1), control->table->row(2)});
+    control->table->data().primary.resize(1);
+    rowsReplaced(*control);
+    EXPECT_EQ(control->table->currentRow + control->table->currentRowInDetail, 0);
 }
