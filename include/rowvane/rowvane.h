@@ -94,6 +94,8 @@ RV_API int32_t rvInfoGetRVWidth(RVHandle control);
 /* Tells that page header and footer leave no room for rows on the printer's paper; null when they do. The text
  * belongs to the caller. */
 RV_API char16_t *rvGetExceedPageMessage(RVHandle control);
+/* Reports that ask a program before they load pages from the web: there are none. -5 */
+RV_API int32_t rvSetWebLoadCallback(RVHandle control, void (*callback)(void));
 /* Programs call it when they unload the library: there is nothing to do. */
 RV_API void WEP(int32_t code);
 
@@ -122,7 +124,8 @@ typedef struct RVSaveAsRequest {
 
 /* --- What the owner of a control is told ---------------------------------------------------------------- */
 
-/* Called with message 0x111 and the number of the event in the upper half of wParam. rvSetRC answers it. */
+/* Called with message 0x111 and an RVEvent in the upper half of wParam; the lower is the `menu` of the control's
+ * window. rvSetRC answers it. */
 typedef int32_t (*RVOwnerCallback)(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam,
                                    void *host);
 /* 0 */
@@ -191,7 +194,7 @@ RV_API int32_t rvDBCancel(RVHandle control);
 /* The text and, as the result, the code of the last database error. */
 RV_API int32_t rvGetDBError(RVHandle control, char16_t *text, int32_t length);
 RV_API int32_t rvGetDBErrorLength(RVHandle control);
-/* The statement that is being sent, while the owner is told of it (event 0x90F), and another in its place. Null,
+/* The statement that is being sent, while the owner is told of it (RV_EVENT_SQL_PREVIEW), and another in its place. Null,
  * or -5, at any other time. */
 RV_API const char16_t *rvSQLGetSyntax(RVHandle control);
 RV_API int32_t rvSQLSetSyntax(RVHandle control, const char16_t *statement);

@@ -169,6 +169,10 @@ int32_t rvInfoGetRVWidth(RVHandle control) {
     });
 }
 
+int32_t rvSetWebLoadCallback(RVHandle, void (*)()) {
+    return RV_ERR_HANDLE;
+}
+
 void WEP(int32_t) {}
 
 int32_t rvSetLibrary(RVHandle control, const char16_t* const* names, int32_t count) {
