@@ -29,9 +29,8 @@ bool readText(RVSyntaxContext& context, void* holder, const Attribute&) {
 
 Answer describeText(RVDescribeContext& context, void* holder, const Attribute&) {
     const std::u16string* text = documentText(context.instance, holder);
-    if (!text) return Answer::Failed;
     std::u16string escaped;
-    appendEscapedSyntax(escaped, *text);
+    if (text) appendEscapedSyntax(escaped, *text);
     answerText(context, escaped);
     return Answer::Done;
 }

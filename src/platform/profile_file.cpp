@@ -26,25 +26,31 @@ std::optional<std::u16string> findValue(std::u16string_view path, std::u16string
                                         std::u16string_view key) {
     Result<std::string> bytes = readFile(toUtf8(path));
     if (!bytes) return std::nullopt;
-    std::u16string content = decodeText(*bytes);
-    std::u16string_view text = content;
-    bool inSection = false;
-    while (!text.empty()) {
-        std::u16string_view line = takeLine(text);
-        if (line.starts_with(u'[')) {
-            std::u16string_view name = line.substr(1, line.find(u']') - 1);
-            inSection = equalCaseBlind(trimSpace(name), trimSpace(section));
-            continue;
-        }
-        std::size_t equals = line.find(u'=');
-        if (!inSection || line.starts_with(u';') || equals == std::u16string_view::npos) continue;
-        if (!equalCaseBlind(trimSpace(line.substr(0, equals)), trimSpace(key))) continue;
-        return std::u16string(withoutQuotes(trimSpace(line.substr(equals + 1))));
-    }
-    return std::nullopt;
+    std::optional<std::u16string> found;
+    forEachProfileEntry(decodeText(*bytes), [&](const ProfileEntry& entry) {
+        if (!found && equalCaseBlind(entry.section, trimSpace(section)) &&
+            equalCaseBlind(entry.key, trimSpace(key)))
+            found = entry.value;
+    });
+    return found;
 }
 
 }  // namespace
+
+void forEachProfileEntry(std::u16string_view text, const std::function<void(const ProfileEntry&)>& visit) {
+    std::u16string_view section;
+    while (!text.empty()) {
+        const std::u16string_view line = takeLine(text);
+        if (line.starts_with(u'[')) {
+            section = trimSpace(line.substr(1, line.find(u']') - 1));
+            continue;
+        }
+        const std::size_t equals = line.find(u'=');
+        if (line.starts_with(u';') || equals == line.npos) continue;
+        visit(
+            {section, trimSpace(line.substr(0, equals)), withoutQuotes(trimSpace(line.substr(equals + 1)))});
+    }
+}
 
 std::u16string profileText(std::u16string_view path, std::u16string_view section, std::u16string_view key,
                            std::u16string_view fallback) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "platform/files.h"
+#include "platform/profile_file.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -45,6 +47,19 @@ std::u16string entryName(std::u16string_view section, std::u16string_view key) {
     return name;
 }
 
+// The defaults, and what the file says that the user names. It is UTF-8, since the code page is a setting.
+Settings settingsOfUser() {
+    Settings own;
+    const char* path = std::getenv("ROWVANE_SETTINGS");
+    Result<std::string> content = readFile(path ? path : "");
+    if (!content) return own;
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    const std::size_t start = content->starts_with(byteOrderMark) ? byteOrderMark.size() : 0;
+    forEachProfileEntry(fromUtf8(content->substr(start)),
+                        [&](const ProfileEntry& entry) { own.set(entry.section, entry.key, entry.value); });
+    return own;
+}
+
 }  // namespace
 
 Settings::Settings() {
@@ -63,8 +78,9 @@ int Settings::number(std::u16string_view section, std::u16string_view key, int f
 }
 
 bool Settings::flag(std::u16string_view section, std::u16string_view key, bool fallback) const {
-    std::u16string value = text(section, key);
-    if (value.empty()) return fallback;
+    auto found = values_.find(entryName(section, key));
+    if (found == values_.end()) return fallback;
+    const std::u16string& value = found->second;
     return equalCaseBlind(value, u"yes") || equalCaseBlind(value, u"true") || value == u"1";
 }
 
@@ -107,7 +123,7 @@ void Settings::decodeRegional() {
 }
 
 Settings& settings() {
-    static Settings store;
+    static Settings store = settingsOfUser();
     return store;
 }
 

@@ -26,7 +26,8 @@ struct Regional {
 };
 
 // All that the library reads from its surroundings: profile sections, regional forms, code page. Every entry
-// has a fixed default, so that results are the same on every machine until a host or test sets another value.
+// has a fixed default, so that results are the same on every machine until the user's settings file, which the
+// environment variable ROWVANE_SETTINGS names, or a test says otherwise.
 class Settings {
  public:
     Settings();

@@ -24,4 +24,7 @@ TEST(Settings, ReadNumbersAndFlagsLeniently) {
     EXPECT_EQ(store.number(u"a", u"absent", 7), 7);
     EXPECT_TRUE(store.flag(u"A", u"F", false));
     EXPECT_FALSE(store.flag(u"a", u"n", true));
+    store.set(u"a", u"f", u"");
+    EXPECT_FALSE(store.flag(u"a", u"f", true));
+    EXPECT_TRUE(store.flag(u"a", u"absent", true));
 }

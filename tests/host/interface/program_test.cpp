@@ -61,6 +61,13 @@ TEST_F(Program, ShowsTheRowsOfAReport) {
               "1\n30.5\n");
 }
 
+TEST_F(Program, ShowsNumbersAsTheUserWritesThem) {
+    std::ofstream(folder + "german.ini") << "[intl]\nsDecimal=,\nsThousand=.\n";
+    setenv("ROWVANE_SETTINGS", "german.ini", 1);
+    EXPECT_EQ(run("staff.rv -d staff.db -a 15 --sort='amt D'"), "B\t30\r\nZürich\t20,5\n");
+    unsetenv("ROWVANE_SETTINGS");
+}
+
 TEST_F(Program, WritesWhatTheEndingSays) {
     EXPECT_EQ(run("staff.rv -d staff.db -a 15 -o staff.csv -o staff.txt -o staff.pdf -o staff.png"), "");
     EXPECT_EQ(run("staff.rv -d staff.db -a 15 -o - -t csv"), content("staff.csv"));
