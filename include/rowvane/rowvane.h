@@ -137,6 +137,35 @@ RV_API int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, 
 /* The answer to the event that is being handled. 0 */
 RV_API int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control);
 
+/* --- What a program does for its reports ---------------------------------------------------------------- */
+
+#define RV_BOOLEAN 14 /* beside the RVValueType codes */
+
+/* An argument or the result of a function. */
+typedef struct RVFunctionValue {
+    int32_t type;         /* which member holds it; 0 for null */
+    double number;        /* RV_NUMBER, and RV_BOOLEAN as 1 or 0 */
+    RVDecimal decimal;    /* RV_DECIMAL */
+    RVDateTime moment;    /* RV_DATETIME, RV_TIME */
+    const char16_t *text; /* RV_TEXT; that of a result is good until the next call */
+} RVFunctionValue;
+
+/* Everything may be 0. */
+typedef struct RVHostServices {
+    int32_t isSilent;      /* 1: no questions and no messages */
+    int32_t showsErrors;   /* 1: the program shows the errors of updates itself */
+    const char16_t *title; /* of messages, for reports without one */
+    /* Functions for expressions, as in "discount(price, 'gold')". The type of the result for arguments of these
+     * types, 0 when there is no such function, -1 when it takes others. Names are in lower case. */
+    int32_t (*findFunction)(void *host, const char16_t *name, const int32_t *types, int32_t count);
+    /* The result is null until it is filled in. */
+    void (*callFunction)(void *host, const char16_t *name, const RVFunctionValue *arguments, int32_t count,
+                         RVFunctionValue *result);
+} RVHostServices;
+
+/* For the definitions that are compiled with this `host` from now on; null for none again. 0 or -5 */
+RV_API int32_t rvSetHostServices(void *host, const RVHostServices *services);
+
 /* --- Writing definitions -------------------------------------------------------------------------------- */
 
 /* A column of a statement's result, for which a definition needs a name. */

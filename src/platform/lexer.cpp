@@ -292,6 +292,10 @@ std::u16string unescapeSyntax(std::u16string_view text) {
 
 void appendEscapedSyntax(std::u16string& out, std::u16string_view text) {
     for (char16_t c : text) {
+        if (c == u'\0') {
+            out += u"~000";  // would end the text for whoever reads it
+            continue;
+        }
         if (c == u'"' || c == u'\\' || c == u'~') out += u'~';
         out += c;
     }

@@ -99,6 +99,7 @@ TEST(TokenStream, ReadsAnyUnitWithoutLosingOne) {
 
 TEST(SyntaxEscapes, ReadBackWhatWasWritten) {
     std::u16string text = u"C:\\a \"b\" ~ 'c'\n";
+    text.append(1, u'\0').append(u"1");
     std::u16string quoted = u"\"";
     appendEscapedSyntax(quoted, text);
     quoted += u'"';

@@ -14,6 +14,7 @@
 #include "core/units.h"
 #include "data/query_mode.h"
 #include "host/api_frame.h"
+#include "host/exports/host_services.h"
 #include "platform/string_table.h"
 #include "platform/update_region.h"
 #include "platform/window_messages.h"
@@ -52,7 +53,7 @@ RVHandle either(RVHandle window, RVHandle control) {
 RVHandle rvCompile(const char16_t* definition, char16_t* error, void* host, void*) {
     return guarded([=]() -> RVHandle {
         std::u16string message;
-        auto instance = rowvane::rvCompile(textOf(definition), error ? &message : nullptr);
+        auto instance = rowvane::rvCompile(textOf(definition), error ? &message : nullptr, servicesOf(host));
         copyError(message, error);
         if (!instance) return nullptr;
         instance->hostContext = reinterpret_cast<std::uintptr_t>(host);

@@ -1,0 +1,153 @@
+#include <bit>
+#include <map>
+#include <mutex>
+#include <set>
+#include <vector>
+
+#include "host/api_frame.h"
+#include "host/exports/host_services.h"
+#include "platform/host_vm.h"
+
+// What programs do for their reports: functions for expressions, and how people hear of errors.
+
+using namespace rowvane;
+
+namespace {
+
+std::int32_t programType(HostVm::Type type) {
+    switch (type) {
+        case HostVm::Number:
+            return RV_NUMBER;
+        case HostVm::Decimal:
+            return RV_DECIMAL;
+        case HostVm::Boolean:
+            return RV_BOOLEAN;
+        case HostVm::Time:
+            return RV_TIME;
+        case HostVm::DateTime:
+            return RV_DATETIME;
+        case HostVm::Text:
+            break;
+    }
+    return RV_TEXT;
+}
+
+std::uint16_t hostType(std::int32_t type) {
+    switch (type) {
+        case RV_TEXT:
+            return HostVm::Text;
+        case RV_DECIMAL:
+            return HostVm::Decimal;
+        case RV_BOOLEAN:
+            return HostVm::Boolean;
+        case RV_TIME:
+            return HostVm::Time;
+        case RV_DATE:
+        case RV_DATETIME:
+            return HostVm::DateTime;
+        default:
+            return HostVm::Number;
+    }
+}
+
+struct ToProgram {
+    RVFunctionValue operator()(std::monostate) const { return {}; }
+    RVFunctionValue operator()(bool value) const { return {.type = RV_BOOLEAN, .number = value ? 1.0 : 0.0}; }
+    RVFunctionValue operator()(double value) const { return {.type = RV_NUMBER, .number = value}; }
+    RVFunctionValue operator()(const rowvane::RVDecimal& value) const {
+        return {.type = RV_DECIMAL, .decimal = std::bit_cast<::RVDecimal>(value)};
+    }
+    RVFunctionValue operator()(const rowvane::RVDateTime& value) const {
+        return {.type = RV_DATETIME, .moment = std::bit_cast<::RVDateTime>(value)};
+    }
+    RVFunctionValue operator()(const std::u16string& value) const {
+        return {.type = RV_TEXT, .text = value.c_str()};
+    }
+};
+
+HostVm::Value fromProgram(const RVFunctionValue& value) {
+    if (value.type == 0) return {};
+    switch (hostType(value.type)) {
+        case HostVm::Text:
+            return value.text ? HostVm::Value(std::u16string(value.text)) : HostVm::Value();
+        case HostVm::Decimal:
+            return std::bit_cast<rowvane::RVDecimal>(value.decimal);
+        case HostVm::Boolean:
+            return value.number != 0;
+        case HostVm::Time:
+        case HostVm::DateTime:
+            return std::bit_cast<rowvane::RVDateTime>(value.moment);
+        default:
+            return value.number;
+    }
+}
+
+class Program final : public HostVm {
+ public:
+    explicit Program(void* host) : host_(host) {}
+
+    void set(const RVHostServices* services) {
+        services_ = services ? *services : RVHostServices();
+        title_ = textOf(services_.title);
+    }
+
+    bool isSilent() const override { return services_.isSilent != 0; }
+    bool showsErrors() const override { return services_.showsErrors != 0; }
+    std::uintptr_t context() const override { return reinterpret_cast<std::uintptr_t>(host_); }
+    std::u16string vmHostGetText() const override { return title_; }
+
+    Function vmFunctionFind(std::u16string_view name, std::span<const Type> arguments) override {
+        if (!services_.findFunction || !services_.callFunction) return {};
+        const std::u16string text(name);
+        std::vector<std::int32_t> types;
+        for (Type type : arguments) types.push_back(programType(type));
+        const std::int32_t type = services_.findFunction(host_, text.c_str(), types.data(),
+                                                         static_cast<std::int32_t>(types.size()));
+        if (type <= 0) return {.found = type == 0 ? Found::Unknown : Found::OtherArguments};
+        std::lock_guard lock(mutex_);
+        return {Found::Yes, hostType(type), reinterpret_cast<std::uintptr_t>(&*names_.insert(text).first)};
+    }
+
+    Value vmFunctionInvoke(const Function& function, std::span<const Value> arguments) override {
+        std::vector<RVFunctionValue> values;
+        for (const Value& argument : arguments) values.push_back(std::visit(ToProgram(), argument));
+        RVFunctionValue result{};
+        services_.callFunction(host_, reinterpret_cast<const std::u16string*>(function.id)->c_str(),
+                               values.data(), static_cast<std::int32_t>(values.size()), &result);
+        return fromProgram(result);
+    }
+
+ private:
+    void* host_;
+    RVHostServices services_{};
+    std::u16string title_;
+    std::mutex mutex_;
+    std::set<std::u16string> names_;  // of the functions that were found
+};
+
+// They stay, since controls refer to them.
+struct Programs {
+    std::mutex mutex;
+    std::map<void*, Program> all;
+};
+Programs& programs() {
+    static Programs only;
+    return only;
+}
+
+}  // namespace
+
+HostVm* rowvane::servicesOf(void* host) {
+    std::lock_guard lock(programs().mutex);
+    auto found = programs().all.find(host);
+    return found == programs().all.end() ? nullptr : &found->second;
+}
+
+int32_t rvSetHostServices(void* host, const RVHostServices* services) {
+    return guarded([=] {
+        if (!host) return int{RV_ERR_HANDLE};
+        std::lock_guard lock(programs().mutex);
+        programs().all.try_emplace(host, host).first->second.set(services);
+        return 0;
+    });
+}

@@ -1,0 +1,57 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "rowvane/rowvane.h"
+
+namespace {
+
+// discount(price, 'gold') for gold and other customers, known('…') for names.
+std::int32_t find(void*, const char16_t* name, const std::int32_t* types, std::int32_t count) {
+    const std::u16string function = name;
+    if (function == u"known") return RV_BOOLEAN;
+    if (function != u"discount") return 0;
+    return count == 2 && types[0] == RV_NUMBER && types[1] == RV_TEXT ? RV_NUMBER : -1;
+}
+
+void call(void* host, const char16_t* name, const RVFunctionValue* arguments, std::int32_t count,
+          RVFunctionValue* result) {
+    ++*static_cast<int*>(host);
+    if (std::u16string(name) == u"known") {
+        *result = {.type = RV_BOOLEAN, .number = count == 1 && arguments[0].type == RV_TEXT ? 1.0 : 0.0};
+    } else if (arguments[0].type != 0) {
+        const bool gold = std::u16string(arguments[1].text) == u"gold";
+        *result = {.type = RV_NUMBER, .number = arguments[0].number * (gold ? 0.5 : 1)};
+    }
+}
+
+}  // namespace
+
+TEST(HostServices, GiveExpressionsTheFunctionsOfTheProgram) {
+    int calls = 0;
+    const RVHostServices services{.title = u"Shop", .findFunction = find, .callFunction = call};
+    EXPECT_EQ(rvSetHostServices(nullptr, &services), RV_ERR_HANDLE);
+    ASSERT_EQ(rvSetHostServices(&calls, &services), 0);
+    RVHandle control = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=number name=price dbname=\"price\")) data(8 "
+        u"null)",
+        nullptr, &calls, nullptr);
+    const struct {
+        const char16_t *request, *answer;
+    } cases[] = {
+        {u"evaluate('Discount(price, ~\"gold~\") + 1', 1)", u"5"},
+        {u"evaluate('isnull(discount(price, ~\"gold~\"))', 2)", u"true"},
+        {u"evaluate('if(known(~\"Ann~\"), 1, 2)', 1)", u"1"},
+        {u"evaluate('discount(1)', 1)", u"!"},
+        {u"evaluate('unheard(1)', 1)", u"!"},
+        {u"rowvane.message.title", u"Shop"},
+    };
+    for (const auto& [request, answer] : cases) {
+        char16_t* text = rvDescribe(control, request);
+        EXPECT_EQ(std::u16string(text), answer);
+        rvStgFree(control, text);
+    }
+    EXPECT_EQ(calls, 3);
+    rvFree(control);
+    rvSetHostServices(&calls, nullptr);
+}
