@@ -261,7 +261,8 @@ Answer modifyAttribute(RVSyntaxContext& context, const AttributeTable& table, vo
     const Entry* entry = table.find(name);
     if (!entry) return Answer::NotMine;
     const Attribute& attribute = *entry->attribute;
-    if (!attribute.inModify) return Answer::Failed;
+    if (!attribute.inModify || (attribute.fixedIf && attribute.fixedIf(entry->holder(object))))
+        return Answer::Failed;
     if (attribute.ways && attribute.ways->modify) {
         Answer answer = attribute.ways->modify(context, entry->holder(object), attribute);
         if (answer == Answer::Done) context.effects |= attribute.effects;

@@ -109,9 +109,10 @@ struct Attribute {
     bool (*writtenIf)(const void* holder) = nullptr;  // written only while this holds
     Effect effects = Effect::None;
 
-    bool inStatement = true;  // false: only Describe and Modify know it
-    bool inModify = true;     // false: fixed once the definition is compiled
-    bool listed = true;       // named in the answer to "attributes"
+    bool inStatement = true;                        // false: only Describe and Modify know it
+    bool inModify = true;                           // false: fixed once the definition is compiled
+    bool (*fixedIf)(const void* holder) = nullptr;  // and while this holds
+    bool listed = true;                             // named in the answer to "attributes"
 
     std::int16_t stored = -1;  // offset in the stored record of the class
     const AttributeWays* ways = nullptr;

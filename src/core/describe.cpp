@@ -13,11 +13,18 @@ bool describeEvaluate(RVDescribeContext& context, TokenStream& tokens) {
     if (!tokens.match(TokenKind::OpenParen)) return false;
     auto expression = tokens.next(TokenKind::String);
     if (!expression || !tokens.matchOperator(u",")) return false;
+    const bool negative = tokens.matchOperator(u"-");
     auto row = tokens.next(TokenKind::Integer);
     if (!row || !tokens.match(TokenKind::CloseParen)) return false;
-    auto value = evaluateText(context.instance, *expression, textToLong(*row));
+    auto value = evaluateText(context.instance, *expression, negative ? 0 : textToLong(*row));
     if (value) answerText(context, *value);
     return value.has_value();
+}
+
+bool describeColumnOf(RVDescribeContext& context, int column, std::u16string_view property) {
+    context.object = context.instance.findColumnObject(column);
+    context.column = column;
+    return describeColumn(context, column, property) == Answer::Done;
 }
 
 bool describeNumberedColumn(RVDescribeContext& context, TokenStream& tokens) {
@@ -26,8 +33,7 @@ bool describeNumberedColumn(RVDescribeContext& context, TokenStream& tokens) {
     int column = textToLong(*digits);
     auto property = tokens.next(TokenKind::Word);
     if (!property || column < 1 || column > context.instance.table->columnCount()) return false;
-    context.column = column;
-    return describeColumn(context, column, toLower(*property)) == Answer::Done;
+    return describeColumnOf(context, column, toLower(*property));
 }
 
 // "header[2].height": the band of a chain of page headers.
@@ -55,10 +61,11 @@ bool describeItem(RVDescribeContext& context, TokenStream& tokens) {
     }
     if (RVGob* gob = instance.findObject(name)) {
         context.object = gob;
+        context.column = gob->tableColumn();
         return gob->describe(context, property) == Answer::Done;
     }
-    context.column = instance.table->findColumn(name);
-    return context.column > 0 && describeColumn(context, context.column, property) == Answer::Done;
+    int column = instance.table->findColumn(name);
+    return column > 0 && describeColumnOf(context, column, property);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 
 namespace rowvane {
 
+class AttributeTable;
 class RVObject;
 
 // Answers "rowvane.units t1.text #2.type evaluate('a + b', 1)", one value a line. The first item that fails
@@ -17,9 +18,6 @@ class RVObject;
 std::u16string rvDescribe(RVInstance&, std::u16string_view request);
 // The same, with the object and column that the last item named, and whether all items were answered.
 bool rvDescribe(RVDescribeContext&, std::u16string_view request);
-
-// Whoever asks for the names of columns wants to use them: those without one get it now.
-void nameColumns(RVInstance&);
 
 // --- What the folders above answer ---
 
@@ -31,8 +29,8 @@ Answer describeColumn(RVDescribeContext&, int column, std::u16string_view proper
 Answer modifyColumn(RVSyntaxContext&, int column, std::u16string_view property);
 // The value of an expression on a row (from 1, held inside the rows there are), as text. In data/.
 std::optional<std::u16string> evaluateText(RVInstance&, std::u16string_view expression, int row);
-// Report-level properties that tell the state of rows, pages and scrolling. In host/.
-Answer describeRunning(RVDescribeContext&, std::u16string_view property);
-Answer modifyRunning(RVSyntaxContext&, std::u16string_view property);
+// The settings of the report and, beside them, what tells about its rows, pages and scrolling. The holder is
+// the instance. In host/.
+const AttributeTable& reportProperties();
 
 }  // namespace rowvane

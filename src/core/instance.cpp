@@ -60,6 +60,13 @@ std::vector<RVBand*> RVInstance::bands() const {
     return all;
 }
 
+bool RVInstance::holdsReports() const {
+    for (const RVBand* band : bands())
+        for (auto& object : band->objects())
+            if (object->kind() == RVGobKind::Report) return true;
+    return false;
+}
+
 RVGob* RVInstance::findObject(std::u16string_view lowerCaseName) const {
     auto found = objectNames.find(std::u16string(lowerCaseName));
     return found == objectNames.end() ? nullptr : found->second;

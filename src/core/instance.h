@@ -94,6 +94,7 @@ class RVInstance {
     // Every band that has objects, in the order of a walk: foreground, headers, detail, footer, summary, each
     // group's header and trailer, background.
     std::vector<RVBand*> bands() const;
+    bool holdsReports() const;  // inside itself
     RVGob* findObject(std::u16string_view lowerCaseName) const;
     // The first object that shows a column of the data source.
     RVGob* findColumnObject(int column) const;
@@ -182,6 +183,11 @@ class RVInstance {
     bool tellsRowChanged = false;             // the owner is being told of another current row
     bool queryMode = false;
     bool readOnly = false;
+    bool showsDefinition = false;  // names and expressions stand in place of the data
+    bool tabsAsBlanks = false;     // in texts that grow or are justified
+    bool scrollsByPage = false;    // where others scroll by a line
+    bool backColorWithThemes = false;
+    std::int32_t dataStoreWidth = 0, dataStoreHeight = 0;  // for what a control without a window lays out
     bool printing = false;
     bool printCancelled = false;                         // the running print job is to end
     GroupBreaks groupBreaks;                             // of the rows in their present order

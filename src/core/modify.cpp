@@ -52,6 +52,11 @@ bool modifyHeader(RVSyntaxContext& context) {
     return property && band && modifyObject(context, *band, *property);
 }
 
+// The columns of a crosstab follow from its rows.
+bool fitsCrosstabs(std::u16string_view keyword) {
+    return keyword != u"column" && keyword != u"inkpic" && keyword != u"report" && keyword != u"tableblob";
+}
+
 bool create(RVSyntaxContext& context) {
     auto keyword = readWord(context);
     if (!keyword || !context.tokens.match(TokenKind::OpenParen)) return false;
@@ -60,6 +65,7 @@ bool create(RVSyntaxContext& context) {
 
     const Statement* statement = findStatement(*keyword);
     if (!statement || !statement->creatable) return false;
+    if (context.instance.style == RVPresentationStyle::Crosstab && !fitsCrosstabs(*keyword)) return false;
     // The statement is read as in a definition, with its values in the same forms.
     context.mode = RVSyntaxContext::Mode::Definition;
     bool read = statement->read(context, 1);

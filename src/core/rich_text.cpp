@@ -33,7 +33,11 @@ constexpr Attribute option(const char16_t* name, FieldAccess field, bool fallbac
 constexpr Attribute rows[] = {
     color(u"richtext.inputfieldbackcolor", at<&Settings::inputFieldBackColor>()),
     color(u"richtext.backcolor", at<&Settings::backColor>()),
-    option(u"richtext.headerfooter", at<&Settings::headerFooter>(), true),
+    {.name = u"richtext.headerfooter",
+     .field = at<&Settings::headerFooter>(),
+     .form = Form::YesNo,
+     .fallback = 1,
+     .inModify = false},
     option(u"richtext.popmenu", at<&Settings::popMenu>(), true),
     option(u"richtext.wordwrap", at<&Settings::wordWrap>(), true),
     option(u"richtext.inputfieldnamesvisible", at<&Settings::inputFieldNamesVisible>()),

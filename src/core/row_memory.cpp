@@ -24,6 +24,8 @@ std::size_t RowMemory::sizeOfLargeKind(std::size_t kind) {
 }
 
 std::byte* RowMemory::newChunk(std::size_t size) {
+    total_ += size;
+    ++chunkCount_;
     if (file_) {
         std::span<std::byte> piece = file_->extend(size);
         if (!piece.empty()) return piece.data();
@@ -34,7 +36,8 @@ std::byte* RowMemory::newChunk(std::size_t size) {
 void* RowMemory::allocateFromNewChunk(std::size_t size) {
     // What is large has a chunk of its own, so that the rest of the last one isn't lost.
     if (size > largestChunk / 4) return newChunk(size);
-    chunkSize_ = std::clamp(std::max(chunkSize_ * 2, size * 4), firstChunk, largestChunk);
+    const std::size_t least = std::max(firstChunk, static_cast<std::size_t>(leastChunk));
+    chunkSize_ = std::clamp(std::max(chunkSize_ * 2, size * 4), least, largestChunk);
     std::byte* block = newChunk(chunkSize_);
     next_ = block + size;
     left_ = chunkSize_ - size;
@@ -45,8 +48,15 @@ void RowMemory::releaseAll() {
     if (file_) file_->truncate();
     chunks_.clear();
     next_ = nullptr;
-    left_ = chunkSize_ = 0;
+    left_ = chunkSize_ = total_ = chunkCount_ = 0;
     free_.clear();
+}
+
+RowMemory::Usage RowMemory::usage() const {
+    std::size_t free = left_;
+    for (std::size_t kind = 0; kind < free_.size(); ++kind)
+        for (void* block = free_[kind]; block; block = *static_cast<void**>(block)) free += sizeOfKind(kind);
+    return {total_, chunkCount_, free};
 }
 
 }  // namespace rowvane

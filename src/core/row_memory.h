@@ -42,6 +42,13 @@ class RowMemory {
     }
     void releaseAll();
 
+    struct Usage {
+        std::size_t total, chunks, free;
+    };
+    Usage usage() const;
+    // New chunks have at least this size.
+    std::int32_t leastChunk = 0;
+
  private:
     // Sizes go in steps of 8 bytes up to 1 KB, above that in four steps from one power of two to the next.
     static constexpr std::size_t smallKinds = 128, smallMost = smallKinds * 8;
@@ -61,6 +68,7 @@ class RowMemory {
     std::byte* next_ = nullptr;
     std::size_t left_ = 0;
     std::size_t chunkSize_ = 0;
+    std::size_t total_ = 0, chunkCount_ = 0;
     std::vector<void*> free_;  // given back, by size kind; each block starts with the address of the next
 };
 

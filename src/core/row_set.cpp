@@ -110,6 +110,7 @@ bool RowSet::setStorage(bool onDisk) {
 }
 
 void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
+    target.leastChunk = memory_.leastChunk;
     auto copyText = [&](std::byte* cell) {
         const Text* text = load<const Text*>(cell);
         if (!text) return;

@@ -43,6 +43,7 @@ class RowSet {
     // Rows that exist are copied: pointers to them and texts lent from them are no longer good.
     bool setStorage(bool onDisk);
     bool isOnDisk() const { return memory_.isOnDisk(); }
+    RowMemory& memory() { return memory_; }
 
     RVDataBuffer primary, deleted, filtered;
     RVDataBuffer& buffer(RVBuffer code) {

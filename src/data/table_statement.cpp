@@ -9,6 +9,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/modify.h"
+#include "core/report_lists.h"
 #include "core/syntax_read.h"
 #include "platform/text.h"
 

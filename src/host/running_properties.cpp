@@ -1,20 +1,26 @@
 #include <algorithm>
 
+#include "control/control.h"
+#include "control/control_styles.h"
 #include "control/report_root.h"
+#include "control/scroll_position.h"
 #include "core/attribute_table.h"
-#include "core/control_view.h"
 #include "core/describe.h"
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/report_attributes.h"
+#include "core/report_lists.h"
+#include "core/rich_text.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
+#include "core/units.h"
 #include "data/item.h"
 #include "data/query_mode.h"
 #include "data/retrieve.h"
 #include "data/stored_rows.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
+#include "objects/tree_settings.h"
 
 // The report-level properties that no statement of a definition has: what a running control shows, and how.
 
@@ -24,8 +30,48 @@ namespace {
 
 constexpr Effect scaled = Effect::Relayout | Effect::RowHeights | Effect::ReportWidth;
 
-const RVInstance& report(void* holder) {
+const RVInstance& report(const void* holder) {
     return *static_cast<const RVInstance*>(holder);
+}
+
+bool isCrosstab(const void* holder) {
+    return report(holder).style == RVPresentationStyle::Crosstab;
+}
+// Criteria have no place where several rows stand in a band, or beside the rows of nested reports.
+bool hasNoCriteria(const void* holder) {
+    const RVInstance& instance = report(holder);
+    return instance.rowsPerDetail > 1 || instance.holdsReports() || !rvCanChangeQryMode(instance);
+}
+
+// --- What the report consists of
+
+template <auto list>
+Answer describeList(RVDescribeContext& context, void* holder, const Attribute&) {
+    answerText(context, list(*static_cast<RVInstance*>(holder)));
+    return Answer::Done;
+}
+
+std::u16string allObjects(RVInstance& instance) {
+    return objectNames(instance, Listed::ObjectsAndColumns);
+}
+std::u16string visualObjects(RVInstance& instance) {
+    return objectNames(instance, Listed::Objects);
+}
+std::u16string ownName(RVInstance&) {
+    return u"rowvane";
+}
+std::u16string aboutObjects(RVInstance&) {
+    return u"Objects stand in the bands of a report.\r\nAsk for their names with rowvane.objects.";
+}
+
+Answer answerNothing(RVDescribeContext&, void*, const Attribute&) {
+    return Answer::Failed;
+}
+
+Answer describeSyntax(RVDescribeContext& context, void* holder, const Attribute&) {
+    answerText(context, u"");
+    report(holder).root->writeSyntax(context);
+    return Answer::Done;
 }
 
 Answer describeColumnCount(RVDescribeContext& context, void* holder, const Attribute&) {
@@ -38,8 +84,15 @@ Answer describeColumnCount(RVDescribeContext& context, void* holder, const Attri
 
 template <std::int32_t RVTableBlock::*row>
 Answer describeVisibleRow(RVDescribeContext& context, void* holder, const Attribute&) {
-    const RVTableBlock& table = *report(holder).table;
-    if (report(holder).view) report(holder).view->bringUpToDate();
+    auto& instance = *static_cast<RVInstance*>(holder);
+    const RVTableBlock& table = *instance.table;
+    if (instance.view) {
+        instance.view->bringUpToDate();
+    } else {
+        ReportView view(instance);
+        view.size = {instance.dataStoreWidth, instance.dataStoreHeight};
+        view.layOut();
+    }
     answerNumber(context, std::min(table.*row + 1, table.rowCount()));
     return Answer::Done;
 }
@@ -97,9 +150,9 @@ Answer modifyQuerySort(RVSyntaxContext& context, void*, const Attribute&) {
 }
 
 Answer modifyQueryClear(RVSyntaxContext& context, void*, const Attribute&) {
-    const std::optional<bool> wanted = readYesNo(context);
-    if (wanted && *wanted) rvQueryClear(context.instance);
-    return wanted ? Answer::Done : Answer::Failed;
+    if (!readYesNo(context).value_or(false)) return Answer::Failed;
+    rvQueryClear(context.instance);
+    return Answer::Done;
 }
 
 bool& asNeeded(RVInstance& instance) {
@@ -116,10 +169,7 @@ Answer modifyAsNeeded(RVSyntaxContext& context, void*, const Attribute&) {
 }
 
 Answer describeNested(RVDescribeContext& context, void* holder, const Attribute&) {
-    bool holdsReports = false;
-    for (const RVBand* band : report(holder).bands())
-        for (auto& object : band->objects()) holdsReports |= object->kind() == RVGobKind::Report;
-    answerYesNo(context, holdsReports);
+    answerYesNo(context, report(holder).holdsReports());
     return Answer::Done;
 }
 
@@ -135,6 +185,97 @@ Answer describeGridColumns(RVDescribeContext& context, void* holder, const Attri
     return Answer::Done;
 }
 
+// --- Scrolling: in the units of the report. Without a window there is nothing to scroll.
+
+int leftPosition(RVRowvaneCtrl& control) {
+    return horizontalScrollPosition(control, Pane::Left);
+}
+int rightPosition(RVRowvaneCtrl& control) {
+    return horizontalScrollPosition(control, Pane::Right);
+}
+int leftMaximum(RVRowvaneCtrl& control) {
+    return horizontalScrollMaximum(control, Pane::Left);
+}
+int rightMaximum(RVRowvaneCtrl& control) {
+    return horizontalScrollMaximum(control, Pane::Right);
+}
+int splitPosition(RVRowvaneCtrl& control) {
+    return control.view().splitX;
+}
+void scrollLeft(RVRowvaneCtrl& control, int position) {
+    scrollHorizontally(control, Pane::Left, position);
+}
+void scrollRight(RVRowvaneCtrl& control, int position) {
+    scrollHorizontally(control, Pane::Right, position);
+}
+
+template <Axis axis, auto get>
+Answer describePlace(RVDescribeContext& context, void* holder, const Attribute&) {
+    auto& instance = *static_cast<RVInstance*>(holder);
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    answerNumber(context, control ? rvPixelsToUnits(instance, axis, get(*control)) : 0);
+    return Answer::Done;
+}
+
+enum class In : std::uint8_t { AnyWindow, SplitWindows };
+template <Axis axis, auto set, In windows = In::AnyWindow>
+Answer modifyPlace(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto& instance = *static_cast<RVInstance*>(holder);
+    const std::optional<std::int32_t> place = readInteger(context);
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    const bool applies = windows == In::AnyWindow || instance.windowStyle & controlCanSplit;
+    if (place && control && applies) set(*control, rvUnitsToPixels(instance, axis, *place));
+    return Answer::Done;
+}
+
+template <Axis axis, auto get>
+constexpr AttributeWays placeWays = {.describe = describePlace<axis, get>};
+template <Axis axis, auto get, auto set, In windows = In::AnyWindow>
+constexpr AttributeWays changedPlaceWays = {.describe = describePlace<axis, get>,
+                                            .modify = modifyPlace<axis, set, windows>};
+
+// --- Selected cells: none, until people can select them.
+
+Answer describeSelection(RVDescribeContext& context, void*, const Attribute&) {
+    answerText(context, u"");
+    return Answer::Done;
+}
+
+Answer modifySelection(RVSyntaxContext& context, void*, const Attribute&) {
+    const std::optional<std::u16string> cells = readString(context);
+    return cells && cells->empty() ? Answer::Done : Answer::Failed;
+}
+
+// --- The memory that the rows take
+
+RowMemory::Usage rowMemory(const RVInstance& instance) {
+    return instance.table->data().memory().usage();
+}
+
+Answer describeStorage(RVDescribeContext& context, void* holder, const Attribute&) {
+    answerNumber(context, static_cast<std::int64_t>(rowMemory(report(holder)).total));
+    return Answer::Done;
+}
+
+Answer describeFullStorage(RVDescribeContext& context, void* holder, const Attribute&) {
+    const RowMemory::Usage usage = rowMemory(report(holder));
+    std::u16string text;
+    for (auto [name, size] : {std::pair{u"Total:", usage.total},
+                              {u",Count:", usage.chunks},
+                              {u",Alloc:", usage.total - usage.free},
+                              {u",Free:", usage.free}}) {
+        text += name;
+        writeNumber(text, static_cast<std::int64_t>(size));
+    }
+    answerText(context, text);
+    return Answer::Done;
+}
+
+std::int32_t& storagePageSize(RVInstance& instance) {
+    return instance.table->data().memory().leastChunk;
+}
+constexpr Choice pageSizes[] = {{u"default", 8192}, {u"medium", 32767}, {u"large", 65535}};
+
 template <auto text>
 constexpr Attribute helpTopic(const char16_t* name) {
     return {.name = name, .field = at<&RVInstance::help, text>(), .form = Form::String, .absent = u""};
@@ -148,7 +289,14 @@ constexpr AttributeWays columnCount = {.describe = describeColumnCount},
                         data = {.describe = describeData}, storedRows = {.describe = describeStoredRows},
                         queryMode = {.modify = modifyQueryMode},
                         querySort = {.describe = describeQuerySort, .modify = modifyQuerySort},
-                        queryClear = {.modify = modifyQueryClear};
+                        queryClear = {.modify = modifyQueryClear},
+                        selection = {.describe = describeSelection, .modify = modifySelection},
+                        selectedData = {.describe = describeSelection},
+                        storage = {.describe = describeStorage},
+                        fullStorage = {.describe = describeFullStorage},
+                        syntax = {.describe = describeSyntax}, unanswered = {.describe = answerNothing};
+template <auto list>
+constexpr AttributeWays listWays = {.describe = describeList<list>};
 
 // Below 0 for one that makes a whole sheet fit into the window.
 bool readPreviewZoom(RVSyntaxContext& context, void* holder, const Attribute&) {
@@ -157,103 +305,177 @@ bool readPreviewZoom(RVSyntaxContext& context, void* holder, const Attribute&) {
     if (!zoom || *zoom > most) return true;
     PrintSettings& print = static_cast<RVInstance*>(holder)->print;
     print.previewFits = *zoom < 0;
-    if (*zoom >= 0) print.previewZoom = *zoom;
+    if (*zoom >= 0) print.previewZoom = *zoom == 0 ? 100 : *zoom;
     return true;
 }
 constexpr AttributeWays previewZoom = {.read = readPreviewZoom};
 
-const AttributeTable& runningAttributes() {
-    static constexpr Attribute rows[] = {
-        {.name = u"column.count", .inModify = false, .ways = &columnCount},
-        {.name = u"data", .inModify = false, .ways = &data},
-        {.name = u"syntax.data", .inModify = false, .ways = &storedRows},
-        {.name = u"firstrowonpage", .inModify = false, .ways = &firstRow},
-        {.name = u"lastrowonpage", .inModify = false, .ways = &lastRow},
-        {.name = u"help.command",
-         .field = at<&RVInstance::help, &HelpSettings::command>(),
-         .form = Form::Integer},
-        helpTopic<&HelpSettings::file>(u"help.file"),
-        helpTopic<&HelpSettings::topic>(u"help.typeid"),
-        helpTopic<&HelpSettings::importFile>(u"help.typeid.importfile"),
-        helpTopic<&HelpSettings::retrieveArgument>(u"help.typeid.retrieve.argument"),
-        helpTopic<&HelpSettings::retrieveCriteria>(u"help.typeid.retrieve.criteria"),
-        helpTopic<&HelpSettings::saveAs>(u"help.typeid.saveas"),
-        helpTopic<&HelpSettings::setCrosstab>(u"help.typeid.setcrosstab"),
-        helpTopic<&HelpSettings::setFilter>(u"help.typeid.setfilter"),
-        helpTopic<&HelpSettings::setSort>(u"help.typeid.setsort"),
-        helpTopic<&HelpSettings::setSortExpression>(u"help.typeid.setsortexpr"),
-        {.name = u"nested", .inModify = false, .ways = &nested},
-        {.name = u"print.preview.rulers",
-         .field = at<&RVInstance::print, &PrintSettings::previewRulers>(),
-         .form = Form::YesNo,
-         .effects = scaled},
-        {.name = u"print.preview.zoom",
-         .field = at<&RVInstance::print, &PrintSettings::previewZoom>(),
-         .form = Form::Integer,
-         .effects = scaled,
-         .ways = &previewZoom},
-        {.name = u"queryclear", .form = Form::YesNo, .ways = &queryClear},
-        {.name = u"querymode",
-         .field = at<&RVInstance::queryMode>(),
-         .form = Form::YesNo,
-         .ways = &queryMode},
-        {.name = u"querysort", .form = Form::YesNo, .ways = &querySort},
-        {.name = u"readonly",
-         .field = at<&RVInstance::readOnly>(),
-         .form = Form::YesNo,
-         .effects = Effect::Repaint},
-        {.name = u"retrieve.asneeded",
-         .field = at<RVInstance, asNeeded>(),
-         .form = Form::YesNo,
-         .ways = &retrieveAsNeeded},
-        {.name = u"sparse",
-         .field = at<&RVInstance::sparseNames>(),
-         .form = Form::String,
-         .absent = u"",
-         .effects = Effect::Repaint},
-        {.name = u"syntax.modified", .field = at<&RVInstance::syntaxModified>(), .form = Form::YesNo},
-        {.name = u"table.gridcolumns", .inModify = false, .listed = false, .ways = &gridColumns},
-        {.name = u"zoom",
-         .field = at<&RVInstance::zoom>(),
-         .form = Form::Integer,
-         .least = 1,
-         .most = 32000,
-         .keepsOnBadNumber = true,
-         .effects = scaled},
-    };
-    static const AttributeTable table{std::span(rows)};
-    return table;
-}
-
 // The names of all properties, those of the parts of the report behind their prefixes.
 std::u16string allAttributes(RVInstance& instance) {
-    std::u16string names = reportAttributes().listedNames() + u'\t' + runningAttributes().listedNames();
-    for (std::u16string prefix : {u"detail", u"footer", u"header", u"summary", u"table", u"htmltable",
-                                  u"htmlgen", u"export.xml", u"import.xml", u"export.xhtml", u"export.pdf",
-                                  u"cssgen", u"jsgen", u"xhtmlgen", u"xmlgen", u"xsltgen"}) {
+    std::u16string names = reportProperties().listedNames();
+    auto add = [&](std::u16string_view prefix, RVObject& object) {
         RVDescribeContext part(instance);
-        reportPart(instance, prefix)->describe(part, u"attributes");
+        object.describe(part, u"attributes");
         names.append(u"\t").append(prefix).append(u".");
         for (char16_t unit : part.output) {
             names += unit;
             if (unit == u'\t') names.append(prefix).append(u".");
         }
-    }
+    };
+    for (const char16_t* prefix : {u"detail", u"footer", u"header", u"summary", u"table", u"htmltable",
+                                   u"htmlgen", u"export.xml", u"import.xml", u"export.xhtml", u"export.pdf",
+                                   u"cssgen", u"jsgen", u"xhtmlgen", u"xmlgen", u"xsltgen"})
+        add(prefix, *reportPart(instance, prefix));
+    RVTree tree;  // its names are told of every report
+    add(u"tree", tree);
     return names;
+}
+
+constexpr Attribute yesNo(const char16_t* name, FieldAccess field) {
+    return {.name = name, .field = field, .form = Form::YesNo, .effects = Effect::Repaint};
+}
+constexpr Attribute told(const char16_t* name, const AttributeWays* ways = nullptr) {
+    return {.name = name, .inModify = false, .ways = ways};
+}
+constexpr Attribute place(const char16_t* name, const AttributeWays* ways) {
+    return {.name = name, .form = Form::Integer, .ways = ways};
+}
+constexpr Attribute dataStoreLength(const char16_t* name, FieldAccess field) {
+    return {.name = name,
+            .field = field,
+            .form = Form::Integer,
+            .least = 0,
+            .keepsOnBadNumber = true,
+            .listed = false,
+            .ways = &unanswered};
+}
+
+constexpr Attribute rows[] = {
+    told(u"attributes", &listWays<allAttributes>),
+    told(u"bands", &listWays<bandNames>),
+    told(u"column.count", &columnCount),
+    told(u"crosstab.columns"),
+    told(u"crosstab.rows"),
+    told(u"crosstab.sourcenames"),
+    told(u"crosstab.staticmode"),
+    told(u"crosstab.values"),
+    told(u"data", &data),
+    told(u"data.html"),
+    told(u"data.htmltable"),
+    told(u"data.xhtml"),
+    told(u"data.xml"),
+    told(u"data.xmldtd"),
+    told(u"data.xmlschema"),
+    told(u"data.xmlweb"),
+    told(u"data.xslfo"),
+    dataStoreLength(u"datastoreheight", at<&RVInstance::dataStoreHeight>()),
+    dataStoreLength(u"datastorewidth", at<&RVInstance::dataStoreWidth>()),
+    told(u"firstrowonpage", &firstRow),
+    told(u"header"),
+    {.name = u"help.command",
+     .field = at<&RVInstance::help, &HelpSettings::command>(),
+     .form = Form::Integer},
+    helpTopic<&HelpSettings::file>(u"help.file"),
+    helpTopic<&HelpSettings::topic>(u"help.typeid"),
+    helpTopic<&HelpSettings::importFile>(u"help.typeid.importfile"),
+    helpTopic<&HelpSettings::retrieveArgument>(u"help.typeid.retrieve.argument"),
+    helpTopic<&HelpSettings::retrieveCriteria>(u"help.typeid.retrieve.criteria"),
+    helpTopic<&HelpSettings::saveAs>(u"help.typeid.saveas"),
+    helpTopic<&HelpSettings::setCrosstab>(u"help.typeid.setcrosstab"),
+    helpTopic<&HelpSettings::setFilter>(u"help.typeid.setfilter"),
+    helpTopic<&HelpSettings::setSort>(u"help.typeid.setsort"),
+    helpTopic<&HelpSettings::setSortExpression>(u"help.typeid.setsortexpr"),
+    told(u"horizontalscrollmaximum", &placeWays<Axis::Horizontal, leftMaximum>),
+    told(u"horizontalscrollmaximum2", &placeWays<Axis::Horizontal, rightMaximum>),
+    place(u"horizontalscrollposition", &changedPlaceWays<Axis::Horizontal, leftPosition, scrollLeft>),
+    place(u"horizontalscrollposition2",
+          &changedPlaceWays<Axis::Horizontal, rightPosition, scrollRight, In::SplitWindows>),
+    place(u"horizontalscrollsplit",
+          &changedPlaceWays<Axis::Horizontal, splitPosition, splitWindow, In::SplitWindows>),
+    told(u"lastrowonpage", &lastRow),
+    told(u"name", &listWays<ownName>),
+    told(u"nested", &nested),
+    told(u"objects", &listWays<allObjects>),
+    {.name = u"objects.group", .inModify = false, .listed = false, .ways = &listWays<aboutObjects>},
+    {.name = u"print.preview.rulers",
+     .field = at<&RVInstance::print, &PrintSettings::previewRulers>(),
+     .form = Form::YesNo,
+     .effects = scaled},
+    {.name = u"print.preview.zoom",
+     .field = at<&RVInstance::print, &PrintSettings::previewZoom>(),
+     .form = Form::Integer,
+     .effects = scaled,
+     .ways = &previewZoom},
+    {.name = u"queryclear",
+     .form = Form::YesNo,
+     .fixedIf = hasNoCriteria,
+     .listed = false,
+     .ways = &queryClear},
+    {.name = u"querymode",
+     .field = at<&RVInstance::queryMode>(),
+     .form = Form::YesNo,
+     .fixedIf = hasNoCriteria,
+     .ways = &queryMode},
+    {.name = u"querysort", .form = Form::YesNo, .fixedIf = hasNoCriteria, .ways = &querySort},
+    {.name = u"readonly",
+     .field = at<&RVInstance::readOnly>(),
+     .form = Form::YesNo,
+     .effects = Effect::Repaint,
+     .fixedIf = isCrosstab},
+    yesNo(u"replacetabwithspace", at<&RVInstance::tabsAsBlanks>()),
+    {.name = u"retrieve.asneeded",
+     .field = at<RVInstance, asNeeded>(),
+     .form = Form::YesNo,
+     .ways = &retrieveAsNeeded},
+    yesNo(u"scrollbypage", at<&RVInstance::scrollsByPage>()),
+    {.name = u"selected", .ways = &selection},
+    told(u"selected.data", &selectedData),
+    yesNo(u"showbackcoloronxp", at<&RVInstance::backColorWithThemes>()),
+    yesNo(u"showdefinition", at<&RVInstance::showsDefinition>()),
+    {.name = u"sparse",
+     .field = at<&RVInstance::sparseNames>(),
+     .form = Form::String,
+     .absent = u"",
+     .effects = Effect::Repaint},
+    told(u"storage", &storage),
+    told(u"storagefull", &fullStorage),
+    {.name = u"storagepagesize",
+     .field = at<RVInstance, storagePageSize>(),
+     .form = Form::Choice,
+     .choices = pageSizes,
+     .absent = u"default"},
+    told(u"syntax", &syntax),
+    told(u"syntax.data", &storedRows),
+    {.name = u"syntax.modified", .field = at<&RVInstance::syntaxModified>(), .form = Form::YesNo},
+    {.name = u"table.gridcolumns", .inModify = false, .listed = false, .ways = &gridColumns},
+    told(u"trailer"),
+    told(u"type", &listWays<ownName>),
+    told(u"verticalscrollmaximum", &placeWays<Axis::Vertical, verticalScrollMaximum>),
+    place(u"verticalscrollposition",
+          &changedPlaceWays<Axis::Vertical, verticalScrollPosition, scrollVertically>),
+    told(u"visualobjects", &listWays<visualObjects>),
+    {.name = u"zoom",
+     .field = at<&RVInstance::zoom>(),
+     .form = Form::Integer,
+     .least = 1,
+     .most = 32000,
+     .keepsOnBadNumber = true,
+     .effects = scaled},
+};
+
+void* richTextHolder(void* instance) {
+    return richTextOf(*static_cast<RVInstance*>(instance)).self();
 }
 
 }  // namespace
 
-Answer describeRunning(RVDescribeContext& context, std::u16string_view property) {
-    if (property == u"attributes") {
-        answerText(context, allAttributes(context.instance));
-        return Answer::Done;
-    }
-    return describeAttribute(context, runningAttributes(), &context.instance, property);
-}
-
-Answer modifyRunning(RVSyntaxContext& context, std::u16string_view property) {
-    return modifyAttribute(context, runningAttributes(), &context.instance, property);
+const AttributeTable& reportProperties() {
+    static const AttributeTable table{
+        AttributeTable::Part{reportAttributes(), basePart<RVInstance, RVInstance>()},
+        AttributeTable::Part{RVRichTextSettings().attributes(), richTextHolder},
+        std::span(rows),
+    };
+    return table;
 }
 
 }  // namespace rowvane

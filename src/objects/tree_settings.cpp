@@ -133,6 +133,11 @@ RVGroup* groupOfLevel(const RVInstance& instance, int level) {
 }  // namespace
 
 Answer RVTree::describe(RVDescribeContext& context, std::u16string_view property) {
+    if (property == u"attributes") {
+        answerText(context,
+                   treeAttributes().listedNames() + u'\t' + levelAttributes().listedNames(u"level.#."));
+        return Answer::Done;
+    }
     auto [level, name] = levelProperty(*this, context.instance, property);
     if (level == 0) return describeAttribute(context, treeAttributes(), this, property);
     Level none;

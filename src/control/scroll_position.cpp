@@ -1,0 +1,97 @@
+#include "control/scroll_position.h"
+
+#include <algorithm>
+
+#include "control/control.h"
+#include "core/notify.h"
+#include "core/units.h"
+#include "platform/update_region.h"
+
+namespace rowvane {
+
+namespace {
+
+int& positionOf(ReportView& view, Pane pane) {
+    return pane == Pane::Left ? view.scrollX : view.rightScrollX;
+}
+
+void repaint(const ReportView& view) {
+    invalidateWindow(static_cast<WindowHandle>(view.instance.window), Erase::No);
+}
+
+int narrowed(std::int64_t y) {
+    return static_cast<int>(std::min<std::int64_t>(y, INT32_MAX));
+}
+
+}  // namespace
+
+int horizontalScrollMaximum(RVRowvaneCtrl& control, Pane pane) {
+    const ReportView& view = control.view();
+    RVInstance& instance = view.instance;
+    if (pane == Pane::Right && view.splitX == 0) return 0;
+    const int width = instance.print.preview
+                          ? control.pageMetrics().extent.width
+                          : rvUnitsToPixelsX(instance, instance.designWidth) + instance.isGridLike();
+    return std::max(width - paneArea(view, pane).width(), 0);
+}
+
+int horizontalScrollPosition(RVRowvaneCtrl& control, Pane pane) {
+    return positionOf(control.view(), pane);
+}
+
+void scrollHorizontally(RVRowvaneCtrl& control, Pane pane, int position) {
+    ReportView& view = control.view();
+    position = std::clamp(position, 0, horizontalScrollMaximum(control, pane));
+    if (position == std::exchange(positionOf(view, pane), position)) return;
+    repaint(view);
+    NotifyWords& notify = view.instance.notify;
+    notify.words[0] = rvPixelsToUnitsX(view.instance, position);
+    notify.words[1] = pane == Pane::Left ? 1 : 2;
+    notifyOwner(view.instance, RVNotifyCode::ScrolledHorizontally);
+}
+
+int verticalScrollMaximum(RVRowvaneCtrl& control) {
+    const ReportView& view = control.view();
+    const std::int64_t page = view.frame().rows.height, height = view.layout.height();
+    if (view.layout.rowCount() == 0 || page <= 0 || height <= page) return 0;
+    // Groups scroll by whole pages, rows so that the first one shows whole.
+    if (!view.instance.groups.empty()) return narrowed((height + page - 1) / page * page - page);
+    LayoutLine line = view.layout.lineAt(height - page);
+    if (line.top < height - page && line.lastRow() + 1 < view.layout.rowCount())
+        line = view.layout.line(line.lastRow() + 1);
+    return narrowed(std::max(line.top, height - page));
+}
+
+int verticalScrollPosition(RVRowvaneCtrl& control) {
+    return narrowed(control.view().scrollY);
+}
+
+void scrollVertically(RVRowvaneCtrl& control, int position) {
+    ReportView& view = control.view();
+    if (view.layout.rowCount() == 0) return;
+    std::int64_t top = std::clamp(position, 0, verticalScrollMaximum(control));
+    const LayoutLine line = view.layout.lineAt(top);
+    // Of a row that is higher than the window any part may be wanted.
+    if (line.height <= view.frame().rows.height)
+        top = view.instance.tree ? line.top : view.layout.topWithHeaders(line.firstRow);
+    if (top == std::exchange(view.scrollY, top)) return;
+    rvVisibleRowsCompute(view);
+    repaint(view);
+    view.instance.notify.words[0] = rvPixelsToUnitsY(view.instance, narrowed(top));
+    notifyOwner(view.instance, RVNotifyCode::ScrolledVertically);
+}
+
+void splitWindow(RVRowvaneCtrl& control, int x) {
+    ReportView& view = control.view();
+    x = x < 1 || x >= view.size.width ? 0 : x - 1;
+    if (x == 0)
+        view.rightScrollX = 0;
+    else if (view.splitX == 0)
+        view.rightScrollX = x + splitBarWidth;  // goes on where the left pane ends
+    view.splitX = x;
+    view.scrollX = std::min(view.scrollX, horizontalScrollMaximum(control, Pane::Left));
+    view.rightScrollX = std::min(view.rightScrollX, horizontalScrollMaximum(control, Pane::Right));
+    repaint(view);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "control/report_view.h"
+
+namespace rowvane {
+
+class RVRowvaneCtrl;
+
+// Where a window stands in its report and how far it can go, in pixels. Hosts ask for places as they like:
+// they are held within the report. The owner is told about every move.
+
+int horizontalScrollMaximum(RVRowvaneCtrl&, Pane);
+int horizontalScrollPosition(RVRowvaneCtrl&, Pane);
+void scrollHorizontally(RVRowvaneCtrl&, Pane, int position);
+
+int verticalScrollMaximum(RVRowvaneCtrl&);
+int verticalScrollPosition(RVRowvaneCtrl&);
+// To the row at this place, with the headers of the groups that it begins.
+void scrollVertically(RVRowvaneCtrl&, int position);
+
+// Parts the window into two panes before x; 0 or 1 makes them one again.
+void splitWindow(RVRowvaneCtrl&, int x);
+
+}  // namespace rowvane
