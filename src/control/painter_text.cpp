@@ -144,7 +144,11 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
         return paintRadioButtons(gob, rect, row, look);
 
     text_.clear();
-    const Color formatColor = rvCellText(text_, instance_, gob, row);
+    Color formatColor = 0;
+    if (instance_.showsDefinition)
+        text_ = gob.name.empty() ? instance_.table->column(gob.column).name : gob.name;
+    else
+        formatColor = rvCellText(text_, instance_, gob, row);
     if (gob.bitmapName) {
         if (auto image = picture(text_, {rect.width(), rect.height()}, {}, {}))
             shrPictureDraw(canvas_, *image, {rect.left, rect.top});
@@ -164,6 +168,8 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     }
     flags = cellFlags(look, rect, flags);
     if (isMask) flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
+    if (instance_.tabsAsBlanks && !gob.rightToLeft && (gob.heightAutosize || flags & DT_JUSTIFY))
+        for (std::size_t tab; (tab = text_.find(u'\t')) != text_.npos;) text_.replace(tab, 1, u"    ");
     drawText(look, text_, isMask ? drawMaskButtons(gob, rect, look) : rect, flags);
 }
 
@@ -171,8 +177,12 @@ void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
     TextLook look = textLook({gob.font, gob.background, gob.color, gob.alignment});
     drawBorder(gob, borderOf(gob), rect, look.color);
     text_.clear();
-    const Color formatColor = rvComputeFormatText(text_, instance_, gob);
-    if (gob.expression && gob.expression->kind == RootKind::Bitmap) {
+    Color formatColor = 0;
+    if (instance_.showsDefinition)
+        text_ = gob.expression ? gob.expression->source : std::u16string();
+    else
+        formatColor = rvComputeFormatText(text_, instance_, gob);
+    if (!instance_.showsDefinition && gob.expression && gob.expression->kind == RootKind::Bitmap) {
         if (auto image = picture(text_, {rect.width(), rect.height()}, {}, {}))
             shrPictureDraw(canvas_, *image, {rect.left, rect.top});
         return;

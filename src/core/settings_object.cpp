@@ -1,12 +1,15 @@
 #include "core/settings_object.h"
 
 #include "core/describe_write.h"
+#include "core/instance.h"
 
 namespace rowvane {
 
 bool RVSettings::read(RVSyntaxContext& context) {
     given_ = true;
-    return readAttributes(context, attributes(), self());
+    const bool done = readAttributes(context, attributes(), self());
+    changed();
+    return done;
 }
 
 Answer RVSettings::describe(RVDescribeContext& context, std::u16string_view property) {
@@ -19,16 +22,19 @@ Answer RVSettings::describe(RVDescribeContext& context, std::u16string_view prop
 
 Answer RVSettings::modify(RVSyntaxContext& context, std::u16string_view property) {
     Answer answer = modifyAttribute(context, attributes(), self(), property);
-    given_ |= answer == Answer::Done;
+    if (answer == Answer::Done) {
+        given_ = true;
+        changed();
+    }
     return answer;
 }
 
 void RVSettings::writeSyntax(RVDescribeContext& context) {
-    if (!given_) return;
+    if (!given_ && !context.instance.running) return;
     context.output += keyword();
     context.output += u'(';
     writeAttributes(context, attributes(), self());
-    context.output += u")\r\n";
+    context.output += end();
 }
 
 }  // namespace rowvane

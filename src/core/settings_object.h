@@ -14,13 +14,20 @@ class RVSettings : public RVObject {
     virtual const AttributeTable& attributes() const = 0;
     virtual void* self() = 0;
 
+    // Called when a statement or a Modify has set attributes.
+    virtual void changed() {}
+
     bool read(RVSyntaxContext&);
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
+    // A control that runs has all settings, a compiled definition those that it was given.
     void writeSyntax(RVDescribeContext&) override;
 
+ protected:
+    virtual std::u16string_view end() const { return u")\r\n"; }
+
  private:
-    bool given_ = false;  // by a statement or a Modify; only then is it written
+    bool given_ = false;  // by a statement or a Modify
 };
 
 }  // namespace rowvane

@@ -25,7 +25,7 @@ RVSettings* settingsOf(RVInstance& instance, std::u16string_view keyword) {
         if (settings->keyword() == keyword) return settings.get();
     std::unique_ptr<RVSettings> made = makeWebSettings(keyword);
     if (keyword == u"richtext") made = std::make_unique<RVRichTextSettings>();
-    if (!made) made = makeExportSettings(keyword);
+    if (!made) made = makeExportSettings(instance, keyword);
     if (!made) return nullptr;
     instance.settings.push_back(std::move(made));
     return instance.settings.back().get();

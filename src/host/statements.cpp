@@ -73,7 +73,11 @@ bool group(RVSyntaxContext& context, int) {
 // A second statement of a kind takes the place of the first.
 template <typename Settings>
 bool settings(RVSyntaxContext& context, int) {
-    auto made = std::make_unique<Settings>();
+    std::unique_ptr<RVSettings> made;
+    if constexpr (std::is_constructible_v<Settings, const RVInstance&>)
+        made = std::make_unique<Settings>(context.instance);
+    else
+        made = std::make_unique<Settings>();
     auto& all = context.instance.settings;
     std::erase_if(all, [&](const auto& old) { return old->keyword() == made->keyword(); });
     all.push_back(std::move(made));

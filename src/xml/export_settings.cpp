@@ -12,95 +12,106 @@ namespace rowvane {
 
 namespace {
 
-template <auto member>
-constexpr Attribute text(const char16_t* name) {
-    return {.name = name, .field = at<member>(), .form = Form::String, .absent = u""};
+// A text that programs may share.
+template <typename Template, auto get, auto set>
+struct SharedText {
+    static IRV_String* of(void* holder) { return (static_cast<Template*>(holder)->*get)(); }
+
+    static bool read(RVSyntaxContext& context, void* holder, const Attribute&) {
+        auto text = readString(context);
+        if (text) (static_cast<Template*>(holder)->*set)(heldText(*text).Get());
+        return text.has_value();
+    }
+    static Answer describe(RVDescribeContext& context, void* holder, const Attribute&) {
+        answerText(context, of(holder) ? of(holder)->GetText() : u"");
+        return Answer::Done;
+    }
+    static void write(RVDescribeContext& context, void* holder, const Attribute& attribute) {
+        if (of(holder)) writeQuoted(context.output, attribute.name, of(holder)->GetText());
+    }
+    static constexpr AttributeWays ways = {.read = read, .describe = describe, .write = write};
+};
+template <typename Template, auto get, auto set>
+constexpr Attribute shared(const char16_t* name) {
+    return {.name = name, .form = Form::String, .ways = &SharedText<Template, get, set>::ways};
 }
 
-const AttributeTable& attributesOf(const CRV_ExportDataXMLTemplate&) {
-    using Template = CRV_ExportDataXMLTemplate;
+const AttributeTable& attributesOf(const IRV_ExportDataXMLTemplate&) {
+    using Each = IRV_ExportDataXMLTemplate;
     static constexpr Attribute rows[] = {
-        text<&Template::comment>(u"comment"),
-        text<&Template::encoding>(u"encoding"),
-        text<&Template::internalSubset>(u"internalsubset"),
-        text<&Template::name>(u"name"),
-        text<&Template::publicId>(u"publicid"),
-        text<&Template::systemId>(u"systemid"),
-        text<&Template::xml>(u"xml"),
-        text<&Template::options>(u"options"),
+        shared<Each, &Each::GetComment, &Each::SetComment>(u"comment"),
+        shared<Each, &Each::GetEncoding, &Each::SetEncoding>(u"encoding"),
+        shared<Each, &Each::GetInternalSubset, &Each::SetInternalSubset>(u"internalsubset"),
+        shared<Each, &Each::GetName, &Each::SetName>(u"name"),
+        shared<Each, &Each::GetPublicId, &Each::SetPublicId>(u"publicid"),
+        shared<Each, &Each::GetSystemId, &Each::SetSystemId>(u"systemid"),
+        shared<Each, &Each::GetXML, &Each::SetXML>(u"xml"),
+        shared<Each, &Each::GetOptions, &Each::SetOptions>(u"options"),
     };
     static const AttributeTable table{std::span(rows)};
     return table;
 }
 
-const AttributeTable& attributesOf(const CRV_ExportDataXHTMLTemplate&) {
-    using Template = CRV_ExportDataXHTMLTemplate;
-    static constexpr Attribute rows[] = {text<&Template::comment>(u"comment"), text<&Template::name>(u"name"),
-                                         text<&Template::xhtml>(u"xhtml")};
+const AttributeTable& attributesOf(const IRV_ExportDataXHTMLTemplate&) {
+    using Each = IRV_ExportDataXHTMLTemplate;
+    static constexpr Attribute rows[] = {
+        shared<Each, &Each::GetComment, &Each::SetComment>(u"comment"),
+        shared<Each, &Each::GetName, &Each::SetName>(u"name"),
+        shared<Each, &Each::GetXHTML, &Each::SetXHTML>(u"xhtml"),
+    };
     static const AttributeTable table{std::span(rows)};
     return table;
 }
 
 // template=(name="…" xml="…"), any number of them
-template <typename Settings>
+template <typename Settings, typename Template>
 struct Templates {
-    static auto& of(void* holder) { return static_cast<Settings*>(holder)->templates; }
+    static auto& of(void* holder) { return static_cast<Settings*>(holder)->list(); }
 
     static bool read(RVSyntaxContext& context, void* holder, const Attribute&) {
-        auto& made = of(holder).emplace_back();
+        auto* made = new Template;
+        of(holder).append(*made);
         return context.tokens.match(TokenKind::OpenParen) &&
-               readAttributes(context, attributesOf(made), &made) &&
+               readAttributes(context, attributesOf(*made), made) &&
                context.tokens.match(TokenKind::CloseParen);
     }
 
     static void write(RVDescribeContext& context, void* holder, const Attribute&) {
-        for (auto& each : of(holder)) {
+        for (auto* each = of(holder).first(); each; each = each->Next()) {
             context.output += u" template=(";
-            writeAttributes(context, attributesOf(each), &each);
+            writeAttributes(context, attributesOf(*each), each);
             context.output += u')';
         }
     }
 
     // template[2].name
     static Answer describe(RVDescribeContext& context, void* holder, const Attribute& attribute) {
-        auto& all = of(holder);
-        if (all.empty()) {
+        auto* each = of(holder).first();
+        if (!each) {
             answerText(context, attribute.absent);
             return Answer::Failed;
         }
         if (!context.tokens || !context.tokens->matchOperator(u"[")) return Answer::Done;
         TokenStream& tokens = *context.tokens;
         auto digits = tokens.next(TokenKind::Integer);
-        std::int32_t number = digits ? textToLong(*digits) : 0;
         if (!digits || !tokens.matchOperator(u"]") || !tokens.match(TokenKind::Dot)) return Answer::Failed;
         auto property = tokens.next(TokenKind::Word);
-        std::size_t index = static_cast<std::size_t>(std::max(number, 1)) - 1;  // 0 is the first as well
-        if (!property || index >= all.size()) return Answer::Failed;
-        Answer answer = describeAttribute(context, attributesOf(all[index]), &all[index], toLower(*property));
+        // 0 is the first as well.
+        for (std::int32_t number = textToLong(*digits); number > 1 && each; --number) each = each->Next();
+        if (!property || !each) return Answer::Failed;
+        Answer answer = describeAttribute(context, attributesOf(*each), each, toLower(*property));
         return answer == Answer::Done ? answer : Answer::Failed;
     }
 
     static Answer count(RVDescribeContext& context, void* holder, const Attribute&) {
-        answerNumber(context, static_cast<std::int64_t>(of(holder).size()));
-        return Answer::Done;
-    }
-
-    // A name that no template has is passed over; an expression may give any.
-    static Answer choose(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
-        RVAttribute chosen = readExpression(context, RootKind::Text);
-        if (!chosen) return Answer::Failed;
-        bool isKnown = chosen->source.empty() || chosen->source.find(u'\t') != std::u16string::npos;
-        for (auto& settings : context.instance.settings)
-            if (auto* owner = dynamic_cast<Settings*>(settings.get()))
-                for (const auto& each : owner->templates) isKnown |= each.name == chosen->source;
-        FieldPointer field = attribute.field(holder);
-        if (isKnown) **std::get_if<RVAttribute*>(&field) = std::move(chosen);
+        int number = 0;
+        for (auto* each = of(holder).first(); each; each = each->Next()) ++number;
+        answerNumber(context, number);
         return Answer::Done;
     }
 
     static constexpr AttributeWays ways = {.read = read, .describe = describe, .write = write};
     static constexpr AttributeWays countWays = {.describe = count};
-    static constexpr AttributeWays useWays = {.modify = choose};
 
     static constexpr Attribute all = {.name = u"template", .inModify = false, .ways = &ways};
     static constexpr Attribute number = {.name = u"templatecount",
@@ -109,28 +120,84 @@ struct Templates {
                                          .inModify = false,
                                          .ways = &countWays};
 };
+using XMLTemplates = Templates<RVXMLExport, CRV_ExportDataXMLTemplate>;
+using XHTMLTemplates = Templates<RVXHTMLExport, CRV_ExportDataXHTMLTemplate>;
 
-template <typename Settings, auto member>
+// A name that no template has is passed over; an expression may give any.
+template <typename Settings>
+Answer chooseTemplate(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto& settings = *static_cast<Settings*>(holder);
+    RVAttribute chosen = readExpression(context, RootKind::Text);
+    if (!chosen) return Answer::Failed;
+    IRV_DataTemplate* first = settings.list().GetValue();
+    const std::u16string& name = chosen->source;
+    if (name.empty() || name.find(u'\t') != name.npos || (first && first->FindByName(heldText(name).Get())))
+        settings.useTemplate = std::move(chosen);
+    return Answer::Done;
+}
+template <typename Settings>
+constexpr AttributeWays chooseWays = {.modify = chooseTemplate<Settings>};
+template <typename Settings>
 constexpr Attribute templateChoice() {
     return {.name = u"useTemplate",
-            .field = at<member>(),
+            .field = at<&Settings::useTemplate>(),
             .kind = RootKind::Text,
-            .ways = &Templates<Settings>::useWays};
+            .ways = &chooseWays<Settings>};
 }
+
+// Statements say true or false, a Modify may say a number.
+Answer modifySwitch(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
+    RVAttribute value = readExpression(context, RootKind::Measure);
+    if (!value) return Answer::Failed;
+    FieldPointer field = attribute.field(holder);
+    **std::get_if<RVAttribute*>(&field) = std::move(value);
+    return Answer::Done;
+}
+constexpr AttributeWays switchWays = {.modify = modifySwitch};
 
 template <auto member>
 constexpr Attribute yesNo(const char16_t* name) {
-    return {.name = name, .field = at<member>(), .kind = RootKind::Boolean};
+    return {.name = name, .field = at<member>(), .kind = RootKind::Boolean, .ways = &switchWays};
 }
 
-template <auto member>
-constexpr Attribute named(const char16_t* name, std::span<const Choice> choices) {
+constexpr Attribute named(const char16_t* name, FieldAccess field, std::span<const Choice> choices) {
     return {.name = name,
-            .field = at<member>(),
+            .field = field,
             .form = Form::Integer,
             .choices = choices,
             .written = Written::Always,
             .ways = &namedNumberWays};
+}
+
+// A file name that can't be read leaves none.
+Answer modifyTraceFile(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto name = readString(context);
+    static_cast<RVXMLImport*>(holder)->traceFile = name.value_or(u"");
+    return name ? Answer::Done : Answer::Failed;
+}
+constexpr AttributeWays traceFileWays = {.modify = modifyTraceFile};
+
+// "literal TAB expression": the list gets the first as a name or a number, and the second as a text.
+struct Parts {
+    std::u16string_view literal, expression;
+    bool hasExpression = false;
+
+    explicit Parts(const RVAttribute& attribute) {
+        if (!attribute) return;
+        literal = attribute->source;
+        const std::size_t tab = literal.find(u'\t');
+        hasExpression = tab != literal.npos;
+        if (!hasExpression) return;
+        expression = literal.substr(tab + 1);
+        literal = literal.substr(0, tab);
+    }
+    RVStringPtr text() const { return hasExpression ? heldText(expression) : RVStringPtr(); }
+};
+
+void showTemplate(IRV_DataTemplateList& list, const RVAttribute& useTemplate) {
+    const Parts parts(useTemplate);
+    list.SetName(useTemplate ? heldText(parts.literal).Get() : nullptr);
+    list.SetText(parts.text().Get());
 }
 
 constexpr Choice metaDataTypes[] = {{u"XMLNone!", 0}, {u"XMLSchema!", 1}, {u"XMLDTD!", 2}};
@@ -139,15 +206,63 @@ constexpr Choice pdfMethods[] = {{u"Distill!", 0}, {u"XSLFOP!", 1}};
 
 }  // namespace
 
+RVExportSettings::RVExportSettings(const RVInstance& instance) {
+    for (auto& settings : instance.settings)
+        if (auto* other = dynamic_cast<const RVExportSettings*>(settings.get())) lists_ = other->lists_;
+    if (!lists_) lists_ = ListsPtr(new ExportLists);
+}
+
+// Settings in the place of others begin without what those had.
+RVXMLExport::RVXMLExport(const RVInstance& instance) : RVExportSettings(instance) {
+    list().removeAll();
+    list().SetMetaDataType(0);
+    list().SetSaveMetaData(0);
+}
+RVXHTMLExport::RVXHTMLExport(const RVInstance& instance) : RVExportSettings(instance) {
+    list().removeAll();
+}
+RVPDFExport::RVPDFExport(const RVInstance& instance) : RVExportSettings(instance) {
+    list().SetMethod(0);
+}
+RVXMLImport::RVXMLImport(const RVInstance& instance)
+    : RVExportSettings(instance), own_(new ImportLists(lists_)) {}
+
+void RVXMLExport::changed() {
+    showTemplate(list(), useTemplate);
+    list().SetHeadGroupsValue(headGroups ? textToLong(Parts(headGroups).literal) : 1);
+    list().SetHeadGroupsText(Parts(headGroups).text().Get());
+    list().SetIncludeWhitespaceValue(textToLong(Parts(includeWhitespace).literal));
+    list().SetIncludeWhitespaceText(Parts(includeWhitespace).text().Get());
+}
+void RVXMLImport::changed() {
+    showTemplate(list(), useTemplate);
+}
+void RVPDFExport::changed() {
+    list().SetDistillValue(textToLong(Parts(distillCustomPostScript).literal));
+    list().SetDistillText(Parts(distillCustomPostScript).text().Get());
+    list().SetXslfopValue(textToLong(Parts(xslFopPrint).literal));
+    list().SetXslfopText(Parts(xslFopPrint).text().Get());
+}
+void RVXHTMLExport::changed() {
+    showTemplate(list(), useTemplate);
+}
+
 const AttributeTable& RVXMLExport::attributes() const {
+    using Export = RVXMLExport;
+    static constexpr auto metaDataType = [](Export & each) -> auto& {
+        return each.list().MetaDataType();
+    };
+    static constexpr auto saveMetaData = [](Export & each) -> auto& {
+        return each.list().SaveMetaData();
+    };
     static constexpr Attribute rows[] = {
-        templateChoice<RVXMLExport, &RVXMLExport::useTemplate>(),
-        yesNo<&RVXMLExport::headGroups>(u"headGroups"),
-        yesNo<&RVXMLExport::includeWhitespace>(u"includewhitespace"),
-        named<&RVXMLExport::metaDataType>(u"metadatatype", metaDataTypes),
-        named<&RVXMLExport::saveMetaData>(u"savemetadata", metaDataPlaces),
-        Templates<RVXMLExport>::all,
-        Templates<RVXMLExport>::number,
+        templateChoice<Export>(),
+        yesNo<&Export::headGroups>(u"headGroups"),
+        yesNo<&Export::includeWhitespace>(u"includewhitespace"),
+        named(u"metadatatype", at<Export, metaDataType>(), metaDataTypes),
+        named(u"savemetadata", at<Export, saveMetaData>(), metaDataPlaces),
+        XMLTemplates::all,
+        XMLTemplates::number,
     };
     static const AttributeTable table{std::span(rows)};
     return table;
@@ -155,17 +270,24 @@ const AttributeTable& RVXMLExport::attributes() const {
 
 const AttributeTable& RVXMLImport::attributes() const {
     static constexpr Attribute rows[] = {
-        templateChoice<RVXMLExport, &RVXMLImport::useTemplate>(),
+        templateChoice<RVXMLImport>(),
         {.name = u"trace", .field = at<&RVXMLImport::trace>(), .form = Form::YesNo},
-        text<&RVXMLImport::traceFile>(u"tracefile"),
+        {.name = u"tracefile",
+         .field = at<&RVXMLImport::traceFile>(),
+         .form = Form::String,
+         .absent = u"",
+         .ways = &traceFileWays},
     };
     static const AttributeTable table{std::span(rows)};
     return table;
 }
 
 const AttributeTable& RVPDFExport::attributes() const {
+    static constexpr auto method = [](RVPDFExport & each) -> auto& {
+        return each.list().Method();
+    };
     static constexpr Attribute rows[] = {
-        named<&RVPDFExport::method>(u"method", pdfMethods),
+        named(u"method", at<RVPDFExport, method>(), pdfMethods),
         yesNo<&RVPDFExport::distillCustomPostScript>(u"distill.customPostScript"),
         yesNo<&RVPDFExport::xslFopPrint>(u"xslfop.print"),
     };
@@ -175,19 +297,19 @@ const AttributeTable& RVPDFExport::attributes() const {
 
 const AttributeTable& RVXHTMLExport::attributes() const {
     static constexpr Attribute rows[] = {
-        templateChoice<RVXHTMLExport, &RVXHTMLExport::useTemplate>(),
-        Templates<RVXHTMLExport>::all,
-        Templates<RVXHTMLExport>::number,
+        templateChoice<RVXHTMLExport>(),
+        XHTMLTemplates::all,
+        XHTMLTemplates::number,
     };
     static const AttributeTable table{std::span(rows)};
     return table;
 }
 
-std::unique_ptr<RVSettings> makeExportSettings(std::u16string_view keyword) {
-    if (keyword == u"export.xml") return std::make_unique<RVXMLExport>();
-    if (keyword == u"import.xml") return std::make_unique<RVXMLImport>();
-    if (keyword == u"export.pdf") return std::make_unique<RVPDFExport>();
-    if (keyword == u"export.xhtml") return std::make_unique<RVXHTMLExport>();
+std::unique_ptr<RVSettings> makeExportSettings(const RVInstance& instance, std::u16string_view keyword) {
+    if (keyword == u"export.xml") return std::make_unique<RVXMLExport>(instance);
+    if (keyword == u"import.xml") return std::make_unique<RVXMLImport>(instance);
+    if (keyword == u"export.pdf") return std::make_unique<RVPDFExport>(instance);
+    if (keyword == u"export.xhtml") return std::make_unique<RVXHTMLExport>(instance);
     return nullptr;
 }
 

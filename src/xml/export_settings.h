@@ -2,70 +2,84 @@
 
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "core/settings_object.h"
+#include "xml/template_lists.h"
 
 // What a report's rows look like as XML, PDF and XHTML, and how XML is read: the statements export.xml,
 // import.xml, export.pdf and export.xhtml.
 
 namespace rowvane {
 
-// A document that is filled with rows.
-struct CRV_ExportDataXMLTemplate {
-    std::u16string name, comment, xml, encoding, publicId, systemId, internalSubset, options;
-};
-
-struct CRV_ExportDataXHTMLTemplate {
-    std::u16string name, comment, xhtml;
-};
-
-class RVXMLExport : public RVSettings {
+// The settings of a report stand in one row of lists, which programs may hold and change as well. What an
+// attribute says stays with its statement; the lists have its value, and the text of its expression.
+class RVExportSettings : public RVSettings {
  public:
+    // As programs see these settings; the report holds the reference.
+    virtual IRV_DataTemplateList& list() = 0;
+
+ protected:
+    explicit RVExportSettings(const RVInstance&);
+
+    ListsPtr<ExportLists> lists_;
+};
+
+class RVXMLExport : public RVExportSettings {
+ public:
+    explicit RVXMLExport(const RVInstance&);
     std::u16string_view keyword() const override { return u"export.xml"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
+    void changed() override;
+    CRV_ExportDataXMLTemplateList& list() override { return lists_->xml; }
 
     RVAttribute useTemplate;                    // the name of one
     RVAttribute headGroups, includeWhitespace;  // without them 1 and 0
-    std::int32_t metaDataType = 0;              // none, schema, DTD
-    std::int32_t saveMetaData = 0;              // in the document, or in a file of its own
-    std::vector<CRV_ExportDataXMLTemplate> templates;
 };
 
 // Reads documents by the templates of the XML export.
-class RVXMLImport : public RVSettings {
+class RVXMLImport : public RVExportSettings {
  public:
+    explicit RVXMLImport(const RVInstance&);
     std::u16string_view keyword() const override { return u"import.xml"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
+    void changed() override;
+    CRV_ImportDataXMLTemplateList& list() override { return own_->xml; }
 
     RVAttribute useTemplate;
     bool trace = false;
     std::u16string traceFile;
+
+ private:
+    ListsPtr<ImportLists> own_;
 };
 
-class RVPDFExport : public RVSettings {
+class RVPDFExport : public RVExportSettings {
  public:
+    explicit RVPDFExport(const RVInstance&);
     std::u16string_view keyword() const override { return u"export.pdf"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
+    void changed() override;
+    CRV_ExportDataPDF& list() override { return lists_->pdf; }
 
-    std::int32_t method = 0;  // from the printed pages, or through XSL-FO
     RVAttribute distillCustomPostScript, xslFopPrint;
 };
 
-class RVXHTMLExport : public RVSettings {
+class RVXHTMLExport : public RVExportSettings {
  public:
+    explicit RVXHTMLExport(const RVInstance&);
     std::u16string_view keyword() const override { return u"export.xhtml"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
+    void changed() override;
+    CRV_ExportDataXHTMLTemplateList& list() override { return lists_->xhtml; }
 
     RVAttribute useTemplate;
-    std::vector<CRV_ExportDataXHTMLTemplate> templates;
 };
 
 // New settings of the kind that a prefix names; null when it names none.
-std::unique_ptr<RVSettings> makeExportSettings(std::u16string_view keyword);
+std::unique_ptr<RVSettings> makeExportSettings(const RVInstance&, std::u16string_view keyword);
 
 }  // namespace rowvane

@@ -33,6 +33,11 @@ const AttributeTable& fileAttributes() {
     return table;
 }
 
+Answer answerNothing(RVDescribeContext&, void*, const Attribute&) {
+    return Answer::Failed;
+}
+constexpr AttributeWays unanswered = {.describe = answerNothing};
+
 // Old definitions give the rows of a page here; the number has no meaning any more.
 bool readPaging(RVSyntaxContext& context, void*, const Attribute&) {
     return readInteger(context).has_value();
@@ -100,7 +105,8 @@ const AttributeTable& RVHTMLTable::attributes() const {
         {.name = u"styleSheet",
          .field = at<&RVHTMLTable::styleSheet>(),
          .form = Form::String,
-         .inModify = false},
+         .inModify = false,
+         .ways = &unanswered},  // asks for the page itself, which nobody writes yet
     };
     static const AttributeTable table{std::span(rows)};
     return table;
@@ -155,7 +161,13 @@ const AttributeTable& RVHTMLGen::attributes() const {
         running(u"rbuttondownevent", at<&Gen::rightButtonDownEvent>()),
         running(u"renderbackground", at<&Gen::renderBackground>()),
         running(u"renderforeground", at<&Gen::renderForeground>()),
-        running(u"rendergobsinzeroheightband", at<&Gen::renderInZeroHeightBand>()),
+        {.name = u"rendergobsinzeroheightband",
+         .field = at<&Gen::renderInZeroHeightBand>(),
+         .form = Form::YesNo,
+         .written = Written::Never,
+         .inStatement = false,
+         .listed = false,
+         .ways = &unanswered},
         running(u"rendergraph", at<&Gen::renderGraph>()),
         running(u"sharedatarendering", at<&Gen::shareDataRendering>()),
         running(u"sharedatarenderingasslave", at<&Gen::shareDataRenderingAsSlave>()),

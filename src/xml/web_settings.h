@@ -60,6 +60,9 @@ class RVXHTMLGen : public RVSettings {
     void* self() override { return this; }
 
     RVAttribute browser;
+
+ protected:
+    std::u16string_view end() const override { return u") "; }
 };
 
 class RVHTMLTable : public RVSettings {

@@ -83,10 +83,54 @@ TEST(ExportSettings, ChangeWithinTheirLimits) {
         {u"import.xml.usetemplate=\"page\"", u"import.xml.usetemplate", "b"},
         {u"export.xml.templatecount=1", u"export.xml.templatecount", "2", false},
         {u"import.xml.trace=no", u"import.xml.trace", "no"},
+        {u"export.xml.headgroups=0", u"export.xml.headgroups", "0"},
+        {u"import.xml.tracefile=5", u"import.xml.tracefile", "", false},
     };
     for (const auto& test : cases) {
         std::u16string error = rvModify(*instance, std::u16string(u"rowvane.") + test.statement);
         EXPECT_EQ(test.succeeds, error.empty()) << toUtf8(test.statement) << ": " << toUtf8(error);
         EXPECT_EQ(test.answer, ask(*instance, test.property)) << toUtf8(test.statement);
     }
+}
+
+TEST(ExportSettings, AreSharedWithPrograms) {
+    auto instance = compile(written);
+    auto settings = [&](const char16_t* keyword) -> RVExportSettings& {
+        return dynamic_cast<RVExportSettings&>(*reportPart(*instance, keyword));
+    };
+    IRV_DataTemplateList& xml = settings(u"export.xml").list();
+    IRV_DataTemplateList& import = settings(u"import.xml").list();
+    EXPECT_EQ(xml.FindById(1), &settings(u"export.pdf").list());
+    EXPECT_EQ(xml.FindById(2), &settings(u"export.xhtml").list());
+    EXPECT_EQ(std::u16string(xml.GetName()->GetText()), u"b");
+    auto& properties = *static_cast<IRV_ExportDataXMLTemplateListProp*>(xml.GetProperties());
+    EXPECT_EQ(std::u16string(properties.GetHeadGroupsText()->GetText()), u" id > 1");
+
+    // What a program changes, the report answers; the import follows the export.
+    properties.SetMetaDataType(2);
+    auto* added = new CRV_ExportDataXMLTemplate;
+    added->SetName(heldText(u"c").Get());
+    auto* second = static_cast<IRV_ExportDataXMLTemplate*>(xml.GetValue()->Next());
+    second->InsertAfter(added);
+    xml.SetValue(second);
+    second->Prev()->Remove();
+    EXPECT_EQ(import.GetValue(), second);
+    EXPECT_EQ(ask(*instance, u"export.xml.metadatatype rowvane.export.xml.templatecount"), "XMLDTD!\n2");
+    EXPECT_EQ(ask(*instance, u"export.xml.template[2].name"), "c");
+    EXPECT_TRUE(rvModify(*instance, u"rowvane.import.xml.usetemplate=\"c\"").empty());
+    EXPECT_EQ(std::u16string(import.GetName()->GetText()), u"c");
+
+    // They outlive the report, and the templates those who read by them.
+    import.AddRef();
+    instance.reset();
+    EXPECT_EQ(import.GetValue()->Next(), added);
+    EXPECT_EQ(import.Release(), 0u);
+}
+
+TEST(ExportSettings, OfASecondStatementTakeThePlaceOfTheFirst) {
+    auto instance = compile(written + u"export.xml(savemetadata=1)");
+    EXPECT_EQ(ask(*instance,
+                  u"export.xml.templatecount rowvane.export.xml.metadatatype "
+                  u"rowvane.export.xml.usetemplate rowvane.export.xhtml.templatecount"),
+              "0\nXMLNone!\n?\n1");
 }

@@ -1,0 +1,131 @@
+#include <gtest/gtest.h>
+
+#include "control/control_setup.h"
+#include "control/window_procedure.h"
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/modify.h"
+#include "core/notify.h"
+#include "platform/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+constexpr std::uint32_t canSplit = 0x1;
+
+// 12 rows of 20 pixels below a header of 20, 560 pixels wide, in a window of 300 by 200.
+constexpr std::u16string_view rowsOf20 =
+    u"release 10.5; rowvane(units=1) header(height=20) detail(height=20) "
+    u"table(column=(type=long name=id dbname=\"id\") retrieve=\"select id from t\") "
+    u"data(1,2,3,4,5,6,7,8,9,10,11,12,) column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"560\" "
+    u"height=\"16\")";
+const std::u16string grouped = std::u16string(rowsOf20) + u" group(level=1 header.height=0 by=(\"id > 4\"))";
+
+class Control {
+ public:
+    explicit Control(std::u16string_view definition) {
+        auto compiled = rvCompile(definition);
+        instance = compiled.get();
+        window_ = createWindow({.className = controlWindowClass(),
+                                .style = WS_VISIBLE | canSplit,
+                                .width = 300,
+                                .height = 200,
+                                .parameter = reinterpret_cast<void*>(std::uintptr_t{instance->id})});
+        (void)compiled.release();
+    }
+    ~Control() { destroyWindow(window_); }
+
+    std::string ask(std::u16string_view request) const { return toUtf8(rvDescribe(*instance, request)); }
+    bool change(std::u16string_view statements) const { return rvModify(*instance, statements).empty(); }
+
+    RVInstance* instance;
+
+ private:
+    WindowHandle window_;
+};
+
+}  // namespace
+
+TEST(ReportProperties, ScrollWithinTheReport) {
+    const struct {
+        const char16_t* change;
+        const char16_t* request;
+        const char* answer;
+    } cases[] = {
+        {u"", u"rowvane.verticalscrollmaximum rowvane.horizontalscrollmaximum rowvane.lastrowonpage",
+         "80\n260\n8"},
+        // Rows are shown from their top.
+        {u"rowvane.verticalscrollposition=45", u"rowvane.verticalscrollposition rowvane.firstrowonpage",
+         "40\n3"},
+        {u"rowvane.verticalscrollposition=9999", u"rowvane.verticalscrollposition rowvane.lastrowonpage",
+         "80\n12"},
+        {u"rowvane.verticalscrollposition=-5", u"rowvane.verticalscrollposition", "0"},
+        {u"rowvane.horizontalscrollposition=9999", u"rowvane.horizontalscrollposition", "260"},
+        {u"rowvane.horizontalscrollsplit=150 rowvane.horizontalscrollposition2=30",
+         u"rowvane.horizontalscrollsplit rowvane.horizontalscrollposition2 rowvane.horizontalscrollposition",
+         "149\n30\n0"},
+        {u"rowvane.horizontalscrollsplit=150 rowvane.horizontalscrollsplit=1",
+         u"rowvane.horizontalscrollsplit rowvane.horizontalscrollmaximum2", "0\n0"},
+    };
+    for (auto& c : cases) {
+        Control control(rowsOf20);
+        EXPECT_TRUE(control.change(c.change)) << toUtf8(c.change);
+        EXPECT_EQ(control.ask(c.request), c.answer) << toUtf8(c.change);
+    }
+}
+
+TEST(ReportProperties, TellTheOwnerWhereItScrolls) {
+    Control control(rowsOf20);
+    std::vector<std::intptr_t> told;
+    control.instance->owner = [&](RVInstance& instance, RVNotifyCode code) {
+        if (code == RVNotifyCode::ScrolledHorizontally || code == RVNotifyCode::ScrolledVertically)
+            told.insert(told.end(), {static_cast<std::intptr_t>(code), instance.notify.words[0]});
+    };
+    control.change(u"rowvane.horizontalscrollposition=10 rowvane.verticalscrollposition=20");
+    control.change(u"rowvane.horizontalscrollposition=10 rowvane.verticalscrollposition=20");
+    EXPECT_EQ(told, (std::vector<std::intptr_t>{0x90D, 10, 0x90E, 20}));
+}
+
+TEST(ReportProperties, ChangeWhatTheReportAllows) {
+    const struct {
+        std::u16string definition;
+        const char16_t* change;
+        const char16_t* request;
+        const char* answer;
+        bool fails = false;
+    } cases[] = {
+        {grouped, u"rowvane.header.1.suppress=yes rowvane.trailer.1.height=4",
+         u"rowvane.header.1.suppress rowvane.header.0.suppress rowvane.trailer.1.height", "yes\nyes\n4"},
+        {grouped, u"", u"rowvane.header.2.height", "!"},
+        {grouped, u"", u"rowvane.bands", "header\tdetail\tsummary\tfooter\theader.1\ttrailer.1"},
+        {grouped, u"rowvane.storagepagesize=huge", u"rowvane.storagepagesize", "default", true},
+        {grouped, u"rowvane.storagepagesize=MEDIUM", u"rowvane.storagepagesize", "medium"},
+        {grouped, u"rowvane.selected=\"\"", u"rowvane.selected rowvane.selected.data", "\n"},
+        {grouped, u"rowvane.selected=\"1/2/id\"", u"rowvane.selected", "", true},
+        {grouped, u"rowvane.queryclear=no", u"rowvane.querymode", "no", true},
+        {grouped, u"rowvane.querymode=yes rowvane.querysort=name", u"rowvane.querysort", "name"},
+        {grouped, u"rowvane.units=2", u"rowvane.units", "1", true},
+        {grouped,
+         u"create report(band=detail dataobject=\"r\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
+         u"rowvane.querymode=yes",
+         u"rowvane.nested rowvane.querymode", "yes\nno", true},
+    };
+    for (auto& c : cases) {
+        Control control(c.definition);
+        EXPECT_EQ(control.change(c.change), !c.fails) << toUtf8(c.change);
+        EXPECT_EQ(control.ask(c.request), c.answer) << toUtf8(c.change);
+    }
+}
+
+TEST(ReportProperties, WriteAllSettingsOfAControlThatRuns) {
+    auto compiled = rvCompile(rowsOf20);
+    EXPECT_EQ(rvDescribe(*compiled, u"rowvane.syntax").find(u"export.pdf("), std::u16string::npos);
+    setUpDataStore(*compiled);
+    const std::u16string written = rvDescribe(*compiled, u"rowvane.syntax");
+    EXPECT_NE(written.find(u"export.pdf(method=0 )\r\n"), written.npos);
+    auto again = rvCompile(written);
+    ASSERT_NE(again, nullptr);
+    EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")), toUtf8(written));
+}
