@@ -3,13 +3,29 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/modify.h"
+#include "core/table_block.h"
 #include "data/arrange.h"
+#include "data/current_cell.h"
 #include "expr/depends.h"
 
 namespace rowvane {
 
+namespace {
+
+// The cell in which the user types may have gone with its object.
+void leaveMissingCell(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    if (table.currentColumn == 0 || instance.findColumnObject(table.currentColumn)) return;
+    table.currentColumn = enterableColumn(instance, 0, table.currentRowInDetail);
+    instance.typedText.reset();
+    instance.editorChanged = false;
+}
+
+}  // namespace
+
 void applyEffects(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
+    leaveMissingCell(instance);
     if (has(context.effects, Effect::Relayout)) ++instance.scaleGeneration;
     if (has(context.effects, Effect::ReportWidth)) rvReportComputeWidth(instance);
     constexpr Effect ofGrids =

@@ -6,6 +6,7 @@
 
 #include "control/control_styles.h"
 #include "control/device_scale.h"
+#include "core/describe.h"
 #include "core/instance.h"
 #include "core/units.h"
 
@@ -26,6 +27,12 @@ constexpr int qualityCodes[] = {-4, -4, -3, -2, -1};
 constexpr int colorCodes[] = {2, 2, 1};
 
 }  // namespace
+
+std::optional<std::u16string> printerInUse(RVInstance& instance) {
+    RVPrinter printer(instance);
+    if (!printer.GetPrinterDC()) return std::nullopt;
+    return printer.name().device;
+}
 
 std::unique_ptr<Printer> RVPrinter::GetPrinterDC() {
     const PrintSettings& print = instance_.print;

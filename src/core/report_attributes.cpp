@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/describe.h"
+#include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "platform/host_vm.h"
@@ -46,19 +48,69 @@ bool hasPrintColumns(const void* holder) {
     return instanceOf(holder).print.columns > 1;
 }
 
+bool isChange(const RVSyntaxContext& context) {
+    return context.mode == RVSyntaxContext::Mode::Modify;
+}
+
 // 0 copies are one.
 bool readCopies(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto copies = readInteger(context);
-    if (!copies || *copies < 0) return context.mode == RVSyntaxContext::Mode::Modify;
+    if (!copies || *copies < 0) return isChange(context);
     static_cast<RVInstance*>(holder)->print.copies = std::max(*copies, 1);
     return true;
 }
 
-// Without a text the printer stays the default one.
+// Without a name the printer stays the default one.
 bool readPrinter(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto name = readString(context);
-    if (name) static_cast<RVInstance*>(holder)->print.printerName = std::move(*name);
-    return name || context.mode == RVSyntaxContext::Mode::Definition;
+    PrintSettings& print = static_cast<RVInstance*>(holder)->print;
+    if (isChange(context) && (!name || name->empty())) print.canUseDefaultPrinter = true;
+    if (name) print.printerName = std::move(*name);
+    return name || !isChange(context);
+}
+
+Answer describePrinter(RVDescribeContext& context, void*, const Attribute& attribute) {
+    auto name = printerInUse(context.instance);
+    answerText(context, name ? std::u16string_view(*name) : attribute.absent);
+    return Answer::Done;
+}
+
+// Another printer can only stand in for one that has been named.
+bool readDefaultPrinter(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto allowed = readYesNo(context);
+    PrintSettings& print = static_cast<RVInstance*>(holder)->print;
+    if (allowed && !(isChange(context) && print.printerName.empty())) print.canUseDefaultPrinter = *allowed;
+    return allowed.has_value();
+}
+
+// Labels and reports with others inside exist only as pages.
+bool readPreview(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto preview = readYesNo(context);
+    auto& instance = *static_cast<RVInstance*>(holder);
+    if (!preview || (isChange(context) && !*preview && (isLabel(holder) || instance.holdsReports())))
+        return false;
+    instance.print.preview = *preview;
+    return true;
+}
+
+// A running timer needs an interval.
+bool readInterval(RVSyntaxContext& context, void* holder, const Attribute&) {
+    constexpr std::int32_t minute = 60'000;
+    auto milliseconds = readInteger(context);
+    if (!milliseconds) return false;
+    static_cast<RVInstance*>(holder)->timerInterval =
+        isChange(context) && *milliseconds == 0 ? minute : *milliseconds;
+    return true;
+}
+
+// Definitions may hold any number, a change that makes no sense is passed over.
+bool readLabelNumber(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
+    auto number = readInteger(context);
+    if (isChange(context) && (!number || *number < 0 || *number > mostShort)) return true;
+    if (!number) return false;
+    FieldPointer field = attribute.field(holder);
+    **std::get_if<std::int32_t*>(&field) = *number;
+    return true;
 }
 
 // Whoever says it means it, whatever the host or a missing window asks for.
@@ -78,13 +130,28 @@ bool readIgnoreNew(RVSyntaxContext& context, void* holder, const Attribute&) {
     return ignores.has_value();
 }
 
+// A crosstab that follows its rows goes on to do so, by either name.
+Answer makeDynamic(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto& instance = *static_cast<RVInstance*>(holder);
+    if (!isCrosstab(holder) || instance.crosstabDynamic || !readYesNo(context).value_or(false))
+        return Answer::Failed;
+    instance.crosstabDynamic = true;
+    return Answer::Done;
+}
+
 Answer answerNothing(RVDescribeContext&, void*, const Attribute&) {
     return Answer::Failed;
 }
 
-constexpr AttributeWays copiesWays = {.read = readCopies}, printerWays = {.read = readPrinter},
-                        silenceWays = {.read = readSilence}, unanswered = {.describe = answerNothing},
-                        ignoreNewWays = {.read = readIgnoreNew, .describe = answerNothing};
+constexpr AttributeWays copiesWays = {.read = readCopies},
+                        printerWays = {.read = readPrinter, .describe = describePrinter},
+                        defaultPrinterWays = {.read = readDefaultPrinter},
+                        previewWays = {.read = readPreview}, intervalWays = {.read = readInterval},
+                        labelNumberWays = {.read = readLabelNumber}, silenceWays = {.read = readSilence},
+                        unanswered = {.describe = answerNothing},
+                        dynamicWays = {.describe = answerNothing, .modify = makeDynamic},
+                        ignoreNewWays = {
+                            .read = readIgnoreNew, .describe = answerNothing, .modify = makeDynamic};
 
 template <auto member>
 constexpr FieldAccess printing() {
@@ -99,10 +166,10 @@ constexpr Attribute labelNumber(const char16_t* name, FieldAccess field) {
     return {.name = name,
             .field = field,
             .form = Form::Integer,
-            .keepsOnBadNumber = true,
             .written = Written::Always,
             .writtenIf = isLabel,
-            .effects = Effect::Labels};
+            .effects = Effect::Labels,
+            .ways = &labelNumberWays};
 }
 
 constexpr Effect paged = Effect::Relayout;
@@ -118,7 +185,9 @@ constexpr Attribute rows[] = {
     {.name = u"timer_interval",
      .field = at<&RVInstance::timerInterval>(),
      .form = Form::Integer,
-     .written = Written::Always},
+     .written = Written::Always,
+     .effects = Effect::Dependencies,  // starts the timer again
+     .ways = &intervalWays},
     {.name = u"color",
      .field = at<&RVInstance::color>(),
      .form = Form::Integer,
@@ -131,7 +200,8 @@ constexpr Attribute rows[] = {
      .most = 9,
      .keepsOnBadNumber = true,
      .written = Written::Always,
-     .effects = Effect::Repaint | Effect::ReportWidth | Effect::RowHeights | Effect::GridColumnOrder},
+     .effects = Effect::Repaint | Effect::ReportWidth | Effect::RowHeights | Effect::GridColumnOrder,
+     .fixedIf = isCrosstab},
     {.name = u"pointer",
      .field = at<&RVInstance::pointer>(),
      .kind = RootKind::Pointer,
@@ -198,12 +268,14 @@ constexpr Attribute rows[] = {
      .written = Written::Always},
     {.name = u"print.canusedefaultprinter",
      .field = printing<&PrintSettings::canUseDefaultPrinter>(),
-     .form = Form::YesNo},
+     .form = Form::YesNo,
+     .ways = &defaultPrinterWays},
     {.name = u"print.preview",
      .field = printing<&PrintSettings::preview>(),
      .form = Form::YesNo,
      .written = Written::Never,
-     .effects = Effect::Relayout | Effect::RowHeights | Effect::ReportWidth},
+     .effects = Effect::Relayout | Effect::RowHeights | Effect::ReportWidth,
+     .ways = &previewWays},
     {.name = u"print.prompt", .field = printing<&PrintSettings::prompt>(), .form = Form::YesNo},
     {.name = u"print.buttons", .field = printing<&PrintSettings::buttons>(), .form = Form::YesNo},
     {.name = u"print.preview.buttons",
@@ -261,14 +333,9 @@ constexpr Attribute rows[] = {
      .field = at<&RVInstance::crosstabDynamic>(),
      .form = Form::YesNo,
      .writtenIf = isCrosstab,
-     .inModify = false,
      .listed = false,
-     .ways = &unanswered},
-    {.name = u"crosstab.ignorenew",
-     .written = Written::Never,
-     .inModify = false,
-     .listed = false,
-     .ways = &ignoreNewWays},
+     .ways = &dynamicWays},
+    {.name = u"crosstab.ignorenew", .written = Written::Never, .listed = false, .ways = &ignoreNewWays},
 
     {.name = u"label.name",
      .field = labels<&LabelSettings::name>(),

@@ -78,7 +78,8 @@ std::u16string objectNames(RVInstance& instance, Listed listed) {
 
     auto addObjects = [&](const std::unique_ptr<RVBand>& band) {
         if (!band) return;
-        for (auto& object : band->objects()) addObject(*object);
+        for (auto& object : band->objects())
+            if (object->kind() != RVGobKind::Crosstab) addObject(*object);
     };
     addObjects(instance.background);
     for (auto& header : instance.headers) addObjects(header);

@@ -8,6 +8,7 @@
 #include "control/control.h"
 #include "control/nested_report.h"
 #include "control/print_job.h"
+#include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -21,6 +22,7 @@
 #include "host/api_frame.h"
 #include "host/retrieve_request.h"
 #include "objects/report_gob.h"
+#include "objects/tree_settings.h"
 #include "platform/text.h"
 #include "saveas/save_as.h"
 
@@ -99,6 +101,19 @@ int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) 
     return RV_OK;
 }
 
+// The rows of a crosstab are worked out. A tree folds up when a row comes or goes at a place that nobody
+// named.
+template <typename Change>
+int changeRows(RVInstance& instance, int row, Change change) {
+    if (instance.style == RVPresentationStyle::Crosstab) return 0;
+    const int answer = change();
+    if (row == 0 && answer > 0 && instance.tree && !instance.groups.empty()) {
+        instance.tree->state.setAllExpanded(instance, false);
+        if (instance.view) instance.view->definitionChanged(Effect::Relayout, {});
+    }
+    return answer;
+}
+
 // --- Selected rows
 
 bool isSelected(const RVInstance& instance, int row) {
@@ -154,7 +169,9 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_RETRIEVE:
             return retrieve(owner, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
         case RV_MSG_DELETE_ROW:
-            return rvTableDeleteRow(owner, row == 0 ? currentRow(instance) : row, RVBuffer::Primary);
+            return changeRows(instance, row, [&] {
+                return rvTableDeleteRow(owner, row == 0 ? currentRow(instance) : row, RVBuffer::Primary);
+            });
         case RV_MSG_SORT:
             return rvTableSort(owner);
         case RV_MSG_SET_SORT:
@@ -164,7 +181,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_SET_FILTER:
             return lParam && rvFilterSet(owner, text()) ? 0 : RV_ERR_ROW;
         case RV_MSG_INSERT_ROW:
-            return rvTableInsertRow(owner, row, RVBuffer::Primary);
+            return changeRows(instance, row, [&] { return rvTableInsertRow(owner, row, RVBuffer::Primary); });
         case RV_MSG_CURRENT_ROW:
             return currentRow(instance);
         case RV_MSG_CURRENT_COLUMN:

@@ -7,6 +7,7 @@
 #include "core/attribute_table.h"
 #include "core/describe.h"
 #include "core/describe_write.h"
+#include "core/expression.h"
 #include "core/instance.h"
 #include "core/report_attributes.h"
 #include "core/report_lists.h"
@@ -20,6 +21,7 @@
 #include "data/stored_rows.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
+#include "objects/crosstab_gob.h"
 #include "objects/tree_settings.h"
 
 // The report-level properties that no statement of a definition has: what a running control shows, and how.
@@ -234,6 +236,45 @@ template <Axis axis, auto get, auto set, In windows = In::AnyWindow>
 constexpr AttributeWays changedPlaceWays = {.describe = describePlace<axis, get>,
                                             .modify = modifyPlace<axis, set, windows>};
 
+// --- What a crosstab is made of. Reports in other styles have no such properties.
+
+template <auto list>
+Answer describeCrosstabList(RVDescribeContext& context, void*, const Attribute&) {
+    const RVCrosstabGob* crosstab = findCrosstab(context.instance);
+    if (crosstab) answerExpression(context, crosstab->*list);
+    return crosstab ? Answer::Done : Answer::Failed;
+}
+
+// Its columns follow from its rows afterwards.
+template <auto list>
+Answer modifyCrosstabList(RVSyntaxContext& context, void*, const Attribute&) {
+    RVInstance& instance = context.instance;
+    RVCrosstabGob* crosstab = findCrosstab(instance);
+    const std::optional<std::u16string> text = crosstab ? readString(context) : std::nullopt;
+    if (!text || text->empty()) return Answer::Failed;
+    RVAttribute compiled = rvExprCompile(instance, *text, RootKind::List, Split::Whole);
+    if (!compiled) return Answer::Failed;
+    crosstab->*list = std::move(compiled);
+    instance.crosstabDynamic = true;
+    return Answer::Done;
+}
+template <auto list>
+constexpr AttributeWays crosstabWays = {.describe = describeCrosstabList<list>,
+                                        .modify = modifyCrosstabList<list>};
+
+Answer describeSourceNames(RVDescribeContext& context, void*, const Attribute&) {
+    const RVCrosstabGob* crosstab = findCrosstab(context.instance);
+    if (crosstab) answerText(context, crosstab->sourceNames);
+    return crosstab ? Answer::Done : Answer::Failed;
+}
+
+Answer modifySourceNames(RVSyntaxContext& context, void*, const Attribute&) {
+    RVCrosstabGob* crosstab = findCrosstab(context.instance);
+    std::optional<std::u16string> names = crosstab ? readString(context) : std::nullopt;
+    if (names) crosstab->sourceNames = std::move(*names);
+    return names ? Answer::Done : Answer::Failed;
+}
+
 // --- Selected cells: none, until people can select them.
 
 Answer describeSelection(RVDescribeContext& context, void*, const Attribute&) {
@@ -291,6 +332,7 @@ constexpr AttributeWays columnCount = {.describe = describeColumnCount},
                         querySort = {.describe = describeQuerySort, .modify = modifyQuerySort},
                         queryClear = {.modify = modifyQueryClear},
                         selection = {.describe = describeSelection, .modify = modifySelection},
+                        sourceNames = {.describe = describeSourceNames, .modify = modifySourceNames},
                         selectedData = {.describe = describeSelection},
                         storage = {.describe = describeStorage},
                         fullStorage = {.describe = describeFullStorage},
@@ -354,11 +396,11 @@ constexpr Attribute rows[] = {
     told(u"attributes", &listWays<allAttributes>),
     told(u"bands", &listWays<bandNames>),
     told(u"column.count", &columnCount),
-    told(u"crosstab.columns"),
-    told(u"crosstab.rows"),
-    told(u"crosstab.sourcenames"),
+    {.name = u"crosstab.columns", .ways = &crosstabWays<&RVCrosstabGob::columns>},
+    {.name = u"crosstab.rows", .ways = &crosstabWays<&RVCrosstabGob::rows>},
+    {.name = u"crosstab.sourcenames", .ways = &sourceNames},
     told(u"crosstab.staticmode"),
-    told(u"crosstab.values"),
+    {.name = u"crosstab.values", .ways = &crosstabWays<&RVCrosstabGob::values>},
     told(u"data", &data),
     told(u"data.html"),
     told(u"data.htmltable"),

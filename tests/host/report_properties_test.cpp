@@ -7,6 +7,8 @@
 #include "core/instance.h"
 #include "core/modify.h"
 #include "core/notify.h"
+#include "core/table_block.h"
+#include "data/current_cell.h"
 #include "platform/text.h"
 
 using namespace rowvane;
@@ -22,6 +24,12 @@ constexpr std::u16string_view rowsOf20 =
     u"data(1,2,3,4,5,6,7,8,9,10,11,12,) column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"560\" "
     u"height=\"16\")";
 const std::u16string grouped = std::u16string(rowsOf20) + u" group(level=1 header.height=0 by=(\"id > 4\"))";
+
+constexpr std::u16string_view labels =
+    u"release 10.5; rowvane(processing=2) table(column=(type=long name=id dbname=\"id\"))";
+constexpr std::u16string_view crosstab =
+    u"release 10.5; rowvane(processing=4) table(column=(type=char(9) name=a dbname=\"a\") "
+    u"column=(type=number name=n dbname=\"n\")) crosstab(band=foreground columns=\"a\")";
 
 class Control {
  public:
@@ -90,7 +98,7 @@ TEST(ReportProperties, TellTheOwnerWhereItScrolls) {
 
 TEST(ReportProperties, ChangeWhatTheReportAllows) {
     const struct {
-        std::u16string definition;
+        std::u16string_view definition;
         const char16_t* change;
         const char16_t* request;
         const char* answer;
@@ -107,6 +115,26 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
         {grouped, u"rowvane.queryclear=no", u"rowvane.querymode", "no", true},
         {grouped, u"rowvane.querymode=yes rowvane.querysort=name", u"rowvane.querysort", "name"},
         {grouped, u"rowvane.units=2", u"rowvane.units", "1", true},
+        // Definitions may hold such numbers, changes that make no sense are passed over.
+        {grouped, u"rowvane.label.width=40000 rowvane.processing=11 rowvane.print.duplex=7",
+         u"rowvane.label.width rowvane.processing rowvane.print.duplex", "0\n0\n0"},
+        {grouped, u"rowvane.timer_interval=0", u"rowvane.timer_interval", "60000"},
+        {grouped, u"rowvane.print.canusedefaultprinter=yes", u"rowvane.print.canusedefaultprinter", "no"},
+        {grouped, u"rowvane.printer=\"\"", u"rowvane.print.canusedefaultprinter", "yes"},
+        {labels, u"rowvane.print.preview=yes rowvane.print.preview=no", u"rowvane.print.preview", "yes",
+         true},
+
+        {crosstab, u"", u"rowvane.crosstab.columns rowvane.crosstab.rows rowvane.objects", "a\n?\na\tn"},
+        {crosstab, u"rowvane.crosstab.rows=\"n, a\" rowvane.crosstab.sourcenames=\"x,y\"",
+         u"rowvane.crosstab.rows rowvane.crosstab.sourcenames", "n, a\nx,y"},
+        {crosstab, u"rowvane.crosstab.rows=\"gone\"", u"rowvane.crosstab.rows", "?", true},
+        {crosstab, u"rowvane.crosstab.dynamic=yes rowvane.crosstab.dynamic=yes", u"rowvane.syntax.modified",
+         "yes", true},
+        {crosstab, u"rowvane.processing=1", u"rowvane.processing", "4", true},
+        {crosstab, u"destroy column n", u"rowvane.column.count", "2"},
+        {crosstab, u"create column(name=c id=1 band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\")",
+         u"c.width", "!", true},
+
         {grouped,
          u"create report(band=detail dataobject=\"r\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
          u"rowvane.querymode=yes",
@@ -128,4 +156,15 @@ TEST(ReportProperties, WriteAllSettingsOfAControlThatRuns) {
     auto again = rvCompile(written);
     ASSERT_NE(again, nullptr);
     EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")), toUtf8(written));
+}
+
+TEST(ReportProperties, TheCurrentCellLeavesAColumnThatGoes) {
+    Control control(std::u16string(rowsOf20) +
+                    u" column(name=b band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    control.change(
+        u"create tablecolumn(type=long name=n dbname=\"n\") "
+        u"create column(name=n band=detail id=2 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    ASSERT_TRUE(rvSetEditCell(*control.instance, 0, 2));
+    EXPECT_TRUE(control.change(u"destroy column n destroy column #2 destroy column gone"));
+    EXPECT_EQ(control.instance->table->currentColumn, 1);
 }

@@ -4,6 +4,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/edit_rules.h"
+#include "data/query_criteria.h"
 #include "host/api_frame.h"
 
 using namespace rowvane;
@@ -54,7 +55,16 @@ int32_t rvFindRequired(RVHandle control, int32_t buffer, int32_t* row, int32_t* 
         }
         *row = *column = 0;
         copyError(u"", name);
-        if (instance.queryMode || (buffer != RV_PRIMARY && buffer != RV_FILTERED)) return 0;
+        if (instance.queryMode) {
+            if (auto cell = rvQueryFindRequired(instance, {first + 1, start})) {
+                *row = cell->row;
+                *column = cell->column;
+                if (const RVGob* object = instance.findColumnObject(cell->column))
+                    copyError(object->name, name);
+            }
+            return 0;
+        }
+        if (buffer != RV_PRIMARY && buffer != RV_FILTERED) return 0;
 
         const RVDataBuffer& rows = instance.table->data().buffer(static_cast<RVBuffer>(buffer));
         for (int at = first; at < static_cast<int>(rows.size()); ++at, start = 1) {
