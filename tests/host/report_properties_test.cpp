@@ -10,6 +10,7 @@
 #include "core/table_block.h"
 #include "data/current_cell.h"
 #include "platform/text.h"
+#include "platform/window_messages.h"
 
 using namespace rowvane;
 
@@ -31,9 +32,9 @@ constexpr std::u16string_view crosstab =
     u"release 10.5; rowvane(processing=4) table(column=(type=char(9) name=a dbname=\"a\") "
     u"column=(type=number name=n dbname=\"n\")) crosstab(band=foreground columns=\"a\")";
 
-class Control {
+class ReportWindow {
  public:
-    explicit Control(std::u16string_view definition) {
+    explicit ReportWindow(std::u16string_view definition) {
         auto compiled = rvCompile(definition);
         instance = compiled.get();
         window_ = createWindow({.className = controlWindowClass(),
@@ -43,7 +44,7 @@ class Control {
                                 .parameter = reinterpret_cast<void*>(std::uintptr_t{instance->id})});
         (void)compiled.release();
     }
-    ~Control() { destroyWindow(window_); }
+    ~ReportWindow() { destroyWindow(window_); }
 
     std::string ask(std::u16string_view request) const { return toUtf8(rvDescribe(*instance, request)); }
     bool change(std::u16string_view statements) const { return rvModify(*instance, statements).empty(); }
@@ -78,14 +79,14 @@ TEST(ReportProperties, ScrollWithinTheReport) {
          u"rowvane.horizontalscrollsplit rowvane.horizontalscrollmaximum2", "0\n0"},
     };
     for (auto& c : cases) {
-        Control control(rowsOf20);
+        ReportWindow control(rowsOf20);
         EXPECT_TRUE(control.change(c.change)) << toUtf8(c.change);
         EXPECT_EQ(control.ask(c.request), c.answer) << toUtf8(c.change);
     }
 }
 
 TEST(ReportProperties, TellTheOwnerWhereItScrolls) {
-    Control control(rowsOf20);
+    ReportWindow control(rowsOf20);
     std::vector<std::intptr_t> told;
     control.instance->owner = [&](RVInstance& instance, RVNotifyCode code) {
         if (code == RVNotifyCode::ScrolledHorizontally || code == RVNotifyCode::ScrolledVertically)
@@ -141,7 +142,7 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
          u"rowvane.nested rowvane.querymode", "yes\nno", true},
     };
     for (auto& c : cases) {
-        Control control(c.definition);
+        ReportWindow control(c.definition);
         EXPECT_EQ(control.change(c.change), !c.fails) << toUtf8(c.change);
         EXPECT_EQ(control.ask(c.request), c.answer) << toUtf8(c.change);
     }
@@ -159,8 +160,9 @@ TEST(ReportProperties, WriteAllSettingsOfAControlThatRuns) {
 }
 
 TEST(ReportProperties, TheCurrentCellLeavesAColumnThatGoes) {
-    Control control(std::u16string(rowsOf20) +
-                    u" column(name=b band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    ReportWindow control(
+        std::u16string(rowsOf20) +
+        u" column(name=b band=detail id=1 tabsequence=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
     control.change(
         u"create tablecolumn(type=long name=n dbname=\"n\") "
         u"create column(name=n band=detail id=2 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
