@@ -165,8 +165,9 @@ TEST(ReportProperties, TheCurrentCellLeavesAColumnThatGoes) {
         u" column(name=b band=detail id=1 tabsequence=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
     control.change(
         u"create tablecolumn(type=long name=n dbname=\"n\") "
-        u"create column(name=n band=detail id=2 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
-    ASSERT_TRUE(rvSetEditCell(*control.instance, 0, 2));
+        u"create column(name=n band=detail id=2 tabsequence=2 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    rvSetEditCell(*control.instance, 0, 2);
+    ASSERT_EQ(control.instance->table->currentColumn, 2);
     EXPECT_TRUE(control.change(u"destroy column n destroy column #2 destroy column gone"));
     EXPECT_EQ(control.instance->table->currentColumn, 1);
 }
