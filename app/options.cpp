@@ -41,8 +41,9 @@ const Format* formatNamed(std::string name) {
 int encodingNamed(const std::string& name) {
     if (name == "utf-8") return RV_UTF8;
     if (name == "utf-16") return RV_UTF16LE;
+    if (name == "utf-16be") return RV_UTF16BE;
     if (name == "ansi") return RV_ANSI;
-    refuse("There is no encoding '" + name + "': utf-8, utf-16 or ansi.");
+    refuse("There is no encoding '" + name + "': utf-8, utf-16, utf-16be or ansi.");
 }
 
 struct Switch {
@@ -61,7 +62,7 @@ constexpr Switch switches[] = {
     {'q', "describe", "REQUEST", "print properties: 'rowvane.bands title.text'"},
     {'o', "output", "FILE", "write the report, or - for the standard output; the ending tells the format"},
     {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
-    {'e', "encoding", "NAME", "of text formats: utf-8, utf-16 or ansi"},
+    {'e', "encoding", "NAME", "of text formats: utf-8, utf-16, utf-16be or ansi"},
     {'n', "no-headings", nullptr, "leave the names of the columns out"},
     {'h', "help", nullptr, "show this"},
 };

@@ -127,21 +127,22 @@ std::string Report::describe(const std::string& request) {
 }
 
 void Report::write(const Output& output, const Options& options) {
+    const std::string name = output.path == "-" ? "/dev/stdout" : output.path;
     if (output.format->saveAs == 0) {
-        std::string name = output.path == "-" ? "/dev/stdout" : output.path, escaped;
+        std::string escaped;
         for (char sign : name) {
             if (sign == '"' || sign == '~') escaped += '~';
             escaped += sign;
         }
         modify("rowvane.print.filename=\"" + escaped + "\"");
-        if (send(RV_MSG_PRINT) < 0) fail("", output.path + " can't be written.");
+        if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
         return;
     }
-    std::u16string file = toUtf16(output.path == "-" ? "/dev/stdout" : output.path);
+    std::u16string file = toUtf16(name);
     bool headings = options.headings && output.format->hasHeadings;
     RVSaveAsRequest request = {file.c_str(), headings ? -output.format->saveAs : output.format->saveAs,
                                options.encoding};
-    if (send(RV_MSG_SAVE_AS, &request) < 0) fail("", output.path + " can't be written.");
+    if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The rows can't be written.");
 }
 
 std::intptr_t Report::send(std::uint32_t message, const void* parameter) {
@@ -150,5 +151,6 @@ std::intptr_t Report::send(std::uint32_t message, const void* parameter) {
 
 void Report::fail(const std::string& about, const std::string& otherwise) {
     const char16_t* message = rvGetMessageText(control_.get());
-    throw std::runtime_error(about + (message && *message ? toUtf8(message) : otherwise));
+    const std::string reason = message && *message ? toUtf8(message) : otherwise;
+    throw std::runtime_error(reason.starts_with(about) ? reason : about + reason);
 }
