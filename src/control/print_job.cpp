@@ -292,6 +292,7 @@ void PrintJob::showProgress(int page, int copy, int copies) {
 }  // namespace
 
 Status rvPrint(RVInstance& instance, const PrintOptions& options) {
+    if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printing) return Error{-1, u"The report is being printed already."};
     return PrintJob(instance, options).run();
 }

@@ -9,6 +9,7 @@
 #include "column/drop_down_report.h"
 #include "control/nested_report.h"
 #include "control/painter.h"
+#include "control/print_job.h"
 #include "control/report_paint.h"
 #include "core/compile.h"
 #include "core/describe.h"
@@ -292,6 +293,7 @@ TEST_F(Nested, CompositeShowsTheRowsThatHostsGiveItsReports) {
     EXPECT_THAT(pages(*instance, 300), ElementsAre("26 Cid, 46 Dora, 66 Eve, "));
     const RVRetrieveArgs first{{{RVColumnType::Number, false, {1.0}}}};
     EXPECT_EQ(rvTableRetrieve(*staff, &first), 2);
+    EXPECT_FALSE(rvPrint(*staff)) << "it has no pages of its own";
     EXPECT_THAT(pages(*instance, 300), ElementsAre("26 Ann, 46 Bob, "));
 }
 
