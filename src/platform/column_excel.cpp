@@ -124,6 +124,7 @@ class ExcelWriter final : public ColumnWriter {
     // The cell formats behind the sixteen that every workbook has.
     static constexpr std::uint16_t generalCell = 15;
     static constexpr std::uint16_t firstDateCell = 16;  // date, time, both
+    static constexpr std::uint16_t headingCell = 19;
 
     std::uint32_t mostRows() const { return is97_ ? 65536 : 16384; }
     std::size_t longestText() const { return is97_ ? 32767 : 255; }
@@ -139,7 +140,7 @@ class ExcelWriter final : public ColumnWriter {
                          u"The worksheet has room for " + fromUtf8(std::to_string(mostRows())) + u" rows."};
         SavedValue saved(value);
         if (saved.form == SavedValue::Form::Null) return ok();
-        std::uint16_t format = generalCell;
+        std::uint16_t format = options_.headings && row() == 0 ? headingCell : generalCell;
         std::u16string unknownDate;
         if (saved.form == SavedValue::Form::Moment) {
             saved.number = spreadsheetDate(saved.moment);
@@ -226,9 +227,13 @@ class ExcelWriter final : public ColumnWriter {
         constexpr std::uint16_t firstFormat = 164;
         constexpr std::u16string_view dateFormats[] = {u"yyyy\\-mm\\-dd", u"hh:mm:ss",
                                                        u"yyyy\\-mm\\-dd\\ hh:mm:ss"};
-        std::string font;
-        appendAll(font, {200, 0, 0x7FFF, 400, 0, 0, 0});
-        for (int i = 0; i < 4; ++i) append(book, Font, font + shortText(u"Arial"));
+        // There is no number 4: the fifth font has the number 5.
+        constexpr std::uint16_t boldFont = 5;
+        for (std::uint16_t weight : {400, 400, 400, 400, 700}) {
+            std::string font;
+            appendAll(font, {200, static_cast<std::uint16_t>(weight == 700), 0x7FFF, weight, 0, 0, 0});
+            append(book, Font, font + shortText(u"Arial"));
+        }
         for (std::uint16_t i = 0; i < std::size(dateFormats); ++i) {
             std::string format;
             appendAll(format, {static_cast<std::uint16_t>(firstFormat + i)});
@@ -236,18 +241,20 @@ class ExcelWriter final : public ColumnWriter {
             if (is97_) text.insert(1, 1, '\0');  // the length has two bytes here
             append(book, Format, format + text);
         }
-        for (std::uint16_t i = 0; i < firstDateCell + std::size(dateFormats); ++i) {
-            bool isStyle = i < generalCell;
-            auto number = static_cast<std::uint16_t>(i < firstDateCell ? 0 : firstFormat + i - firstDateCell);
-            auto kind = static_cast<std::uint16_t>(isStyle ? 0xFFF5 : 0x0001);
+        for (std::uint16_t i = 0; i <= headingCell; ++i) {
+            const bool isStyle = i < generalCell, isHeading = i == headingCell;
+            const bool isDate = i >= firstDateCell && !isHeading;
+            const std::uint16_t font = isHeading ? boldFont : 0;
+            const auto number = static_cast<std::uint16_t>(isDate ? firstFormat + i - firstDateCell : 0);
+            const std::uint16_t kind = isStyle ? 0xFFF5 : 0x0001;
+            // What the cell doesn't take from its style.
+            const std::uint16_t own = isStyle ? 0xF400 : isHeading ? 0x0800 : 0x0400;
             std::string format;
             if (is97_)
-                appendAll(format,
-                          {0, number, kind, 0x20, static_cast<std::uint16_t>(isStyle ? 0xF400 : 0x0400), 0, 0,
-                           0, 0, 0x20C0});
+                appendAll(format, {font, number, kind, 0x20, own, 0, 0, 0, 0, 0x20C0});
             else
-                appendAll(format, {0, number, kind, static_cast<std::uint16_t>(isStyle ? 0xF420 : 0x0420),
-                                   0x20C0, 0, 0, 0});
+                appendAll(format,
+                          {font, number, kind, static_cast<std::uint16_t>(own | 0x20), 0x20C0, 0, 0, 0});
             append(book, CellFormat, format);
         }
         append(book, Style, std::string("\x00\x80\x00\xFF", 4));
