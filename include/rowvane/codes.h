@@ -61,6 +61,7 @@ enum RVControlMessage {
     RV_MSG_DELETED_COUNT = 1321,   /* -> rows that wait to be deleted in the database */
     RV_MSG_FILTERED_COUNT = 1322,  /* -> rows that are hidden */
     RV_MSG_MODIFIED_COUNT = 1323,  /* -> rows that wait to be written */
+    RV_MSG_IMPORT = 1328,          /* -, const RVImportDescriptor *, null: the user is asked -> rows, or below 0 */
     RV_MSG_SET_TAB_ORDER = 1330,   /* column, place in the order of the tab key, 0 for none -> the place before */
     RV_MSG_SELECT_ROW = 1333,      /* 1 or 0 to take it back, row or 0 for all -> 0 */
     RV_MSG_SELECTED_ROW = 1334,    /* -, row -> the first selected row behind it, 0 for none */

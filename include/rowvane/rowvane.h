@@ -122,6 +122,16 @@ typedef struct RVSaveAsRequest {
     int32_t encoding;         /* an RVEncoding, for formats that are text */
 } RVSaveAsRequest;
 
+/* Rows from outside, for RV_MSG_IMPORT. Rows and columns count from 1; 0 stands for the first, or for no end. */
+typedef struct RVImportDescriptor {
+    const char16_t *source; /* the name of a file, or the text itself */
+    /* Where from: 1 the clipboard, 2 the text, 4 a file whose ending tells its format, 8 a file. For all but 4 also
+     * the format: 0x100 separated by tabs, 0x200 dBase, 0x800 CSV. */
+    int32_t flags;
+    int32_t startRow, endRow, startColumn, endColumn;
+    int32_t targetColumn; /* takes the first imported field; the others follow */
+} RVImportDescriptor;
+
 /* --- What the owner of a control is told ---------------------------------------------------------------- */
 
 /* Called with message 0x111 and an RVEvent in the upper half of wParam; the lower is the `menu` of the control's

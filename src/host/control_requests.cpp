@@ -24,6 +24,7 @@
 #include "objects/report_gob.h"
 #include "objects/tree_settings.h"
 #include "platform/text.h"
+#include "saveas/import.h"
 #include "saveas/save_as.h"
 
 namespace rowvane {
@@ -53,6 +54,20 @@ int currentRow(const RVInstance& instance) {
 int failed(RVInstance& instance, const Error& error) {
     instance.messageText = error.text;
     return error.code < 0 ? error.code : RV_ERR_ROW;
+}
+
+int import(RVInstance& instance, const ::RVImportDescriptor* given) {
+    if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_NO_REPORT;
+    std::optional<RVImportDescriptor> wanted;
+    if (given)
+        wanted = {std::u16string(textOf(given->source)),
+                  given->flags,
+                  given->startRow,
+                  given->endRow,
+                  given->startColumn,
+                  given->endColumn,
+                  given->targetColumn};
+    return rvImportFile(instance, std::move(wanted));
 }
 
 // Without a request the user is asked for the file.
@@ -163,6 +178,8 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return lParam ? rvSetSelectStatement(owner, text()) : RV_ERR_ROW;
         case RV_MSG_RESELECT_ROW:
             return withDataShown(owner, [&] { return rvReselectRow(owner, row); });
+        case RV_MSG_IMPORT:
+            return import(owner, reinterpret_cast<const ::RVImportDescriptor*>(lParam));
         case RV_MSG_SAVE_AS:
             return saveAs(instance, reinterpret_cast<const ::RVSaveAsRequest*>(lParam),
                           static_cast<int>(wParam));

@@ -1,0 +1,229 @@
+#include "saveas/import.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/show_help.h"
+#include "core/table_block.h"
+#include "data/arrange.h"
+#include "data/current_cell.h"
+#include "data/item_text.h"
+#include "data/query_criteria.h"
+#include "data/row_edit.h"
+#include "data/row_events.h"
+#include "data/sort.h"
+#include "platform/clipboard.h"
+#include "platform/code_page.h"
+#include "platform/files.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+#include "platform/user_interface.h"
+#include "saveas/import_reader.h"
+
+namespace rowvane {
+
+namespace {
+
+// --- The source
+
+std::optional<RVImportDescriptor> askForFile(RVInstance& instance) {
+    FileRequest question{.owner = topLevelOf(WindowHandle(instance.window)),
+                         .title = stringOrNotice(text_id::SelectImportFile),
+                         .defaultExtension = u"txt"};
+    std::u16string_view types = *loadString(text_id::ImportFileTypes);
+    const auto next = [&types] {
+        std::u16string part(types.substr(0, types.find(u'\t')));
+        types.remove_prefix(part.size() + 1);
+        return part;
+    };
+    while (!types.empty()) {
+        std::u16string description = next();
+        question.types.push_back({std::move(description), next()});
+    }
+    if (!instance.help.file.empty()) question.help = [&] { rvShowHelp(instance, instance.help.importFile); };
+    const std::uint32_t id = instance.id;
+    auto choice = shrGetOpenFileName(std::move(question));
+    if (!findInstance(id)) throw InstanceGone{id};
+    if (!choice) return std::nullopt;
+    return RVImportDescriptor{.source = std::move(choice->path)};
+}
+
+struct FileEnding {
+    std::u16string_view ending;
+    RVImportDescriptor::Flags format;
+};
+constexpr FileEnding endings[] = {{u".txt", RVImportDescriptor::TabSeparated},
+                                  {u".dbf", RVImportDescriptor::Dbase},
+                                  {u".xml", RVImportDescriptor::Xml},
+                                  {u".csv", RVImportDescriptor::Csv}};
+
+// The format that the flags name, or the ending of the file. 0 when neither tells.
+int formatOf(const RVImportDescriptor& wanted) {
+    for (int format : {RVImportDescriptor::TabSeparated, RVImportDescriptor::Xml, RVImportDescriptor::Dbase,
+                       RVImportDescriptor::Csv})
+        if (wanted.flags & format) return format;
+    if ((wanted.flags & RVImportDescriptor::FileByEnding) == 0) return RVImportDescriptor::TabSeparated;
+    for (const FileEnding& known : endings)
+        if (wanted.source.size() > known.ending.size() &&
+            equalCaseBlind(
+                std::u16string_view(wanted.source).substr(wanted.source.size() - known.ending.size()),
+                known.ending))
+            return known.format;
+    return 0;
+}
+
+std::string fileName(const RVImportDescriptor& wanted, int format) {
+    std::u16string name = wanted.source;
+    if (name.find(u'.', name.rfind(u'/') + 1) == name.npos)
+        for (const FileEnding& known : endings)
+            if (known.format == format) name += known.ending;
+    return toUtf8(name);
+}
+
+std::unique_ptr<RVImportData> openSource(const RVImportDescriptor& wanted, int& failure) {
+    const int format = formatOf(wanted);
+    const char16_t separator = format == RVImportDescriptor::Csv ? u',' : u'\t';
+    failure = format == 0 ? formatUnknown : importRefused;
+    // There is no reader for XML yet.
+    if (format == 0 || format == RVImportDescriptor::Xml) return nullptr;
+    if (wanted.flags & (RVImportDescriptor::File | RVImportDescriptor::FileByEnding)) {
+        auto file = readFile(fileName(wanted, format));
+        failure = format == RVImportDescriptor::Dbase ? fileMissing : sourceMissing;
+        if (!file) return nullptr;
+        if (format == RVImportDescriptor::Dbase) return readDbaseRows(std::move(*file), failure);
+        return readTextRows(decodeText(*file), separator);
+    }
+    if (format == RVImportDescriptor::Dbase) return nullptr;
+    std::u16string text = wanted.source;
+    if (!(wanted.flags & RVImportDescriptor::Text)) {
+        auto copied = Clipboard::text();
+        failure = sourceMissing;
+        if (!copied) return nullptr;
+        text = std::move(*copied);
+    }
+    constexpr char16_t byteOrderMark = 0xFEFF;
+    if (text.starts_with(byteOrderMark)) text.erase(0, 1);
+    return readTextRows(std::move(text), separator);
+}
+
+// --- The rows
+
+class Import {
+ public:
+    Import(RVInstance& instance, RVImportData& source, const RVImportDescriptor& wanted)
+        : instance_(instance), source_(source), wanted_(wanted) {
+        const RVTableBlock& table = *instance.table;
+        for (int column = 1; column <= table.columnCount(); ++column) {
+            const RVColumnDef& definition = table.column(column);
+            if (!definition.compute && !definition.destroyed && definition.type != RVColumnType::Blob)
+                columns_.push_back(column);
+        }
+        std::erase_if(columns_, [&](int column) { return column < wanted.targetColumn; });
+    }
+
+    // How many rows came; below 0 why it ended early.
+    int run() {
+        const int last = wanted_.endRow > 0 ? wanted_.endRow : std::numeric_limits<int>::max();
+        int count = 0;
+        for (int number = 1; number <= last; ++number) {
+            const int turned = source_.nextRow();
+            if (turned == noMoreRows) break;
+            if (turned != 0) return turned;
+            if (number < wanted_.startRow) continue;
+            const int row = targetRow(number);
+            if (row < 0) break;
+            const bool fits = takeRow(row);
+            if (!instance_.queryMode) {
+                RVRowRecord& record = *instance_.table->row(row);
+                record.isNew = record.isModified = true;
+            }
+            if (!fits) return importStopped;
+            ++count;
+        }
+        return count;
+    }
+
+ private:
+    // Criteria rows are there already.
+    int targetRow(int number) {
+        if (instance_.queryMode) return number < instance_.table->rowCount() ? number : -1;
+        rvRowSetInitialValues(instance_, RVBuffer::Primary);
+        return instance_.table->rowCount() - 1;
+    }
+
+    bool takeRow(int row) {
+        std::u16string text;
+        for (int skipped = 1; skipped < wanted_.startColumn; ++skipped) source_.nextField(text);
+        const int width = wanted_.endColumn - std::max(wanted_.startColumn, 1) + 1;
+        const std::size_t count =
+            wanted_.endColumn > 0 ? std::min<std::size_t>(columns_.size(), static_cast<std::size_t>(width))
+                                  : columns_.size();
+        for (std::size_t i = 0; i < count && source_.nextField(text); ++i)
+            if (!text.empty() && !takeField(row, columns_[i], text)) return false;
+        return true;
+    }
+
+    // False when the import has to end.
+    bool takeField(int row, int column, std::u16string& text) {
+        RVTableBlock& table = *instance_.table;
+        if (const RVCodeTable::Entry* entry = table.codeTable(column).findDisplay(text)) text = entry->data;
+        std::optional<std::u16string_view> value = text;
+        if (equalCaseBlind(text, u"null!")) value.reset();
+        if (instance_.queryMode) {
+            rvQueryCriteriaValidate(instance_, text, column, row);
+            return true;
+        }
+        const CheckedText checked =
+            rvItemSetFromText(instance_, value, row, column, TextChecks::WithoutEditRules,
+                              source_.isInvariant() ? NumberForm::Invariant : NumberForm::Regional);
+        if (checked.refused) return goesOn();
+        if (checked.value || !value)
+            table.data().storeValue(*table.row(row), column, checked.value.value_or(CellValue()));
+        return true;
+    }
+
+    bool goesOn() {
+        if (instance_.noUserPrompt) return false;
+        const std::uint32_t id = instance_.id;
+        const BoxAnswer answer =
+            showMessageBox({.owner = WindowHandle(instance_.window),
+                            .text = stringOrNotice(text_id::ImportValidationError),
+                            .caption = instance_.messageTitle.empty() ? stringOrNotice(text_id::RowvaneError)
+                                                                      : instance_.messageTitle,
+                            .style = MessageBox::taskModal | MessageBox::yesNo | MessageBox::question});
+        if (!findInstance(id)) throw InstanceGone{id};
+        return answer == BoxAnswer::Yes;
+    }
+
+    RVInstance& instance_;
+    RVImportData& source_;
+    const RVImportDescriptor& wanted_;
+    std::vector<int> columns_;  // that take fields, one after the other
+};
+
+}  // namespace
+
+int rvImportFile(RVInstance& instance, std::optional<RVImportDescriptor> wanted) {
+    if (!wanted) wanted = askForFile(instance);
+    if (!wanted) return 0;
+    const bool isBackwards = (wanted->endRow > 0 && wanted->startRow > wanted->endRow) ||
+                             (wanted->endColumn > 0 && wanted->startColumn > wanted->endColumn);
+    if (isBackwards) return importRefused;
+    int failure = 0;
+    const std::unique_ptr<RVImportData> source = openSource(*wanted, failure);
+    if (!source) return failure;
+
+    const bool wasEmpty = instance.table->rowCount() == 0;
+    const int answer = Import(instance, *source, *wanted).run();
+    if (!instance.queryMode) {
+        rvTableResort(instance);
+        rvGroupsRecalc(instance);
+    }
+    rowsReplaced(instance);
+    if (wasEmpty && instance.table->rowCount() > 0) rvSetEditCell(instance, 0, 1);
+    return answer;
+}
+
+}  // namespace rowvane

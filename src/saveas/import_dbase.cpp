@@ -1,0 +1,95 @@
+#include <vector>
+
+#include "platform/code_page.h"
+#include "saveas/import_reader.h"
+
+namespace rowvane {
+
+namespace {
+
+struct Field {
+    char type;
+    std::size_t offset, length;  // in the record, whose first byte tells whether it is deleted
+};
+
+class DbaseRows final : public RVImportData {
+ public:
+    explicit DbaseRows(std::string file) : file_(std::move(file)) {}
+
+    int readHead() {
+        if (file_.empty()) return fileBroken;
+        const auto version = static_cast<unsigned char>(file_[0]);
+        const bool isOld = version == 2;
+        if (!isOld && version != 3 && version != 0x83) return versionUnknown;  // 0x83: with memos
+        const std::size_t headLength = isOld ? 8 : 32, fieldLength = isOld ? 16 : 32;
+        if (file_.size() < headLength) return fileBroken;
+        recordLength_ = number(isOld ? 6 : 10);
+        constexpr char end = '\r';
+        constexpr std::size_t mostOldFields = 32;
+        std::size_t at = headLength, offset = 1;
+        for (; at < file_.size() && file_[at] != end; at += fieldLength) {
+            if (at + fieldLength > file_.size()) return fileBroken;
+            if (isOld && fields_.size() == mostOldFields) break;
+            const std::size_t length = static_cast<unsigned char>(file_[at + (isOld ? 12 : 16)]);
+            fields_.push_back({file_[at + 11], offset, length});
+            offset += length;
+        }
+        next_ = isOld ? headLength + mostOldFields * fieldLength + 1 : number(8);
+        return offset > recordLength_ || next_ > file_.size() ? fileBroken : 0;
+    }
+
+    int nextRow() override {
+        constexpr char endOfFile = 0x1A;
+        do {
+            const std::size_t left = file_.size() - next_;
+            if (left == 0 || (left == 1 && file_[next_] == endOfFile)) return noMoreRows;
+            if (left < recordLength_) return fileBroken;
+            record_ = std::string_view(file_).substr(next_, recordLength_);
+            next_ += recordLength_;
+        } while (record_[0] == '*');
+        field_ = 0;
+        return 0;
+    }
+
+    bool nextField(std::u16string& text) override {
+        text.clear();
+        if (field_ == fields_.size()) return false;
+        const Field& field = fields_[field_++];
+        std::string_view bytes = record_.substr(field.offset, field.length);
+        bytes = bytes.substr(0, bytes.find_last_not_of(' ') + 1);
+        if (field.type == 'D' && bytes.size() >= 4) {
+            // 20260704; a month or day that isn't there is the first.
+            const auto part = [&](std::size_t start) {
+                return bytes.size() >= start + 2 ? bytes.substr(start, 2) : std::string_view("01");
+            };
+            text = CodePage::current().decodeLossy(std::string(bytes.substr(0, 4)) + '-' +
+                                                   std::string(part(4)) + '-' + std::string(part(6)));
+        } else if (field.type == 'C' || field.type == 'L' || field.type == 'N') {
+            text = CodePage::current().decodeLossy(bytes);
+        }
+        return true;
+    }
+
+    bool isInvariant() const override { return true; }
+
+ private:
+    std::size_t number(std::size_t at) const {
+        return static_cast<unsigned char>(file_[at]) | static_cast<unsigned char>(file_[at + 1]) << 8;
+    }
+
+    const std::string file_;
+    std::vector<Field> fields_;
+    std::size_t recordLength_ = 0, next_ = 0, field_ = 0;
+    std::string_view record_;
+};
+
+}  // namespace
+
+std::unique_ptr<RVImportData> readDbaseRows(std::string file, int& failure) {
+    auto rows = std::make_unique<DbaseRows>(std::move(file));
+    failure = rows->readHead();
+    if (failure != 0) return nullptr;
+    return rows;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,109 @@
+#include "saveas/import.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "platform/clipboard.h"
+#include "platform/text.h"
+#include "saveas/save_as.h"
+
+using namespace rowvane;
+
+namespace {
+
+using D = RVImportDescriptor;
+
+std::unique_ptr<RVInstance> report() {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\" initial=\"7\") "
+        u"column=(type=char(20) name=name dbname=\"name\") column=(type=number name=twice compute=\"id * "
+        u"2\") "
+        u"column=(type=char(1) name=state dbname=\"state\" values=\"Open\to/Closed\tc/None\tnull!/\") "
+        u"column=(type=date name=day dbname=\"day\"))");
+    instance->noUserPrompt = true;
+    return instance;
+}
+
+std::string rows(RVInstance& instance) {
+    return toUtf8(rvDescribe(instance, u"rowvane.syntax.data"));
+}
+
+}  // namespace
+
+TEST(Import, ReadsTextsWithSeparators) {
+    const struct {
+        const char16_t* text;
+        std::int32_t format;
+        int answer;
+        const char* rows;
+    } cases[] = {
+        {u"\uFEFF1,\"a, \"\"b\"\"\",Open\r\n2,\"two\nlines\" dropped,Closed", D::Csv, 2,
+         "data( 1,\"a, ~\"b~\"\",\"o\",null  2,\"two\nlines\",\"c\",null ) "},
+        // What is empty keeps its initial value; a separator at the end makes no field.
+        {u"\tx\tNone\t\n\n3\ty", D::TabSeparated, 3,
+         "data( 7,\"x\",null null  7,null null null  3,\"y\",null null ) "},
+        {u"1\nnumber", D::Csv, -4, "data( 1,null null null  7,null null null ) "},
+    };
+    for (const auto& [text, format, answer, expected] : cases) {
+        auto instance = report();
+        EXPECT_EQ(rvImportFile(*instance, D{.source = text, .flags = D::Text | format}), answer);
+        EXPECT_EQ(rows(*instance), expected);
+    }
+}
+
+TEST(Import, TakesTheWantedPart) {
+    auto instance = report();
+    D part{.source = u"1,a\n2,b\n3,c",
+           .flags = D::Text | D::Csv,
+           .startRow = 2,
+           .endRow = 2,
+           .startColumn = 2,
+           .targetColumn = 2};
+    EXPECT_EQ(rvImportFile(*instance, part), 1);
+    EXPECT_EQ(rows(*instance), "data( 7,\"b\",null null ) ");
+    part.startRow = 9;
+    EXPECT_EQ(rvImportFile(*instance, part), -3);
+    part.endRow = 0;
+    EXPECT_EQ(rvImportFile(*instance, part), 0);
+}
+
+TEST(Import, ReadsBackWhatWasSaved) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-import-" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder);
+    auto saved = report();
+    ASSERT_EQ(rvImportFile(*saved, D{.source = u"1,Müller,Open\n2,b,Closed", .flags = D::Text | D::Csv}), 2);
+    const struct {
+        const char* file;
+        std::int32_t code;
+    } formats[] = {{"rows.txt", RV_SAVE_TEXT},
+                   {"rows.CSV", RV_SAVE_CSV},
+                   {"rows.dbf", RV_SAVE_DBASE3},
+                   {"old.dbf", RV_SAVE_DBASE2}};
+    for (const auto& [file, code] : formats) {
+        const std::u16string path = (folder / file).u16string();
+        ASSERT_TRUE(rvSaveAs(*saved, {path, code, RV_UTF8}));
+        auto instance = report();
+        EXPECT_EQ(rvImportFile(*instance, D{.source = path}), 2) << file;
+        EXPECT_EQ(rows(*instance), rows(*saved)) << file;
+    }
+
+    auto instance = report();
+    const auto answer = [&](const char* name, const char* content) {
+        if (content) std::ofstream(folder / name) << content;
+        return rvImportFile(*instance, D{.source = (folder / name).u16string()});
+    };
+    EXPECT_EQ(answer("none.txt", nullptr), -2);
+    EXPECT_EQ(answer("none.dbf", nullptr), -5);
+    EXPECT_EQ(answer("short.dbf", "\3"), -7);
+    EXPECT_EQ(answer("other.dbf", "x"), -10);
+    EXPECT_EQ(answer("other.doc", "x"), -8);
+    EXPECT_EQ(instance->table->rowCount(), 0);
+    std::filesystem::remove_all(folder);
+}
