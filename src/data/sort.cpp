@@ -22,7 +22,7 @@ namespace {
 class RowSorter {
  public:
     RowSorter(const RVInstance& instance, const std::vector<SortKey>& keys, std::vector<std::int32_t>& rows)
-        : keys_(keys), rows_(rows), context_(instance, 0) {}
+        : keys_(keys), rows_(rows), context_(instance, 0), decimals_(keys.size()) {}
 
     void sort() {
         std::vector<Item> items(rows_.size());
@@ -218,13 +218,11 @@ class RowSorter {
     // --- Decimals
 
     void sortByDecimal(std::size_t number, Items items, const RVExprNode& tree) {
-        std::vector<RVDecimal> values;
-        values.reserve(items.size());
-        std::vector<Item> places(items.begin(), items.end());
-        for (std::size_t i = 0; i < items.size(); ++i) {
-            context_.moveTo(rows_[items[i].place]);
-            values.push_back(rvExprEvalDecimal(tree, context_));
-            items[i].place = static_cast<std::uint32_t>(i);
+        std::vector<RVDecimal>& values = decimals_[number];
+        values.resize(rows_.size());
+        for (const Item& item : items) {
+            context_.moveTo(rows_[item.place]);
+            values[item.place] = rvExprEvalDecimal(tree, context_);
         }
         auto compareItems = [&](const Item& a, const Item& b) {
             const RVDecimal &x = values[a.place], &y = values[b.place];
@@ -232,18 +230,16 @@ class RowSorter {
             return keys_[number].descending ? compare(y, x) : compare(x, y);
         };
         stableSort(items, compareItems);
-        std::vector<Items> runs;
         forEqualRuns(
             items, [&](const Item& a, const Item& b) { return compareItems(a, b) == 0; },
-            [&](Items equal) { runs.push_back(equal); });
-        for (Item& item : items) item.place = places[item.place].place;
-        for (Items equal : runs) sortBy(number + 1, equal);
+            [&](Items equal) { sortBy(number + 1, equal); });
     }
 
     const std::vector<SortKey>& keys_;
     std::vector<std::int32_t>& rows_;
     RVExprEvalContext context_;
     std::vector<std::pair<const RVExprNode*, std::unique_ptr<Texts>>> texts_;
+    std::vector<std::vector<RVDecimal>> decimals_;  // for each key, by place
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <span>
 #include <vector>
@@ -9,10 +10,13 @@ namespace rowvane {
 
 namespace stable_sort_detail {
 
+// So many items are sorted by insertion.
+constexpr std::size_t few = 8;
+
 // Sorts `source` into `target`; both hold the same items at the start.
 template <typename T, typename Compare>
 void sortInto(T* source, T* target, std::size_t count, Compare& compare) {
-    if (count <= 8) {
+    if (count <= few) {
         for (std::size_t i = 1; i < count; ++i) {
             T item = target[i];
             std::size_t at = i;
@@ -53,10 +57,19 @@ void sortInto(T* source, T* target, std::size_t count, Compare& compare) {
 // were.
 template <typename T, typename Compare>
 void stableSort(std::span<T> items, Compare compare) {
+    using namespace stable_sort_detail;
     if (items.size() < 2) return;
+    if (items.size() <= few) {
+        // Without memory: a sort by several keys ends in many short runs.
+        std::array<T, few> sorted;
+        std::copy(items.begin(), items.end(), sorted.begin());
+        sortInto<T>(nullptr, sorted.data(), items.size(), compare);
+        std::copy_n(sorted.begin(), items.size(), items.begin());
+        return;
+    }
     std::vector<T> source(items.begin(), items.end());
     std::vector<T> target(source);
-    stable_sort_detail::sortInto(source.data(), target.data(), target.size(), compare);
+    sortInto(source.data(), target.data(), target.size(), compare);
     std::copy(target.begin(), target.end(), items.begin());
 }
 
