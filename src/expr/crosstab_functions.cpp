@@ -18,9 +18,11 @@ bool takesPart(const RVExprNode& node, const RVRowvane& root, int column) {
 // Calls add(column) for the columns of the current row that hold the function's crosstab value.
 template <typename Add>
 void forColumns(const RVExprNode& node, const RVExprEvalContext& context, Add&& add) {
-    if (!context.instance.root) return;
-    for (int column = 1; column <= context.table->columnCount(); ++column)
-        if (takesPart(node, *context.instance.root, column)) add(column);
+    // Who owns the rows knows what their columns stand for.
+    const RVInstance* primary = context.table->sharePrimary;
+    const RVRowvane* root = (primary ? *primary : context.instance).root.get();
+    for (int column = 1; root && column <= context.table->columnCount(); ++column)
+        if (takesPart(node, *root, column)) add(column);
 }
 
 struct Totals {

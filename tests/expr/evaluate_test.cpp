@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdio>
 #include <fstream>
+#include <tuple>
 
 #include "core/compile.h"
 #include "core/expression.h"
@@ -213,4 +214,51 @@ TEST(ExprEvaluate, GivesNullForAFieldThatNeedsItself) {
     EXPECT_EQ(rvExprEvalDoubleAttr(*instance, sum), 3);
     instance->forgetName(field);
     EXPECT_EQ(rvExprEvalDoubleAttr(*instance, sum), 0);
+}
+
+namespace {
+
+// Columns 1, 3 and 4 hold value 1 of a crosstab, the third under the header "2004".
+struct CrosstabRoot : RVRowvane {
+    using RVRowvane::RVRowvane;
+    bool holdsCrosstabValue(int column, int value) const override { return value == 1 && column != 2; }
+    bool holdsCrosstabValue(int column, int value, int level, std::u16string_view header) const override {
+        return value == 1 && column == 3 && level == 1 && header == u"2004";
+    }
+};
+
+}  // namespace
+
+TEST(ExprEvaluate, SumsUpTheColumnsOfACrosstab) {
+    RVInstance instance;
+    fillTable(instance);
+    addColumn(*instance.table, u"tax", RVColumnType::Decimal);
+    instance.table->rows().storeValue(*instance.table->row(1), 5, shrDecimalFromLong(1));
+    instance.root = std::make_unique<CrosstabRoot>(instance);
+    // The second row has 2, 7 and 1; the last one only its number.
+    constexpr std::tuple<const char16_t*, int, const char*> cases[] = {
+        {u"crosstabsum(1)", 1, "10"},
+        {u"crosstabcount(1)", 1, "3"},
+        {u"crosstabavg(1)", 3, "4"},
+        {u"crosstabmin(1)", 1, "1"},
+        {u"crosstabmax(1)", 1, "7"},
+        {u"crosstabsum(2)", 1, "0"},
+        {u"crosstabmax(2)", 1, "null"},
+        {u"crosstabsum(1, 1, '2004')", 1, "7"},
+        {u"crosstabsum(1, 1, '2005')", 1, "0"},
+        {u"crosstabavg(1, 1, '2004')", 3, "null"},
+        {u"crosstabsum(1)", 4, "null"},
+        {u"crosstabsumdec(1)", 1, "1"},
+        {u"crosstabmaxdec(1)", 0, "null"},
+        {u"crosstabavgdec(1, 1, '2004')", 1, "null"},
+    };
+    for (auto& [expression, row, value] : cases)
+        EXPECT_EQ(evaluate(instance, expression, row), value) << toUtf8(expression);
+
+    // Another control that shows these rows.
+    RVInstance sharer;
+    fillTable(sharer);
+    sharer.table->sharePrimary = &instance;
+    EXPECT_EQ(evaluate(sharer, u"crosstabcount(1)", 1), "2");
+    sharer.table->sharePrimary = nullptr;
 }
