@@ -1,5 +1,3 @@
-#include "data/expression_text.h"
-
 #include <algorithm>
 #include <utility>
 
@@ -10,7 +8,6 @@
 #include "data/value_text.h"
 #include "expr/compile.h"
 #include "expr/evaluate.h"
-#include "expr/page_layout.h"
 #include "platform/settings.h"
 
 namespace rowvane {
@@ -37,21 +34,6 @@ RVColumnType formatType(RVExprType type, const CellValue& value) {
         }
         default:
             return RVColumnType::Char;
-    }
-}
-
-// A null that still has its type, so that the format's section for null applies.
-CellValue typedNull(RVExprType type) {
-    switch (type) {
-        case RVExprType::Number:
-            return nullNumber;
-        case RVExprType::Decimal:
-            return RVDecimal();
-        case RVExprType::Time:
-        case RVExprType::DateTime:
-            return RVDateTime();
-        default:
-            return std::u16string_view();
     }
 }
 
@@ -82,22 +64,6 @@ std::u16string rvExprEvalText(RVInstance& instance, const RVExprRoot& root, std:
     std::u16string text;
     if (!isNull(value)) rvValueFormatText(text, value, type, format);
     return text;
-}
-
-std::uint32_t rvComputeFormatText(const RVInstance& instance, const RVExprRoot& root,
-                                  const RVAttribute& format, std::u16string& out) {
-    if (!root.tree) return 0;
-    if (std::u16string_view mark = rvExprPageMark(*root.tree, instance); !mark.empty()) {
-        out += mark;
-        return 0;
-    }
-    TextBuffer buffer;
-    RVExprType type = rvExprStaticType(*root.tree);
-    CellValue value = rvExprEvalValue(
-        *root.tree, RVExprEvalContext(instance, insideRows(instance, instance.evaluationRow)), buffer);
-    RVColumnType shownAs = formatType(type, value);
-    if (isNull(value)) value = typedNull(type);
-    return rvValueFormatText(out, value, shownAs, rvExprEvalStringAttr(instance, format));
 }
 
 std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_view expression, int row) {

@@ -20,8 +20,6 @@ namespace rowvane {
 
 namespace {
 
-using namespace std::string_view_literals;
-
 constexpr int lastNumber = 32000;
 
 std::u16string_view typeWord(RootKind kind) {
@@ -86,51 +84,6 @@ constexpr Attribute lastRows[] = {
     {.name = u"multiline", .field = at<&RVComputeGob::multiLine>(), .form = Form::YesNo},
 };
 
-// The value in the form of its kind; a text may stand in the buffer.
-CellValue valueOf(const RVExprRoot& root, const RVExprEvalContext& context, TextBuffer& buffer) {
-    auto orNull = [](const auto& value, bool null) { return null ? CellValue() : CellValue(value); };
-    switch (root.kind) {
-        case RootKind::Boolean:
-            return rvExprEvalBoolean(*root.tree, context) != 0 ? u"true"sv : u"false"sv;
-        case RootKind::Number:
-        case RootKind::Measure: {
-            double value = rvExprEvalDouble(*root.tree, context);
-            return orNull(value, isNull(value));
-        }
-        case RootKind::Decimal: {
-            RVDecimal value = rvExprEvalDecimal(*root.tree, context);
-            return orNull(value, value.isNull());
-        }
-        case RootKind::Date:
-        case RootKind::Time:
-        case RootKind::DateTime: {
-            RVDateTime value = rvExprEvalDateTime(*root.tree, context);
-            return orNull(value, value.isNull());
-        }
-        case RootKind::Text:
-        case RootKind::Bitmap: {
-            std::u16string_view value = rvExprEvalString(*root.tree, context, buffer);
-            return orNull(value, isNull(value));
-        }
-        default:
-            return {};
-    }
-}
-
-// In a file whose reader counts the pages, a mark stands for their numbers.
-std::u16string_view pageMarkFor(const RVInstance& instance, const RVExprNode& tree) {
-    if (!instance.pages) return {};
-    switch (tree.opcode) {
-        case RVExprOpcode::Page:
-        case RVExprOpcode::PageAbs:
-            return instance.pages->pageMark();
-        case RVExprOpcode::PageCount:
-            return instance.pages->pageCountMark();
-        default:
-            return {};
-    }
-}
-
 }  // namespace
 
 const AttributeTable& RVComputeGob::attributes() const {
@@ -185,14 +138,14 @@ std::uint32_t rvComputeFormatText(std::u16string& out, const RVInstance& instanc
         out += rvExprTextAttr(instance, gob.expression, buffer);
         return 0;
     }
-    if (std::u16string_view mark = pageMarkFor(instance, *root.tree); !mark.empty()) {
+    if (std::u16string_view mark = rvExprPageMark(*root.tree, instance); !mark.empty()) {
         out += mark;
         return 0;
     }
     const std::int32_t lastRow = instance.table ? std::max(instance.table->rowCount() - 1, 0) : 0;
     const RVExprEvalContext context(instance, std::min(instance.evaluationRow, lastRow));
     TextBuffer text;
-    const CellValue value = valueOf(root, context, text);
+    const CellValue value = rvExprEvalValue(*root.tree, context, text);
     const std::u16string_view format = rvExprTextAttr(instance, gob.format, buffer);
     const RVColumnType type = gob.valueType();
     return isNull(value) ? rvNullFormatText(out, type, format) : rvValueFormatText(out, value, type, format);
@@ -264,8 +217,8 @@ int rvComputeItemGetDateTime(RVInstance& instance, int number, int row, RVDateTi
 int rvComputeItemGetString(RVInstance& instance, int number, int row, std::u16string& text) {
     TextBuffer buffer;
     CellValue value;
-    auto evaluate = [&](const RVExprNode&, const RVExprEvalContext& context) {
-        return valueOf(*rvComputeItemFind(instance, number)->expression, context, buffer);
+    auto evaluate = [&](const RVExprNode& tree, const RVExprEvalContext& context) {
+        return rvExprEvalValue(tree, context, buffer);
     };
     int answer = readItem(instance, number, row, value, evaluate,
                           [](const CellValue& found) { return isNull(found); });

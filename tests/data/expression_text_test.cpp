@@ -1,8 +1,7 @@
-#include "data/expression_text.h"
+#include <gtest/gtest.h>
 
 #include "core/compile.h"
 #include "core/describe.h"
-#include "core/expression.h"
 #include "core/table_block.h"
 #include "platform/text.h"
 
@@ -47,21 +46,4 @@ TEST(ExpressionText, AnswersEvaluateRequests) {
         {u"evaluate('nosuch', 1)", "!"},
     };
     for (auto& [request, answer] : cases) EXPECT_EQ(toUtf8(rvDescribe(*instance, request)), answer);
-}
-
-TEST(ExpressionText, ShowsAComputedFieldByItsFormat) {
-    auto instance = report();
-    auto shown = [&instance](const char16_t* expression, const char16_t* format) {
-        auto value = rvExprCompile(*instance, expression, RootKind::Any, Split::Whole);
-        auto look = rvExprCompile(*instance, format, RootKind::Format, Split::LiteralOrExpression);
-        std::u16string text;
-        std::uint32_t color = rvComputeFormatText(*instance, *value, look, text);
-        return toUtf8(text) + (color != 0 ? " in colour" : "");
-    };
-    EXPECT_EQ(shown(u"1234.5", u"#,##0.00"), "1,234.50");
-    EXPECT_EQ(shown(u"-1", u"0;[red](0)"), "(1) in colour");
-    EXPECT_EQ(shown(u"1/0", u"0;-0;zero;none"), "none");
-    EXPECT_EQ(shown(u"2 > 1", u"[general]"), "true");
-    EXPECT_EQ(shown(u"2004-01-31", u"yyyy-mm-dd"), "2004-01-31");
-    EXPECT_EQ(shown(u"id", u"[general]\tif(id = 1, \"0.0\", \"0\")"), "1.0");
 }
