@@ -5,6 +5,7 @@
 
 #include "platform/display_format.h"
 #include "platform/settings.h"
+#include "platform/text.h"
 
 namespace rowvane {
 
@@ -34,7 +35,9 @@ std::u16string compile(std::u16string_view format, Family family) {
                : family == Family::Text ? shrFormatCompileString(text)
                                         : shrFormatCompileDateTime(text);
     };
-    if (auto own = compiled(format)) return *own;
+    // What is general for a date would leave nothing of a time.
+    const bool isGeneralTime = family == Family::Time && equalCaseBlind(format, u"[general]");
+    if (auto own = isGeneralTime ? std::nullopt : compiled(format)) return *own;
     constexpr std::u16string_view defaults[] = {u"[GENERAL]", u"", u"[SHORTDATE] [TIME]", u"[SHORTDATE]",
                                                 u"[TIME]"};
     return compiled(defaults[static_cast<int>(family) - 1]).value_or(u"");

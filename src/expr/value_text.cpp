@@ -23,7 +23,9 @@ void append(std::u16string& out, const CellValue& value, std::u16string_view for
         shrFormatDecimal(out, compiled, *decimal);
     } else if (auto* moment = std::get_if<RVDateTime>(&value)) {
         shrFormatDateTime(out, compiled, *moment);
-    } else if (auto* text = std::get_if<std::u16string_view>(&value)) {
+    } else if (auto* text = std::get_if<std::u16string_view>(&value); text && compiled.empty()) {
+        out += *text;
+    } else if (text) {
         shrFormatString(out, compiled, *text);
     }
 }
@@ -35,6 +37,9 @@ std::u16string_view defaultDateFormat(const RVDateTime& value) {
 
 // STRING(value [, format]). Only a given format has a say in what null looks like.
 std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer& buffer) {
+    const Type type = rvExprStaticType(node[0]);
+    const bool isText = type == Type::String || type == Type::Boolean || type == Type::Bitmap;
+    if (isText && !node.has(1)) return rvExprValueToText(node[0], context, buffer);
     TextBuffer valueRoom, formatRoom;
     CellValue value = rvExprEvalValue(node[0], context, valueRoom);
     std::u16string_view format;
@@ -44,9 +49,14 @@ std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& c
     }
     thread_local std::u16string text;
     text.clear();
+    if (isText) {
+        append(text, isNull(value) ? std::u16string_view() : value, format, RVColumnType::Char);
+        return buffer.keep(text);
+    }
     switch (node.opcode) {
         case Op::NumberToText:
-            if (std::u16string_view mark = rvExprPageMark(node[0], context.instance); !mark.empty())
+            if (std::u16string_view mark = rvExprPageMark(node[0], context.instance);
+                !mark.empty() && node[0].opcode != Op::PageCount)
                 return mark;
             if (isNull(value) && !node.has(1)) return {};
             append(text, isNull(value) ? nullNumber : value, format, RVColumnType::Number);
@@ -68,9 +78,7 @@ std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& c
             break;
         }
         default:
-            if (!node.has(1)) return rvExprEvalString(node[0], context, buffer);
-            append(text, isNull(value) ? std::u16string_view() : value, format, RVColumnType::Char);
-            return buffer.keep(text);
+            return {};
     }
     return buffer.keep(std::u16string_view(text).substr(0, longestFormatted));
 }
