@@ -301,6 +301,9 @@ void forEachExpression(const AttributeTable& table, void* object,
                        const std::function<void(RVAttribute&, const Attribute&)>& visit) {
     for (const Entry& entry : table.entries()) {
         const Attribute& attribute = *entry.attribute;
+        if (attribute.ways && attribute.ways->expressions)
+            attribute.ways->expressions(entry.holder(object),
+                                        [&](RVAttribute& value) { visit(value, attribute); });
         if (attribute.form != Form::Expression || !attribute.field) continue;
         RVAttribute& value = expressionField(attribute.field(entry.holder(object)));
         if (value) visit(value, attribute);

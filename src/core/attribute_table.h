@@ -85,6 +85,8 @@ struct AttributeWays {
     Answer (*describe)(RVDescribeContext&, void* object, const Attribute&) = nullptr;
     Answer (*modify)(RVSyntaxContext&, void* object, const Attribute&) = nullptr;
     void (*write)(RVDescribeContext&, void* object, const Attribute&) = nullptr;
+    // Calls `visit` for every expression of a value that holds several.
+    void (*expressions)(void* object, const std::function<void(RVAttribute&)>& visit) = nullptr;
 };
 
 struct Attribute {

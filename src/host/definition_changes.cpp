@@ -62,6 +62,16 @@ void compileAllAgain(RVSyntaxContext& context) {
         for (RVAttribute& key : group->by) compileAgain(instance, key, RootKind::Any);
         for (SortKey& key : group->sort) compileAgain(instance, key.expression, RootKind::Any);
     }
+    compileAgain(instance, instance.pointer, RootKind::Pointer);
+    for (RVBand* band : instance.bands()) {
+        compileAgain(instance, band->color, RootKind::Measure);
+        compileAgain(instance, band->pointer, RootKind::Pointer);
+    }
+    for (auto& settings : instance.settings)
+        forEachExpression(settings->attributes(), settings->self(),
+                          [&](RVAttribute& attribute, const Attribute& row) {
+                              compileAgain(instance, attribute, row.kind);
+                          });
     forEachObject(instance, [&](RVGob& object) {
         bool compiles = true;
         forEachExpression(object.attributes(), object.self(),

@@ -1,5 +1,7 @@
 #include "objects/report_gob.h"
 
+#include <algorithm>
+
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/load_library.h"
@@ -45,8 +47,14 @@ void writeArguments(RVDescribeContext& context, void* holder, const Attribute&) 
     if (!text.empty()) context.output.append(u"nest_arguments=").append(text).append(u" ");
 }
 
-constexpr AttributeWays argumentWays = {
-    .read = readArguments, .describe = describeArguments, .write = writeArguments};
+void eachArgument(void* holder, const std::function<void(RVAttribute&)>& visit) {
+    std::ranges::for_each(static_cast<RVReportGob*>(holder)->arguments, visit);
+}
+
+constexpr AttributeWays argumentWays = {.read = readArguments,
+                                        .describe = describeArguments,
+                                        .write = writeArguments,
+                                        .expressions = eachArgument};
 
 // A running report takes the name of another one only when there is such a report.
 Answer modifyDefinition(RVSyntaxContext& context, void* holder, const Attribute&) {
@@ -76,7 +84,7 @@ constexpr Attribute rows[] = {
      .form = Form::String,
      .effects = paged,
      .ways = &definitionWays},
-    {.name = u"nest_arguments", .effects = paged, .ways = &argumentWays},
+    {.name = u"nest_arguments", .kind = RootKind::Any, .effects = paged, .ways = &argumentWays},
 };
 
 }  // namespace

@@ -65,13 +65,18 @@ bool readLinkArguments(RVSyntaxContext& context, void* holder, const Attribute&)
     return true;
 }
 
-constexpr AttributeWays linkArgumentWays = {.read = readLinkArguments};
+void eachLinkArgument(void* holder, const std::function<void(RVAttribute&)>& visit) {
+    for (RVHtmlLink::Argument& argument : static_cast<RVHtmlLink*>(holder)->arguments) visit(argument.value);
+}
+
+constexpr AttributeWays linkArgumentWays = {.read = readLinkArguments, .expressions = eachLinkArgument};
 
 constexpr Attribute htmlLinkRows[] = {
     {.name = u"html.link", .field = at<&RVHtmlLink::link>(), .kind = RootKind::Text, .absent = u""},
     {.name = u"html.linkargs",
      .field = at<&RVHtmlLink::argumentText>(),
      .form = Form::String,
+     .kind = RootKind::Any,
      .ways = &linkArgumentWays},
     {.name = u"html.linktarget", .field = at<&RVHtmlLink::target>(), .kind = RootKind::Text, .absent = u""},
 };
@@ -81,6 +86,7 @@ constexpr Attribute selfLinkRows[] = {
     {.name = u"selfLinkArgs",
      .field = at<&RVHtmlLink::argumentText>(),
      .form = Form::String,
+     .kind = RootKind::Any,
      .ways = &linkArgumentWays},
 };
 

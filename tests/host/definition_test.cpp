@@ -8,10 +8,12 @@
 #include "core/attribute_table.h"
 #include "core/compile.h"
 #include "core/describe.h"
+#include "core/expression.h"
 #include "core/gob.h"
 #include "core/modify.h"
 #include "core/report_attributes.h"
 #include "core/rich_text.h"
+#include "core/table_block.h"
 #include "data/item.h"
 #include "platform/text.h"
 
@@ -276,6 +278,28 @@ TEST(Definition, CanBeReadAgainWhateverStyleAColumnWasGiven) {
         ASSERT_EQ(rvModify(*instance, change), u"") << toUtf8(change);
         EXPECT_NE(rvCompile(rvDescribe(*instance, u"rowvane.syntax")), nullptr) << toUtf8(change);
     }
+}
+
+TEST(Definition, ReadsItsExpressionsAgainForOtherColumns) {
+    auto instance =
+        run(u"release 10.5; rowvane(units=1) detail(height=20 color=\"1~tif(pay > 5, 2, 3)\") "
+            u"table(column=(type=long name=id dbname=\"id\") column=(type=long name=pay dbname=\"pay\")) "
+            u"report(name=r band=detail x=\"0\" y=\"0\" height=\"9\" width=\"9\" dataobject=\"d\" "
+            u"nest_arguments=((\"pay * 2\")))");
+    ASSERT_NE(instance, nullptr);
+    EXPECT_EQ(rvModify(*instance, u"table(column=(type=long name=pay dbname=\"pay\"))"), u"");
+    RowSet& rows = instance->table->rows();
+    RVRowRecord* row = rows.newRow();
+    rows.storeValue(*row, 1, 7);
+    rows.primary.push_back(row);
+    instance->evaluationRow = 0;
+    EXPECT_EQ(rvExprEvalIntAttr(*instance, instance->detail->color), 2);
+    RVGob& report = *instance->findObject(u"r");
+    forEachExpression(report.attributes(), report.self(),
+                      [&](RVAttribute& value, const Attribute& attribute) {
+                          const bool isArgument = attribute.name == std::u16string_view(u"nest_arguments");
+                          EXPECT_EQ(isArgument ? rvExprEvalDoubleAttr(*instance, value) : 14, 14);
+                      });
 }
 
 namespace {
