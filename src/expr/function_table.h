@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,8 +15,6 @@ struct RVBuiltinFunction {
     const char16_t* shown;  // how people are offered the function, if they are
 };
 
-// Sorted by name.
-std::span<const RVBuiltinFunction> builtinFunctions();
 // In any case; none if there is no such function.
 const RVBuiltinFunction* findFunction(std::u16string_view name);
 

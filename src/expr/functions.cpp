@@ -15,6 +15,7 @@ using Type = RVExprType;
 
 namespace {
 
+// Sorted by name.
 constexpr RVBuiltinFunction functions[] = {
 #define FUNCTION(name, opcode, arguments, shown) {u"" #name, Op::opcode, arguments, shown},
 #include "expr/functions.def"
@@ -44,10 +45,6 @@ Op headerForm(Op opcode) {
 }
 
 }  // namespace
-
-std::span<const RVBuiltinFunction> builtinFunctions() {
-    return functions;
-}
 
 const RVBuiltinFunction* findFunction(std::u16string_view name) {
     std::u16string upper = toUpper(name);
