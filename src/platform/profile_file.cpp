@@ -24,7 +24,8 @@ std::u16string_view withoutQuotes(std::u16string_view value) {
 
 std::optional<std::u16string> findValue(std::u16string_view path, std::u16string_view section,
                                         std::u16string_view key) {
-    Result<std::string> bytes = readFile(toUtf8(path));
+    const std::optional<std::string> file = shrFileFind(toUtf8(path));
+    Result<std::string> bytes = readFile(file.value_or(std::string()));
     if (!bytes) return std::nullopt;
     std::optional<std::u16string> found;
     forEachProfileEntry(decodeText(*bytes), [&](const ProfileEntry& entry) {
