@@ -1,10 +1,13 @@
 #include "core/table_block.h"
 
+#include "platform/text.h"
+
 namespace rowvane {
 
 int RVTableBlock::findColumn(std::u16string_view lowerCaseName) const {
     for (int number = 1; number <= columnCount(); ++number) {
-        if (!column(number).destroyed && column(number).name == lowerCaseName) return number;
+        // A name that was given as a text has kept its capitals.
+        if (!column(number).destroyed && equalCaseBlind(column(number).name, lowerCaseName)) return number;
     }
     return 0;
 }

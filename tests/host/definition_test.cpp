@@ -110,6 +110,10 @@ TEST(Definition, AnswersWhatItHolds) {
         {items, u"evaluate('cumulativesum(id for all)', 3)", u"5"},
         {items, u"evaluate('percent(id for all)*600', 2)", u"300"},
         {items, u"evaluate('isnull(id[1])', 4) evaluate('isnull(id[1])', 3)", u"true\nfalse"},
+        // A name in quotes keeps its capitals and is found all the same.
+        {u"release 10.5; rowvane(units=1) table(column=(type=long name=\"Pay\" dbname=\"pay\")) data(7) "
+         u"column(id=1 band=detail x=\"1\" y=\"0\" height=\"9\" width=\"9\")",
+         u"evaluate('pay + Pay', 1) pay.id PAY.type", u"14\n1\ncolumn"},
 
         {numbers(u"4,1,3,2"), u"evaluate('median(v for all)', 1)", u"2.5"},
         {numbers(u"1,2,2,3,3"), u"evaluate('mode(v for all)', 1)", u"2"},
