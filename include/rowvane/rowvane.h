@@ -337,7 +337,7 @@ RV_API int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column
 RV_API int32_t rvGetItemLength(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original);
 RV_API int32_t rvGetItemLengthLong(RVHandle control, int32_t row, int32_t column, int32_t buffer,
                                    int32_t original);
-/* An RVValueType, or a negative code. */
+/* An RVValueType, 6 for a timestamp, 7 for a blob, or a negative code. */
 RV_API int32_t rvGetItemType(RVHandle control, int32_t column);
 /* Of an item: 1 when it was changed, or 0. For column 0 of the row: 0, 1 changed, 2 new, 3 both. */
 RV_API int32_t rvGetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer);
@@ -357,7 +357,7 @@ RV_API int32_t rvSetItemULong(RVHandle control, int32_t row, int32_t column, con
 /* The number of a column by its name or that of the object that shows it; from 1001 for a computed field, 0 for
  * any other name. */
 RV_API int32_t rvGetColumnNumber(RVHandle control, const char16_t *name);
-/* As rvGetItemType. */
+/* An RVValueType, which is RV_TEXT for a timestamp, or a negative code: -5 for a blob. */
 RV_API int32_t rvGetColumnType(RVHandle control, int32_t column);
 /* The rule that typed values have to fulfil: 0, or the length; -2 no such column. */
 RV_API int32_t rvGetColumnValidation(RVHandle control, int32_t column, char16_t *text, int32_t length);

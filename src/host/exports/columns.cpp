@@ -81,7 +81,11 @@ int32_t rvGetColumnType(RVHandle control, int32_t column) {
     return withControl(control, [=](RVInstance& instance) { return columnType(instance, column); });
 }
 int32_t rvGetItemType(RVHandle control, int32_t column) {
-    return rvGetColumnType(control, column);
+    return withControl(control, [=](RVInstance& instance) {
+        const bool isColumn = column >= 1 && column <= instance.table->columnCount();
+        return isColumn ? static_cast<int>(instance.table->column(column).type)
+                        : columnType(instance, column);
+    });
 }
 
 int32_t rvGetColumnValidation(RVHandle control, int32_t column, char16_t* text, int32_t length) {

@@ -121,3 +121,16 @@ TEST(ComputedField, IsReadLikeAColumn) {
     EXPECT_EQ(std::u16string(text), u"1.00");
     rvFree(control);
 }
+
+TEST(ColumnTypes, AreToldAsStoredAndAsRead) {
+    RVHandle control = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=timestamp name=t dbname=\"t\") "
+        u"column=(type=blob name=b dbname=\"b\") column=(type=ulong name=u dbname=\"u\"))",
+        nullptr, nullptr, nullptr);
+    const std::int32_t stored[] = {6, 7, RV_ULONG, -2}, read[] = {RV_TEXT, -5, RV_ULONG, -2};
+    for (int column = 1; column <= 4; ++column) {
+        EXPECT_EQ(rvGetItemType(control, column), stored[column - 1]) << column;
+        EXPECT_EQ(rvGetColumnType(control, column), read[column - 1]) << column;
+    }
+    rvFree(control);
+}
