@@ -171,6 +171,9 @@ typedef struct RVHostServices {
     /* The result is null until it is filled in. */
     void (*callFunction)(void *host, const char16_t *name, const RVFunctionValue *arguments, int32_t count,
                          RVFunctionValue *result);
+    /* Where the program keeps a file that a report names: 1 with another name in `text`, of `length` characters, or
+     * 0. */
+    int32_t (*resolveName)(void *host, const char16_t *name, char16_t *text, int32_t length);
 } RVHostServices;
 
 /* For the definitions that are compiled with this `host` from now on; null for none again. 0 or -5 */

@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "core/instance.h"
+#include "core/resource_name.h"
 #include "core/table_block.h"
 #include "expr/evaluator.h"
 #include "platform/code_page.h"
@@ -182,7 +183,7 @@ double profileEntry(const RVExprNode& node, const RVExprEvalContext& context) {
     std::u16string_view key = rvExprEvalString(node[2], context, buffers[2]);
     double fallback = rvExprEvalDouble(node[3], context);
     if (isNull(file) || isNull(section) || isNull(key) || isNull(fallback)) return nullNumber;
-    return profileNumber(file, section, key, toWhole(fallback));
+    return profileNumber(resolveResourceName(context.instance, file), section, key, toWhole(fallback));
 }
 
 double color(const RVExprNode& node, const RVExprEvalContext& context) {

@@ -3,6 +3,7 @@
 
 #include "core/describe.h"
 #include "core/instance.h"
+#include "core/resource_name.h"
 #include "expr/evaluator.h"
 #include "platform/code_page.h"
 #include "platform/profile_file.h"
@@ -173,8 +174,9 @@ class Function {
             missing = missing || isNull(texts[i]);
         }
         if (missing) return {};
-        return buffer_.keep(leftOf(std::u16string_view(profileText(texts[0], texts[1], texts[2], texts[3])),
-                                   longestProfileText));
+        const std::u16string file = resolveResourceName(instanceOf(context_), texts[0]);
+        return buffer_.keep(
+            leftOf(std::u16string_view(profileText(file, texts[1], texts[2], texts[3])), longestProfileText));
     }
 
     std::u16string_view describe() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -41,6 +42,10 @@ class HostVm {
     virtual std::uintptr_t context() const { return 0; }
     // The title of message boxes for reports without one; empty for the library's own.
     virtual std::u16string vmHostGetText() const { return {}; }
+    // Another name for a file that a report names; none to take that one.
+    virtual std::optional<std::u16string> resolveResourceName(std::u16string_view /*name*/) const {
+        return std::nullopt;
+    }
     // Where reports are looked for that other reports name.
     virtual std::vector<std::u16string> vmSessionGetLibraryList() const { return {}; }
 

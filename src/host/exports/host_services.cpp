@@ -96,6 +96,14 @@ class Program final : public HostVm {
     std::uintptr_t context() const override { return reinterpret_cast<std::uintptr_t>(host_); }
     std::u16string vmHostGetText() const override { return title_; }
 
+    std::optional<std::u16string> resolveResourceName(std::u16string_view name) const override {
+        constexpr std::int32_t longestName = 1024;
+        char16_t text[longestName + 1] = {};
+        const bool isOther = services_.resolveName &&
+                             services_.resolveName(host_, std::u16string(name).c_str(), text, longestName);
+        return isOther ? std::optional(std::u16string(text)) : std::nullopt;
+    }
+
     Function vmFunctionFind(std::u16string_view name, std::span<const Type> arguments) override {
         if (!services_.findFunction || !services_.callFunction) return {};
         const std::u16string text(name);

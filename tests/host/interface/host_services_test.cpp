@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdio>
+#include <fstream>
 #include <string>
 
 #include "rowvane/rowvane.h"
@@ -25,11 +28,22 @@ void call(void* host, const char16_t* name, const RVFunctionValue* arguments, st
     }
 }
 
+std::int32_t resolve(void*, const char16_t* name, char16_t* text, std::int32_t length) {
+    if (std::u16string(name) != u"shop.ini") return 0;
+    const std::string file = testing::TempDir() + "rowvane_host_services.ini";
+    EXPECT_LT(file.size(), static_cast<std::size_t>(length));
+    *std::copy(file.begin(), file.end(), text) = u'\0';
+    return 1;
+}
+
 }  // namespace
 
 TEST(HostServices, GiveExpressionsTheFunctionsOfTheProgram) {
     int calls = 0;
-    const RVHostServices services{.title = u"Shop", .findFunction = find, .callFunction = call};
+    const RVHostServices services{
+        .title = u"Shop", .findFunction = find, .callFunction = call, .resolveName = resolve};
+    const std::string file = testing::TempDir() + "rowvane_host_services.ini";
+    std::ofstream(file) << "[shop]\ncity=Rome\n";
     EXPECT_EQ(rvSetHostServices(nullptr, &services), RV_ERR_HANDLE);
     ASSERT_EQ(rvSetHostServices(&calls, &services), 0);
     RVHandle control = rvCompile(
@@ -45,6 +59,7 @@ TEST(HostServices, GiveExpressionsTheFunctionsOfTheProgram) {
         {u"evaluate('discount(1)', 1)", u"!"},
         {u"evaluate('unheard(1)', 1)", u"!"},
         {u"rowvane.message.title", u"Shop"},
+        {u"evaluate('profilestring(~\"shop.ini~\", ~\"shop~\", ~\"city~\", ~\"?~\")', 1)", u"Rome"},
     };
     for (const auto& [request, answer] : cases) {
         char16_t* text = rvDescribe(control, request);
@@ -54,4 +69,5 @@ TEST(HostServices, GiveExpressionsTheFunctionsOfTheProgram) {
     EXPECT_EQ(calls, 3);
     rvFree(control);
     rvSetHostServices(&calls, nullptr);
+    std::remove(file.c_str());
 }
