@@ -35,6 +35,11 @@ void applyEffects(RVSyntaxContext& context) {
                                               : RVGridColumnOrder::Objects::KeepTheirColumn);
     if (has(context.effects, Effect::Groups)) rvGroupsRecalc(instance);
     if (instance.view) instance.view->definitionChanged(context.effects, context.changedColumns);
+    // A report inside another is a part of what that one shows.
+    for (RVInstance* outer = instance.parent; outer; outer = outer->parent) {
+        ++outer->scaleGeneration;
+        if (outer->view) outer->view->definitionChanged(Effect::Relayout, {});
+    }
 }
 
 void rvObjectInvalidateRow(RVInstance& instance, RVGob& object, int row) {

@@ -40,6 +40,8 @@ PartProperty partOfReport(RVInstance& instance, std::u16string_view name) {
 }  // namespace
 
 Answer RVRowvane::describe(RVDescribeContext& context, std::u16string_view property) {
+    // Whoever asks every report for its tree gets nothing from most.
+    if (!instance.tree && property.starts_with(u"tree.")) return Answer::Done;
     if (auto [part, name] = partOfReport(instance, property); part) {
         Answer answer = part->describe(context, name);
         if (answer != Answer::NotMine) return answer;

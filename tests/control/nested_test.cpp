@@ -143,6 +143,17 @@ TEST_F(Nested, EachRowShowsItsOwnRows) {
     EXPECT_EQ(view.layout.line(0).height, 96);
 }
 
+TEST_F(Nested, GrowsTheReportAroundWhenItIsChanged) {
+    auto instance = departments(employees);
+    ReportView view(*instance);
+    view.size = {300, 300};
+    view.layOut();
+    auto& staff = static_cast<RVReportGob&>(*instance->findObject(u"staff"));
+    EXPECT_EQ(rvModify(*RVNestedReport::of(*instance, staff).instance(), u"rowvane.detail.height=30"), u"");
+    view.layOut();
+    EXPECT_EQ(view.layout.line(0).height, 96);  // 10 more for each of its two rows
+}
+
 TEST_F(Nested, ColumnsShowWhatOtherReportsCallTheirValues) {
     add(u"names",
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=decimal(1) name=code "

@@ -109,6 +109,7 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
          u"rowvane.header.1.suppress rowvane.header.0.suppress rowvane.trailer.1.height", "yes\nyes\n4"},
         {grouped, u"", u"rowvane.header.2.height", "!"},
         {grouped, u"", u"rowvane.bands", "header\tdetail\tsummary\tfooter\theader.1\ttrailer.1"},
+        {grouped, u"rowvane.tree.indent=5", u"rowvane.tree.indent rowvane.units", "1", true},
         {grouped, u"rowvane.storagepagesize=huge", u"rowvane.storagepagesize", "default", true},
         {grouped, u"rowvane.storagepagesize=MEDIUM", u"rowvane.storagepagesize", "medium"},
         {grouped, u"rowvane.selected=\"\"", u"rowvane.selected rowvane.selected.data", "\n"},
