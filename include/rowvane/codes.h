@@ -42,6 +42,7 @@ enum RVControlStyle { RV_STYLE_DATA_STORE = 0x400, RV_STYLE_RIGHT_TO_LEFT = 0x80
 
 /* Requests to a control, sent with rvSendMessage: wParam, lParam -> answer. Rows count from 1. */
 enum RVControlMessage {
+    RV_MSG_RELOAD_EDITOR = 1302, /* gives up what the user typed and didn't accept -> 0 */
     /* 1 to show how far the job is, - -> 0, or -1. The properties rowvane.print.* tell where it goes. */
     RV_MSG_PRINT = 1303,
     /* 1 to leave the text that is being typed, 1 to keep the rows marked as changed -> 0, -1, or -9 when the owner
@@ -57,16 +58,28 @@ enum RVControlMessage {
     RV_MSG_INSERT_ROW = 1312,      /* -, row before which it is put, 0 for the end -> the new row */
     RV_MSG_CURRENT_ROW = 1313,     /* -> row, 0 for none */
     RV_MSG_CURRENT_COLUMN = 1314,  /* 1 for its name in place of its number -> as rvGetCurrentCol */
+    /* These go to another row or column and show it -> the first row that can be seen, 0 for none */
+    RV_MSG_GO_TO_ROW = 1315,       /* -, row */
+    RV_MSG_NEXT_ROW = 1316,
+    RV_MSG_PRIOR_ROW = 1317,
+    RV_MSG_NEXT_PAGE = 1318,
+    RV_MSG_PRIOR_PAGE = 1319,
     RV_MSG_ROW_COUNT = 1320,       /* -> rows that are shown */
     RV_MSG_DELETED_COUNT = 1321,   /* -> rows that wait to be deleted in the database */
     RV_MSG_FILTERED_COUNT = 1322,  /* -> rows that are hidden */
     RV_MSG_MODIFIED_COUNT = 1323,  /* -> rows that wait to be written */
+    RV_MSG_FIRST_CELL = 1324,      /* as 1315, also the next three */
+    RV_MSG_FIRST_COLUMN = 1325,
+    RV_MSG_LAST_CELL = 1326,
+    RV_MSG_LAST_COLUMN = 1327,
     RV_MSG_IMPORT = 1328,          /* -, const RVImportDescriptor *, null: the user is asked -> rows, or below 0 */
+    RV_MSG_RESET = 1329,           /* takes all rows out of the control; the database keeps them -> 1 */
     RV_MSG_SET_TAB_ORDER = 1330,   /* column, place in the order of the tab key, 0 for none -> the place before */
     RV_MSG_SELECT_ROW = 1333,      /* 1 or 0 to take it back, row or 0 for all -> 0 */
     RV_MSG_SELECTED_ROW = 1334,    /* -, row -> the first selected row behind it, 0 for none */
     RV_MSG_IS_SELECTED = 1337,     /* -, row -> 1, 0, or -1 for no such row */
     RV_MSG_ACCEPT_TEXT = 1338,     /* takes what the user typed into its item -> 1, or -1 when it was refused */
+    RV_MSG_GET_SELECT = 1339,      /* -, char16_t ** that gets the select, for rvStgFree -> 0, or -1 for none */
     RV_MSG_SET_SELECT = 1341,      /* -, const char16_t * select with the same columns -> 1, or -1 */
     RV_MSG_RESELECT_ROW = 1342,    /* -, row to read from the database again -> 1, or -1 */
     RV_MSG_COLUMN_BORDER = 1343,   /* column -> its border, from 0 to 6 */
@@ -74,10 +87,16 @@ enum RVControlMessage {
     /* Where x and y of a picture go, in the lower and upper half, and what marks the current row: 0 nothing, 1 a
      * frame, 2 a hand -> 1 */
     RV_MSG_ROW_INDICATOR = 1345,
-    RV_MSG_CANCEL_PRINT = 1351, /* ends the running print job -> 1, or -1 when there is none */
+    RV_MSG_GO_TO_COLUMN = 1348,    /* column -> as 1315 */
+    RV_MSG_RESET_TRANSACTION = 1350, /* -, RVTransactionHandle -> 0; as rvResetTrans when the control is bound to it */
+    RV_MSG_CANCEL_PRINT = 1351,    /* ends the running print job -> 1, or -1 when there is none */
     /* -, const char16_t * name of a column whose values are chosen from another report, or of a report in a composite
      * -> the RVHandle of that report, to give it rows; it ends with the object. 0 for any other name */
-    RV_MSG_CHILD_REPORT = 1355
+    RV_MSG_CHILD_REPORT = 1355,
+    RV_MSG_TAB_STOPS = 1357,       /* -> columns that the tab key reaches */
+    RV_MSG_NESTED_ROW_COUNT = 1358, /* -> rows that were retrieved for the reports inside this one */
+    RV_MSG_SET_CALLBACK = 1363,    /* -, RVOwnerCallback -> 0, as DS_SetNotifyFunc */
+    RV_MSG_IS_DROP_DOWN = 1365     /* -> 1 for the list of a column in another control */
 };
 
 /* What the owner of a control is told. For each event: the bit that asks for it, as word.bit of rvSetEventFlags

@@ -104,6 +104,22 @@ RV_API int32_t rvSetLibrary(RVHandle control, const char16_t *const *names, int3
 
 /* Sends one of the RVControlMessage requests. A control without a window answers -5 to any other message. */
 RV_API intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam);
+/* What the window of a control answers to any message. */
+RV_API intptr_t rvWinProc(RVHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam);
+
+/* Pixels in the memory of the program, 0xAARRGGBB, row by row from the top. */
+typedef struct RVPixels {
+    uint32_t *pixels;
+    int32_t width, height;
+    int32_t stride; /* pixels from one row to the next */
+} RVPixels;
+/* Right and bottom lie outside. */
+typedef struct RVRect {
+    int32_t left, top, right, bottom;
+} RVRect;
+/* Paints what the window of a control shows; its upper left corner is that of the pixels. Without an area only what
+ * changed since it was painted last. 0 */
+RV_API intptr_t rvPaintDC(RVHandle window, const RVPixels *device, const RVRect *area);
 
 /* Prints as RV_MSG_PRINT does: 0, or -1. `device` isn't used. */
 RV_API int32_t rvPrintObject(RVHandle control, int32_t showProgress, void *device);
@@ -417,6 +433,11 @@ RV_API int32_t rvClientToObject(RVHandle control, const char16_t *object, RVPoin
 
 /* Puts an object into another band, or for null into its own, before or behind all that stands there. 0 or -5 */
 RV_API int32_t rvPosition(RVHandle control, const char16_t *object, const char16_t *band, int32_t inFront);
+/* Whether an object comes before (-1) or behind (1) another in a grid: from the left, hidden ones last; for
+ * rvSelectNormalizeComp from the left alone. */
+RV_API int32_t rvSpreadSheetInitSort(RVHandle control, const char16_t *object, const char16_t *other);
+RV_API int32_t rvSpreadSheetModifyXSort(RVHandle control, const char16_t *object, const char16_t *other);
+RV_API int32_t rvSelectNormalizeComp(RVHandle control, const char16_t *object, const char16_t *other);
 /* Makes a column as wide as its cells in the first rows need, and a text beside them. 0, -2 no such column */
 RV_API int32_t rvFitColumn(RVHandle control, int32_t column, int32_t rows, int32_t forPrinter,
                            const char16_t *extraText);

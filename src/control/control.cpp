@@ -120,6 +120,7 @@ void RVRowvaneCtrl::rowsReplaced() {
 }
 
 void RVRowvaneCtrl::currentCellChanges() {
+    if (!view_.selectedCells.isEmpty()) SelectCells(u"");
     if (instance_.windowStyle & controlIsPassive) selectCurrentRow();
     if (needsLayout_) return;
     invalidateCurrentRow(view_);
@@ -161,6 +162,9 @@ void RVRowvaneCtrl::objectChanged(RVGob& object, int row) {
 }
 
 void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {
+    // Objects may be gone.
+    view_.animations.clear();
+    view_.selectedCells.forgetLostObjects(instance_);
     if (has(effects, Effect::Dependencies)) startTimer();
     constexpr Effect unseen = Effect::Pointer | Effect::Editor | Effect::Dependencies;
     constexpr Effect places = Effect::Repaint | unseen;
@@ -199,11 +203,26 @@ void RVRowvaneCtrl::SetRowFocusIndicator(int kind, Point offset) {
     repaintAll();
 }
 
+bool RVRowvaneCtrl::SelectCells(std::u16string_view text) {
+    if (!view_.selectedCells.select(instance_, text)) return false;
+    repaintAll();
+    return true;
+}
+
 // --- Messages
 // -------------------------------------------------------------------------------------------------
 
-void RVRowvaneCtrl::Paint(Canvas& canvas, const Rect& area) {
-    paintReport(view(), canvas, area);
+Region RVRowvaneCtrl::Paint(Canvas& canvas, const std::optional<Rect>& area) {
+    if (instance_.printing) return {};  // what is there stays
+    view();
+    const Region region = area ? Region(*area) : updateRegion(window());
+    repaintsAll_ = false;
+    // What becomes invalid while it is painted comes the next time.
+    validateRect(window(), region.bounds());
+    CanvasState state(canvas);
+    canvas.clip(region);
+    paintReport(view_, canvas, region.bounds());
+    return region;
 }
 
 void RVRowvaneCtrl::paintWindow() {
@@ -272,6 +291,10 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
                         message == WM_SETFOCUS ? RVNotifyCode::FocusGained : RVNotifyCode::FocusLost);
             return byDefault();
         case WM_TIMER:
+            if (auto* animation = animationDue(view_, wParam)) {
+                objectChanged(const_cast<RVGob&>(*animation->object), animation->row);
+                return 0;
+            }
             if (wParam != refreshTimer || instance_.printing) return byDefault();
             rvDependsRefreshList(instance_, rvDependencies(instance_).time, -1);
             return 0;

@@ -28,8 +28,12 @@ class RVRowvaneCtrl : public ControlView {
 
     // What marks the current row: 0 nothing, 1 a frame, 2 the hand that the library brings along.
     void SetRowFocusIndicator(int kind, Point offset);
-    // Paints what the window shows into another canvas.
-    void Paint(Canvas&, const Rect& area);
+    // Selects cells in place of those that are; false for a text that makes no sense: see cell_selection.h.
+    bool SelectCells(std::u16string_view text);
+
+    // Paints what the window shows into another canvas: an area, or what changed since it was painted last.
+    // Answers what it painted.
+    Region Paint(Canvas&, const std::optional<Rect>& area);
 
     // --- ControlView
     void itemChanged(int row, int column) override;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -88,6 +89,23 @@ class RVLayout : public RVPageLayout {
     std::int64_t stripBottom(std::size_t strip) const;
     // The upper edge of the group headers directly above a row's line, or of the line itself.
     std::int64_t topWithHeaders(std::int32_t row) const;
+
+    // Each line of rows and each band that shows between two heights, from the top down:
+    // work(const LayoutStrip&, row, top).
+    template <typename Work>
+    void forEachPart(std::int64_t begin, std::int64_t end, Work work) const {
+        for (std::size_t i = stripAt(begin); i < strips_.size() && strips_[i].top < end; ++i) {
+            const LayoutStrip& strip = strips_[i];
+            if (strip.height <= 0) continue;
+            const std::int64_t above = std::max<std::int64_t>(begin - strip.top, 0) / strip.height;
+            const std::int64_t bottom = std::min(stripBottom(i), end);
+            auto row = static_cast<std::int32_t>(strip.row + above * rowsPerLine_);
+            for (std::int64_t top = strip.top + above * strip.height; top < bottom; top += strip.height) {
+                work(strip, row, top);
+                row += rowsPerLine_;
+            }
+        }
+    }
 
     // What one page shows of the strip; 0 without pages.
     std::int32_t pageHeight() const { return frame_.rows.height; }

@@ -1,6 +1,7 @@
 #include "control/nested_report.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 #include "control/borders.h"
@@ -320,6 +321,30 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
     const bool isThere = retrieve(*arguments);
     parent_.evaluationRow = evaluationRow;
     return isThere ? added : nullptr;
+}
+
+int RVNestedReport::rowCount() const {
+    int count = child_ ? rvNestedRowCount(*child_) : 0;
+    for (const auto& [key, rows] : rows_) count += static_cast<int>(rows->set.primary.size());
+    return count;
+}
+
+bool rvNestedPageBreakEnabled() {
+    static const bool isEnabled = [] {
+        const char* value = std::getenv("QF_NoPageBreakForNestedReport");
+        return !value || std::atoi(value) == 0;
+    }();
+    return isEnabled;
+}
+
+int rvNestedRowCount(const RVInstance& instance) {
+    int count = 0;
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects())
+            if (object->kind() == RVGobKind::Report)
+                if (const auto& nested = static_cast<const RVReportGob&>(*object).child)
+                    count += nested->rowCount();
+    return count;
 }
 
 // Through the connection of the outermost report.

@@ -48,6 +48,8 @@ class RVNestedReport {
     // is nothing to show.
     std::optional<Rect> paint(Canvas&, const Rect& place, const Rect& update, std::int32_t row);
 
+    // Of all that it retrieved for the parent's present rows, with those of the reports in it.
+    int rowCount() const;
     // Null until a row needed it, and when it can't be had.
     RVInstance* instance() { return child_.get(); }
     // For hosts that read its rows or bring their own, which it then shows for every row of the parent. Null
@@ -108,5 +110,10 @@ class RVNestedReport {
     std::optional<ReportView> view_;
     std::uint32_t scaleGeneration_ = 0;  // of the parent, as the child has it
 };
+
+// Whether they go on over several pages. The environment of the process may say otherwise.
+bool rvNestedPageBreakEnabled();
+// How many rows the reports inside this one retrieved.
+int rvNestedRowCount(const RVInstance&);
 
 }  // namespace rowvane

@@ -93,7 +93,18 @@ void RVPainter::paint(const Rect& update) {
     }
 }
 
+// A crosstab has no columns until there are rows.
+bool RVPainter::isEmptyCrosstab() const {
+    if (instance_.style != RVPresentationStyle::Crosstab ||
+        (instance_.table && instance_.table->rowCount() > 0))
+        return false;
+    return !instance_.foreground ||
+           std::ranges::none_of(instance_.foreground->objects(),
+                                [](const auto& object) { return object->kind() == RVGobKind::Crosstab; });
+}
+
 void RVPainter::paintPane(const Rect& update) {
+    if (isEmptyCrosstab()) return;
     update_ = update;
     const PageFrame& frame = view_.frame();
     const std::int32_t firstRow = instance_.table ? instance_.table->firstVisibleRow : -1;
@@ -105,6 +116,7 @@ void RVPainter::paintPane(const Rect& update) {
         paintFixedBand(instance_.headers[i].get(), frame.headers[i], firstRow);
     paintRows();
     paintFixedBand(instance_.footer.get(), frame.footer, lastRow);
+    paintGridLines();
     paintFixedBand(instance_.foreground.get(), all, lastRow);
 }
 
@@ -128,25 +140,16 @@ Rect RVPainter::paneRows() const {
 }
 
 void RVPainter::paintRows() {
-    const RVLayout& layout = view_.layout;
     const Rect update = update_;
     update_ = intersect(update, paneRows());
     const std::int64_t begin = std::max(layoutY(view_, update_.top), view_.scrollY),
                        end = layoutY(view_, update_.bottom);
 
-    const auto strips = layout.strips();
-    for (std::size_t i = layout.stripAt(begin);
-         i < strips.size() && strips[i].top < end && !update_.isEmpty(); ++i) {
-        const LayoutStrip& strip = strips[i];
-        if (strip.height <= 0) continue;
-        const std::int64_t bottom = std::min(layout.stripBottom(i), end);
-        const std::int64_t above = std::max<std::int64_t>(begin - strip.top, 0) / strip.height;
-        auto row = static_cast<std::int32_t>(strip.row + above * layout.rowsPerLine());
-        for (std::int64_t y = strip.top + above * strip.height; y < bottom; y += strip.height) {
-            paintPart(bandOf(instance_, strip), row, y, strip.height);
-            row += layout.rowsPerLine();
-        }
-    }
+    if (!update_.isEmpty())
+        view_.layout.forEachPart(begin, end,
+                                 [&](const LayoutStrip& strip, std::int32_t row, std::int64_t top) {
+                                     paintPart(bandOf(instance_, strip), row, top, strip.height);
+                                 });
     drawCellFocus();
     paintTree();
     update_ = update;
@@ -223,13 +226,17 @@ bool RVPainter::isSelectedNode(const RVBand& band, std::int32_t row) const {
            band.kind() != RVBandKind::GroupTrailer;
 }
 
-// Parts the rows of one page from those of the next. It has to stand out from the rows.
-void RVPainter::drawGrayLine(int y) {
-    Color rows = rvColorToRGB(instance_.color);
+Color RVPainter::rowColor() const {
     if (instance_.detail->color) {
         auto own = static_cast<RVColor>(number(instance_.detail->color));
-        if (!isTransparent(own)) rows = rvColorToRGB(own);
+        if (!isTransparent(own)) return rvColorToRGB(own);
     }
+    return rvColorToRGB(instance_.color);
+}
+
+// Parts the rows of one page from those of the next. It has to stand out from the rows.
+void RVPainter::drawGrayLine(int y) {
+    const Color rows = rowColor();
     auto draw = [&](int top, SystemColor color, SystemColor other) {
         const Rect line = intersect({0, top, paneArea(view_, pane_).right, top + 1}, update_);
         Color usual = GetSysColor(color);

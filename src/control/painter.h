@@ -48,6 +48,7 @@ class RVPainter {
         Color color = 0;
         std::optional<Color> background = {};  // none: transparent
         int alignment = 0;
+        bool isMarked = false;  // the colours say so, whatever the format wants
 
         int lineHeight() const { return font->metrics().height + font->metrics().externalLeading; }
     };
@@ -68,6 +69,12 @@ class RVPainter {
     void drawRowFocusIndicator(std::int32_t row);
     void drawCellFocus();
     Rect paneRows() const;  // where the rows are shown, with the line that parts them from the header
+
+    bool isEmptyCrosstab() const;
+    Color rowColor() const;
+    bool showsGridLines() const;
+    Color gridLineColor() const;
+    void paintGridLines();
 
     void paintTree();
     void paintTreeNode(const TreeNode&);
@@ -102,6 +109,7 @@ class RVPainter {
     void paintDropDown(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
     bool isBeingEdited(const RVColumnGob&, std::int32_t row) const;
     Color cellBackground(const TextLook&) const;
+    Color takeCellText(const RVColumnGob&, std::int32_t row);
     void drawGlyph(const CellGlyph&, const TextLook&);
     void drawArrowButton(const ArrowButton&, Color background);
     Rect drawMaskButtons(const RVColumnGob&, Rect, const TextLook&);
@@ -110,6 +118,9 @@ class RVPainter {
     int number(const RVAttribute&) const;
     std::u16string_view text(const RVAttribute&);  // good until the next call
     TextLook textLook(const TextAttributes&);
+    TextLook cellLook(const RVGob&, const TextAttributes&);
+    // An animated one moves on when its time has come, in a cell with every paint.
+    void drawPicture(const RVGob&, const std::shared_ptr<Picture>&, Point);
     std::optional<Color> backgroundOf(const RVBackground&) const;
     std::shared_ptr<Picture> picture(std::u16string_view name, Size, const RVAttribute& transparentColor,
                                      const RVAttribute& rotation);

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "control/animated_picture.h"
 #include "control/painter.h"
 #include "core/colors.h"
 #include "objects/bitmap_gob.h"
@@ -39,11 +40,18 @@ std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
     return view_.pictures.load(request);
 }
 
+void RVPainter::drawPicture(const RVGob& gob, const std::shared_ptr<Picture>& image, Point corner) {
+    const bool isCell = gob.kind() == RVGobKind::Column || gob.kind() == RVGobKind::Compute;
+    const std::int32_t row = gob.band->kind() == RVBandKind::Detail ? instance_.evaluationRow : -1;
+    shrPictureDraw(canvas_, *image, corner,
+                   nextFrame(view_, {&gob, row}, image, isCell ? Advance::EveryPaint : Advance::WhenDue));
+}
+
 void RVPainter::paintBitmap(const RVBitmapGob& gob, const Rect& rect) {
     drawBorder(gob, borderOf(gob), rect, 0);
     if (auto image =
             picture(text(gob.fileName), {rect.width(), rect.height()}, gob.transparentColor, gob.rotation))
-        shrPictureDraw(canvas_, *image, {rect.left, rect.top});
+        drawPicture(gob, image, {rect.left, rect.top});
     if (gob.invert && number(gob.invert) != 0) canvas_.invertRect(rect);
 }
 
@@ -68,7 +76,7 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
         if (!image.pixels.empty() && !face.isEmpty())
             canvas_.drawImage(shrBitmapFitToRect(image, size), {face.left, face.top});
     } else if (auto image = picture(fileName, size, gob.transparentColor, gob.rotation)) {
-        shrPictureDraw(canvas_, *image, {face.left, face.top});
+        drawPicture(gob, image, {face.left, face.top});
     }
     if (!gob.enabled && (gob.defaultPicture || !fileName.empty())) shrDrawDisabledArea(canvas_, face);
 
@@ -104,7 +112,11 @@ void RVPainter::paintGroupBox(const RVGroupBoxGob& gob, const Rect& rect) {
                rect.right - margin, gap.bottom};
     const Rect frame{rect.left, rect.top + size.height / 2, rect.right, rect.bottom};
 
-    if (look.background) canvas_.fillRect(frame, {.color = *std::exchange(look.background, std::nullopt)});
+    if (look.background) {
+        const Brush brush{.color = *std::exchange(look.background, std::nullopt)};
+        canvas_.fillRect(frame, brush);
+        if (!caption.empty()) canvas_.fillRect(gap, brush);
+    }
     {
         CanvasState state(canvas_);
         if (!caption.empty()) {

@@ -25,8 +25,9 @@ GlyphState checkState(const CheckBoxStyle& style, std::u16string_view value) {
 // A sign drawn with lines, for any size.
 struct DrawnGlyph {
     Rect box;
-    GlyphState state;
-    Color frame, inside, mark;
+    Color frame, inside;
+    std::optional<Color> mark;  // none: nothing is chosen
+    bool isCrossed = false;     // in place of a tick
 };
 
 void drawCheckBox(Canvas& canvas, const DrawnGlyph& glyph) {
@@ -34,12 +35,19 @@ void drawCheckBox(Canvas& canvas, const DrawnGlyph& glyph) {
     const int line = std::max(box.width() / 13, 1);
     canvas.rectangle(box, {.style = Pen::Style::InsideFrame, .width = line, .color = glyph.frame},
                      {.color = glyph.inside});
-    if (glyph.state == GlyphState::Off) return;
+    if (!glyph.mark) return;
+    if (glyph.isCrossed) {
+        const int left = box.left + line, top = box.top + line, right = box.right - line - 1,
+                  bottom = box.bottom - line - 1;
+        canvas.line({left, top}, {right, bottom}, {.width = line, .color = *glyph.mark});
+        canvas.line({left, bottom}, {right, top}, {.width = line, .color = *glyph.mark});
+        return;
+    }
     auto at = [&](int x, int y) {  // in hundredths of the box
         return Point{box.left + box.width() * x / 100, box.top + box.height() * y / 100};
     };
     const Point tick[] = {at(22, 50), at(42, 72), at(80, 24)};
-    canvas.polyline(tick, {.width = 2 * line, .color = glyph.mark});
+    canvas.polyline(tick, {.width = 2 * line, .color = *glyph.mark});
 }
 
 void drawRadioButton(Canvas& canvas, const DrawnGlyph& glyph) {
@@ -49,7 +57,7 @@ void drawRadioButton(Canvas& canvas, const DrawnGlyph& glyph) {
         {.color = glyph.inside});
     const int inset = std::max(box.width() * 3 / 13, 2);
     const Rect dot{box.left + inset, box.top + inset, box.right - inset, box.bottom - inset};
-    if (glyph.state != GlyphState::Off && !dot.isEmpty()) canvas.ellipse(dot, noPen, {.color = glyph.mark});
+    if (glyph.mark && !dot.isEmpty()) canvas.ellipse(dot, noPen, {.color = *glyph.mark});
 }
 
 unsigned labelFlags(const RVColumnGob& gob) {
@@ -64,24 +72,40 @@ Color RVPainter::cellBackground(const TextLook& look) const {
     return isHighlighted_ ? GetSysColor(COLOR_HIGHLIGHT) : rvColorToRGB(instance_.color);
 }
 
+// A flat sign that scales is as large as the text. All others look like those of the desktop, on paper and
+// in a zoomed report as much larger as everything else.
 void RVPainter::drawGlyph(const CellGlyph& glyph, const TextLook& look) {
-    const bool isCheckBox = glyph.kind == ButtonGlyph::CheckBox;
-    const bool hasOwnLook = !instance_.printing && (!glyph.scales || glyph.isSunken);
-    if (hasOwnLook) {
+    const bool isCheckBox = glyph.kind == ButtonGlyph::CheckBox, isThird = glyph.state == GlyphState::Third;
+    const bool isPlain = glyph.scales && !glyph.isSunken;
+    const int usualSize = shrGetButtonGlyphSize();
+    const bool grows = glyph.scales || instance_.printing;
+    const int size = isPlain ? glyph.size
+                     : grows ? rvScaleAtLeastOne(usualSize, borders_.factorX())
+                             : usualSize;
+    if (!isPlain && size == usualSize && !instance_.printing) {
         const auto shape = glyph.isSunken ? GlyphLook::Sunken : GlyphLook::Flat;
         canvas_.drawImage(shrGetButtonGlyphBitmap(glyph.kind, glyph.state, glyph.background, shape),
                           glyph.corner);
         return;
     }
-    const Point at = glyph.corner;
-    const Color inside =
-        glyph.state == GlyphState::Third ? GetSysColor(COLOR_3DLIGHT) : GetSysColor(COLOR_WINDOW);
-    (isCheckBox ? drawCheckBox : drawRadioButton)(canvas_,
-                                                  {.box = {at.x, at.y, at.x + glyph.size, at.y + glyph.size},
-                                                   .state = glyph.state,
-                                                   .frame = look.color,
-                                                   .inside = inside,
-                                                   .mark = look.color});
+    const Rect box{glyph.corner.x, glyph.corner.y, glyph.corner.x + size, glyph.corner.y + size};
+    DrawnGlyph drawn{.box = box, .frame = look.color, .inside = glyph.background, .mark = look.color};
+    if (isPlain) {
+        constexpr Color lightGrey = 0xC0C0C0;
+        if (isThird) drawn.inside = lightGrey;
+    } else {
+        drawn.frame = GetSysColor(COLOR_3DDKSHADOW);
+        drawn.inside = GetSysColor(isThird && !glyph.isSunken ? COLOR_3DHILIGHT : COLOR_WINDOW);
+        drawn.mark = GetSysColor(isThird ? COLOR_3DSHADOW : COLOR_WINDOWTEXT);
+        drawn.isCrossed = !glyph.isSunken;
+    }
+    if (glyph.state == GlyphState::Off || (isPlain && isThird)) drawn.mark.reset();
+    if (!isCheckBox) return drawRadioButton(canvas_, drawn);
+    drawCheckBox(canvas_, drawn);
+    if (isPlain || !glyph.isSunken) return;
+    const int bevel = borders_.GetBorderInsets(BorderStyle::Lowered).left;
+    borders_.DrawBorder(canvas_, BorderStyle::Lowered,
+                        {box.left + bevel, box.top + bevel, box.right - bevel, box.bottom - bevel}, {});
 }
 
 void RVPainter::paintCheckBox(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look) {
@@ -165,24 +189,23 @@ void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int
     }
     if (look.background) canvas_.fillRect(place, {.color = *std::exchange(look.background, std::nullopt)});
     place.left += rvScaleAtLeastOne(style.allowEdit || style.showList ? 1 : 2, borders_.factorX());
-    text_.clear();
-    if (const Color formatColor = rvCellText(text_, instance_, gob, row); formatColor != 0)
+    if (const Color formatColor = takeCellText(gob, row); formatColor != 0 && !look.isMarked)
         look.color = rvColorToRGB(formatColor);
     drawText(look, text_, place, DT_NOPREFIX | (gob.rightToLeft ? DT_RIGHT | DT_RTLREADING : 0u));
 }
 
-// The buttons of a mask stand at the end of the cell, and the text in what is left.
+// The buttons of a mask stand at the end of the cell, and the text in what is left. Paper has no use for a
+// calendar.
 Rect RVPainter::drawMaskButtons(const RVColumnGob& gob, Rect rect, const TextLook& look) {
-    if (!isOnScreen()) return rect;
-    const Color background = cellBackground(look);
-    const Rect cell = rect;
+    if (!gob.editMask.spin && !gob.editMask.calendar) return rect;
+    const int width = gob.editMask.spin ? shrSpinGetButtonWidth() : shrCalendarGetButtonWidth();
+    Rect strip = rect;
+    strip.left = rect.right = rect.right - rvScaleAtLeastOne(width, borders_.factorX());
     if (gob.editMask.spin) {
-        rect.right -= shrSpinGetButtonWidth();
-        shrSpinDrawButtons(canvas_, {rect.right, cell.top, cell.right, cell.bottom}, background);
+        shrSpinDrawButtons(canvas_, strip, cellBackground(look));
         rect.right -= 2;
-    } else if (gob.editMask.calendar) {
-        rect.right -= shrCalendarGetButtonWidth();
-        shrCalendarDrawButton(canvas_, {rect.right, cell.top, cell.right, cell.bottom}, background);
+    } else if (isOnScreen() || gob.band->kind() != RVBandKind::Detail) {
+        shrCalendarDrawButton(canvas_, strip, cellBackground(look));
     }
     return rect;
 }

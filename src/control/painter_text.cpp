@@ -62,10 +62,22 @@ RVPainter::TextLook RVPainter::textLook(const TextAttributes& attributes) {
     TextLook look{.font = &context_.font(attributes.font), .alignment = number(attributes.alignment)};
     if (isHighlighted_) {
         look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
+        look.isMarked = true;
         return look;
     }
     look.color = rvColorToRGB(static_cast<RVColor>(number(attributes.color)));
     look.background = backgroundOf(attributes.background);
+    return look;
+}
+
+// Selected cells are white on black.
+RVPainter::TextLook RVPainter::cellLook(const RVGob& gob, const TextAttributes& attributes) {
+    TextLook look = textLook(attributes);
+    if (view_.selectedCells.isEmpty() || !view_.selectedCells.contains(instance_.evaluationRow, gob))
+        return look;
+    look.color = 0xFFFFFF;
+    look.background = 0;
+    look.isMarked = true;
     return look;
 }
 
@@ -122,10 +134,18 @@ void RVPainter::paintText(const RVTextGob& gob, const Rect& rect) {
     drawBorder(gob, border, rect, look.color);
 }
 
+// What a cell shows becomes the text. Answers the colour that its format asks for, 0 for none.
+Color RVPainter::takeCellText(const RVColumnGob& gob, std::int32_t row) {
+    text_.clear();
+    if (!instance_.showsDefinition) return rvCellText(text_, instance_, gob, row);
+    text_ = gob.name.empty() ? instance_.table->column(gob.column).name : gob.name;
+    return 0;
+}
+
 void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     const std::int32_t row = instance_.evaluationRow;
     if (!instance_.table || !instance_.table->row(row)) return;
-    TextLook look = textLook({gob.font, gob.background, gob.color, gob.alignment});
+    TextLook look = cellLook(gob, {gob.font, gob.background, gob.color, gob.alignment});
     // Of several rows side by side a selected one shows it in its cells.
     if (!showsOneRow() && isSelected(row)) {
         look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
@@ -143,18 +163,13 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     if (gob.editStyle == RVEditStyleKind::RadioButtons && !isPlain)
         return paintRadioButtons(gob, rect, row, look);
 
-    text_.clear();
-    Color formatColor = 0;
-    if (instance_.showsDefinition)
-        text_ = gob.name.empty() ? instance_.table->column(gob.column).name : gob.name;
-    else
-        formatColor = rvCellText(text_, instance_, gob, row);
-    if (gob.bitmapName) {
+    const Color formatColor = takeCellText(gob, row);
+    if (gob.bitmapName && !instance_.showsDefinition) {
         if (auto image = picture(text_, {rect.width(), rect.height()}, {}, {}))
-            shrPictureDraw(canvas_, *image, {rect.left, rect.top});
+            drawPicture(gob, image, {rect.left, rect.top});
         return;
     }
-    if (formatColor != 0 && !isHighlighted_) look.color = rvColorToRGB(formatColor);
+    if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
     if (gob.editStyle == RVEditStyleKind::Edit && gob.edit.password) text_.assign(text_.size(), u'*');
 
     unsigned flags = DT_NOPREFIX;
@@ -174,7 +189,7 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
 }
 
 void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
-    TextLook look = textLook({gob.font, gob.background, gob.color, gob.alignment});
+    TextLook look = cellLook(gob, {gob.font, gob.background, gob.color, gob.alignment});
     drawBorder(gob, borderOf(gob), rect, look.color);
     text_.clear();
     Color formatColor = 0;
@@ -184,10 +199,10 @@ void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
         formatColor = rvComputeFormatText(text_, instance_, gob);
     if (!instance_.showsDefinition && gob.expression && gob.expression->kind == RootKind::Bitmap) {
         if (auto image = picture(text_, {rect.width(), rect.height()}, {}, {}))
-            shrPictureDraw(canvas_, *image, {rect.left, rect.top});
+            drawPicture(gob, image, {rect.left, rect.top});
         return;
     }
-    if (formatColor != 0 && !isHighlighted_) look.color = rvColorToRGB(formatColor);
+    if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
     drawText(look, text_, rect, cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK));
 }
 

@@ -36,6 +36,7 @@ void paintReport(ReportView& view, Canvas& canvas, const Rect& area) {
     rvPaintBackground(view, canvas, area);
     if (view.instance.printing || view.size.width < 1 || view.size.height < 1) return;
     RVPainter(view, canvas).paint(area);
+    startAnimationTimers(view);
     if (view.splitX > 0)
         canvas.fillRect({view.splitX, 0, view.splitX + splitBarWidth, view.size.height},
                         {.color = GetSysColor(COLOR_BTNSHADOW)});

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "control/animated_picture.h"
+#include "control/cell_selection.h"
 #include "control/layout.h"
 #include "control/picture_cache.h"
 #include "core/instance.h"
@@ -49,6 +51,8 @@ struct ReportView {
     int splitX = 0;                     // the left edge of the split bar; 0: not split
 
     PictureCache pictures;
+    std::vector<RVAnimatedPicture> animations;
+    RVCellSelection selectedCells;
     RowFocusIndicator rowFocusIndicator;
     const RVGob* pressedButton = nullptr;  // while the mouse holds it down
     std::int32_t pressedRow = -1;

@@ -87,7 +87,8 @@ void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const Layout
         Rect rect = designedRect(instance_, *gob);
         placed.designed.push_back(rect);
         const bool isReport = gob->kind() == RVGobKind::Report;
-        if (gob->heightAutosize && !isReport)
+        const bool showsName = instance_.showsDefinition && gob->kind() == RVGobKind::Column;
+        if (gob->heightAutosize && !isReport && !showsName)
             rect.bottom = rect.top + std::max(gob->autoHeight(instance_, context_, row), 0);
         placed.objects.push_back({gob.get(), rect, row});
         // The height of a nested report depends on its place.
@@ -146,7 +147,8 @@ int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object) cons
     RVNestedReport& nested = RVNestedReport::of(instance_, gob);
     instance_.evaluationRow = report.row;
     if (!page_) return nested.height(report.row, context_.source());
-    if (page_->height <= 0) return nested.layOut(report.row, {}, context_.source());
+    if (page_->height <= 0 || !rvNestedPageBreakEnabled())
+        return nested.layOut(report.row, {}, context_.source());
 
     const std::int64_t y = std::max<std::int64_t>(page_->y + report.rect.top, 0);
     NestedPlace place{.pageHeight = page_->height, .y = static_cast<std::int32_t>(y % page_->height)};
@@ -182,6 +184,7 @@ int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const 
     const Rect& own = placed.designed[object];
     std::optional<int> rightmost;
     int designedRight = 0;
+    bool isOnlyContent = false;  // a nested report without a width of its own
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {
         const Rect& designed = placed.designed[i];
         if (i == object || designed.right > own.left || designed.bottom <= own.top ||
@@ -196,8 +199,10 @@ int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const 
         if (rightmost && right <= *rightmost) continue;
         rightmost = right;
         designedRight = designed.right;
+        isOnlyContent = gob.kind() == RVGobKind::Report && designed.width() == 0;
     }
-    return rightmost ? own.left + *rightmost - designedRight : own.left;
+    if (!rightmost) return own.left;
+    return isOnlyContent ? *rightmost : own.left + *rightmost - designedRight;
 }
 
 std::int32_t RVSlidingObject::bandHeight(const RVBand& band, const LayoutLine& line) {

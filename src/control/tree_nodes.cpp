@@ -50,21 +50,12 @@ std::vector<TreeNode> visibleTreeNodes(const ReportView& view, Pane pane) {
                          .isCollapsed = isGroup && !instance.root->isNodeExpanded(row, level)});
     };
     const std::int64_t begin = view.scrollY, end = begin + layout.frame().rows.height;
-    const auto strips = layout.strips();
-    for (std::size_t i = layout.stripAt(begin); i < strips.size() && strips[i].top < end; ++i) {
-        const LayoutStrip& strip = strips[i];
-        if (strip.height <= 0) continue;
+    layout.forEachPart(begin, end, [&](const LayoutStrip& strip, std::int32_t row, std::int64_t top) {
         if (strip.kind == RVBandKind::GroupHeader && instance.tree->type == 1)
-            add(strip.row, strip.level, strip.top, strip.height);
-        if (strip.kind != RVBandKind::Detail) continue;
-        const std::int64_t above = std::max<std::int64_t>(begin - strip.top, 0) / strip.height;
-        auto row = static_cast<std::int32_t>(strip.row + above * layout.rowsPerLine());
-        const std::int64_t bottom = std::min(layout.stripBottom(i), end);
-        for (std::int64_t y = strip.top + above * strip.height; y < bottom; y += strip.height) {
-            add(row, static_cast<std::int32_t>(instance.groups.size()), y, strip.height);
-            row += layout.rowsPerLine();
-        }
-    }
+            add(row, strip.level, top, strip.height);
+        if (strip.kind == RVBandKind::Detail)
+            add(row, static_cast<std::int32_t>(instance.groups.size()), top, strip.height);
+    });
     return nodes;
 }
 

@@ -21,6 +21,7 @@
 #include "data/update.h"
 #include "host/api_frame.h"
 #include "host/retrieve_request.h"
+#include "host/view_requests.h"
 #include "objects/report_gob.h"
 #include "objects/tree_settings.h"
 #include "platform/text.h"
@@ -235,7 +236,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_CANCEL_PRINT:
             return rvPrintCancel(instance) ? RV_OK : RV_ERR_ROW;
         default:
-            return std::nullopt;
+            return answerViewRequest(instance, message, wParam, lParam);
     }
 }
 

@@ -275,16 +275,26 @@ Answer modifySourceNames(RVSyntaxContext& context, void*, const Attribute&) {
     return names ? Answer::Done : Answer::Failed;
 }
 
-// --- Selected cells: none, until people can select them.
+// --- Selected cells: none without a window.
 
-Answer describeSelection(RVDescribeContext& context, void*, const Attribute&) {
-    answerText(context, u"");
+Answer describeSelection(RVDescribeContext& context, void* holder, const Attribute&) {
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(*static_cast<RVInstance*>(holder));
+    answerText(context, control ? control->view().selectedCells.text() : std::u16string());
+    return Answer::Done;
+}
+
+Answer describeSelectedData(RVDescribeContext& context, void* holder, const Attribute&) {
+    auto& instance = *static_cast<RVInstance*>(holder);
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    answerText(context, control ? control->view().selectedCells.data(instance) : std::u16string());
     return Answer::Done;
 }
 
 Answer modifySelection(RVSyntaxContext& context, void*, const Attribute&) {
     const std::optional<std::u16string> cells = readString(context);
-    return cells && cells->empty() ? Answer::Done : Answer::Failed;
+    if (!cells) return Answer::Failed;
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(context.instance);
+    return (control ? control->SelectCells(*cells) : cells->empty()) ? Answer::Done : Answer::Failed;
 }
 
 // --- The memory that the rows take
@@ -333,7 +343,7 @@ constexpr AttributeWays columnCount = {.describe = describeColumnCount},
                         queryClear = {.modify = modifyQueryClear},
                         selection = {.describe = describeSelection, .modify = modifySelection},
                         sourceNames = {.describe = describeSourceNames, .modify = modifySourceNames},
-                        selectedData = {.describe = describeSelection},
+                        selectedData = {.describe = describeSelectedData},
                         storage = {.describe = describeStorage},
                         fullStorage = {.describe = describeFullStorage},
                         syntax = {.describe = describeSyntax}, unanswered = {.describe = answerNothing};
@@ -473,7 +483,10 @@ constexpr Attribute rows[] = {
     {.name = u"selected", .ways = &selection},
     told(u"selected.data", &selectedData),
     yesNo(u"showbackcoloronxp", at<&RVInstance::backColorWithThemes>()),
-    yesNo(u"showdefinition", at<&RVInstance::showsDefinition>()),
+    {.name = u"showdefinition",
+     .field = at<&RVInstance::showsDefinition>(),
+     .form = Form::YesNo,
+     .effects = scaled},
     {.name = u"sparse",
      .field = at<&RVInstance::sparseNames>(),
      .form = Form::String,

@@ -37,6 +37,15 @@ void makeTransparent(Image& image, Color color);
 
 // A picture from the content of a BMP, PNG, JPEG, GIF or ICO file; none when it is broken or of another kind.
 std::optional<Image> readImage(std::string_view bytes);
+
+// One of the pictures that make an animation.
+struct ImageFrame {
+    Image image;
+    std::uint32_t duration = 0;  // in milliseconds
+};
+// All that a file holds, of most files one; none as above. Long animations are cut.
+std::vector<ImageFrame> readFrames(std::string_view bytes);
+
 // The content of a PNG file.
 Result<std::string> encodePng(const Image&);
 

@@ -13,6 +13,7 @@ namespace rowvane {
 std::optional<Image> readBmp(std::string_view bytes);
 std::optional<Image> readIcon(std::string_view bytes);
 std::optional<Image> readGif(std::string_view bytes);
+std::vector<ImageFrame> readGifFrames(std::string_view bytes, std::size_t most);
 std::optional<Image> readPng(std::string_view bytes);
 std::optional<Image> readJpeg(std::string_view bytes);
 

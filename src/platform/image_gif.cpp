@@ -87,24 +87,40 @@ std::vector<std::uint32_t> readColors(const LittleEndian& file, std::size_t& pos
 
 }  // namespace
 
-// The first picture of an animation.
 std::optional<Image> readGif(std::string_view bytes) {
+    std::vector<ImageFrame> frames = readGifFrames(bytes, 1);
+    if (frames.empty()) return {};
+    return std::move(frames.front().image);
+}
+
+// Each picture is drawn over what the one before left behind.
+std::vector<ImageFrame> readGifFrames(std::string_view bytes, std::size_t most) {
+    std::vector<ImageFrame> frames;
     const LittleEndian file(bytes);
     auto image = imageOfSize(file.word(6), file.word(8));
-    if (!image) return {};
+    if (!image) return frames;
+    constexpr std::size_t mostPixels = 1 << 24;
+    most = std::min(most, std::max<std::size_t>(mostPixels / image->pixels.size(), 1));
     std::size_t position = 13;
     const auto sharedColors = readColors(file, position, file.byte(10));
     int transparent = -1;
-    while (position < bytes.size()) {
+    enum class Leaves : std::uint8_t { Picture, Nothing = 2, WhatWasThere = 3 };
+    auto leaves = Leaves::Picture;
+    constexpr std::uint32_t usualDuration = 100;
+    std::uint32_t duration = usualDuration;
+    while (position < bytes.size() && frames.size() < most) {
         const std::uint32_t kind = file.byte(position++);
         if (kind == 0x21) {
             const bool control = file.byte(position++) == 0xF9;
             const std::string data = joinBlocks(file, bytes, position);
-            if (control && data.size() >= 4 && (data[0] & 1))
-                transparent = static_cast<unsigned char>(data[3]);
+            if (!control || data.size() < 4) continue;
+            const LittleEndian settings(data);
+            transparent = settings.byte(0) & 1 ? static_cast<int>(settings.byte(3)) : -1;
+            leaves = static_cast<Leaves>(settings.byte(0) >> 2 & 7);
+            duration = settings.word(1) > 1 ? settings.word(1) * 10 : usualDuration;
             continue;
         }
-        if (kind != 0x2C) return {};
+        if (kind != 0x2C) return frames;
 
         const int left = static_cast<int>(file.word(position)),
                   top = static_cast<int>(file.word(position + 2));
@@ -115,10 +131,11 @@ std::optional<Image> readGif(std::string_view bytes) {
         auto colors = readColors(file, position, flags);
         if (colors.empty()) colors = sharedColors;
         const std::uint32_t rootBits = file.byte(position++);
-        if (rootBits < 1 || rootBits > 8 || !isSaneSize(width, height)) return {};
+        if (rootBits < 1 || rootBits > 8 || !isSaneSize(width, height)) return frames;
         const auto pixels =
             unpack(joinBlocks(file, bytes, position), rootBits, static_cast<std::size_t>(width) * height);
-        if (pixels.empty()) return {};
+        if (pixels.empty()) return frames;
+        const Image before = leaves == Leaves::WhatWasThere ? *image : Image();
 
         // Rows may come in four passes, each finer than the one before.
         struct Pass {
@@ -139,9 +156,16 @@ std::optional<Image> readGif(std::string_view bytes) {
                 }
             }
         }
-        return image;
+        frames.push_back({*image, duration});
+        if (leaves == Leaves::WhatWasThere) *image = before;
+        if (leaves == Leaves::Nothing)
+            for (int y = top; y < std::min(top + height, image->height); ++y)
+                for (int x = left; x < std::min(left + width, image->width); ++x) image->at(x, y) = 0;
+        transparent = -1;
+        leaves = Leaves::Picture;
+        duration = usualDuration;
     }
-    return {};
+    return frames;
 }
 
 }  // namespace rowvane

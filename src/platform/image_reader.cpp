@@ -24,6 +24,13 @@ std::optional<Image> readImage(std::string_view bytes) {
     return {};
 }
 
+std::vector<ImageFrame> readFrames(std::string_view bytes) {
+    if (bytes.starts_with("GIF8")) return readGifFrames(bytes, SIZE_MAX);
+    std::vector<ImageFrame> frames;
+    if (auto image = readImage(bytes)) frames.push_back({std::move(*image)});
+    return frames;
+}
+
 bool isSaneSize(std::int64_t width, std::int64_t height) {
     constexpr std::int64_t longestSide = 32767, mostPixels = 1 << 26;
     return width > 0 && height > 0 && width <= longestSide && height <= longestSide &&

@@ -55,17 +55,20 @@ Image resized(const Image& image, Size size) {
 }  // namespace
 
 std::shared_ptr<Picture> shrPictureLoad(const PictureRequest& request) {
-    auto image = readImage(contentOf(request));
-    if (!image) return nullptr;
-    if (request.transparentColor) makeTransparent(*image, *request.transparentColor);
-    if (request.rotation) image = turned(*image, request.rotation);
-    const Size size{request.size.width > 0 ? request.size.width : image->width,
-                    request.size.height > 0 ? request.size.height : image->height};
-    return std::make_shared<Picture>(std::move(*image), size);
+    std::vector<ImageFrame> frames = readFrames(contentOf(request));
+    if (frames.empty()) return nullptr;
+    for (ImageFrame& frame : frames) {
+        if (request.transparentColor) makeTransparent(frame.image, *request.transparentColor);
+        if (request.rotation) frame.image = turned(frame.image, request.rotation);
+    }
+    const Image& first = frames.front().image;
+    const Size size{request.size.width > 0 ? request.size.width : first.width,
+                    request.size.height > 0 ? request.size.height : first.height};
+    return std::make_shared<Picture>(std::move(frames), size);
 }
 
-void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner) {
-    const Image& image = picture.image_;
+void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner, std::size_t frame) {
+    const Image& image = picture.frames_[frame].image;
     const Size size = picture.size_;
     const bool smaller =
         size.width <= image.width && size.height <= image.height && size != Size{image.width, image.height};
@@ -73,8 +76,9 @@ void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner) {
         return canvas.drawImage(image, image.bounds(),
                                 {corner.x, corner.y, corner.x + size.width, corner.y + size.height});
     }
-    if (picture.onScreen_.pixels.empty()) picture.onScreen_ = resized(image, size);
-    canvas.drawImage(picture.onScreen_, corner);
+    Image& onScreen = picture.onScreen_[frame];
+    if (onScreen.pixels.empty()) onScreen = resized(image, size);
+    canvas.drawImage(onScreen, corner);
 }
 
 Image shrBitmapFitToRect(const Image& image, Size size) {

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/canvas.h"
 
@@ -19,27 +20,29 @@ struct PictureRequest {
     std::function<std::string(std::u16string_view address)> webLoad = {};
 };
 
-// A picture from a file (BMP, PNG, JPEG, GIF, ICO) at the size at which it is shown. It stands still: of an
-// animation it is the first picture.
+// A picture from a file (BMP, PNG, JPEG, GIF, ICO) at the size at which it is shown.
 class Picture {
  public:
-    Picture(Image image, Size size) : image_(std::move(image)), size_(size) {}
+    // At least one frame; more for an animation.
+    Picture(std::vector<ImageFrame> frames, Size size)
+        : frames_(std::move(frames)), size_(size), onScreen_(frames_.size()) {}
 
     Size size() const { return size_; }
-    const Image& image() const { return image_; }
+    const Image& image() const { return frames_.front().image; }
+    const std::vector<ImageFrame>& frames() const { return frames_; }
 
  private:
-    friend void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner);
+    friend void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner, std::size_t frame);
 
-    Image image_;
+    std::vector<ImageFrame> frames_;
     Size size_;
-    Image onScreen_;  // reduced once, not in every paint
+    std::vector<Image> onScreen_;  // reduced once, not in every paint
 };
 
 // Null when the file is missing or broken.
 std::shared_ptr<Picture> shrPictureLoad(const PictureRequest& request);
 // Printers get the picture in its own resolution.
-void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner);
+void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner, std::size_t frame = 0);
 
 // A picture of exactly this size with the image in its middle, as large as its shape allows.
 Image shrBitmapFitToRect(const Image& image, Size size);

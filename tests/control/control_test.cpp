@@ -9,7 +9,9 @@
 #include "core/notify.h"
 #include "data/current_cell.h"
 #include "data/row_events.h"
+#include "platform/clock.h"
 #include "platform/raster_canvas.h"
+#include "platform/text.h"
 #include "platform/update_region.h"
 #include "platform/window_messages.h"
 #include "platform/window_paint.h"
@@ -155,6 +157,29 @@ TEST(Control, SelectsTheCurrentRowOfAList) {
     rvSetEditCell(instance, 1);
     rvSetEditCell(instance, 2);
     EXPECT_EQ(instance.selectedRows, std::unordered_set<std::uint32_t>{instance.table->row(2)->id});
+}
+
+TEST(Control, MovesItsPictures) {
+    systemClock().set({});
+    ControlWindow control(report(
+        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) bitmap(band=detail name=p "
+        u"filename=\"" +
+            fromUtf8(ROWVANE_SOURCE_DIR "/tests/platform/pictures/moving.gif") +
+            u"\" x=\"0\" y=\"0\" width=\"40\" height=\"20\")",
+        1));
+    const std::uint32_t blue = pixelOf(0xFF0000);
+    auto rightHalf = [&] { return control.image().at(30, 10); };
+    EXPECT_EQ(rightHalf(), red);
+    systemClock().advance(std::chrono::milliseconds(199));
+    EXPECT_EQ(rightHalf(), red);
+    systemClock().advance(std::chrono::milliseconds(1));
+    EXPECT_EQ(rightHalf(), blue);
+    systemClock().advance(std::chrono::milliseconds(300));
+    EXPECT_EQ(rightHalf(), red);
+    EXPECT_EQ(rvModify(control.instance, u"destroy p"), u"");
+    systemClock().advance(std::chrono::milliseconds(500));
+    EXPECT_EQ(rightHalf(), white);
+    systemClock().followMachine();
 }
 
 TEST(Control, TellsItsParent) {

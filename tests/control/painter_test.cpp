@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "control/control_setup.h"
 #include "core/instance_registry.h"
 #include "data/query_criteria.h"
 #include "data/query_mode.h"
@@ -9,6 +10,7 @@
 #include "platform/host_vm.h"
 #include "platform/raster_canvas.h"
 #include "platform/recording_canvas.h"
+#include "platform/system_table.h"
 #include "platform/text.h"
 #include "tests/control/report.h"
 
@@ -115,6 +117,41 @@ TEST(Painter, ShowsPicturesThatValuesName) {
     EXPECT_EQ(calls.find("text"), calls.npos) << calls;
     EXPECT_NE(calls.find("image 0,1"), calls.npos) << calls;
     EXPECT_NE(calls.find("image 50,1"), calls.npos) << calls;
+}
+
+TEST(Painter, DrawsGridLinesWhereTheyAreWanted) {
+    const std::u16string grid =
+        u"rowvane(units=1 processing=1 color=16777215 grid.lines=0) header(height=20) "
+        u"detail(height=20) footer(height=0) column(id=1 name=a band=detail x=\"0\" "
+        u"y=\"0\" width=\"40\" height=\"16\")";
+    const std::uint32_t line = pixelOf(GetSysColor(COLOR_BTNFACE)), window = pixelOf(0xFFFFFF);
+    auto instance = report(grid, 2);
+    setUpControl(*instance);
+    Image image = painted(*instance, {100, 100});
+    // The column reaches from 2 to 42; rows begin at 21.
+    for (Point point : {Point{10, 20}, Point{10, 40}, Point{10, 60}, Point{42, 5}, Point{42, 50}})
+        EXPECT_EQ(image.at(point.x, point.y), line) << point.x << "," << point.y;
+    for (Point point : {Point{10, 30}, Point{50, 40}, Point{42, 70}})
+        EXPECT_EQ(image.at(point.x, point.y), window) << point.x << "," << point.y;
+    for (int elsewhere : {1, 3}) {
+        instance->gridLines = elsewhere;
+        EXPECT_EQ(painted(*instance, {100, 100}).at(42, 50), window);
+    }
+}
+
+TEST(Painter, ShowsSelectedCells) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+        u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"40\" height=\"16\")",
+        2);
+    ReportView view(*instance);
+    view.size = {100, 60};
+    view.layOut();
+    ASSERT_TRUE(view.selectedCells.select(*instance, u"2/2/a"));
+    RasterCanvas canvas(view.size);
+    RVPainter(view, canvas).paint(canvas.image().bounds());
+    EXPECT_EQ(canvas.image().at(30, 5), pixelOf(0xFFFFFF));
+    EXPECT_EQ(canvas.image().at(30, 25), pixelOf(0));
 }
 
 TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {

@@ -62,6 +62,16 @@ TEST(Image, ReadsGifsWhoseCodesGrow) {
     }
 }
 
+TEST(Image, ReadsWholeAnimations) {
+    const std::vector<ImageFrame> frames = readFrames(contentOf(pictures / "moving.gif"));
+    ASSERT_EQ(frames.size(), 2u);
+    EXPECT_EQ(frames[0].duration, 200u);
+    EXPECT_EQ(frames[1].duration, 300u);
+    EXPECT_EQ(frames[0].image.at(3, 1), 0xFFFF0000);
+    EXPECT_EQ(frames[1].image.at(1, 1), 0xFFFF0000);  // what the first one left there
+    EXPECT_EQ(frames[1].image.at(3, 1), 0xFF0000FF);
+}
+
 TEST(Image, ReadsJpegsOfLightAndOfInk) {
     for (const char* name : {"photo.jpg", "inks.jpg"}) {
         const auto image = readImage(contentOf(pictures / name));

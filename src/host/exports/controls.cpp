@@ -14,6 +14,7 @@
 #include "core/units.h"
 #include "data/query_mode.h"
 #include "host/api_frame.h"
+#include "host/exports/connections.h"
 #include "host/exports/host_services.h"
 #include "platform/string_table.h"
 #include "platform/update_region.h"
@@ -187,10 +188,21 @@ int32_t rvSetLibrary(RVHandle control, const char16_t* const* names, int32_t cou
 }
 
 intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam) {
-    WindowHandle window = windowOf(control);
-    if (isWindow(window)) return guarded([=] { return sendMessage(window, message, wParam, lParam); });
+    // These are about what only programs know.
+    if (message == RV_MSG_RESET_TRANSACTION)
+        return resetTransaction(control, reinterpret_cast<RVTransactionHandle>(lParam));
+    if (message == RV_MSG_SET_CALLBACK)
+        return DS_SetNotifyFunc(control, reinterpret_cast<RVOwnerCallback>(lParam));
     return withControl(control, [=](RVInstance& instance) {
+        if (WindowHandle window(instance.window); window) return sendMessage(window, message, wParam, lParam);
         return answerRequest(instance, message, wParam, lParam).value_or(RV_ERR_HANDLE);
+    });
+}
+
+intptr_t rvWinProc(RVHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam) {
+    return withControl(window, [=](RVInstance& instance) -> LResult {
+        if (!instance.window) return RV_ERR_HANDLE;
+        return rowvane::rvWinProc(WindowHandle(instance.window), message, wParam, lParam);
     });
 }
 

@@ -5,6 +5,7 @@
 #include "core/table_block.h"
 #include "data/retrieve.h"
 #include "host/api_frame.h"
+#include "host/exports/connections.h"
 #include "platform/database.h"
 #include "syntaxgen/syntax_generator.h"
 
@@ -136,6 +137,14 @@ int32_t rvResetTrans(RVHandle control) {
         if (isRetrieving(transaction)) rvRetrieveCloseCursor(instance);
         return 0;
     });
+}
+
+int32_t resetTransaction(RVHandle control, RVTransactionHandle transaction) {
+    const int isBound = withRows(control, [=](RVInstance& instance) -> int {
+        const Connection connection = connections().find(transaction);
+        return connection && connection == instance.table->transaction.bound;
+    });
+    return isBound > 0 ? rvResetTrans(control) : isBound;
 }
 
 int32_t rvDBCancel(RVHandle control) {

@@ -431,3 +431,22 @@ TEST(Compile, TellsWhereADefinitionIsWrong) {
     EXPECT_EQ(rvCompile(u"", error, nullptr, nullptr), nullptr);
     EXPECT_EQ(error[0], u'\0');
 }
+
+TEST_F(Interface, ForgetsRowsAndConnectionsOnRequest) {
+    ASSERT_EQ(retrieve(0), 5);
+    EXPECT_EQ(send(RV_MSG_TAB_STOPS), 0);
+    rvStgFree(
+        control,
+        rvModify(control,
+                 u"create column(id=1 band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" tabsequence=10)"));
+    EXPECT_EQ(send(RV_MSG_TAB_STOPS), 1);
+    EXPECT_EQ(send(RV_MSG_IS_DROP_DOWN), 0);
+    EXPECT_EQ(send(RV_MSG_NESTED_ROW_COUNT), 0);
+
+    EXPECT_EQ(send(RV_MSG_RESET), 1);
+    EXPECT_EQ(send(RV_MSG_ROW_COUNT), 0);
+    EXPECT_EQ(send(RV_MSG_RESET_TRANSACTION, 4711), 0);  // another one
+    EXPECT_EQ(retrieve(0), 5);
+    EXPECT_EQ(send(RV_MSG_RESET_TRANSACTION, reinterpret_cast<std::intptr_t>(transaction)), 0);
+    EXPECT_LT(retrieve(0), 0);
+}

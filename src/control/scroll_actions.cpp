@@ -1,0 +1,158 @@
+#include "control/scroll_actions.h"
+
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "control/control.h"
+#include "control/scroll_position.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/current_cell.h"
+#include "data/retrieve.h"
+
+namespace rowvane {
+
+namespace {
+
+struct Cell {
+    std::int32_t row;
+    int column;
+    bool operator==(const Cell&) const = default;
+};
+
+// The first or last column on the way of the tab key; 0 for none.
+int endOfTabOrder(const RVInstance& instance, bool isLast) {
+    const RVColumnGob* found = nullptr;
+    for (const auto& object : instance.detail->objects()) {
+        if (object->kind() != RVGobKind::Column) continue;
+        const auto& column = static_cast<const RVColumnGob&>(*object);
+        if (!column.isTabStop()) continue;
+        if (!found ||
+            (isLast ? column.tabSequence >= found->tabSequence : column.tabSequence < found->tabSequence))
+            found = &column;
+    }
+    return found ? found->column : 0;
+}
+
+bool isReached(const RVInstance& instance, int column) {
+    return column > 0 && enterableColumn(instance, column, 0) == column;
+}
+
+// Where rows are retrieved as they are needed, more of them may follow.
+bool reaches(RVInstance& instance, std::int32_t row) {
+    while (row >= instance.table->rowCount() && instance.table->source.retrieveAsNeeded)
+        if (!rvRetrieveContinue(instance, false)) break;
+    return row < instance.table->rowCount();
+}
+
+// The row that a page further up or down begins with.
+std::int32_t rowAcross(const ReportView& view, std::int64_t y) {
+    const LayoutLine line = view.layout.lineAt(std::max<std::int64_t>(y, 0));
+    const bool isCut = y > 0 && line.top < y && view.instance.groups.empty();
+    return isCut && line.lastRow() + 1 < view.layout.rowCount() ? line.lastRow() + 1 : line.firstRow;
+}
+
+Cell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction action, int argument) {
+    const RVTableBlock& table = *instance.table;
+    const int step = std::max(instance.rowsPerDetail, 1);
+    Cell cell{table.currentRow + table.currentRowInDetail, table.currentColumn};
+    auto page = [&](int direction) {
+        if (!control) return cell.row + direction;
+        const ReportView& view = control->view();
+        return rowAcross(view, view.scrollY + std::int64_t{direction} * view.frame().rows.height);
+    };
+    switch (action) {
+        case ScrollAction::ToRow:
+            reaches(instance, argument);
+            cell.row = argument;
+            break;
+        case ScrollAction::NextRow:
+            if (reaches(instance, cell.row + step)) cell.row += step;
+            break;
+        case ScrollAction::PriorRow:
+            if (cell.row >= step) cell.row -= step;
+            break;
+        case ScrollAction::NextPage:
+            reaches(instance, table.lastVisibleRow + 2 * (table.lastVisibleRow - table.firstVisibleRow + 1));
+            cell.row = page(1);
+            break;
+        case ScrollAction::PriorPage:
+            cell.row = page(-1);
+            break;
+        case ScrollAction::FirstCell:
+            cell = {0, endOfTabOrder(instance, false)};
+            break;
+        case ScrollAction::LastCell:
+            cell = {table.rowCount() - 1, endOfTabOrder(instance, true)};
+            break;
+        case ScrollAction::FirstColumn:
+            cell.column = endOfTabOrder(instance, false);
+            break;
+        case ScrollAction::LastColumn:
+            cell.column = endOfTabOrder(instance, true);
+            break;
+        case ScrollAction::ToColumn:
+            if (isReached(instance, argument)) cell.column = argument;
+            break;
+    }
+    cell.row = std::clamp(cell.row, 0, table.rowCount() - 1);
+    return cell;
+}
+
+// No further than the row needs: the next one comes in at the bottom, one far away at the top, and groups
+// move by whole pages.
+void showRow(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
+    const ReportView& view = control.view();
+    const RVTableBlock& table = *view.instance.table;
+    const LayoutLine line = view.layout.line(row);
+    const std::int32_t height = view.frame().rows.height;
+    std::int64_t top = line.top;
+    if (action != ScrollAction::NextPage && action != ScrollAction::PriorPage) {
+        if (row >= table.firstVisibleRow && row <= table.lastVisibleRow) return;
+        const bool isNext =
+            line.firstRow <= table.lastVisibleRow + line.rowCount && row > table.lastVisibleRow;
+        if (view.instance.groups.empty() && isNext && line.height < height)
+            top = view.layout.line(rowAcross(view, line.bottom() - height)).top;
+    }
+    if (!view.instance.groups.empty() && height > 0) top -= top % height;
+    scrollVertically(control, static_cast<int>(std::min<std::int64_t>(top, INT32_MAX)));
+}
+
+void showColumn(RVRowvaneCtrl& control, const Cell& cell) {
+    const ReportView& view = control.view();
+    const RVGob* object = findColumnObject(view.instance, cell.column);
+    if (!object) return;
+    const Pane pane = Pane::Left;
+    const int left = object->x(view.instance), right = left + object->width(view.instance);
+    const int width = paneArea(view, pane).width(), now = horizontalScrollPosition(control, pane);
+    if (left < now)
+        scrollHorizontally(control, pane, left);
+    else if (right > now + width)
+        scrollHorizontally(control, pane, std::min(right - width, left));
+}
+
+}  // namespace
+
+int scroll(RVInstance& instance, ScrollAction action, int argument) {
+    const RVTableBlock& table = *instance.table;
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    auto firstShown = [&] {
+        if (control) control->view();
+        return table.rowCount() > 0 ? table.firstVisibleRow + 1 : 0;
+    };
+    if (table.rowCount() == 0) return 0;
+    const Cell before{table.currentRow + table.currentRowInDetail, table.currentColumn};
+    const Cell cell = target(instance, control, action, argument);
+    if (cell != before) {
+        if (!rvAcceptText(instance)) return firstShown();
+        if (cell.row >= table.rowCount() || !rvSetEditCell(instance, cell.row, cell.column))
+            return firstShown();
+    }
+    if (control && cell.row < table.rowCount()) {
+        showRow(*control, cell.row, action);
+        if (cell.column != before.column) showColumn(*control, cell);
+    }
+    return firstShown();
+}
+
+}  // namespace rowvane

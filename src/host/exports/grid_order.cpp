@@ -1,0 +1,42 @@
+#include <utility>
+
+#include "core/expression.h"
+#include "core/instance.h"
+#include "host/api_frame.h"
+#include "platform/text.h"
+
+// The order of the columns in a grid.
+
+using namespace rowvane;
+
+namespace {
+
+enum class Hidden : bool { InPlace, Last };
+
+int32_t compare(RVHandle control, const char16_t* object, const char16_t* other, Hidden hidden) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        const RVGob* first = instance.findObject(toLower(textOf(object)));
+        const RVGob* second = instance.findObject(toLower(textOf(other)));
+        if (!first || !second) return 0;
+        const std::int32_t row = std::exchange(instance.evaluationRow, 0);
+        auto place = [&](const RVGob& gob) {
+            const bool isHidden = gob.visible && gob.visible->isLiteral() && literalNumber(gob.visible) == 0;
+            return std::pair(hidden == Hidden::Last && isHidden, gob.x(instance));
+        };
+        const auto order = place(*first) <=> place(*second);
+        instance.evaluationRow = row;
+        return order < 0 ? -1 : order > 0;
+    });
+}
+
+}  // namespace
+
+int32_t rvSpreadSheetInitSort(RVHandle control, const char16_t* object, const char16_t* other) {
+    return compare(control, object, other, Hidden::Last);
+}
+int32_t rvSpreadSheetModifyXSort(RVHandle control, const char16_t* object, const char16_t* other) {
+    return compare(control, object, other, Hidden::Last);
+}
+int32_t rvSelectNormalizeComp(RVHandle control, const char16_t* object, const char16_t* other) {
+    return compare(control, object, other, Hidden::InPlace);
+}

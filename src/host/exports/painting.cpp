@@ -1,0 +1,50 @@
+#include <algorithm>
+
+#include "control/control.h"
+#include "core/instance.h"
+#include "host/api_frame.h"
+#include "platform/raster_canvas.h"
+
+// What a control looks like, for programs that show it themselves.
+
+using namespace rowvane;
+
+namespace {
+
+Image readPixels(const RVPixels& device) {
+    Image image{device.width, device.height, {}};
+    image.pixels.reserve(static_cast<std::size_t>(device.width) * static_cast<std::size_t>(device.height));
+    for (std::ptrdiff_t y = 0; y < device.height; ++y) {
+        const std::uint32_t* row = device.pixels + y * device.stride;
+        image.pixels.insert(image.pixels.end(), row, row + device.width);
+    }
+    return image;
+}
+
+void writePixels(const RVPixels& device, const Image& image, const Region& painted) {
+    for (const Rect& part : painted.rectangles()) {
+        const Rect area = intersect(part, image.bounds());
+        for (std::ptrdiff_t y = area.top; y < area.bottom; ++y)
+            std::copy_n(image.pixels.data() + y * image.width + area.left, area.width(),
+                        device.pixels + y * device.stride + area.left);
+    }
+}
+
+}  // namespace
+
+intptr_t rvPaintDC(RVHandle window, const RVPixels* device, const RVRect* area) {
+    return withControl(window, [=](RVInstance& instance) -> std::intptr_t {
+        RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+        if (!control) return 0;
+        if (!device || !device->pixels || device->width < 1 || device->height < 1 ||
+            device->stride < device->width)
+            return RV_ERR_HANDLE;
+        RasterCanvas canvas({device->width, device->height});
+        canvas.drawImage(readPixels(*device), {0, 0});  // shows through where the report has no colour
+        std::optional<Rect> place;
+        if (area) place = Rect{area->left, area->top, area->right, area->bottom};
+        const Region painted = control->Paint(canvas, place);
+        writePixels(*device, canvas.image(), painted);
+        return 0;
+    });
+}

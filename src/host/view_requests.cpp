@@ -1,0 +1,104 @@
+#include "host/view_requests.h"
+
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "control/control_styles.h"
+#include "control/nested_report.h"
+#include "control/scroll_actions.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/query_mode.h"
+#include "data/retrieve.h"
+#include "host/api_frame.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr unsigned requestWithoutMeaning = 1340;  // programs may send it all the same
+
+std::optional<ScrollAction> scrollAction(unsigned message) {
+    switch (message) {
+        case RV_MSG_GO_TO_ROW:
+            return ScrollAction::ToRow;
+        case RV_MSG_NEXT_ROW:
+            return ScrollAction::NextRow;
+        case RV_MSG_PRIOR_ROW:
+            return ScrollAction::PriorRow;
+        case RV_MSG_NEXT_PAGE:
+            return ScrollAction::NextPage;
+        case RV_MSG_PRIOR_PAGE:
+            return ScrollAction::PriorPage;
+        case RV_MSG_FIRST_CELL:
+            return ScrollAction::FirstCell;
+        case RV_MSG_FIRST_COLUMN:
+            return ScrollAction::FirstColumn;
+        case RV_MSG_LAST_CELL:
+            return ScrollAction::LastCell;
+        case RV_MSG_LAST_COLUMN:
+            return ScrollAction::LastColumn;
+        case RV_MSG_GO_TO_COLUMN:
+            return ScrollAction::ToColumn;
+        default:
+            return std::nullopt;
+    }
+}
+
+int reloadEditor(RVInstance& instance) {
+    instance.editorChanged = false;
+    rvCurrentEditReload(instance);
+    return 0;
+}
+
+int resetRows(RVInstance& instance) {
+    return withDataShown(instance, [&] {
+        rvTableResetRows(instance);
+        return RV_OK;
+    });
+}
+
+int tabStops(const RVInstance& instance) {
+    return static_cast<int>(std::ranges::count_if(instance.detail->objects(), [](const auto& object) {
+        return object->kind() == RVGobKind::Column && static_cast<const RVColumnGob&>(*object).isTabStop();
+    }));
+}
+
+// The select belongs to the caller.
+int getSelect(RVInstance& instance, char16_t** text) {
+    if (!text || instance.table->source.kind != RVTableSource::Kind::Retrieve) return RV_ERR_ROW;
+    *text = handOut(rvDescribe(instance, u"rowvane.table.select"));
+    return 0;
+}
+
+}  // namespace
+
+std::optional<LResult> answerViewRequest(RVInstance& instance, unsigned message, WParam wParam,
+                                         LParam lParam) {
+    if (const auto action = scrollAction(message)) {
+        const int row = static_cast<int>(lParam) - 1, column = static_cast<int>(wParam);
+        return scroll(instance, *action, action == ScrollAction::ToRow ? row : column);
+    }
+    switch (message) {
+        case RV_MSG_RELOAD_EDITOR:
+            return reloadEditor(instance);
+        case RV_MSG_RESET:
+            return resetRows(rowsOwner(instance));
+        case RV_MSG_GET_SELECT:
+            return getSelect(rowsOwner(instance), reinterpret_cast<char16_t**>(lParam));
+        case requestWithoutMeaning:
+            return RV_ERR_ROW;
+        case RV_MSG_TAB_STOPS:
+            return tabStops(instance);
+        case RV_MSG_NESTED_ROW_COUNT:
+            return rvNestedRowCount(instance);
+        case RV_MSG_IS_DROP_DOWN:
+            return (instance.windowStyle & controlIsDropDown) != 0;
+        default:
+            return std::nullopt;
+    }
+}
+
+}  // namespace rowvane

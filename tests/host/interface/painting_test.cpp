@@ -1,0 +1,87 @@
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "rowvane/rowvane.h"
+
+namespace {
+
+constexpr std::uint32_t visible = 0x10000000;
+
+// A control in a window, and a picture into which the program paints it.
+class Painted : public testing::Test {
+ protected:
+    void show(const char16_t* definition) {
+        control = rvCompile(definition, nullptr, nullptr, nullptr);
+        window = rvCreateWindow(nullptr, u"", visible, 0, 0, width, height, nullptr, 0, nullptr, control);
+        ASSERT_NE(window, nullptr);
+    }
+    void TearDown() override { rvFree(control); }
+
+    void paint(const RVRect* area = nullptr) {
+        const RVPixels device{pixels.data(), width, height, stride};
+        EXPECT_EQ(rvPaintDC(window, &device, area), 0);
+    }
+    std::uint32_t at(int x, int y) const { return pixels[static_cast<std::size_t>(y * stride + x)]; }
+
+    static constexpr int width = 200, height = 150, stride = 210;
+    static constexpr std::uint32_t untouched = 0x12345678, black = 0xFF000000, red = 0xFFFF0000,
+                                   white = 0xFFFFFFFF;
+    std::vector<std::uint32_t> pixels = std::vector<std::uint32_t>(stride * height, untouched);
+    RVHandle control = nullptr, window = nullptr;
+};
+
+constexpr const char16_t* redBox =
+    u"release 10.5; rowvane(units=1 processing=0) header(height=100) detail(height=20) footer(height=0) "
+    u"summary(height=0) table(column=(type=char(10) name=a dbname=\"a\") column=(type=number name=n "
+    u"dbname=\"n\")) data(\"x1\",1,\"x2\",2,\"x3\",3) rectangle(band=header name=r x=\"10\" y=\"10\" "
+    u"width=\"50\" height=\"20\" brush.hatch=\"6\" brush.color=\"255\" pen.style=\"0\" pen.width=\"1\" "
+    u"pen.color=\"0\" background.mode=\"1\" background.color=\"0\")";
+
+}  // namespace
+
+TEST_F(Painted, ShowsShapesToThePixel) {
+    show(redBox);
+    paint();
+    for (auto [x, y, color] : {std::tuple{10, 10, black},
+                               {59, 29, black},
+                               {11, 11, red},
+                               {58, 28, red},
+                               {60, 29, white},
+                               {59, 30, white},
+                               {9, 10, white}})
+        EXPECT_EQ(at(x, y), color) << x << "," << y;
+    EXPECT_EQ(at(width, 0), untouched);  // beside the picture
+}
+
+TEST_F(Painted, ChangesOnlyWhatChangedOrWasAskedFor) {
+    show(redBox);
+    const RVRect half{0, 0, 100, 500};
+    paint(&half);
+    EXPECT_EQ(at(99, 0), white);
+    EXPECT_EQ(at(100, 0), untouched);
+    paint();
+    EXPECT_EQ(at(199, 149), white);
+
+    pixels.assign(pixels.size(), untouched);
+    paint();
+    EXPECT_EQ(at(20, 20), untouched);
+    rvStgFree(control, rvModify(control, u"r.brush.color=0"));
+    paint();
+    EXPECT_EQ(at(20, 20), black);
+}
+
+TEST_F(Painted, RefusesWhatIsNoControl) {
+    show(redBox);
+    const RVPixels device{pixels.data(), width, height, stride}, narrow{pixels.data(), width, height, 1};
+    int stranger = 0;
+    for (auto other :
+         {reinterpret_cast<RVHandle>(&stranger), RVHandle(), reinterpret_cast<RVHandle>(~0ull)}) {
+        EXPECT_EQ(rvPaintDC(other, &device, nullptr), RV_ERR_HANDLE);
+        EXPECT_EQ(rvSendMessage(other, RV_MSG_ROW_COUNT, 0, 0), RV_ERR_HANDLE);
+        EXPECT_EQ(rvWinProc(other, RV_MSG_ROW_COUNT, 0, 0), RV_ERR_HANDLE);
+    }
+    EXPECT_EQ(rvPaintDC(window, &narrow, nullptr), RV_ERR_HANDLE);
+    EXPECT_EQ(rvWinProc(window, RV_MSG_ROW_COUNT, 0, 0), 3);
+    EXPECT_EQ(rvSendMessage(window, RV_MSG_ROW_COUNT, 0, 0), 3);
+}
