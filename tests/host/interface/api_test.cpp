@@ -295,6 +295,10 @@ TEST_F(Interface, LeavesTheWindowOutWhereAProgramWantsNone) {
               nullptr);
     EXPECT_EQ(rvSetDataStoreHWndBehavior(1), 0);
     EXPECT_EQ(retrieve(0), 5);
+    EXPECT_NE(rvCreateWindow(nullptr, u"", RV_STYLE_DATA_STORE, INT32_MIN, 0, INT32_MIN, 0, nullptr, 0,
+                             nullptr, control),
+              nullptr);
+    EXPECT_EQ(rowCountFromC(control), 5);
 }
 
 TEST_F(Interface, LetsItsOwnerEndItInTheMiddle) {
