@@ -4,6 +4,7 @@
 #include "core/describe.h"
 #include "core/describe_write.h"
 #include "core/instance.h"
+#include "core/syntax_read.h"
 
 namespace rowvane {
 
@@ -30,6 +31,15 @@ constexpr Attribute option(const char16_t* name, FieldAccess field, bool fallbac
             .effects = Effect::Relayout};
 }
 
+// The file with which a document begins: nobody asks for it later, and a change comes too late.
+Answer describeInitialFile(RVDescribeContext&, void*, const Attribute&) {
+    return Answer::Failed;
+}
+Answer modifyInitialFile(RVSyntaxContext& context, void*, const Attribute&) {
+    return readString(context) ? Answer::Done : Answer::Failed;
+}
+constexpr AttributeWays initialFileWays = {.describe = describeInitialFile, .modify = modifyInitialFile};
+
 constexpr Attribute rows[] = {
     color(u"richtext.inputfieldbackcolor", at<&Settings::inputFieldBackColor>()),
     color(u"richtext.backcolor", at<&Settings::backColor>()),
@@ -53,7 +63,10 @@ constexpr Attribute rows[] = {
     option(u"richtext.readonly", at<&Settings::displayOnly>(), false, Written::Never),
     option(u"richtext.statusbar", at<&Settings::statusBar>()),
     option(u"richtext.controlcharsvisible", at<&Settings::controlCharsVisible>()),
-    {.name = u"richtext.initialfile", .field = at<&Settings::initialFile>(), .form = Form::String},
+    {.name = u"richtext.initialfile",
+     .field = at<&Settings::initialFile>(),
+     .form = Form::String,
+     .ways = &initialFileWays},
 };
 
 std::u16string fullName(std::u16string_view property) {
