@@ -60,17 +60,24 @@ void insertIntoGroups(RVInstance& instance, int row, int count) {
         if (start.row >= row && start.row > 0) start.row += count;
 }
 
-// False when a group went as a whole, or when the order of groups depends on their rows: then they have to be
-// found anew.
-bool removeFromGroups(RVInstance& instance, int row, int count) {
+// Leaves no starts when a group went as a whole, or when the order of groups depends on their rows.
+void removeFromGroups(RVInstance& instance, int row, int count) {
     std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
     for (GroupBreaks::Start& start : starts)
         if (start.row > row) start.row = std::max(start.row - count, row);
     auto sorts = [](auto& group) { return !group->sort.empty(); };
     auto sameRow = [](auto& a, auto& b) { return a.row == b.row; };
-    return std::none_of(instance.groups.begin(), instance.groups.end(), sorts) &&
-           std::adjacent_find(starts.begin(), starts.end(), sameRow) == starts.end() &&
-           (starts.empty() || starts.back().row < instance.table->rowCount());
+    if (std::any_of(instance.groups.begin(), instance.groups.end(), sorts) ||
+        std::adjacent_find(starts.begin(), starts.end(), sameRow) != starts.end() ||
+        (!starts.empty() && starts.back().row >= instance.table->rowCount()))
+        starts.clear();
+}
+
+// True when there were none.
+bool findMissingGroups(RVInstance& instance) {
+    if (instance.groups.empty() || !instance.groupBreaks.starts.empty()) return false;
+    rvGroupsRecalc(instance);
+    return true;
 }
 
 // Where nobody types, the row only gets another number.
@@ -101,16 +108,20 @@ void criterionChanged(RVInstance& instance, int row, int column) {
     forAllMembers(instance, Changed::Criteria, [&](RVInstance& member) { showItem(member, row, column); });
 }
 
+// All controls are up to date before the first owner hears of another row: it may change the rows again.
+
 void rowsInserted(RVInstance& instance, int row, int count) {
-    forAllMembers(instance, whatIsShown(instance), [&](RVInstance& member) {
-        RVTableBlock& table = *member.table;
-        ++table.rowMoves;
-        if (member.groupBreaks.starts.empty())
-            rvGroupsRecalc(member);  // the first rows start all groups
-        else
-            insertIntoGroups(member, row, count);
+    const Changed shown = whatIsShown(instance);
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        ++member.table->rowMoves;
+        insertIntoGroups(member, row, count);
+    });
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        findMissingGroups(member);
         if (member.view) member.view->rowsInserted(row, count);
-        const int current = currentRow(table);
+    });
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        const int current = currentRow(*member.table);
         if (current < 0)
             moveCurrentCell(member, 0);
         else if (current >= row)
@@ -119,25 +130,31 @@ void rowsInserted(RVInstance& instance, int row, int count) {
 }
 
 void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
-    forAllMembers(instance, whatIsShown(instance), [&](RVInstance& member) {
-        RVTableBlock& table = *member.table;
-        ++table.rowMoves;
-        bool sameGroups = removeFromGroups(member, row, count);
-        if (!sameGroups) rvGroupsRecalc(member);
-        if (member.view && sameGroups)
-            member.view->rowsRemoved(row, count);
-        else if (member.view)
+    const Changed shown = whatIsShown(instance);
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        ++member.table->rowMoves;
+        removeFromGroups(member, row, count);
+    });
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        const bool otherGroups = findMissingGroups(member);
+        if (!member.view) return;
+        if (otherGroups)
             member.view->rowsReplaced();
-        const int current = currentRow(table);
+        else
+            member.view->rowsRemoved(row, count);
+    });
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        const int current = currentRow(*member.table);
         if (current >= row + count)
             followCurrentRow(member, current - count);
         else if (current >= row)
-            moveCurrentCell(member, std::min(successor, table.rowCount() - 1));
+            moveCurrentCell(member, std::min(successor, member.table->rowCount() - 1));
     });
 }
 
 void rowsReplaced(RVInstance& instance) {
-    forAllMembers(instance, whatIsShown(instance), [&](RVInstance& member) {
+    const Changed shown = whatIsShown(instance);
+    forAllMembers(instance, shown, [&](RVInstance& member) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
         // Other rows may have the ids of those before.
@@ -147,10 +164,11 @@ void rowsReplaced(RVInstance& instance) {
         }
         if (currentRow(table) >= table.rowCount()) renumberCurrentRow(member, table.rowCount() - 1);
         // Whoever replaced the rows has looked after its own groups and cell.
-        const bool isOther = &member != &instance;
-        if (isOther) rvGroupsRecalc(member);
+        if (&member != &instance) rvGroupsRecalc(member);
         if (member.view) member.view->rowsReplaced();
-        if (isOther && table.currentRow < 0) rvSetEditCell(member, 0);
+    });
+    forAllMembers(instance, shown, [&](RVInstance& member) {
+        if (&member != &instance && member.table->currentRow < 0) rvSetEditCell(member, 0);
     });
 }
 
