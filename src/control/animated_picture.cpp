@@ -38,9 +38,10 @@ void startAnimationTimers(ReportView& view) {
 }
 
 const RVAnimatedPicture* animationDue(ReportView& view, std::uintptr_t timer) {
-    const std::size_t index = timer - firstAnimationTimer;
-    if (timer < firstAnimationTimer || index >= view.animations.size()) return nullptr;
+    if (timer < firstAnimationTimer) return nullptr;
     killTimer(WindowHandle(view.instance.window), timer);
+    const std::size_t index = timer - firstAnimationTimer;
+    if (index >= view.animations.size()) return nullptr;  // its object is gone
     RVAnimatedPicture& animation = view.animations[index];
     animation.isDue = animation.starts = true;
     return &animation;

@@ -144,6 +144,10 @@ int RVRowvaneCtrl::rowsThatFit() {
 }
 
 void RVRowvaneCtrl::objectChanged(RVGob& object, int row) {
+    repaintObject(object, row);
+}
+
+void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
     if (repaintsAll_ || instance_.printing) return;
     if (needsLayout_) return repaintAll();
     const RVTableBlock& table = *instance_.table;
@@ -292,7 +296,7 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             return byDefault();
         case WM_TIMER:
             if (auto* animation = animationDue(view_, wParam)) {
-                objectChanged(const_cast<RVGob&>(*animation->object), animation->row);
+                repaintObject(*animation->object, animation->row);
                 return 0;
             }
             if (wParam != refreshTimer || instance_.printing) return byDefault();

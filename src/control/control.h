@@ -53,6 +53,7 @@ class RVRowvaneCtrl : public ControlView {
     void layOutLater();
     void rowsChanged(ChangedRows);
     void repaintAll();
+    void repaintObject(const RVGob&, int row);  // row -1: on all
     void selectCurrentRow();
     void startTimer();
 

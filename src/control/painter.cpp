@@ -176,7 +176,7 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     // People see where labels end; on paper that is cut already.
     if (instance_.style == RVPresentationStyle::Label && instance_.print.preview)
         paintLabelOutlines(instance_, canvas_, corner, area_);
-    if (hasRows && isOnScreen() && row == instance_.table->currentRow) drawRowFocusIndicator(row);
+    if (hasRows && row == instance_.table->currentRow && !linesCoverRowFocus()) drawRowFocusIndicator(row);
     if (startsPage && hasGroups && isOnScreen() && !instance_.hideGrayLine) drawGrayLine(corner.y - 2);
 }
 
@@ -188,7 +188,13 @@ void RVPainter::leaveOutRepeatedValues(std::int32_t row, bool startsPage) {
     repeated_.rvSuppressRepeatingValues(row, !isFirst);
 }
 
+// A frame around a row of a grid is drawn over the lines.
+bool RVPainter::linesCoverRowFocus() const {
+    return view_.rowFocusIndicator.kind == RowFocusIndicator::Kind::Rectangle && showsGridLines();
+}
+
 void RVPainter::drawRowFocusIndicator(std::int32_t row) {
+    if (!isOnScreen()) return;
     const RowFocusIndicator& indicator = view_.rowFocusIndicator;
     const auto rect = rvRowRect(view_, row);
     if (indicator.kind == RowFocusIndicator::Kind::None || !rect) return;
@@ -303,7 +309,8 @@ void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
             return;
         default:
             // The content of other objects has an owner of its own; the frame shows where it will be.
-            return drawBorder(gob, borderOf(gob), rect, 0);
+            if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);
+            return;
     }
 }
 

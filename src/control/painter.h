@@ -67,6 +67,7 @@ class RVPainter {
     void fillArea(const Rect&, const RVBand&);
     void drawGrayLine(int y);
     void drawRowFocusIndicator(std::int32_t row);
+    bool linesCoverRowFocus() const;
     void drawCellFocus();
     Rect paneRows() const;  // where the rows are shown, with the line that parts them from the header
 

@@ -25,7 +25,7 @@ Color RVPainter::gridLineColor() const {
 
 void RVPainter::paintGridLines() {
     const auto* root = dynamic_cast<const RVReportRoot*>(instance_.root.get());
-    if (!root || !showsGridLines()) return;
+    if (!root || !instance_.table || !showsGridLines()) return;
     instance_.evaluationRow = std::max(instance_.table->firstVisibleRow, 0);
     struct Column {
         const RVGob* key;
@@ -77,6 +77,7 @@ void RVPainter::paintGridLines() {
     auto down = [&](int x) { canvas_.fillRect({x, top, x + thickness, bottom}, brush); };
     for (const Column& column : columns) down(column.right);
     if (isFramed) down(left);
+    if (linesCoverRowFocus()) drawRowFocusIndicator(instance_.table->currentRow);
 }
 
 }  // namespace rowvane

@@ -139,6 +139,20 @@ TEST(Painter, DrawsGridLinesWhereTheyAreWanted) {
     }
 }
 
+TEST(Painter, CheckBoxesGrowWithTheReport) {
+    auto instance = report(
+        u"rowvane(units=1 color=16777215) header(height=0) detail(height=40) footer(height=0) "
+        u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"40\" height=\"30\" "
+        u"checkbox.text=\"\" checkbox.on=\"1\" checkbox.off=\"0\" checkbox.threed=yes)",
+        1);
+    const std::uint32_t edge = pixelOf(GetSysColor(COLOR_3DSHADOW));
+    EXPECT_EQ(painted(*instance, {100, 60}).at(0, 5), edge);
+    EXPECT_NE(painted(*instance, {100, 60}).at(0, 20), edge);
+    instance->zoom = 200;
+    ++instance->scaleGeneration;
+    EXPECT_EQ(painted(*instance, {100, 60}).at(0, 20), edge);
+}
+
 TEST(Painter, ShowsSelectedCells) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
