@@ -1,7 +1,5 @@
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
-
 #include "bench/sales.h"
 #include "core/compile.h"
 #include "core/table_block.h"
@@ -30,25 +28,6 @@ std::unique_ptr<RVInstance> retrieveSales() {
     instance->table->transaction.bound = std::move(*database);
     return rvTableRetrieve(*instance) == salesCount ? std::move(instance) : nullptr;
 }
-
-// The limit: the same from the file of the database by its own program, reading included.
-void exportCsvWithSqliteShell(benchmark::State& state) {
-    std::string command = "sqlite3 -csv '" + salesFile() + "' 'SELECT * FROM sale' > '" + target() + "'";
-    for (auto _ : state)
-        if (std::system(command.c_str()) != 0) return state.SkipWithError("the sqlite3 shell fails");
-    std::filesystem::remove(target());
-}
-BENCHMARK(exportCsvWithSqliteShell)->Unit(benchmark::kMillisecond)->UseRealTime();
-
-void retrieveAndSaveCsv(benchmark::State& state) {
-    for (auto _ : state) {
-        auto instance = retrieveSales();
-        if (!instance || !rvSaveAs(*instance, {fromUtf8(target()), 3, 4}))
-            return state.SkipWithError("the rows can't be saved");
-    }
-    std::filesystem::remove(target());
-}
-BENCHMARK(retrieveAndSaveCsv)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void saveAs(benchmark::State& state, std::int32_t type) {
     static auto instance = retrieveSales();

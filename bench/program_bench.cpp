@@ -1,0 +1,58 @@
+// What people wait for who start the program.
+
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <string>
+
+#include "bench/sales.h"
+
+namespace {
+
+std::string definition() {
+    return salesFile() + ".rv";
+}
+std::string target() {
+    return salesFile() + ".out";
+}
+
+void run(benchmark::State& state, const std::string& command) {
+    for (auto _ : state)
+        if (std::system(command.c_str()) != 0) return state.SkipWithError("the program fails");
+    std::filesystem::remove(definition());
+    std::filesystem::remove(target());
+}
+
+// From the start to the page of a small report.
+void programPrintsAPage(benchmark::State& state) {
+    std::ofstream(definition())
+        << "release 10.5; rowvane(units=1) detail(height=20) table("
+           "column=(type=char(40) name=customer dbname=\"customer\") column=(type=number name=price "
+           "dbname=\"price\") retrieve=\"SELECT customer, price FROM sale LIMIT 40\") "
+           "column(band=detail id=1 x=\"10\" y=\"2\" width=\"200\" height=\"16\" font.height=\"-10\") "
+           "column(band=detail id=2 x=\"220\" y=\"2\" width=\"90\" height=\"16\" font.height=\"-10\")";
+    run(state,
+        ROWVANE_PROGRAM " '" + definition() + "' -d '" + salesFile() + "' -t pdf -o '" + target() + "'");
+}
+BENCHMARK(programPrintsAPage)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void programSavesCsv(benchmark::State& state) {
+    std::ofstream(definition())
+        << "release 10.5; table(column=(type=long name=id dbname=\"id\") column=(type=long name=shop "
+           "dbname=\"shop\") column=(type=long name=amount dbname=\"amount\") column=(type=number name=price "
+           "dbname=\"price\") column=(type=number name=weight dbname=\"weight\") column=(type=date name=day "
+           "dbname=\"day\") column=(type=char(40) name=customer dbname=\"customer\") column=(type=char(80) "
+           "name=remark dbname=\"remark\") retrieve=\"SELECT * FROM sale\")";
+    run(state,
+        ROWVANE_PROGRAM " '" + definition() + "' -d '" + salesFile() + "' -t csv -o '" + target() + "'");
+}
+BENCHMARK(programSavesCsv)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The limit: the same from the file of the database by its own program.
+void sqliteShellSavesCsv(benchmark::State& state) {
+    run(state, "sqlite3 -csv '" + salesFile() + "' 'SELECT * FROM sale' > '" + target() + "'");
+}
+BENCHMARK(sqliteShellSavesCsv)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
