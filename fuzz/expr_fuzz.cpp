@@ -42,8 +42,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     RVInstance& instance = report();
     std::u16string text(data, data + size);
     RVAttribute root = rvExprCompile(instance, text, RootKind::Any, Split::Whole);
-    // Aggregates are the data engine's.
-    if (!root || rvExprHasAggregate(*root->tree)) return 0;
+    if (!root) return 0;
     for (int row = -1; row < 3; ++row) {
         RVExprEvalContext context(instance, row);
         TextBuffer buffer;
