@@ -93,6 +93,8 @@ enum RVControlMessage {
     /* -, const char16_t * name of a column whose values are chosen from another report, or of a report in a composite
      * -> the RVHandle of that report, to give it rows; it ends with the object. 0 for any other name */
     RV_MSG_CHILD_REPORT = 1355,
+    /* -, const char16_t * name -> 1 when this report, or one around it, stands in another one under that name */
+    RV_MSG_IS_CHILD_NAMED = 1356,
     RV_MSG_TAB_STOPS = 1357,       /* -> columns that the tab key reaches */
     RV_MSG_NESTED_ROW_COUNT = 1358, /* -> rows that were retrieved for the reports inside this one */
     RV_MSG_SET_CALLBACK = 1363,    /* -, RVOwnerCallback -> 0, as DS_SetNotifyFunc */

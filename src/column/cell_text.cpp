@@ -41,12 +41,14 @@ std::u16string_view formatOf(const RVInstance& instance, const RVColumnGob& gob,
 
 std::uint32_t appendFormatted(std::u16string& out, const CellValue& value, RVColumnType type,
                               std::u16string_view format, const RVCodeTable* codes) {
-    if (isNull(value)) {
-        const RVCodeTable::Entry* nothing = codes ? codes->findData(u"null!") : nullptr;
-        if (nothing) out += nothing->display;
-        return nothing ? 0 : rvNullFormatText(out, type, format);
-    }
     const std::size_t start = out.size();
+    if (isNull(value)) {
+        const std::uint32_t color = rvNullFormatText(out, type, format);
+        const RVCodeTable::Entry* nothing =
+            codes && out.size() == start ? codes->findData(u"null!") : nullptr;
+        if (nothing) out += nothing->display;
+        return color;
+    }
     const std::uint32_t color = rvValueFormatText(out, value, type, format);
     if (!codes || codes->entries().empty()) return color;
     // A list may name numbers as they are shown or as they are.
@@ -97,6 +99,8 @@ std::optional<std::u16string> typedValueText(const RVInstance& instance) {
     if (typed->empty() &&
         (editRules(instance, column).emptyIsNull || dateKindOf(instance.table->column(column).type)))
         return std::nullopt;
+    if (object->editStyle == RVEditStyleKind::DropDownReport)
+        return DropDownReport::of(*object).dataShownAs(*typed, instance, *object);
     const RVCodeTable& codes = instance.table->codeTable(column);
     const bool hasList =
         object->editStyle == RVEditStyleKind::Edit || object->editStyle == RVEditStyleKind::DropDownList;
@@ -128,8 +132,7 @@ std::u16string itemDisplayText(RVInstance& instance, int row, int column) {
 }
 
 bool hasPlainCriteria(const RVInstance& instance, const RVColumnGob& gob, int row) {
-    return instance.queryMode &&
-           (gob.criteriaOverrideEdit || (row == 0 && instance.table->criteria->sorts));
+    return instance.queryMode && (gob.criteriaOverrideEdit || (row == 0 && instance.table->criteria->sorts));
 }
 
 }  // namespace rowvane

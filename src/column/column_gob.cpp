@@ -53,6 +53,45 @@ std::optional<Kind> styleOf(std::u16string_view keyword) {
     return std::nullopt;
 }
 
+std::u16string_view styleWord(Kind kind) {
+    for (const StylePrefix& style : stylePrefixes)
+        if (style.kind == kind) return style.prefix.substr(0, style.prefix.size() - 1);
+    return u"?";
+}
+
+constexpr unsigned bit(Kind kind) {
+    return static_cast<unsigned>(kind);
+}
+
+// The styles whose keywords can't stand before this one in a statement.
+unsigned stylesExcludedBy(std::u16string_view keyword, Kind own) {
+    constexpr unsigned all = 0x7F;
+    if (keyword.ends_with(u".imemode")) return bit(Kind::RadioButtons) | bit(Kind::CheckBox);
+    const bool isCalendarColor = keyword.starts_with(u"editmask.ddcal_") && keyword.ends_with(u"color");
+    if (isCalendarColor || keyword == u"editmask.spinincr" || keyword == u"editmask.spinrange" ||
+        keyword == u"inkedit.status")
+        return 0;
+    const bool allowsInk = own == Kind::RadioButtons || own == Kind::EditMask;
+    return all & ~bit(own) & ~(allowsInk ? bit(Kind::InkEdit) : 0);
+}
+
+// Where a statement names several, the first of these counts.
+Kind chosenStyle(unsigned named) {
+    for (Kind kind : {Kind::RadioButtons, Kind::DropDownList, Kind::CheckBox, Kind::DropDownReport,
+                      Kind::EditMask, Kind::InkEdit})
+        if (named & bit(kind)) return kind;
+    return Kind::Edit;
+}
+
+// Keywords that leave a column in its edit style: those that have a meaning in each.
+bool isForAnyStyle(std::u16string_view keyword) {
+    return keyword.ends_with(u".limit") || keyword == u"inkedit.status";
+}
+// Only columns in a rich text have these.
+bool isForRichText(std::u16string_view keyword) {
+    return keyword == u"multiline" || keyword == u"lineremove" || keyword == u"width.autosize";
+}
+
 // --- Rows
 // ---------------------------------------------------------------------------------------------------
 
@@ -107,8 +146,13 @@ constexpr Attribute amount(const char16_t* name, FieldAccess field, Written writ
             .effects = edited};
 }
 template <Kind kind, Form form = Form::String>
-constexpr Attribute text(const char16_t* name, FieldAccess field) {
-    return {.name = name, .field = field, .form = form, .writtenIf = hasStyle<kind>, .effects = edited};
+constexpr Attribute text(const char16_t* name, FieldAccess field, Written written = Written::WhenSet) {
+    return {.name = name,
+            .field = field,
+            .form = form,
+            .written = written,
+            .writtenIf = hasStyle<kind>,
+            .effects = edited};
 }
 template <Kind kind>
 constexpr Attribute caseRow(const char16_t* name, FieldAccess field, std::span<const Choice> words,
@@ -124,13 +168,24 @@ constexpr Attribute caseRow(const char16_t* name, FieldAccess field, std::span<c
 
 bool readLimit(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto limit = readInteger(context);
-    if (!limit || *limit < 0) return false;
-    if (context.mode == RVSyntaxContext::Mode::Modify && *limit > mostStored) return false;
-    bool statement = context.mode == RVSyntaxContext::Mode::Definition;
-    static_cast<Column*>(holder)->limit = statement ? std::min(*limit, mostShort) : *limit;
+    if (!limit) return false;
+    const bool isStatement = context.mode == RVSyntaxContext::Mode::Definition;
+    if (!isStatement && (*limit < 0 || *limit > mostStored)) return false;
+    static_cast<Column*>(holder)->limit = isStatement ? std::clamp(*limit, 0, mostShort) : *limit;
     return true;
 }
 constexpr AttributeWays limitWays = {.read = readLimit};
+
+bool readRadioColumns(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto columns = readInteger(context);
+    if (!columns) return false;
+    const bool isStatement = context.mode == RVSyntaxContext::Mode::Definition;
+    if (!isStatement && (*columns < 1 || *columns > mostStored)) return false;
+    static_cast<Column*>(holder)->radioButtons.columns =
+        isStatement ? std::clamp(*columns, 1, mostShort) : *columns;
+    return true;
+}
+constexpr AttributeWays radioColumnsWays = {.read = readRadioColumns};
 
 template <Kind kind>
 constexpr Attribute limitRow(const char16_t* name) {
@@ -175,6 +230,10 @@ bool readPercentLines(RVSyntaxContext& context, void* holder, const Attribute& a
 }
 constexpr AttributeWays linesWays = {.read = readPercentLines};
 
+// Fixed by the statement, and not answered.
+constexpr AttributeWays unanswered = {
+    .describe = [](RVDescribeContext&, void*, const Attribute&) { return Answer::Failed; }};
+
 bool writesRowInDetail(const void* holder) {
     return static_cast<const Column*>(holder)->rowInDetail > 1;
 }
@@ -191,7 +250,8 @@ constexpr Attribute placeRows[] = {
      .least = 1,
      .written = Written::Always,
      .writtenIf = writesRowInDetail,
-     .inModify = false},
+     .inModify = false,
+     .ways = &unanswered},
 };
 
 constexpr Attribute lookRows[] = {
@@ -220,7 +280,14 @@ constexpr Attribute lookRows[] = {
 
 #define IN(style, member) in<&Column::style, &std::remove_cvref_t<decltype(Column::style)>::member>()
 
+constexpr AttributeWays styleWays = {
+    .describe = [](RVDescribeContext& context, void* holder, const Attribute&) {
+        answerText(context, styleWord(static_cast<Column*>(holder)->editStyle));
+        return Answer::Done;
+    }};
+
 constexpr Attribute editRows[] = {
+    {.name = u"edit.style", .inStatement = false, .inModify = false, .ways = &styleWays},
     {.name = u"edit.name", .field = at<&Column::editName>(), .form = Form::String},
     {.name = u"edit.format",
      .field = IN(edit, format),
@@ -250,6 +317,16 @@ constexpr Attribute editRows[] = {
     option<Kind::Edit>(u"edit.required", IN(edit, required)),
 };
 
+// Tells of the control that recognises ink, and there is none.
+constexpr AttributeWays inkStatusWays = {
+    .read = [](RVSyntaxContext& context, void*,
+               const Attribute&) { return readInteger(context).has_value(); },
+    .describe =
+        [](RVDescribeContext& context, void*, const Attribute&) {
+            answerNumber(context, 0);
+            return Answer::Done;
+        }};
+
 constexpr Attribute inkEditRows[] = {
     option<Kind::InkEdit>(u"inkedit.focusrectangle", IN(inkEdit, focusRectangle), Written::WhenSet, true),
     option<Kind::InkEdit>(u"inkedit.autoselect", IN(inkEdit, autoSelect)),
@@ -260,7 +337,13 @@ constexpr Attribute inkEditRows[] = {
     option<Kind::InkEdit>(u"inkedit.vscrollbar", IN(inkEdit, vScrollBar)),
     option<Kind::InkEdit>(u"inkedit.nilisnull", IN(inkEdit, nilIsNull)),
     option<Kind::InkEdit>(u"inkedit.required", IN(inkEdit, required)),
-    text<Kind::InkEdit>(u"inkedit.factoid", IN(inkEdit, factoid)),
+    {.name = u"inkedit.factoid",
+     .field = IN(inkEdit, factoid),
+     .form = Form::String,
+     .absent = u"DEFAULT",
+     .answersEscaped = true,
+     .writtenIf = hasStyle<Kind::InkEdit>,
+     .effects = edited},
     option<Kind::InkEdit>(u"inkedit.usemouseforinput", IN(inkEdit, useMouse)),
     option<Kind::InkEdit>(u"inkedit.insertastext", IN(inkEdit, insertAsText)),
     amount<Kind::InkEdit>(u"inkedit.recognitiontimer", IN(inkEdit, recognitionTimer)),
@@ -275,6 +358,12 @@ constexpr Attribute inkEditRows[] = {
      .fallback = 1,
      .writtenIf = hasStyle<Kind::InkEdit>,
      .effects = edited},
+    {.name = u"inkedit.status", .ways = &inkStatusWays},
+    // Names of the plain edit style that this one hasn't got.
+    {.name = u"inkedit.codetable", .inStatement = false, .inModify = false},
+    {.name = u"inkedit.format", .inStatement = false, .inModify = false},
+    {.name = u"inkedit.password", .inStatement = false, .inModify = false},
+    {.name = u"inkedit.validatecode", .inStatement = false, .inModify = false},
 };
 
 constexpr Attribute dropDownListRows[] = {
@@ -296,9 +385,9 @@ constexpr Attribute checkBoxRows[] = {
     option<Kind::CheckBox>(u"checkbox.scale", IN(checkBox, scale)),
     option<Kind::CheckBox>(u"checkbox.threed", IN(checkBox, threeD)),
     option<Kind::CheckBox>(u"checkbox.3d", IN(checkBox, threeD), Written::Never),
-    text<Kind::CheckBox>(u"checkbox.text", IN(checkBox, text)),
-    text<Kind::CheckBox>(u"checkbox.on", IN(checkBox, on)),
-    text<Kind::CheckBox>(u"checkbox.off", IN(checkBox, off)),
+    text<Kind::CheckBox>(u"checkbox.text", IN(checkBox, text), Written::Always),
+    text<Kind::CheckBox>(u"checkbox.on", IN(checkBox, on), Written::Always),
+    text<Kind::CheckBox>(u"checkbox.off", IN(checkBox, off), Written::Always),
     {.name = u"checkbox.other",
      .field = IN(checkBox, other),
      .form = Form::String,
@@ -310,11 +399,10 @@ constexpr Attribute radioButtonsRows[] = {
     {.name = u"radiobuttons.columns",
      .field = IN(radioButtons, columns),
      .form = Form::Integer,
-     .least = 1,
-     .most = mostStored,
      .written = Written::Always,
      .writtenIf = hasStyle<Kind::RadioButtons>,
-     .effects = edited},
+     .effects = edited,
+     .ways = &radioColumnsWays},
     option<Kind::RadioButtons>(u"radiobuttons.lefttext", IN(radioButtons, leftText)),
     option<Kind::RadioButtons>(u"radiobuttons.scale", IN(radioButtons, scale)),
     option<Kind::RadioButtons>(u"radiobuttons.threed", IN(radioButtons, threeD)),
@@ -432,6 +520,15 @@ constexpr Attribute inkRows[] = {
 };
 #undef IN
 
+// A running report takes a number.
+Answer modifyWidthAutosize(RVSyntaxContext& context, void* holder, const Attribute&) {
+    const auto value = readInteger(context);
+    if (!value) return Answer::Failed;
+    static_cast<Column*>(holder)->widthAutosize = *value != 0;
+    return Answer::Done;
+}
+constexpr AttributeWays widthAutosizeWays = {.modify = modifyWidthAutosize};
+
 constexpr Attribute criteriaRows[] = {
     switchRow(u"criteria.required", at<&Column::criteriaRequired>(), false, Written::Always),
     switchRow(u"criteria.override_edit", at<&Column::criteriaOverrideEdit>(), false, Written::Always),
@@ -440,10 +537,15 @@ constexpr Attribute criteriaRows[] = {
      .form = Form::YesNo,
      .written = Written::Always,
      .inModify = false,
-     .listed = false},
+     .listed = false,
+     .ways = &unanswered},
     switchRow(u"multiline", at<&Column::multiLine>(), false, Written::WhenSet),
     switchRow(u"lineremove", at<&Column::lineRemove>(), false, Written::WhenSet),
-    switchRow(u"width.autosize", at<Column, &RVGob::widthAutosize>(), false, Written::WhenSet),
+    {.name = u"width.autosize",
+     .field = at<Column, &RVGob::widthAutosize>(),
+     .form = Form::YesNo,
+     .answersOneZero = true,
+     .ways = &widthAutosizeWays},
     {.name = u"useinternalleading",
      .field = at<&Column::useInternalLeading>(),
      .form = Form::YesNo,
@@ -452,12 +554,52 @@ constexpr Attribute criteriaRows[] = {
      .inStatement = false},
 };
 
+bool readTabSequence(RVSyntaxContext& context, void* holder, const Attribute&) {
+    const auto sequence = readInteger(context);
+    if (!sequence) return false;
+    static_cast<Column*>(holder)->tabSequence =
+        *sequence < 0 || *sequence == Column::neverReached ? 0 : *sequence;
+    return true;
+}
+constexpr AttributeWays tabWays = {.read = readTabSequence};
+
 constexpr Attribute tabRows[] = {
     {.name = u"tabsequence",
      .field = at<&Column::tabSequence>(),
      .form = Form::Integer,
      .written = Written::Always,
-     .effects = Effect::Editor | Effect::GridResort},
+     .effects = Effect::Editor | Effect::GridResort,
+     .ways = &tabWays},
+};
+
+// What the data source knows of the column.
+constexpr AttributeWays sourceWays = {
+    .describe =
+        [](RVDescribeContext& context, void* holder, const Attribute& attribute) {
+            return describeTableColumn(context, static_cast<Column*>(holder)->column, attribute.name);
+        },
+    .modify =
+        [](RVSyntaxContext& context, void* holder, const Attribute& attribute) {
+            return modifyTableColumn(context, static_cast<Column*>(holder)->column, attribute.name);
+        }};
+constexpr Attribute sourceRow(const char16_t* name, bool inModify = true) {
+    return {.name = name, .inStatement = false, .inModify = inModify, .ways = &sourceWays};
+}
+constexpr Attribute sourceRows[] = {
+    sourceRow(u"binaryhex", false),
+    sourceRow(u"coltype", false),
+    sourceRow(u"compute", false),
+    sourceRow(u"criteria.dialog"),
+    sourceRow(u"dbalias"),
+    sourceRow(u"dbname"),
+    sourceRow(u"identity"),
+    sourceRow(u"initial"),
+    sourceRow(u"key"),
+    sourceRow(u"update"),
+    sourceRow(u"updatewhereclause"),
+    sourceRow(u"validation"),
+    sourceRow(u"validationmsg"),
+    sourceRow(u"values"),
 };
 
 std::u16string doubledSlashes(std::u16string_view text) {
@@ -477,12 +619,6 @@ std::u16string checkBoxValues(const CheckBoxStyle& box) {
         values += doubledSlashes(*value);
     }
     return values;
-}
-
-std::u16string_view styleWord(Kind kind) {
-    for (const StylePrefix& style : stylePrefixes)
-        if (style.kind == kind) return style.prefix.substr(0, style.prefix.size() - 1);
-    return u"?";
 }
 
 }  // namespace
@@ -522,32 +658,36 @@ const AttributeTable& RVColumnGob::attributes() const {
         AttributeTable::Part{backgroundAttributes(), memberPart<&Column::background>()},
         AttributeTable::Part{fontAttributes(), memberPart<&Column::font>()},
         std::span(tabRows),
+        std::span(sourceRows),
         AttributeTable::Part{gobAccessibilityAttributes(), memberPart<Column, &RVGob::accessible>()},
     };
     return table;
 }
 
-// Keywords of two edit styles exclude each other; an input-method mode only joins the style that is there.
+// Keywords of two edit styles exclude each other; only few can join another style, which ignores them.
 bool RVColumnGob::read(RVSyntaxContext& context) {
-    std::optional<Kind> style;
+    unsigned named = 0;  // edit styles
+    std::optional<Kind> styleOfLimit, styleOfIme;
+    int checkBoxTexts = 0;
     while (auto keyword = readWord(context)) {
         const AttributeTable::Entry* entry = attributes().find(*keyword);
         if (!entry || !context.tokens.matchOperator(u"=")) return false;
-        std::optional<Kind> own = styleOf(*keyword);
-        bool joins = keyword->ends_with(u".imemode") && style && *style != Kind::RadioButtons &&
-                     *style != Kind::CheckBox;
-        std::int32_t imeBefore = imeMode;
-        if (own && style && *own != *style && !joins) return false;
+        if (const std::optional<Kind> style = styleOf(*keyword)) {
+            if (named & stylesExcludedBy(*keyword, *style)) return false;
+            named |= bit(*style);
+            if (keyword->ends_with(u".limit")) styleOfLimit = style;
+            if (keyword->ends_with(u".imemode")) styleOfIme = style;
+        }
         if (!readAttribute(context, *entry, this)) return false;
-        if (own && style && *own != *style)
-            imeMode = imeBefore;
-        else if (own)
-            style = own;
         if (keyword->starts_with(u"ink.")) hasInk = true;
+        if (*keyword == u"checkbox.text" || *keyword == u"checkbox.on" || *keyword == u"checkbox.off")
+            ++checkBoxTexts;
     }
-    editStyle = style.value_or(Kind::Edit);
+    editStyle = chosenStyle(named);
+    if (styleOfLimit != editStyle) limit = 0;
+    if (styleOfIme != editStyle) imeMode = 0;
     if (!band) band = context.instance.detail.get();
-    return true;
+    return editStyle != Kind::CheckBox || checkBoxTexts >= 3;
 }
 
 bool RVColumnGob::complete(RVSyntaxContext& context) {
@@ -592,29 +732,43 @@ void RVColumnGob::writeSyntax(RVDescribeContext& context) {
 }
 
 Answer RVColumnGob::describe(RVDescribeContext& context, std::u16string_view property) {
-    if (property == u"edit.style") {
-        answerText(context, styleWord(editStyle));
-        return Answer::Done;
-    }
-    std::optional<Kind> style = styleOf(property);
-    if (style && *style != editStyle && !property.ends_with(u".limit") && attributes().find(property)) {
+    if (isForRichText(property) && context.instance.style != RVPresentationStyle::RichText)
+        return Answer::Failed;
+    const AttributeTable::Entry* entry = attributes().find(property);
+    const std::optional<Kind> style = styleOf(property);
+    const bool isOfOtherStyle = style && *style != editStyle && !isForAnyStyle(property);
+    const bool isOfNoCalendar = property.starts_with(u"editmask.ddcal_") && !editMask.calendar;
+    if (entry && entry->attribute->field && (isOfOtherStyle || isOfNoCalendar)) {
         answerText(context, u"?");
         return Answer::Done;
     }
-    Answer answer = RVGob::describe(context, property);
-    return answer == Answer::NotMine ? describeTableColumn(context, column, property) : answer;
+    return RVGob::describe(context, property);
 }
 
 Answer RVColumnGob::modify(RVSyntaxContext& context, std::u16string_view property) {
-    std::optional<Kind> style = styleOf(property);
-    if (style && *style != editStyle && !property.ends_with(u".limit") && attributes().find(property))
+    const RVPresentationStyle report = context.instance.style;
+    if (isForRichText(property) && report != RVPresentationStyle::RichText) return Answer::Failed;
+    if (property == u"tabsequence" && report == RVPresentationStyle::Crosstab) return Answer::Failed;
+    const AttributeTable::Entry* entry = attributes().find(property);
+    if (!entry || !entry->attribute->inModify) return Answer::Failed;
+    const std::optional<Kind> style = styleOf(property);
+    if (style && *style != editStyle && !isForAnyStyle(property) && property != u"radiobuttons.columns")
         setEditStyle(*style);
     if (property.starts_with(u"ink.")) hasInk = true;
-    Answer answer = RVGob::modify(context, property);
-    if (answer == Answer::NotMine) return modifyTableColumn(context, column, property);
-    if (answer == Answer::Done && has(context.effects, Effect::Editor))
-        context.changedColumns.push_back(this);
+    const Answer answer = RVGob::modify(context, property);
+    if (answer != Answer::Done) return answer;
+    if (style == Kind::EditMask) chooseSpinOrCalendar(property);
+    if (has(entry->attribute->effects, Effect::Editor)) context.changedColumns.push_back(this);
     return answer;
+}
+
+// A mask has room for one of them: the one that was asked for last.
+void RVColumnGob::chooseSpinOrCalendar(std::u16string_view changed) {
+    if (changed == u"editmask.ddcalendar") editMask.spin = false;
+    const bool needsSpin = changed == u"editmask.spinincr" || changed == u"editmask.spinrange" ||
+                           (changed == u"editmask.codetable" && editMask.codeTable);
+    editMask.spin |= needsSpin;
+    if (needsSpin || changed == u"editmask.spin") editMask.calendar = false;
 }
 
 void RVColumnGob::setEditStyle(Kind kind) {
@@ -630,7 +784,7 @@ void RVColumnGob::setEditStyle(Kind kind) {
             checkBox = {};
             break;
         case Kind::RadioButtons:
-            radioButtons = {.columns = 1};
+            radioButtons = {.columns = radioButtons.columns};
             break;
         case Kind::DropDownReport:
             dropDownReport = {};
@@ -666,13 +820,26 @@ RVColumnGob* findColumnObject(const RVInstance& instance, int column) {
 Answer describeColumn(RVDescribeContext& context, int column, std::u16string_view property) {
     if (RVColumnGob* object = findColumnObject(context.instance, column))
         return object->describe(context, property);
-    return describeTableColumn(context, column, property);
+    // Without an object there are the data source, and names for what isn't there.
+    const RVColumnDef& definition = context.instance.table->column(column);
+    if (definition.destroyed) return Answer::Failed;
+    RVColumnGob none;
+    none.column = column;
+    none.name = toLower(definition.name);
+    const AttributeTable::Entry* entry = none.attributes().find(property);
+    const bool isKnown = entry && (entry->attribute->ways == &sourceWays || property == u"attributes" ||
+                                   property == u"id" || property == u"name" || property == u"type");
+    if (!entry || isKnown) return none.describe(context, property);
+    answerText(context, property == u"visible" ? u"0" : u"?");
+    return Answer::Done;
 }
 
 Answer modifyColumn(RVSyntaxContext& context, int column, std::u16string_view property) {
     if (RVColumnGob* object = findColumnObject(context.instance, column))
         return object->modify(context, property);
-    return modifyTableColumn(context, column, property);
+    const AttributeTable::Entry* entry = RVColumnGob().attributes().find(property);
+    const bool isOfSource = entry && entry->attribute->ways == &sourceWays && property != u"dbalias";
+    return isOfSource ? modifyTableColumn(context, column, property) : Answer::Failed;
 }
 
 }  // namespace rowvane

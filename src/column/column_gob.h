@@ -95,7 +95,7 @@ class RVColumnGob : public RVGob {
     // Turns to another edit style; all its settings start off.
     void setEditStyle(RVEditStyleKind);
 
-    std::int32_t column = 0;       // of the data source, from 1
+    std::int32_t column = 0;  // of the data source, from 1
     // Check boxes need texts and drop-down reports a report; without them the plain value is shown.
     bool isStyleComplete() const;
 
@@ -130,6 +130,9 @@ class RVColumnGob : public RVGob {
     InkEditStyle inkEdit;
     bool hasInk = false;
     InkAttributes ink;
+
+ private:
+    void chooseSpinOrCalendar(std::u16string_view changed);
 };
 
 // The column objects of a report that show a column of the data source.

@@ -10,9 +10,11 @@
 #include "data/arrange.h"
 #include "data/retrieve.h"
 #include "data/row_watch.h"
+#include "data/text_value.h"
 #include "data/value_text.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
+#include "platform/number_text.h"
 #include "platform/pattern.h"
 #include "platform/text.h"
 
@@ -30,14 +32,27 @@ std::u16string keyOf(const CellValue& value, RVColumnType type) {
     return key;
 }
 
-// A report that looks up its own values in itself would never end.
-bool isInside(const RVInstance& report, std::u16string_view name) {
-    for (const RVInstance* around = &report; around; around = around->parent)
-        if (equalCaseBlind(around->libraryEntry, name)) return true;
-    return false;
+const RVInstance& outermost(const RVInstance& report) {
+    return report.parent ? outermost(*report.parent) : report;
+}
+
+// A typed text as the key of the value that it means; none when it can't be a value of the column.
+std::optional<std::u16string> keyOfText(std::u16string_view text, const RVColumnDef& column) {
+    if (text.empty()) return std::u16string();
+    const std::optional<CellValue> value = valueOfText(text, column);
+    if (!value || isNull(*value)) return std::nullopt;
+    const bool isNumber = std::holds_alternative<double>(*value) || std::holds_alternative<RVDecimal>(*value);
+    if (isNumber && !shrNumberTextIsValid(text)) return std::nullopt;
+    return keyOf(*value, std::holds_alternative<double>(*value) ? RVColumnType::Number : column.type);
 }
 
 }  // namespace
+
+bool isShownInside(const RVInstance& report, std::u16string_view name) {
+    for (const RVInstance* inner = &report; inner->parent; inner = inner->parent)
+        if (equalCaseBlind(inner->libraryEntry, name)) return true;
+    return false;
+}
 
 DropDownReport& DropDownReport::of(const RVColumnGob& column) {
     if (!column.dropDownRows) column.dropDownRows = makeOwned<DropDownReport>();
@@ -64,7 +79,8 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     child_.reset();
     parentRows_ = 0;
     sharesFormat_ = false;
-    if (isInside(parent, name_)) return;
+    // A report that looks up its own values in itself would never end.
+    if (isShownInside(parent, name_) || equalCaseBlind(outermost(parent).libraryEntry, name_)) return;
 
     child_.reset(loadNamedReport(parent, name_).release());
     if (!child_) return;
@@ -87,9 +103,7 @@ void DropDownReport::retrieve(const RVInstance& parent) {
     RVTransaction& transaction = child_->table->transaction;
     const bool isLent = !transaction.bound;
     if (isLent) {
-        const RVInstance* outermost = &parent;
-        while (outermost->parent) outermost = outermost->parent;
-        const RVTransaction& own = outermost->table->transaction;
+        const RVTransaction& own = outermost(parent).table->transaction;
         transaction.bound = own.bound;
         transaction.login = own.login;
     }
@@ -110,7 +124,9 @@ void DropDownReport::listRows() {
 bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& column) {
     load(parent, column);
     if (!child_) return false;
-    if (column.dropDownReport.autoRetrieve && child_->table->rowCount() == 0) retrieve(parent);
+    const RVTableBlock& table = *child_->table;
+    const bool hasRows = table.rowCount() > 0 || !table.data().filtered.empty() || table.sharePrimary;
+    if (column.dropDownReport.autoRetrieve && !hasRows) retrieve(parent);
     if (!isListed_) listRows();
     return true;
 }
@@ -151,6 +167,30 @@ std::optional<std::u16string> DropDownReport::listedText(int row) {
     if (isNull(value)) return std::nullopt;
     rvValueFormatText(text, value, table.column(display_).type);
     return text;
+}
+
+std::optional<int> DropDownReport::rowShowing(std::u16string_view text) {
+    const RVTableBlock& table = *child_->table;
+    const RVColumnDef* shown = display_ > 0 ? &table.column(display_) : nullptr;
+    const std::optional<std::u16string> key = shown ? keyOfText(text, *shown) : std::u16string(text);
+    if (!key) return std::nullopt;
+    for (int row = 0; row < table.rowCount(); ++row) {
+        const bool isSame = shown ? keyOf(table.rows().value(*table.row(row), display_), shown->type) == *key
+                                  : listedText(row) == *key;
+        if (isSame) return row;
+    }
+    return std::nullopt;
+}
+
+std::optional<std::u16string> DropDownReport::dataShownAs(std::u16string_view text, const RVInstance& parent,
+                                                          const RVColumnGob& column) {
+    const std::optional<int> row = makeReady(parent, column) ? rowShowing(text) : std::nullopt;
+    if (!row) return std::u16string(text);
+    const RVTableBlock& table = *child_->table;
+    const CellValue data = table.rows().value(*table.row(*row), data_);
+    std::u16string value;
+    rvValueToText(value, data, table.column(data_).type);
+    return value.empty() ? std::nullopt : std::optional(std::move(value));
 }
 
 std::optional<std::u16string> DropDownReport::selectTyped(const RVInstance& parent, const RVColumnGob& column,

@@ -29,6 +29,10 @@ class DropDownReport {
     // value.
     bool appendDisplay(std::u16string& out, const RVInstance& parent, const RVColumnGob&, const CellValue&,
                        std::u16string_view format, std::uint32_t& color);
+    // The value behind a text that the user typed or chose; nothing for null. A text that it doesn't show
+    // stands for itself.
+    std::optional<std::u16string> dataShownAs(std::u16string_view text, const RVInstance& parent,
+                                              const RVColumnGob&);
     // Whether values look like those of the parent's column, and take its format.
     bool sharesFormat() const { return sharesFormat_; }
 
@@ -46,6 +50,7 @@ class DropDownReport {
     void load(const RVInstance& parent, const RVColumnGob&);
     void retrieve(const RVInstance& parent);
     void listRows();
+    std::optional<int> rowShowing(std::u16string_view text);
     bool appendComputed(std::u16string& out, int row);
     // What the user sees of a row in the list; nothing for null.
     std::optional<std::u16string> listedText(int row);
@@ -58,5 +63,8 @@ class DropDownReport {
     bool isListed_ = false;
     std::unordered_map<std::u16string, int> rowOf_;  // by the text of the data
 };
+
+// Whether the user sees this report, or one around it, in another one under that name.
+bool isShownInside(const RVInstance& report, std::u16string_view name);
 
 }  // namespace rowvane

@@ -12,6 +12,7 @@
 #include "core/instance.h"
 #include "core/load_library.h"
 #include "core/table_block.h"
+#include "core/units.h"
 #include "data/argument_text.h"
 #include "data/arrange.h"
 #include "data/query_mode.h"
@@ -205,7 +206,7 @@ bool RVNestedReport::enterCriteria() {
     for (int column = 1; column <= table.columnCount(); ++column)
         if (table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog)
             return false;
-    if (criteria_.find_first_not_of(u"\t\r\n") == criteria_.npos || table.rowCount() > 0) return true;
+    if (criteria_.empty() || table.rowCount() > 0) return true;
     if (!rvQueryModeToggle(*child_)) return false;
     RowSet& cells = table.criteria->rows;
     std::size_t row = 0;
@@ -281,6 +282,7 @@ RVInstance* RVNestedReport::report() {
         rowsReplaced(parent_);
     }
     if (!prepare()) return nullptr;
+    if (Rows* rows = rowsFor(0)) turnTo(*rows);
     if (!child_->view) {
         child_->view = std::make_unique<RowWatch>([this] {
             if (isRetrieving_) return;
@@ -455,6 +457,16 @@ std::int32_t RVNestedReport::height(std::int32_t row, FontSource fonts) {
     auto found = laidOut_.find(record->id);
     const bool holds = found != laidOut_.end() && found->second.scaleGeneration == parent_.scaleGeneration;
     return layOut(row, holds ? found->second.place : NestedPlace(), fonts);
+}
+
+std::optional<std::int32_t> RVNestedReport::gridWidth(std::int32_t row) {
+    if (!rowsFor(row)) return std::nullopt;
+    const RVPresentationStyle style = child_->style;
+    if (style != RVPresentationStyle::Grid && style != RVPresentationStyle::Crosstab &&
+        style != RVPresentationStyle::GridTree)
+        return std::nullopt;
+    followParent();
+    return rvUnitsToPixelsX(*child_, child_->designWidth);
 }
 
 RVNestedReport::Part RVNestedReport::partOn(const LaidOut& laidOut, std::int32_t page) const {

@@ -44,6 +44,8 @@ class RVNestedReport {
     std::int32_t layOut(std::int32_t row, const NestedPlace&, FontSource);
     // The same for the place at which it was laid out last.
     std::int32_t height(std::int32_t row, FontSource);
+    // How wide a grid is with all its columns; none for other reports, and when there is nothing to show.
+    std::optional<std::int32_t> gridWidth(std::int32_t row);
     // `update` is what has to be painted of its place. The part of it that the report takes; none when there
     // is nothing to show.
     std::optional<Rect> paint(Canvas&, const Rect& place, const Rect& update, std::int32_t row);
@@ -52,7 +54,7 @@ class RVNestedReport {
     int rowCount() const;
     // Null until a row needed it, and when it can't be had.
     RVInstance* instance() { return child_.get(); }
-    // For hosts that read its rows or bring their own, which it then shows for every row of the parent. Null
+    // For hosts that work with the rows it shows for the first row of the parent, or bring their own. Null
     // when it can't be had.
     RVInstance* report();
 

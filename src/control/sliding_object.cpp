@@ -193,6 +193,10 @@ int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const 
         RVGob& gob = *placed.objects[i].gob;
         instance_.evaluationRow = placed.objects[i].row;
         int width = gob.displayWidth(instance_, context_, placed.objects[i].row);
+        if (gob.kind() == RVGobKind::Report && gob.slideLeft)
+            width = RVNestedReport::of(instance_, static_cast<RVReportGob&>(gob))
+                        .gridWidth(placed.objects[i].row)
+                        .value_or(width);
         if (gob.kind() == RVGobKind::Column || gob.kind() == RVGobKind::Compute)
             width = std::min(width, designed.width());
         int right = placed.objects[i].rect.left + width;

@@ -60,6 +60,17 @@ Reading readNumber(RVSyntaxContext& context, const Attribute& attribute, NumberF
     return Reading::Stored;
 }
 
+// A Modify may give it in quotes.
+std::optional<std::u16string> readOneWord(RVSyntaxContext& context) {
+    auto word = readWord(context);
+    if (word || context.mode != RVSyntaxContext::Mode::Modify) return word;
+    auto quoted = readString(context);
+    if (!quoted) return std::nullopt;
+    TokenStream tokens(*quoted);
+    const bool isWord = tokens.next(TokenKind::Word) == quoted;
+    return isWord ? std::optional(toLower(*quoted)) : std::nullopt;
+}
+
 Reading readChoice(RVSyntaxContext& context, const Attribute& attribute, NumberField field) {
     auto word = readWord(context);
     if (!word && context.mode == RVSyntaxContext::Mode::Modify) word = readString(context);
@@ -98,7 +109,7 @@ Reading readValue(RVSyntaxContext& context, const Entry& entry, void* object) {
         }
         case Form::String:
         case Form::Word: {
-            auto text = attribute.form == Form::String ? readString(context) : readWord(context);
+            auto text = attribute.form == Form::String ? readString(context) : readOneWord(context);
             if (!text) return Reading::Refused;
             textField(field) = std::move(*text);
             return Reading::Stored;

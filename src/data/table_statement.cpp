@@ -131,7 +131,7 @@ constexpr Attribute columnRows[] = {
     {.name = u"criteria.dialog", .field = at<&RVColumnDef::criteriaDialog>(), .form = Form::YesNo},
     {.name = u"validation", .field = at<&RVColumnDef::validation>(), .kind = RootKind::Boolean},
     {.name = u"validationmsg", .field = at<&RVColumnDef::validationMessage>(), .kind = RootKind::Text},
-    {.name = u"initial", .field = at<&RVColumnDef::initial>(), .form = Form::String},
+    {.name = u"initial", .field = at<&RVColumnDef::initial>(), .form = Form::String, .absent = u"null"},
     {.name = u"name", .field = at<&RVColumnDef::name>(), .form = Form::Word, .ways = &nameWays},
     {.name = u"dbname", .field = at<&RVColumnDef::databaseName>(), .form = Form::String},
     {.name = u"dbalias", .field = at<&RVColumnDef::databaseAlias>(), .form = Form::String},

@@ -233,6 +233,8 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             if (const RVInstance* report = childReport(instance, text()))
                 return reinterpret_cast<std::intptr_t>(handleOf(*report));
             return 0;
+        case RV_MSG_IS_CHILD_NAMED:
+            return isShownInside(instance, text());
         case RV_MSG_CANCEL_PRINT:
             return rvPrintCancel(instance) ? RV_OK : RV_ERR_ROW;
         default:

@@ -67,6 +67,28 @@ Answer modifyDefinition(RVSyntaxContext& context, void* holder, const Attribute&
 
 constexpr AttributeWays definitionWays = {.modify = modifyDefinition};
 
+// Only reports among the rows go by pages of their own; others keep what their statement says.
+Answer modifyPaging(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
+    const auto value = readYesNo(context);
+    if (!value) return Answer::Failed;
+    const RVBand* band = static_cast<RVReportGob*>(holder)->band;
+    if (band && band->kind() == RVBandKind::Detail) *std::get<bool*>(attribute.field(holder)) = *value;
+    return Answer::Done;
+}
+
+constexpr AttributeWays pagingWays = {.modify = modifyPaging};
+
+// Separators alone look for nothing.
+bool readCriteria(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto text = readString(context);
+    if (!text) return false;
+    if (text->find_first_not_of(u"\t\r\n") == text->npos) text->clear();
+    static_cast<RVReportGob*>(holder)->criteria = std::move(*text);
+    return true;
+}
+
+constexpr AttributeWays criteriaWays = {.read = readCriteria};
+
 constexpr Effect paged = Effect::Relayout;
 
 constexpr Attribute rows[] = {
@@ -76,15 +98,27 @@ constexpr Attribute rows[] = {
      .form = Form::YesNo,
      .fallback = 1,
      .written = Written::Always,
-     .effects = paged},
-    {.name = u"newpage", .field = at<&RVReportGob::newPage>(), .form = Form::YesNo, .effects = paged},
-    {.name = u"criteria", .field = at<&RVReportGob::criteria>(), .form = Form::String, .effects = paged},
+     .effects = paged,
+     .ways = &pagingWays},
+    {.name = u"newpage",
+     .field = at<&RVReportGob::newPage>(),
+     .form = Form::YesNo,
+     .effects = paged,
+     .ways = &pagingWays},
+    {.name = u"criteria",
+     .field = at<&RVReportGob::criteria>(),
+     .form = Form::String,
+     .effects = paged,
+     .ways = &criteriaWays},
     {.name = u"dataobject",
      .field = at<&RVReportGob::definition>(),
      .form = Form::String,
      .effects = paged,
      .ways = &definitionWays},
-    {.name = u"nest_arguments", .kind = RootKind::Any, .effects = paged, .ways = &argumentWays},
+    {.name = u"nest_arguments",
+     .kind = RootKind::Any,
+     .effects = paged | Effect::Dependencies,
+     .ways = &argumentWays},
 };
 
 }  // namespace

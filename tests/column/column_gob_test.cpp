@@ -46,9 +46,65 @@ TEST(ColumnGob, KeywordsOfTwoStylesExcludeEachOther) {
     auto joined = withColumn(u" ddlb.sorted=yes edit.imemode=3");
     ASSERT_NE(joined, nullptr);
     EXPECT_EQ(rvDescribe(*joined, u"a.edit.style a.ddlb.imemode"), u"ddlb\n0");
-    auto limited = withColumn(u" ddlb.limit=40000");
-    ASSERT_NE(limited, nullptr);
-    EXPECT_EQ(rvDescribe(*limited, u"a.edit.style a.ddlb.limit"), u"ddlb\n32000");
+    EXPECT_EQ(withColumn(u" ddlb.sorted=yes edit.imemode=3 ddlb.required=yes"), nullptr);
+    EXPECT_EQ(withColumn(u" checkbox.on=\"Y\" checkbox.off=\"N\""), nullptr);
+}
+
+TEST(ColumnGob, KeepsNumbersInTheirRange) {
+    struct {
+        std::u16string_view attributes, request, answer;
+    } cases[] = {
+        {u" ddlb.limit=40000", u"a.edit.style a.ddlb.limit", u"ddlb\n32000"},
+        {u" radiobuttons.columns=0", u"a.radiobuttons.columns", u"1"},
+        {u" radiobuttons.columns=40000", u"a.radiobuttons.columns", u"32000"},
+        {u" tabsequence=32766", u"a.tabsequence", u"0"},
+        {u" ddrv.name=n ddrv.displaycolumn=a ddrv.datacolumn=b ddrv.lines=40000", u"a.ddrv.lines", u"0"},
+    };
+    for (auto& one : cases) {
+        auto instance = withColumn(one.attributes);
+        ASSERT_NE(instance, nullptr);
+        EXPECT_EQ(rvDescribe(*instance, one.request), one.answer);
+    }
+}
+
+TEST(ColumnGob, TakesOnTheStyleOfWhatIsChanged) {
+    struct {
+        std::u16string_view statements, request, answer;
+    } cases[] = {
+        {u"a.ddlb.sorted=yes", u"a.edit.style a.ddlb.sorted a.ddlb.autohscroll", u"ddlb\nyes\nno"},
+        {u"a.radiobuttons.columns=3", u"a.edit.style a.radiobuttons.columns", u"edit\n?"},
+        {u"a.radiobuttons.columns=3 a.radiobuttons.scale=yes", u"a.radiobuttons.columns", u"3"},
+        {u"a.ddrv.name=\"Names\" a.ddrv.case=\"upper\"", u"a.ddrv.name a.ddrv.case", u"names\nupper"},
+        {u"a.inkedit.status=3", u"a.edit.style a.inkedit.status", u"edit\n0"},
+        {u"a.inkedit.hscrollbar=yes", u"a.inkedit.factoid", u"DEFAULT"},
+        // A mask has room for a calendar or for arrows.
+        {u"a.editmask.spinincr=2", u"a.editmask.spin a.editmask.ddcal_textcolor", u"yes\n?"},
+        {u"a.editmask.spin=yes a.editmask.ddcalendar=yes", u"a.editmask.spin a.editmask.ddcalendar",
+         u"no\nyes"},
+        {u"a.editmask.ddcalendar=yes a.editmask.spinrange=\"1~~9\"",
+         u"a.editmask.spin a.editmask.ddcalendar a.editmask.spinrange", u"yes\nno\n1~~9"},
+    };
+    for (auto& one : cases) {
+        auto instance = withColumn(u"");
+        EXPECT_EQ(rvModify(*instance, one.statements), u"");
+        EXPECT_EQ(rvDescribe(*instance, one.request), one.answer);
+    }
+    auto instance = withColumn(u"");
+    for (std::u16string_view refused :
+         {u"a.edit.limit=70000", u"a.radiobuttons.columns=0", u"a.ddlb.case=\"2\"", u"a.multiline=yes",
+          u"a.ddrv.name=\"two words\"", u"a.coltype=\"long\"", u"a.edit.style=ddlb", u"a.id=2"})
+        EXPECT_NE(rvModify(*instance, refused), u"") << testing::PrintToString(refused);
+}
+
+TEST(ColumnGob, AColumnWithoutAnObjectAnswersForTheDataSource) {
+    auto instance = withColumn(u"");
+    EXPECT_EQ(rvDescribe(*instance, u"n.name n.id n.type n.coltype n.initial n.x n.visible n.edit.limit"),
+              u"n\n2\ncolumn\nnumber\nnull\n?\n0\n?");
+    EXPECT_EQ(rvDescribe(*instance, u"n.attributes"), rvDescribe(*instance, u"a.attributes"));
+    EXPECT_EQ(rvModify(*instance, u"n.key=yes n.initial=\"5\""), u"");
+    EXPECT_EQ(rvDescribe(*instance, u"n.key n.initial"), u"yes\n5");
+    for (std::u16string_view refused : {u"n.x=\"1\"", u"n.dbalias=\"m\"", u"n.name=m", u"n.type=long"})
+        EXPECT_NE(rvModify(*instance, refused), u"") << testing::PrintToString(refused);
 }
 
 TEST(ColumnGob, ACheckBoxMapsItsValuesToItsCaption) {

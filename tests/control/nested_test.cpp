@@ -19,6 +19,8 @@
 #include "data/retrieve.h"
 #include "data/row_edit.h"
 #include "data/sharing.h"
+#include "data/update.h"
+#include "expr/depends.h"
 #include "expr/evaluate.h"
 #include "objects/report_gob.h"
 #include "platform/database.h"
@@ -241,6 +243,33 @@ TEST_F(Nested, ListsFollowWhatTheUserTypes) {
     EXPECT_EQ(list.findPrefix(*instance, column, u"[m"), 0);
 }
 
+TEST_F(Nested, TypedTextsMeanTheValuesBehindThem) {
+    add(u"states",
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+        u"column=(type=char(20) name=name dbname=\"name\") column=(type=number name=size "
+        u"dbname=\"size\")) data(1 \"Maine\" 2.5 2 \"Ohio\" 30 null \"none\" 0)");
+    struct {
+        std::u16string_view display, typed;
+        std::optional<std::u16string> meant;
+    } cases[] = {
+        {u"name", u"Ohio", u"2"}, {u"name", u"ohio", u"ohio"}, {u"name", u"none", std::nullopt},
+        {u"name", u"2", u"2"},    {u"size", u"2.50", u"1"},    {u"size", u"x", u"x"},
+        {u"nothing", u"2", u"2"},
+    };
+    for (auto& one : cases) {
+        auto instance = compile(
+            std::u16string(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long "
+                           u"name=state dbname=\"s\")) data(1) column(band=detail id=1 name=state "
+                           u"x=\"0\" y=\"0\" width=\"90\" height=\"16\" ddrv.name=states "
+                           u"ddrv.datacolumn=id ddrv.displaycolumn=")
+                .append(one.display)
+                .append(u")"));
+        DropDownReport list;
+        EXPECT_EQ(list.dataShownAs(one.typed, *instance, *findColumnObject(*instance, 1)), one.meant)
+            << toUtf8(one.typed);
+    }
+}
+
 TEST_F(Nested, GoesOnOverPagesWithItsOwnHeaderAndFooter) {
     add(u"numbers",
         u"release 10.5; rowvane(units=1) header(height=20) detail(height=40) footer(height=10) "
@@ -308,6 +337,41 @@ TEST_F(Nested, CompositeShowsTheRowsThatHostsGiveItsReports) {
     EXPECT_THAT(pages(*instance, 300), ElementsAre("26 Ann, 46 Bob, "));
 }
 
+TEST_F(Nested, HostsEditTheRowsOfACompositesReports) {
+    add(u"staff",
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+        u"table(column=(type=long key=yes update=yes name=dept dbname=\"emp.dept\") column=(type=char(20) "
+        u"key=yes update=yes name=name dbname=\"emp.name\") retrieve=\"SELECT dept, name FROM emp WHERE dept "
+        u"= :d ORDER BY name\" update=\"emp\" updatewhere=0 updatekeyinplace=yes arguments=((\"d\", "
+        u"number))) column(band=detail id=2 x=\"0\" y=\"0\" width=\"90\" height=\"16\" "
+        u"font.face=\"Arial\" font.height=\"-10\")");
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=40 height.autosize=yes) "
+        u"footer(height=0) table(column=(type=long name=a dbname=\"a\")) report(band=detail name=staff "
+        u"x=\"0\" y=\"0\" width=\"200\" height=\"40\" height.autosize=yes border=\"0\" "
+        u"dataobject=\"staff\" nest_arguments=((\"3\")))");
+    RVInstance* staff =
+        RVNestedReport::of(*instance, static_cast<RVReportGob&>(*instance->findObject(u"staff"))).report();
+    ASSERT_NE(staff, nullptr);
+    ASSERT_EQ(staff->table->rowCount(), 3);
+    EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dora, 54 Eve, ");
+    EXPECT_EQ(rvItemSetTyped(*staff, {2, 2}, std::u16string_view(u"Dan")), 0);
+    EXPECT_EQ(rvTableDeleteRow(*staff, 3, RVBuffer::Primary), 1);
+    EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dan, ");
+    staff->table->transaction.bound = database;
+    EXPECT_EQ(rvUpdateRun(*staff), 0);
+    const RVRetrieveArgs third{{{RVColumnType::Number, false, {3.0}}}};
+    EXPECT_EQ(rvTableRetrieve(*staff, &third), 2);
+    EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dan, ");
+}
+
+TEST_F(Nested, IsPaintedAgainWhenAnArgumentChanges) {
+    auto instance = departments(employees);
+    const auto& readers = rvDependencies(*instance).ofColumn(1);
+    ASSERT_EQ(readers.size(), 1u);
+    EXPECT_EQ(readers[0].object->name, u"staff");
+}
+
 TEST_F(Nested, CriteriaNarrowDownItsRows) {
     auto instance = departments(employees);
     EXPECT_EQ(rvModify(*instance, u"staff.criteria=\"like %o%\""), u"");
@@ -333,6 +397,16 @@ TEST_F(Nested, CriteriaNameColumnsOfTheReportAround) {
 
 TEST_F(Nested, TellsWhyAReportCannotBeShown) {
     add(u"broken", u"release 10.5; nonsense(");
+    add(u"richtext",
+        u"release 10.5; rowvane(units=1 processing=7) detail(height=10) "
+        u"table(column=(type=number name=n dbname=\"n\"))");
+    add(u"crosstab",
+        u"release 10.5; rowvane(units=1 processing=4) detail(height=10) "
+        u"table(column=(type=number name=n dbname=\"n\") retrieve=\"SELECT id FROM dept WHERE id "
+        u"= :d\" arguments=((\"d\", number)))");
+    add(u"asks",
+        u"release 10.5; rowvane(units=1) detail(height=10) table(column=(type=number "
+        u"criteria.dialog=yes name=n dbname=\"n\") retrieve=\"SELECT id FROM dept\")");
     add(u"itself",
         u"release 10.5; rowvane(units=1) detail(height=10 height.autosize=yes) "
         u"table(column=(type=number name=n dbname=\"n\")) data(1) "
@@ -344,6 +418,11 @@ TEST_F(Nested, TellsWhyAReportCannotBeShown) {
         {u"nowhere", u"", u"Load of the nested report nowhere failed."},
         {u"broken", u"", u"Load of the nested report broken failed."},
         {u"itself", u"", u"Detected recursion of the nested report ITSELF."},
+        {u"richtext", u"", u"RTF report richtext cannot be used as a nested report."},
+        {u"crosstab", u"nest_arguments=((\"id\"))",
+         u"Crosstab nested report crosstab has retrieval arguments and can be used only in composites."},
+        {u"asks", u"",
+         u"Cannot apply criteria to a select statement with a union or nested select or nested report."},
         {u"employees", u"nest_arguments=((\"name\"))", u"Nest arguments are incorrectly specified."},
         {u"employees", u"nest_arguments=((\"id\"), (\"id\"))", u"Nest arguments are incorrectly specified."},
     };
