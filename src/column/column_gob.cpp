@@ -358,7 +358,7 @@ constexpr Attribute inkEditRows[] = {
      .fallback = 1,
      .writtenIf = hasStyle<Kind::InkEdit>,
      .effects = edited},
-    {.name = u"inkedit.status", .ways = &inkStatusWays},
+    {.name = u"inkedit.status", .form = Form::Integer, .ways = &inkStatusWays},
     // Names of the plain edit style that this one hasn't got.
     {.name = u"inkedit.codetable", .inStatement = false, .inModify = false},
     {.name = u"inkedit.format", .inStatement = false, .inModify = false},

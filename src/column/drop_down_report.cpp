@@ -78,7 +78,6 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     isListed_ = false;
     child_.reset();
     parentRows_ = 0;
-    sharesFormat_ = false;
     // A report that looks up its own values in itself would never end.
     if (isShownInside(parent, name_) || equalCaseBlind(outermost(parent).libraryEntry, name_)) return;
 
@@ -86,14 +85,7 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     if (!child_) return;
     child_->parent = const_cast<RVInstance*>(&parent);
     child_->noUserPrompt = true;
-    const RVTableBlock& table = *child_->table;
-    data_ = table.findColumn(toLower(dataName_));
-    display_ = table.findColumn(toLower(displayName_));
-    sharesFormat_ = display_ > 0 && table.column(display_).type == parent.table->column(column.column).type;
-    if (data_ == 0)
-        child_.reset();
-    else if (table.rowCount() > 0)
-        arrangeRows(*child_);
+    if (child_->table->rowCount() > 0) arrangeRows(*child_);
 }
 
 // A list that stayed empty is asked for again with the next rows of the parent.
@@ -112,13 +104,18 @@ void DropDownReport::retrieve(const RVInstance& parent) {
     isListed_ = false;
 }
 
-void DropDownReport::listRows() {
+void DropDownReport::listRows(RVColumnType shownIn) {
     const RVTableBlock& table = *child_->table;
-    const RVColumnType type = table.column(data_).type;
+    // Hosts may have given it other columns.
+    data_ = table.findColumn(toLower(dataName_));
+    display_ = table.findColumn(toLower(displayName_));
+    sharesFormat_ = display_ > 0 && table.column(display_).type == shownIn;
     rowOf_.clear();
+    isListed_ = true;
+    if (data_ == 0) return;
+    const RVColumnType type = table.column(data_).type;
     for (int row = 0; row < table.rowCount(); ++row)
         rowOf_.emplace(keyOf(table.rows().value(*table.row(row), data_), type), row);  // the first one counts
-    isListed_ = true;
 }
 
 bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& column) {
@@ -127,8 +124,8 @@ bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& colu
     const RVTableBlock& table = *child_->table;
     const bool hasRows = table.rowCount() > 0 || !table.data().filtered.empty() || table.sharePrimary;
     if (column.dropDownReport.autoRetrieve && !hasRows) retrieve(parent);
-    if (!isListed_) listRows();
-    return true;
+    if (!isListed_) listRows(parent.table->column(column.column).type);
+    return data_ > 0;
 }
 
 bool DropDownReport::appendComputed(std::u16string& out, int row) {

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "core/types.h"
 #include "data/sharing.h"
 #include "platform/cell_value.h"
 
@@ -49,7 +50,7 @@ class DropDownReport {
     bool makeReady(const RVInstance& parent, const RVColumnGob&);
     void load(const RVInstance& parent, const RVColumnGob&);
     void retrieve(const RVInstance& parent);
-    void listRows();
+    void listRows(RVColumnType shownIn);
     std::optional<int> rowShowing(std::u16string_view text);
     bool appendComputed(std::u16string& out, int row);
     // What the user sees of a row in the list; nothing for null.

@@ -1,7 +1,6 @@
 #include "control/tree_changes.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "control/tree_nodes.h"
 #include "core/control_view.h"
@@ -90,9 +89,9 @@ bool clickTree(const ReportView& view, Point point) {
     auto node = std::ranges::find_if(nodes, [&](const TreeNode& node) { return node.place.contains(point); });
     if (node == nodes.end()) return false;
     const Point box = rvTreeGetNodeBoxPos(view, pane, *node);
-    const int reach = rvZoomPixelsX(instance, treeBoxSize) / 2 + 1;
+    const int size = rvZoomPixelsX(instance, treeBoxSize), left = box.x - size / 2, top = box.y - size / 2;
     const bool isGroup = node->level < static_cast<std::int32_t>(instance.groups.size());
-    if (isGroup && std::abs(point.x - box.x) <= reach && std::abs(point.y - box.y) <= reach) {
+    if (isGroup && point.x >= left && point.x <= left + size && point.y >= top && point.y <= top + size) {
         expandTreeNodes(instance, node->isCollapsed ? Expand::Yes : Expand::No, TreeNodes::One, node->row,
                         node->level);
         return true;

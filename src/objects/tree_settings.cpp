@@ -61,14 +61,28 @@ constexpr Attribute number(const char16_t* name, FieldAccess field, bool listed 
             .listed = listed};
 }
 
+constexpr AttributeWays blankWays = {
+    .write = [](RVDescribeContext& context, void*, const Attribute&) { context.output += u' '; }};
+// Sets what follows apart.
+constexpr Attribute blank(bool (*writtenIf)(const void*) = nullptr) {
+    return {.name = u"",
+            .writtenIf = writtenIf,
+            .inStatement = false,
+            .inModify = false,
+            .listed = false,
+            .ways = &blankWays};
+}
+
 constexpr Attribute treeRows[] = {
     number(u"type", at<&RVTree::type>(), false),
     yesNo(u"showconnectlines", at<&RVTree::connectLines>()),
-    yesNo(u"showleafnodeconnectlines", at<&RVTree::leafConnectLines>()),
+    yesNo(u"showleafnodeconnectLines", at<&RVTree::leafConnectLines>()),
+    blank(),
     number(u"indent", at<&RVTree::indent>()),
     yesNo(u"showtreenodeicon", at<&RVTree::nodeIcons>()),
     {.name = u"defaultexpandtolevel", .written = Written::Always, .ways = &expandWays},
     number(u"stateiconalignmode", at<&RVTree::iconAlignment>()),
+    blank(selects),
     yesNo(u"selectnodebymouse", at<&RVTree::selectsByMouse>(), selects),
     yesNo(u"rtollayout", at<&RVTree::rightToLeft>(), selects, &rightToLeftWays),
     {.name = u"level", .written = Written::Never, .inModify = false, .listed = false, .ways = &levelWays},
@@ -85,7 +99,7 @@ constexpr Attribute iconColor(const char16_t* name, FieldAccess field) {
 constexpr Attribute levelRows[] = {
     icon(u"expandedtreenodeiconname", at<&RVTree::Level::expandedIcon>()),
     icon(u"treenodeiconname", at<&RVTree::Level::expandedIcon>(), Written::Never),
-    icon(u"collapsedtreenodeiconname", at<&RVTree::Level::collapsedIcon>()),
+    icon(u"collapsedtreenodeIconname", at<&RVTree::Level::collapsedIcon>()),
     iconColor(u"expandedtreenodeicontranscolor", at<&RVTree::Level::expandedTransparentColor>()),
     iconColor(u"collapsedtreenodeicontranscolor", at<&RVTree::Level::collapsedTransparentColor>()),
 };
@@ -120,9 +134,9 @@ LevelProperty levelProperty(const RVTree& tree, const RVInstance& instance, std:
         return {tree.type == 1 ? groups + 1 : static_cast<int>(tree.levels.size()), name.substr(5)};
     std::size_t dot = name.find(u'.', 6);
     if (!name.starts_with(u"level.") || dot == name.npos) return {};
-    int level = textToLong(name.substr(6));
-    bool known = level >= 1 && level <= groups + (tree.type == 1 ? 1 : 0);
-    return {known ? level : 0, name.substr(dot + 1)};
+    constexpr int mostLevels = 255;
+    const int level = textToLong(name.substr(6)), most = tree.type == 1 ? groups + 1 : mostLevels;
+    return {level >= 1 && level <= most ? level : 0, name.substr(dot + 1)};
 }
 
 RVGroup* groupOfLevel(const RVInstance& instance, int level) {
@@ -140,9 +154,13 @@ Answer RVTree::describe(RVDescribeContext& context, std::u16string_view property
     }
     auto [level, name] = levelProperty(*this, context.instance, property);
     if (level == 0) return describeAttribute(context, treeAttributes(), this, property);
+    if (level > static_cast<int>(levels.size()) && levelAttributes().find(name)) {
+        answerText(context, u"");
+        return Answer::Done;
+    }
     Level none;
-    bool known = level <= static_cast<int>(levels.size());
-    Level& described = known ? levels[static_cast<std::size_t>(level) - 1] : none;
+    Level& described =
+        level <= static_cast<int>(levels.size()) ? levels[static_cast<std::size_t>(level) - 1] : none;
     Answer answer = describeAttribute(context, levelAttributes(), &described, name);
     RVGroup* group = groupOfLevel(context.instance, level);
     if (answer != Answer::NotMine || !group) return answer;

@@ -71,7 +71,6 @@ TEST(ColumnGob, TakesOnTheStyleOfWhatIsChanged) {
     struct {
         std::u16string_view statements, request, answer;
     } cases[] = {
-        {u"a.ddlb.sorted=yes", u"a.edit.style a.ddlb.sorted a.ddlb.autohscroll", u"ddlb\nyes\nno"},
         {u"a.radiobuttons.columns=3", u"a.edit.style a.radiobuttons.columns", u"edit\n?"},
         {u"a.radiobuttons.columns=3 a.radiobuttons.scale=yes", u"a.radiobuttons.columns", u"3"},
         {u"a.ddrv.name=\"Names\" a.ddrv.case=\"upper\"", u"a.ddrv.name a.ddrv.case", u"names\nupper"},

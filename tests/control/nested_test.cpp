@@ -365,6 +365,23 @@ TEST_F(Nested, HostsEditTheRowsOfACompositesReports) {
     EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dan, ");
 }
 
+TEST_F(Nested, GridsTakeTheRoomOfTheirColumns) {
+    add(u"grid",
+        u"release 10.5; rowvane(units=1 processing=1) header(height=0) detail(height=20) footer(height=0) "
+        u"table(column=(type=number name=n dbname=\"n\")) data(1) "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"60\" height=\"16\")");
+    auto instance = departments(
+        u"report(band=detail name=list x=\"100\" y=\"0\" width=\"200\" height=\"30\" slideleft=yes "
+        u"dataobject=\"grid\") text(band=detail name=behind x=\"310\" y=\"0\" width=\"20\" height=\"20\" "
+        u"text=\"-\" slideleft=yes)");
+    ReportView view(*instance);
+    view.size = {400, 300};
+    view.layOut();
+    const int gridEnd =
+        rvGobRect(view, *instance->findObject(u"list"), 0).left + 62;  // a line beside the column
+    EXPECT_EQ(rvGobRect(view, *instance->findObject(u"behind"), 0).left, gridEnd + 10);
+}
+
 TEST_F(Nested, IsPaintedAgainWhenAnArgumentChanges) {
     auto instance = departments(employees);
     const auto& readers = rvDependencies(*instance).ofColumn(1);

@@ -37,6 +37,15 @@ const std::u16string employees =
     u"updatewhere=0\n arguments=((\"n\", string),(\"l\", stringlist)))\n"
     u"text(name=t1 band=detail x=\"10\" y=\"0\" height=\"20\" width=\"50\" text=\"hi\")";
 
+const std::u16string tree =
+    u"release 10.5; rowvane(processing=8) table(column=(type=long name=id dbname=\"id\")) group(level=1 "
+    u"by=(\"id\") header.height=10 trailer.height=0) tree(type=1 indent=10 "
+    u"level=(treenodeiconname=\"x.bmp\"))";
+const std::u16string reports =
+    u"release 10.5; rowvane() table(column=(type=long name=id dbname=\"id\")) "
+    u"report(name=r band=detail x=\"0\" y=\"0\" height=\"9\" width=\"9\" dataobject=\"d\" trail_footer=no "
+    u"resizeable=1 nest_arguments=((\"id\"))) "
+    u"report(name=f band=footer x=\"0\" y=\"0\" height=\"9\" width=\"9\" dataobject=\"d\")";
 const std::u16string cells =
     u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) "
     u"table(column=(type=char(10) name=a dbname=\"a\") column=(type=number name=n dbname=\"n\")) "
@@ -159,6 +168,13 @@ TEST(Definition, AnswersWhatItHolds) {
          u"compute(name=c expression=\"id\")",
          u"c.band c.type", u"detail\ncompute"},
         {cells, u"rowvane.richtext.toolbar", u"!"},
+
+        {cells, u"rowvane.tree.indent", u"?"},
+        {tree,
+         u"rowvane.tree.defaultexpandtolevel rowvane.tree.rtollayout rowvane.tree.selectnodebymouse "
+         u"rowvane.tree.level.1.height rowvane.tree.level.1.treenodeiconname "
+         u"rowvane.tree.leaf.treenodeiconname",
+         u"1\n0\nno\n10\nx.bmp\n"},
     };
     for (const Case& c : cases) {
         auto instance = run(c.definition);
@@ -205,6 +221,21 @@ TEST(Definition, ChangesByStatements) {
         {cells, u"a.edit.style a.ddlb.sorted a.ddlb.autohscroll", u"ddlb\nyes\nno", u"a.ddlb.sorted=yes"},
         {cells, u"a.edit.case", u"lower", u"a.edit.case=\"2\""},
         {cells, u"a.edit.style", u"ddlb", u"a.ddlb.case=\"2\"", true},
+
+        {tree, u"rowvane.tree.leaf.expandedtreenodeiconname rowvane.tree.level.1.height", u"y.bmp\n30",
+         u"rowvane.tree.leaf.treenodeiconname=\"y.bmp\" rowvane.tree.level.1.height=30"},
+        {tree, u"rowvane.tree.level.1.treenodeiconname", u"x.bmp",
+         u"rowvane.tree.level.3.treenodeiconname=\"y\"", true},
+        {cells, u"rowvane.tree.indent", u"?", u"rowvane.tree.indent=5", true},
+
+        // Paging is for reports among the rows.
+        {reports, u"r.newpage r.trail_footer f.newpage f.trail_footer", u"yes\nno\nno\nyes",
+         u"r.newpage=yes r.trail_footer=no f.newpage=yes f.trail_footer=no"},
+        {reports, u"r.criteria r.resizeable", u"?\n1",
+         u"r.criteria=\"> 1\" r.criteria=\"\t\" r.resizeable=1"},
+        {reports, u"r.nest_arguments f.nest_arguments", u"((\"id\"),(\"id + 1\"))\n?",
+         u"r.nest_arguments=((\"id\") (\"id + 1\")) f.nest_arguments=()"},
+        {reports, u"rowvane.nested", u"no", u"destroy r destroy f"},
     };
     for (const Case& c : cases) {
         auto instance = run(c.definition);
@@ -263,6 +294,13 @@ TEST(Definition, WritesObjectsAndTheDataSourceAsTheyWereRead) {
          u" retrieve=\"SELECT a FROM t\"\r\n  update=\"t\" updatewhere=0 updatekeyinplace=no\r\n )\r\n"},
         {u"release 10.5; rowvane(units=1) table(column=(type=long name=a dbname=\"a\") sort=\"gone D, a A\")",
          u" sort=\"gone D, a A\"\r\n"},
+        {tree,
+         u"tree(type=1 showconnectlines=no showleafnodeconnectLines=no  indent=10 showtreenodeicon=no "
+         u"defaultexpandtolevel=1 stateiconalignmode=0 \r\nlevel=(expandedtreenodeiconname=\"x.bmp\" ) "
+         u"\r\n) "},
+        {reports,
+         u"report(name=r band=detail x=\"0\" y=\"0\" height=\"9\" width=\"9\" trail_footer=yes "
+         u"dataobject=\"d\" nest_arguments=((\"id\")) )\r\n"},
     };
     for (auto& [definition, expected] : cases) {
         auto instance = rvCompile(definition);
@@ -341,7 +379,7 @@ TEST(Definition, KeepsEveryAttributeWhenItIsWritten) {
         u"bitmap(filename=\"f\" ",
         u"button(",
         u"column(id=1 ",
-        u"column(id=1 checkbox.text=\"t\" ",
+        u"column(id=1 checkbox.text=\"t\" checkbox.on=\"1\" checkbox.off=\"0\" ",
         u"column(id=1 ddrv.name=r ddrv.datacolumn=a ddrv.displaycolumn=b ",
         u"column(id=1 editmask.mask=\"#\" ",
         u"compute(expression=\"id\" ",
