@@ -26,7 +26,7 @@ struct LayoutRequest {
 
     Medium medium = Medium::Window;
     std::int32_t height = 0;  // of the window or of a page inside its margins; 0: there are no pages
-    std::int32_t begin = 0;   // how much of the first page is taken already
+    std::int32_t begin = 0;   // how much of the first page is taken already, in each of its columns
     FontSource fonts = FontSource::Installed;  // with which autosized texts are measured
 
     // The layout before some rows changed, and nothing else: the others aren't measured again.
@@ -111,6 +111,8 @@ class RVLayout : public RVPageLayout {
     std::int32_t pageHeight() const { return frame_.rows.height; }
     std::int32_t pages() const;
     std::int32_t pageAt(std::int64_t y) const;  // from 0
+    // Newspaper columns are pages here; so many stand side by side.
+    std::int32_t columns() const { return columns_; }
 
     // For expressions; newspaper columns count as one page.
     int page(int row) const override;

@@ -148,10 +148,10 @@ void RVLayoutEngine::placeGroup(const Group& group) {
             };
             const std::int64_t space = result_.pageHeight() - pageY() - headers - trailers;
             if ((height > space && !goesOnHere(line, headers, space)) || anyStarts(&RVGroup::newPage)) {
-                startPage(anyStarts(&RVGroup::resetPageCount));
                 headers = measureHeaders(row, startLevel, true);
+                startPage(anyStarts(&RVGroup::resetPageCount), headers + height + trailers);
                 if (cutsRows_) {
-                    measureAt(headers);
+                    measureAt(pageY() + headers);
                     height = lineHeight(line);
                 }
             }
@@ -310,9 +310,17 @@ void RVLayoutEngine::advance(std::int64_t height) {
     if (breaksPages_ && pageY() > page) pageTop_ += (pageY() - 1) / page * page;
 }
 
-void RVLayoutEngine::startPage(bool restartsNumber) {
-    pageTop_ += result_.pageHeight();
-    y_ = pageTop_;
+// The other columns of the first page begin where the first one does, if there is room.
+void RVLayoutEngine::startPage(bool restartsNumber, std::int64_t needed) {
+    const std::int64_t height = result_.pageHeight();
+    std::int64_t taken = 0;
+    do {
+        pageTop_ += height;
+        taken = result_.pageAt(pageTop_) < result_.columns_
+                    ? std::clamp<std::int64_t>(request_.begin, 0, height)
+                    : 0;
+    } while (taken > 0 && needed > height - taken);
+    y_ = pageTop_ + taken;
     if (restartsNumber) result_.numberRestarts_.push_back(result_.pageAt(y_));
 }
 

@@ -40,7 +40,7 @@ class RVLayoutEngine {
     void add(const RVBand&, std::int32_t row, std::int32_t height);
     void addLines(std::int32_t row, std::int32_t count, std::int32_t height);
     void advance(std::int64_t height);
-    void startPage(bool restartsNumber);
+    void startPage(bool restartsNumber, std::int64_t needed);
 
     std::int32_t levels() const { return isLabels_ ? 0 : static_cast<std::int32_t>(instance_.groups.size()); }
     bool rowsAreHidden() const { return collapsedLevel_ < levels(); }

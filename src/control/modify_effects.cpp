@@ -12,10 +12,12 @@ namespace rowvane {
 
 namespace {
 
-// The cell in which the user types may have gone with its object.
-void leaveMissingCell(RVInstance& instance) {
+// The cell in which the user types may have gone with its object, or can't be entered any more.
+void leaveClosedCell(RVInstance& instance) {
     RVTableBlock& table = *instance.table;
-    if (table.currentColumn == 0 || instance.findColumnObject(table.currentColumn)) return;
+    if (table.currentColumn == 0 ||
+        enterableColumn(instance, table.currentColumn, table.currentRowInDetail) != 0)
+        return;
     table.currentColumn = enterableColumn(instance, 0, table.currentRowInDetail);
     instance.typedText.reset();
     instance.editorChanged = false;
@@ -25,7 +27,7 @@ void leaveMissingCell(RVInstance& instance) {
 
 void applyEffects(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
-    leaveMissingCell(instance);
+    leaveClosedCell(instance);
     if (has(context.effects, Effect::Relayout)) ++instance.scaleGeneration;
     if (has(context.effects, Effect::ReportWidth)) rvReportComputeWidth(instance);
     constexpr Effect ofGrids =

@@ -433,7 +433,9 @@ std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, 
                   .begin = place.leavesPage ? place.pageHeight : place.y,
                   .fonts = fonts});
     if (result.layout.rowCount() == 0) return 0;
-    const Part last = partOn(result, hasPages ? result.layout.pages() - 1 : 0);
+    // The first column on the last page is the highest.
+    const std::int32_t columns = result.layout.columns();
+    const Part last = partOn(result, hasPages ? (result.layout.pages() - 1) / columns * columns : 0);
     result.below = borderBelow(result, last);
     result.height =
         static_cast<std::int32_t>(std::min(last.top + last.frame.footer.bottom() + result.below, highest));
@@ -443,7 +445,7 @@ std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, 
 // A border around the whole has to fit on the last page.
 std::int32_t RVNestedReport::borderBelow(const LaidOut& laidOut, const Part& last) const {
     const NestedPlace& place = laidOut.place;
-    if (!object_.trailFooter || place.height > 0) return 0;
+    if (!object_.trailFooter || place.height > 0 || laidOut.layout.columns() > 1) return 0;
     const auto border = static_cast<BorderStyle>(rvExprEvalIntAttr(parent_, object_.border));
     const int inset = RVPaintAccentHelper(parent_).GetBorderInsets(border).bottom;
     if (place.pageHeight == 0) return inset;
@@ -475,10 +477,12 @@ RVNestedReport::Part RVNestedReport::partOn(const LaidOut& laidOut, std::int32_t
     Part part{.frame = layout.frame()};
     if (place.height > 0) return part;
 
-    const bool isFirst = page == 0, isLast = place.pageHeight == 0 || page == layout.pages() - 1;
-    const std::int32_t taken = isFirst ? place.y : 0;
-    part.top = std::int64_t{page} * place.pageHeight - (isFirst ? 0 : place.y);
-    part.scrollY = isFirst ? taken : std::int64_t{page} * layout.pageHeight();
+    const std::int32_t sheet = page / layout.columns();
+    const bool isLast = place.pageHeight == 0 || page == layout.pages() - 1;
+    const std::int32_t taken = sheet == 0 ? place.y : 0;
+    part.column = page % layout.columns();
+    part.top = std::int64_t{sheet} * place.pageHeight - (sheet == 0 ? 0 : place.y);
+    part.scrollY = std::int64_t{page} * layout.pageHeight() + taken;
     const std::int64_t end = isLast ? layout.height() : std::int64_t{page + 1} * layout.pageHeight();
     part.frame.rows.height =
         static_cast<std::int32_t>(std::clamp<std::int64_t>(end - part.scrollY, 0, highest));
@@ -509,7 +513,8 @@ std::optional<Rect> RVNestedReport::paint(Canvas& canvas, const Rect& room, cons
                      room.bottom - laidOut.below};
     const Rect area = intersect(place, update);
     if (area.isEmpty()) return place;
-    if (pageHeight > 0) page = std::max(page, (area.top - room.top + laidOut.place.y) / pageHeight);
+    const std::int32_t columns = laidOut.layout.columns();
+    if (pageHeight > 0) page = std::max(page, (area.top - room.top + laidOut.place.y) / pageHeight * columns);
 
     std::vector<Part> parts;
     for (; page <= lastPage; ++page) {
@@ -519,6 +524,12 @@ std::optional<Rect> RVNestedReport::paint(Canvas& canvas, const Rect& room, cons
     turnTo(*laidOut.rows);
     followParent();
 
+    std::int32_t width = place.width();
+    if (columns > 1) {
+        const std::int32_t given = rvUnitsToPixelsX(*child_, child_->print.columnsWidth);
+        width = given > 0 ? given : width / columns;
+    }
+
     // If painting ends early, the next one lays out again.
     const std::uint32_t generation = std::exchange(laidOut.scaleGeneration, 0);
     view_->layout = std::move(laidOut.layout);
@@ -527,10 +538,10 @@ std::optional<Rect> RVNestedReport::paint(Canvas& canvas, const Rect& room, cons
                                  .absolutePage = parent_.pages->absolutePage(row),
                                  .count = parent_.pages->pageCount(row)});
     for (const Part& part : parts) {
-        const Point corner{place.left, static_cast<int>(room.top + part.top)};
+        const Point corner{place.left + part.column * width, static_cast<int>(room.top + part.top)};
         view_->ownFrame = part.frame;
         view_->scrollY = part.scrollY;
-        view_->size = {place.width(), laidOut.place.height > 0 ? room.height() : part.frame.footer.bottom()};
+        view_->size = {width, laidOut.place.height > 0 ? room.height() : part.frame.footer.bottom()};
         const Rect shown =
             intersect(Rect{0, 0, view_->size.width, view_->size.height}, area.movedBy(-corner.x, -corner.y));
         if (shown.isEmpty()) continue;

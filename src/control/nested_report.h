@@ -75,9 +75,11 @@ class RVNestedReport {
         std::int32_t height = 0;
         std::int32_t below = 0;  // how much of the height is for the lower border
     };
-    // What one page shows: its frame as high as its rows are there, and its place from the top of the report.
+    // What one page shows, or one newspaper column on it: its frame as high as its rows are there, and its
+    // place in the report.
     struct Part {
         std::int64_t top = 0, scrollY = 0;
+        std::int32_t column = 0;
         PageFrame frame;
     };
 

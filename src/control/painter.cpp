@@ -75,15 +75,14 @@ RVPainter::RVPainter(ReportView& view, Canvas& canvas)
       repeated_(view.instance) {}
 
 void RVPainter::paintPage(std::int32_t page) {
-    isFirstColumn_ = page % std::max(instance_.print.columns, 1) == 0;
     view_.scrollY = std::int64_t{page} * view_.layout.pageHeight();
     rvVisibleRowsCompute(view_);
     paint({0, 0, view_.size.width, view_.size.height});
-    isFirstColumn_ = true;
 }
 
 void RVPainter::paint(const Rect& update) {
     const EvaluationScope evaluation(instance_, view_.layout);
+    isFirstColumn_ = view_.layout.pageAt(view_.scrollY) % view_.layout.columns() == 0;
     for (Pane pane : {Pane::Left, Pane::Right}) {
         if (pane == Pane::Right && view_.splitX == 0) continue;
         pane_ = pane;

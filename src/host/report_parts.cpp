@@ -1,6 +1,5 @@
 #include "host/report_parts.h"
 #include "core/describe.h"
-#include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/rich_text.h"
 #include "data/table_statement.h"
@@ -10,30 +9,14 @@
 
 namespace rowvane {
 
-namespace {
-
-// Of a report whose groups aren't shown as a tree.
-class NoTree : public RVObject {
- public:
-    Answer describe(RVDescribeContext& context, std::u16string_view) override {
-        answerText(context, u"?");
-        return Answer::Done;
-    }
-    Answer modify(RVSyntaxContext&, std::u16string_view) override { return Answer::NotMine; }
-    void writeSyntax(RVDescribeContext&) override {}
-};
-
-}  // namespace
-
 RVObject* reportPart(RVInstance& instance, std::u16string_view prefix) {
     static RVTable table;  // without state: it works on the instance of the context
-    static NoTree noTree;
     if (prefix == u"detail") return instance.detail.get();
     if (prefix == u"footer") return instance.footer.get();
     if (prefix == u"summary") return instance.summary.get();
     if (prefix == u"header") return instance.headers.front().get();
     if (prefix == u"table") return instance.table ? &table : nullptr;
-    if (prefix == u"tree") return instance.tree ? instance.tree.get() : static_cast<RVObject*>(&noTree);
+    if (prefix == u"tree") return instance.tree.get();
     return settingsOf(instance, prefix);
 }
 

@@ -365,6 +365,22 @@ TEST_F(Nested, HostsEditTheRowsOfACompositesReports) {
     EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dan, ");
 }
 
+TEST_F(Nested, NewspaperColumnsStandSideBySide) {
+    add(u"numbers",
+        u"release 10.5; rowvane(units=1 print.columns=2 print.columns.width=50) header(height=10) "
+        u"detail(height=20) footer(height=0) table(column=(type=number name=n dbname=\"n\")) "
+        u"data(1 2 3 4 5 6 7 8 9 10 11) column(band=detail id=1 x=\"5\" y=\"0\" width=\"40\" height=\"16\" "
+        u"font.face=\"Arial\" font.height=\"-8\")");
+    auto instance = departments(
+        u"report(band=detail name=n x=\"0\" y=\"20\" width=\"100\" height=\"10\" height.autosize=yes "
+        u"border=\"0\" dataobject=\"numbers\")");
+    // Below the name there is room for three rows, on the next page for four.
+    auto found = pages(*instance, 95);
+    ASSERT_EQ(found.size(), 6u);
+    EXPECT_EQ(found[0], "16 Sales, 42 1, 62 2, 82 3, 42 4, 62 5, 82 6, ");
+    EXPECT_EQ(found[1], "22 7, 42 8, 62 9, 82 10, 22 11, ");
+}
+
 TEST_F(Nested, GridsTakeTheRoomOfTheirColumns) {
     add(u"grid",
         u"release 10.5; rowvane(units=1 processing=1) header(height=0) detail(height=20) footer(height=0) "

@@ -169,7 +169,6 @@ TEST(Definition, AnswersWhatItHolds) {
          u"c.band c.type", u"detail\ncompute"},
         {cells, u"rowvane.richtext.toolbar", u"!"},
 
-        {cells, u"rowvane.tree.indent", u"?"},
         {tree,
          u"rowvane.tree.defaultexpandtolevel rowvane.tree.rtollayout rowvane.tree.selectnodebymouse "
          u"rowvane.tree.level.1.height rowvane.tree.level.1.treenodeiconname "
@@ -226,7 +225,6 @@ TEST(Definition, ChangesByStatements) {
          u"rowvane.tree.leaf.treenodeiconname=\"y.bmp\" rowvane.tree.level.1.height=30"},
         {tree, u"rowvane.tree.level.1.treenodeiconname", u"x.bmp",
          u"rowvane.tree.level.3.treenodeiconname=\"y\"", true},
-        {cells, u"rowvane.tree.indent", u"?", u"rowvane.tree.indent=5", true},
 
         // Paging is for reports among the rows.
         {reports, u"r.newpage r.trail_footer f.newpage f.trail_footer", u"yes\nno\nno\nyes",

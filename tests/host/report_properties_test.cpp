@@ -160,7 +160,7 @@ TEST(ReportProperties, WriteAllSettingsOfAControlThatRuns) {
     EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")), toUtf8(written));
 }
 
-TEST(ReportProperties, TheCurrentCellLeavesAColumnThatGoes) {
+TEST(ReportProperties, TheCurrentCellLeavesAColumnThatGoesOrCloses) {
     ReportWindow control(
         std::u16string(rowsOf20) +
         u" column(name=b band=detail id=1 tabsequence=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
@@ -169,6 +169,10 @@ TEST(ReportProperties, TheCurrentCellLeavesAColumnThatGoes) {
         u"create column(name=n band=detail id=2 tabsequence=2 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
     rvSetEditCell(*control.instance, 0, 2);
     ASSERT_EQ(control.instance->table->currentColumn, 2);
+    EXPECT_TRUE(control.change(u"n.tabsequence=0"));
+    EXPECT_EQ(control.instance->table->currentColumn, 1);
+    EXPECT_TRUE(control.change(u"n.tabsequence=2"));
+    rvSetEditCell(*control.instance, 0, 2);
     EXPECT_TRUE(control.change(u"destroy column n destroy column #2 destroy column gone"));
     EXPECT_EQ(control.instance->table->currentColumn, 1);
 }
