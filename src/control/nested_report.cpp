@@ -511,6 +511,8 @@ std::optional<Rect> RVNestedReport::paint(Canvas& canvas, const Rect& room, cons
     }
     const Rect place{room.left, static_cast<int>(room.top + partOn(laidOut, page).top), room.right,
                      room.bottom - laidOut.below};
+    // Its border begins a pixel above it, which is still on the page before.
+    if (pageHeight > 0 && place.top >= update.bottom) return std::nullopt;
     const Rect area = intersect(place, update);
     if (area.isEmpty()) return place;
     const std::int32_t columns = laidOut.layout.columns();

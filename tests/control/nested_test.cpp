@@ -317,6 +317,28 @@ TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
                 ElementsAre("31 Cid, 51 Dora, 71 Eve, ", "26 Cid, 46 Dora, 66 Eve, ", "26 Ann, 46 Bob, "));
 }
 
+TEST_F(Nested, BordersStayOnThePagesOfTheirReports) {
+    auto firstPage = [this](std::u16string border) {
+        auto instance = compile(
+            u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=95 "
+            u"height.autosize=yes) footer(height=0) table(column=(type=char(1) name=a dbname=\"a\") "
+            u"unbound=\"yes\") report(band=detail x=\"0\" y=\"0\" width=\"200\" height=\"40\" "
+            u"height.autosize=yes dataobject=\"employees\" nest_arguments=((\"3\"))) "
+            u"report(band=detail x=\"0\" y=\"50\" width=\"200\" height=\"40\" height.autosize=yes "
+            u"slideup=allabove newpage=yes dataobject=\"employees\" nest_arguments=((\"3\")) border=\"" +
+            border + u"\")");
+        EXPECT_EQ(rvTableRetrieve(*instance), 1);
+        ReportView view(*instance);
+        view.size = {300, 130};
+        view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 130}));
+        EXPECT_EQ(view.layout.pages(), 2);
+        RecordingCanvas canvas;
+        RVPainter(view, canvas).paintPage(0);
+        return canvas.describe();
+    };
+    EXPECT_EQ(firstPage(u"2"), firstPage(u"0"));
+}
+
 TEST_F(Nested, CompositeShowsTheRowsThatHostsGiveItsReports) {
     auto instance = compile(
         u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=40 height.autosize=yes) "

@@ -113,7 +113,7 @@ TEST(ReportProperties, ChangeWhatTheReportAllows) {
         {grouped, u"rowvane.storagepagesize=huge", u"rowvane.storagepagesize", "default", true},
         {grouped, u"rowvane.storagepagesize=MEDIUM", u"rowvane.storagepagesize", "medium"},
         {grouped, u"rowvane.selected=\"\"", u"rowvane.selected rowvane.selected.data", "\n"},
-        {grouped, u"rowvane.selected=\"1/2/id\"", u"rowvane.selected", "", true},
+        {grouped, u"rowvane.selected=\"1/2/id\"", u"rowvane.selected", "1/2/id"},
         {grouped, u"rowvane.queryclear=no", u"rowvane.querymode", "no", true},
         {grouped, u"rowvane.querymode=yes rowvane.querysort=name", u"rowvane.querysort", "name"},
         {grouped, u"rowvane.units=2", u"rowvane.units", "1", true},
