@@ -15,6 +15,8 @@
 #include "core/describe.h"
 #include "core/modify.h"
 #include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/current_cell.h"
 #include "data/item.h"
 #include "data/retrieve.h"
 #include "data/row_edit.h"
@@ -261,12 +263,21 @@ TEST_F(Nested, TypedTextsMeanTheValuesBehindThem) {
             std::u16string(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long "
                            u"name=state dbname=\"s\")) data(1) column(band=detail id=1 name=state "
                            u"x=\"0\" y=\"0\" width=\"90\" height=\"16\" ddrv.name=states "
-                           u"ddrv.datacolumn=id ddrv.displaycolumn=")
+                           u"ddrv.datacolumn=id tabsequence=1 ddrv.displaycolumn=")
                 .append(one.display)
                 .append(u")"));
         DropDownReport list;
         EXPECT_EQ(list.dataShownAs(one.typed, *instance, *findColumnObject(*instance, 1)), one.meant)
             << toUtf8(one.typed);
+        if (one.typed != u"Ohio") continue;
+        // That is what the row gets.
+        rvSetEditCell(*instance, 0, 1);
+        instance->typedText = one.typed;
+        instance->editorChanged = true;
+        EXPECT_TRUE(rvAcceptText(*instance));
+        const RVTableBlock& table = *instance->table;
+        EXPECT_EQ(std::get<std::int32_t>(table.rows().value(*table.row(0), 1)), 2);
+        EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"Ohio");
     }
 }
 
