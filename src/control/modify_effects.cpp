@@ -15,10 +15,10 @@ namespace {
 // The cell in which the user types may have gone with its object, or can't be entered any more.
 void leaveClosedCell(RVInstance& instance) {
     RVTableBlock& table = *instance.table;
-    if (table.currentColumn == 0 ||
-        enterableColumn(instance, table.currentColumn, table.currentRowInDetail) != 0)
-        return;
-    table.currentColumn = enterableColumn(instance, 0, table.currentRowInDetail);
+    if (table.currentColumn == 0 || table.currentRow < 0) return;
+    const int column = columnStillOpen(instance);
+    if (column == table.currentColumn) return;
+    table.currentColumn = column;
     instance.typedText.reset();
     instance.editorChanged = false;
 }

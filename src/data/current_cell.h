@@ -20,5 +20,8 @@ void renumberCurrentRow(RVInstance&, int row);
 // A column that the user can go into: this one, or for 0 the first that the tab key reaches. 0 when there is
 // none. Where a detail band shows several rows, each has cells of its own. Implemented in column/.
 int enterableColumn(const RVInstance&, int column, int rowInDetail);
+// The column in which the user goes on in the current row when some may be hidden or protected by now: the
+// same one, if it can be. Implemented in column/.
+int columnStillOpen(RVInstance&);
 
 }  // namespace rowvane

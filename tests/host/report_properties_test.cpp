@@ -169,10 +169,14 @@ TEST(ReportProperties, TheCurrentCellLeavesAColumnThatGoesOrCloses) {
         u"create column(name=n band=detail id=2 tabsequence=2 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
     rvSetEditCell(*control.instance, 0, 2);
     ASSERT_EQ(control.instance->table->currentColumn, 2);
-    EXPECT_TRUE(control.change(u"n.tabsequence=0"));
-    EXPECT_EQ(control.instance->table->currentColumn, 1);
-    EXPECT_TRUE(control.change(u"n.tabsequence=2"));
-    rvSetEditCell(*control.instance, 0, 2);
+    for (auto [closes, opens] : {std::pair(u"n.tabsequence=0", u"n.tabsequence=2"),
+                                 std::pair(u"n.protect=\"1\"", u"n.protect=\"0\""),
+                                 std::pair(u"n.visible=\"0\"", u"n.visible=\"1\"")}) {
+        EXPECT_TRUE(control.change(closes));
+        EXPECT_EQ(control.instance->table->currentColumn, 1);
+        EXPECT_TRUE(control.change(opens));
+        rvSetEditCell(*control.instance, 0, 2);
+    }
     EXPECT_TRUE(control.change(u"destroy column n destroy column #2 destroy column gone"));
     EXPECT_EQ(control.instance->table->currentColumn, 1);
 }
