@@ -89,6 +89,7 @@ class RVPainter {
     void paintObject(RVGob&, const Rect&);
     void paintText(const RVTextGob&, const Rect&);
     void paintColumn(const RVColumnGob&, const Rect&);
+    void paintCell(const RVColumnGob&, const Rect&, std::int32_t row, TextLook, bool isPlain, bool hasArrow);
     void paintCompute(const RVComputeGob&, const Rect&);
     void paintButton(const RVButtonGob&, const Rect&);
     void paintBitmap(const RVBitmapGob&, const Rect&);

@@ -156,8 +156,14 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
     const bool hasArrow = dropDown.useAsBorder || (dropDown.isDropDown && isBeingEdited(gob, row));
     BorderStyle border = borderOf(gob);
     if (hasArrow && (dropDown.useAsBorder || border == BorderStyle::None)) border = BorderStyle::Box;
-    drawBorder(gob, border, rect, look.color);
+    // Last, or readers of a page that round the cell to whole pixels would paint over it.
+    const Color borderColor = look.color;
+    paintCell(gob, rect, row, std::move(look), isPlain, hasArrow);
+    drawBorder(gob, border, rect, borderColor);
+}
 
+void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look,
+                          bool isPlain, bool hasArrow) {
     if (hasArrow) return paintDropDown(gob, rect, row, look);
     if (gob.editStyle == RVEditStyleKind::CheckBox && !isPlain) return paintCheckBox(gob, rect, row, look);
     if (gob.editStyle == RVEditStyleKind::RadioButtons && !isPlain)
@@ -190,7 +196,7 @@ void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
 
 void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
     TextLook look = cellLook(gob, {gob.font, gob.background, gob.color, gob.alignment});
-    drawBorder(gob, borderOf(gob), rect, look.color);
+    const Color borderColor = look.color;
     text_.clear();
     Color formatColor = 0;
     if (instance_.showsDefinition)
@@ -200,10 +206,11 @@ void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
     if (!instance_.showsDefinition && gob.expression && gob.expression->kind == RootKind::Bitmap) {
         if (auto image = picture(text_, {rect.width(), rect.height()}, {}, {}))
             drawPicture(gob, image, {rect.left, rect.top});
-        return;
+    } else {
+        if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
+        drawText(look, text_, rect, cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK));
     }
-    if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
-    drawText(look, text_, rect, cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK));
+    drawBorder(gob, borderOf(gob), rect, borderColor);
 }
 
 }  // namespace rowvane
