@@ -224,6 +224,7 @@ Answer describeAttribute(RVDescribeContext& context, const AttributeTable& table
     const Entry* entry = table.find(name);
     if (!entry) return Answer::NotMine;
     const Attribute& attribute = *entry->attribute;
+    if (!attribute.inDescribe) return Answer::Failed;
     void* holder = entry->holder(object);
     if (attribute.ways && attribute.ways->describe)
         return attribute.ways->describe(context, holder, attribute);

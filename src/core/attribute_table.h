@@ -112,6 +112,7 @@ struct Attribute {
     Effect effects = Effect::None;
 
     bool inStatement = true;                        // false: only Describe and Modify know it
+    bool inDescribe = true;                         // false: nobody can ask for it
     bool inModify = true;                           // false: fixed once the definition is compiled
     bool (*fixedIf)(const void* holder) = nullptr;  // and while this holds
     bool listed = true;                             // named in the answer to "attributes"

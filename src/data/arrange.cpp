@@ -139,14 +139,16 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
 }  // namespace
 
 int rvTableSort(RVInstance& instance) {
-    if (instance.table->source.sort.empty() || instance.table->rowCount() == 0) return 0;
-    if (!rvAcceptText(instance)) return -1;
-    renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
-    rvTableResort(instance);
-    rvGroupsRecalc(instance);
-    rowsReplaced(instance);
-    rvSetEditCell(instance, 0);
-    return 1;
+    if (instance.table->source.sort.empty() || instance.table->data().primary.empty()) return 0;
+    if (!instance.queryMode && !rvAcceptText(instance)) return -1;
+    return withDataShown(instance, [&] {
+        renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
+        rvTableResort(instance);
+        rvGroupsRecalc(instance);
+        rowsReplaced(instance);
+        rvSetEditCell(instance, 0);
+        return 1;
+    });
 }
 
 bool rvFilterSet(RVInstance& instance, std::u16string_view text) {

@@ -94,8 +94,8 @@ bool sumsUp(const RVInstance& instance) {
 // Rows for one window, where nothing needs to know them all.
 int asNeededLimit(const RVInstance& instance) {
     const RVTableSource& source = instance.table->source;
-    bool needsAll = !source.retrieveAsNeeded || !source.sort.empty() || source.filter ||
-                    !instance.groups.empty() || !instance.view;
+    bool needsAll = !source.retrieveAsNeeded || !source.sort.empty() || source.filter || !instance.view;
+    for (const auto& group : instance.groups) needsAll |= !group->sort.empty();
     needsAll |= sumsUp(instance);
     for (const RVInstance* sharer : instance.table->sharers) needsAll |= sumsUp(*sharer);
     return needsAll ? allRows : instance.view->rowsThatFit();
@@ -162,6 +162,12 @@ void endRetrieve(RVInstance& instance) {
     notifyOwner(instance, RVNotifyCode::RetrieveEnd);
 }
 
+void discardRows(RVInstance& instance) {
+    instance.table->data().clear();
+    rvGroupsRecalc(instance);
+    rowsReplaced(instance);
+}
+
 int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
     RVTableBlock& table = *instance.table;
     if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
@@ -188,7 +194,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
 
     // Expressions may name them: computed fields, filters, titles.
     table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
-    if (answer == 0) rvTableResetRows(instance);
+    if (answer == 0) discardRows(instance);
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
     arrangeRows(instance);
     if (!instance.queryMode) rvSetEditCell(instance, 0);
@@ -201,11 +207,11 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
 
 }  // namespace
 
-void rvTableResetRows(RVInstance& instance) {
-    RVTableBlock& table = *instance.table;
-    table.data().clear();
-    table.rowHeights.clear();
-    rowsReplaced(instance);
+void rvTableReset(RVInstance& instance) {
+    const bool wasLooking = leaveCriteria(instance);
+    if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
+    discardRows(instance);
+    if (wasLooking) returnToCriteria(instance);
 }
 
 int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {

@@ -24,7 +24,7 @@ bool rvRetrieveContinue(RVInstance&, bool all);
 // Ends such a retrieve with the rows that are there.
 void rvRetrieveCloseCursor(RVInstance&);
 
-// Takes all rows out of all buffers.
-void rvTableResetRows(RVInstance&);
+// Takes all rows out of all buffers, and ends a retrieve that would bring more.
+void rvTableReset(RVInstance&);
 
 }  // namespace rowvane

@@ -11,6 +11,9 @@
 #include "core/modify.h"
 #include "core/report_lists.h"
 #include "core/syntax_read.h"
+#include "data/arrange.h"
+#include "data/query_select.h"
+#include "platform/graphic_select.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -19,6 +22,8 @@ namespace {
 
 constexpr std::size_t mostColumns = 1000;
 constexpr int mostDecimals = 30;
+// Stands for a dbname until one is read; an empty one is a name as well.
+constexpr std::u16string_view noDatabaseName = u"\1";
 
 struct TypeWord {
     const char16_t* word;
@@ -133,7 +138,10 @@ constexpr Attribute columnRows[] = {
     {.name = u"validationmsg", .field = at<&RVColumnDef::validationMessage>(), .kind = RootKind::Text},
     {.name = u"initial", .field = at<&RVColumnDef::initial>(), .form = Form::String, .absent = u"null"},
     {.name = u"name", .field = at<&RVColumnDef::name>(), .form = Form::Word, .ways = &nameWays},
-    {.name = u"dbname", .field = at<&RVColumnDef::databaseName>(), .form = Form::String},
+    {.name = u"dbname",
+     .field = at<&RVColumnDef::databaseName>(),
+     .form = Form::String,
+     .written = Written::Always},
     {.name = u"dbalias", .field = at<&RVColumnDef::databaseAlias>(), .form = Form::String},
     {.name = u"values", .field = at<&RVColumnDef::values>(), .form = Form::String, .ways = &valuesWays},
     {.name = u"id", .written = Written::Never, .ways = &idWays},
@@ -142,6 +150,15 @@ constexpr Attribute columnRows[] = {
 const AttributeTable& columnAttributes() {
     static const AttributeTable table{std::span(columnRows)};
     return table;
+}
+
+// An empty text is no rule, and takes one away.
+void dropIfEmpty(RVAttribute& rule) {
+    if (rule && rule->source.empty()) rule = nullptr;
+}
+void dropEmptyRules(RVColumnDef& column) {
+    dropIfEmpty(column.validation);
+    dropIfEmpty(column.validationMessage);
 }
 
 // column=(type=char(20) name=city dbname="customer.city")
@@ -242,6 +259,9 @@ bool readSource(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto text = readString(context);
     if (!text) return false;
     RVTableSource& source = *static_cast<RVTableSource*>(holder);
+    // Of several sources in a statement, a select counts before a procedure, and that before none.
+    const bool another = source.kind != RVTableSource::Kind::None && source.kind < kind;
+    if (another && context.mode == RVSyntaxContext::Mode::Definition) return true;
     source.kind = kind;
     if (kind == RVTableSource::Kind::Unbound) return true;
     if (kind == RVTableSource::Kind::Procedure && equalCaseBlind(*text, u"ADO Dataset"))
@@ -260,18 +280,33 @@ Answer modifySource(RVSyntaxContext& context, void* holder, const Attribute& att
     return Answer::Done;
 }
 
+Answer answerEscaped(RVDescribeContext& context, std::u16string_view text) {
+    std::u16string escaped;
+    appendEscapedSyntax(escaped, text);
+    answerText(context, escaped);
+    return Answer::Done;
+}
+
+// As the definition has it.
 template <RVTableSource::Kind kind>
 Answer describeSource(RVDescribeContext& context, void* holder, const Attribute&) {
     const RVTableSource& source = *static_cast<RVTableSource*>(holder);
-    if (source.kind != kind) {
-        bool unbound = source.kind == RVTableSource::Kind::Unbound && kind == RVTableSource::Kind::Retrieve;
-        answerText(context, unbound ? u"?" : u"!");
-        return Answer::Done;
-    }
-    std::u16string escaped;
-    appendEscapedSyntax(escaped, sourceTextWithReferences(source));
-    answerText(context, escaped);
+    if (source.kind == kind) return answerEscaped(context, sourceTextWithReferences(source));
+    const bool unbound = source.kind == RVTableSource::Kind::Unbound && kind == RVTableSource::Kind::Retrieve;
+    answerText(context, unbound ? u"?" : u"!");
     return Answer::Done;
+}
+
+// As the database gets it.
+Answer describeSelect(RVDescribeContext& context, void*, const Attribute&) {
+    if (auto select = rvSelectStatement(context.instance)) return answerEscaped(context, *select);
+    answerText(context, u"!");
+    return Answer::Done;
+}
+
+Answer modifyFilter(RVSyntaxContext& context, void*, const Attribute&) {
+    auto text = readString(context);
+    return text && rvFilterSet(context.instance, *text) ? Answer::Done : Answer::Failed;
 }
 
 bool readTableSort(RVSyntaxContext& context, void* holder, const Attribute&) {
@@ -370,9 +405,16 @@ bool readMethodArgument(RVSyntaxContext& context, RVMethodArg& argument) {
     return tokens.match(TokenKind::CloseParen) && tokens.match(TokenKind::CloseParen);
 }
 
+// A Modify makes a method by telling its kind, and only then its name and arguments.
+bool isThere(const RVSyntaxContext& context, const RVUpdateMethod& method) {
+    return method.given || context.mode == RVSyntaxContext::Mode::Definition;
+}
+
 bool readMethodArguments(RVSyntaxContext& context, void* holder, const Attribute&) {
     std::vector<RVMethodArg> arguments;
-    if (!context.tokens.match(TokenKind::OpenParen)) return false;
+    if (!isThere(context, *static_cast<RVUpdateMethod*>(holder)) ||
+        !context.tokens.match(TokenKind::OpenParen))
+        return false;
     while (context.tokens.peek() == TokenKind::OpenParen) {
         if (!readMethodArgument(context, arguments.emplace_back())) return false;
         context.tokens.matchOperator(u",");
@@ -433,7 +475,7 @@ Answer describeMethodArguments(RVDescribeContext& context, void* holder, const A
 bool readMethodName(RVSyntaxContext& context, void* holder, const Attribute&) {
     RVUpdateMethod& method = *static_cast<RVUpdateMethod*>(holder);
     auto name = readString(context);
-    if (!name || (context.mode == RVSyntaxContext::Mode::Modify && !method.given)) return false;
+    if (!name || !isThere(context, method)) return false;
     method.name = std::move(*name);
     method.given = true;
     return true;
@@ -451,6 +493,22 @@ Answer describeMethodName(RVDescribeContext& context, void* holder, const Attrib
 }
 
 constexpr Choice methodKinds[] = {{u"SQL", 0}, {u"SP", 1}};
+
+bool readMethodKind(RVSyntaxContext& context, void* holder, const Attribute&) {
+    RVUpdateMethod& method = *static_cast<RVUpdateMethod*>(holder);
+    auto kind = readWord(context);
+    const bool isModify = context.mode == RVSyntaxContext::Mode::Modify;
+    if (!kind && isModify) kind = readString(context);
+    for (const Choice& choice : methodKinds) {
+        if (!kind || !equalCaseBlind(*kind, choice.word)) continue;
+        method.procedure = choice.value != 0;
+        method.given |= isModify;
+        return true;
+    }
+    return false;
+}
+
+constexpr AttributeWays methodKindWays = {.read = readMethodKind};
 constexpr AttributeWays methodNameWays = {.read = readMethodName, .describe = describeMethodName};
 constexpr AttributeWays methodArgumentWays = {.read = readMethodArguments,
                                               .describe = describeMethodArguments};
@@ -465,6 +523,9 @@ constexpr AttributeWays columnsWays = {.describe = describeColumnNames};
 // Only a running grid has them.
 constexpr AttributeWays gridColumnsWays = {
     .describe = [](RVDescribeContext&, void*, const Attribute&) { return Answer::NotMine; }};
+constexpr AttributeWays filterWays = {.modify = modifyFilter};
+constexpr AttributeWays selectWays = {.describe = describeSelect,
+                                      .modify = modifySource<RVTableSource::Kind::Retrieve>};
 constexpr AttributeWays ignoredText = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
     return readString(context).has_value();
 }};
@@ -483,7 +544,7 @@ constexpr Attribute sourceRows[] = {
      .field = at<&Source::storesOnDisk>(),
      .form = Form::Choice,
      .choices = storageWords},
-    {.name = u"filter", .field = at<&Source::filter>(), .kind = RootKind::Boolean},
+    {.name = u"filter", .field = at<&Source::filter>(), .kind = RootKind::Boolean, .ways = &filterWays},
     {.name = u"gridcolumns", .inStatement = false, .inModify = false, .ways = &gridColumnsWays},
     {.name = u"language",
      .field = at<&Source::language>(),
@@ -491,26 +552,33 @@ constexpr Attribute sourceRows[] = {
      .answersEscaped = true,
      .listed = false},
     {.name = u"procedure", .ways = &sourceWays<Source::Kind::Procedure>},
-    {.name = u"retrieve", .inModify = false, .listed = false, .ways = &sourceWays<Source::Kind::Retrieve>},
-    {.name = u"select", .inStatement = false, .ways = &sourceWays<Source::Kind::Retrieve>},
+    {.name = u"retrieve",
+     .inDescribe = false,
+     .inModify = false,
+     .listed = false,
+     .ways = &sourceWays<Source::Kind::Retrieve>},
+    {.name = u"select", .inStatement = false, .ways = &selectWays},
     {.name = u"select.attribute",
      .inStatement = false,
      .inModify = false,
      .ways = &sourceWays<Source::Kind::Retrieve>},
-    {.name = u"sqlselect",
-     .inStatement = false,
+    {.name = u"sqlselect", .inStatement = false, .inModify = false, .ways = &selectWays},
+    {.name = u"unbound",
+     .inDescribe = false,
      .inModify = false,
-     .ways = &sourceWays<Source::Kind::Retrieve>},
-    {.name = u"unbound", .inModify = false, .listed = false, .ways = &sourceWays<Source::Kind::Unbound>},
+     .listed = false,
+     .ways = &sourceWays<Source::Kind::Unbound>},
     {.name = u"retrieve.asneeded",
      .field = at<&Source::retrieveAsNeeded>(),
      .form = Form::YesNo,
+     .inDescribe = false,
      .inModify = false,
      .listed = false},
     {.name = u"sort", .ways = &sortWays},
     {.name = u"sort.sequence",
      .field = at<&Source::sortSequence>(),
      .form = Form::String,
+     .inDescribe = false,
      .inModify = false,
      .listed = false},
     {.name = u"update",
@@ -539,10 +607,11 @@ constexpr Attribute sourceRows[] = {
         {.name = method u".type",                                                                        \
          .field = at<&RVUpdateMethod::procedure>(),                                                      \
          .form = Form::Choice,                                                                           \
-         .choices = methodKinds},                                                                        \
+         .choices = methodKinds,                                                                         \
+         .ways = &methodKindWays},                                                                       \
     {                                                                                                    \
         .name = method u".method.type", .field = at<&RVUpdateMethod::procedure>(), .form = Form::Choice, \
-        .choices = methodKinds, .listed = false                                                          \
+        .choices = methodKinds, .listed = false, .ways = &methodKindWays                                 \
     }
 
 constexpr Attribute deleteRows[] = {METHOD_ROWS(u"delete")};
@@ -602,7 +671,24 @@ bool readTableAttributes(RVSyntaxContext& context, RVTableBlock& table) {
         if (equalCaseBlind(*keyword, u"crosstabdata") && !readKeywordNumber(context)) return false;
         if (!tokens.matchOperator(u"=") || !readAttribute(context, *entry, &table.source)) return false;
     }
+    dropIfEmpty(table.source.filter);
+    // What is told of a method without a name is forgotten.
+    for (RVUpdateMethod* method :
+         {&table.source.deleteMethod, &table.source.insertMethod, &table.source.updateMethod})
+        if (!method->given) *method = {};
     return resolveReferences(table.source);
+}
+
+std::u16string withReferences(const RVTableSource& source, std::u16string_view statement) {
+    std::u16string text;
+    auto reference = source.references.begin();
+    for (char16_t c : statement) {
+        if (c != RVTableSource::referenceMark)
+            text += c;
+        else if (reference != source.references.end())
+            text += (reference++)->text;
+    }
+    return text;
 }
 
 void writeMethod(std::u16string& out, std::u16string_view name, const RVUpdateMethod& method) {
@@ -629,15 +715,16 @@ bool setSourceText(RVTableSource& source, std::u16string_view text) {
 }
 
 std::u16string sourceTextWithReferences(const RVTableSource& source) {
-    std::u16string text;
-    auto reference = source.references.begin();
-    for (char16_t c : source.text) {
-        if (c != RVTableSource::referenceMark)
-            text += c;
-        else if (reference != source.references.end())
-            text += (reference++)->text;
-    }
-    return text;
+    return withReferences(source, source.text);
+}
+
+std::optional<std::u16string> rvSelectStatement(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    if (table.source.kind != RVTableSource::Kind::Retrieve) return std::nullopt;
+    const Database* database = table.transaction.bound.get();
+    if (!database || !isGraphicSelect(table.source.text)) return sourceTextWithReferences(table.source);
+    auto sql = shrQFSelectToSql(retrieveTextWithCriteria(instance, *database));
+    return sql ? std::optional(withReferences(table.source, *sql)) : std::nullopt;
 }
 
 Answer describeTableColumn(RVDescribeContext& context, int column, std::u16string_view property) {
@@ -657,22 +744,20 @@ Answer describeTableColumn(RVDescribeContext& context, int column, std::u16strin
 Answer modifyTableColumn(RVSyntaxContext& context, int column, std::u16string_view property) {
     RVColumnDef& definition = context.instance.table->column(column);
     if (definition.destroyed) return Answer::Failed;
-    // An empty text takes a rule away.
-    bool rule = property == u"validation" || property == u"validationmsg";
-    if (rule && context.tokens.peek() == TokenKind::String && context.tokens.peekText().empty()) {
-        context.tokens.match(TokenKind::String);
-        (property == u"validation" ? definition.validation : definition.validationMessage) = nullptr;
-        return Answer::Done;
-    }
-    return modifyAttribute(context, columnAttributes(), &definition, property);
+    Answer answer = modifyAttribute(context, columnAttributes(), &definition, property);
+    dropEmptyRules(definition);
+    return answer;
 }
 
 std::optional<RVColumnDef> readTableColumn(RVSyntaxContext& context) {
     RVColumnDef column;
     column.type = RVColumnType::None;
+    column.databaseName = noDatabaseName;
     if (!readAttributes(context, columnAttributes(), &column)) return std::nullopt;
-    bool complete = column.compute || (column.type != RVColumnType::None && !column.databaseName.empty());
-    if (!complete) return std::nullopt;
+    const bool isNamed = column.databaseName != noDatabaseName;
+    if (!column.compute && (column.type == RVColumnType::None || !isNamed)) return std::nullopt;
+    if (!isNamed) column.databaseName.clear();
+    dropEmptyRules(column);
     return column;
 }
 

@@ -26,10 +26,13 @@ class RVTable : public RVObject {
 Answer describeTableColumn(RVDescribeContext&, int column, std::u16string_view property);
 Answer modifyTableColumn(RVSyntaxContext&, int column, std::u16string_view property);
 
-// Gives the source the text of a statement, whose references to arguments (":region") it takes out. False when
-// one of them names no declared argument.
+// Gives the source the text of a statement, whose references to arguments (":region") it takes out. False
+// when one of them names no declared argument.
 bool setSourceText(RVTableSource&, std::u16string_view);
 // The retrieve statement or procedure call with the references written as they were.
 std::u16string sourceTextWithReferences(const RVTableSource&);
+// The select by which a control gets its rows: a graphic query as SQL, with what the user looks for, once a
+// database is there to write it for. Nothing for other sources.
+std::optional<std::u16string> rvSelectStatement(RVInstance&);
 
 }  // namespace rowvane

@@ -2,9 +2,11 @@
 
 #include "column/column_gob.h"
 #include "core/attribute_table.h"
+#include "core/compile_finish.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/modify.h"
+#include "core/syntax_read.h"
 #include "data/arrange.h"
 #include "data/query_mode.h"
 #include "data/retrieve.h"
@@ -95,6 +97,8 @@ bool replaceTable(RVSyntaxContext& context) {
         instance.table = std::move(before);
         return false;
     }
+    retryPlaceholders(context);
+    retrySort(instance, instance.table->source.sort);
     std::swap(instance.table, before);
     rvShareDataOff(instance);
     std::swap(instance.table, before);
@@ -134,9 +138,12 @@ bool createTableColumn(RVSyntaxContext& context) {
         RVColumnDef& place = table.column(number);
         if (!place.destroyed || place.type != column->type || place.length != column->length) continue;
         place = std::move(*column);
+        retryPlaceholders(context);
         return true;
     }
+    rvShareDataOff(context.instance);  // the others don't have the column
     table.addColumn(std::move(*column));
+    retryPlaceholders(context);  // its rule may name the column itself
     return true;
 }
 

@@ -6,12 +6,11 @@
 #include "control/control_styles.h"
 #include "control/nested_report.h"
 #include "control/scroll_actions.h"
-#include "core/describe.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
-#include "data/query_mode.h"
 #include "data/retrieve.h"
+#include "data/table_statement.h"
 #include "host/api_frame.h"
 
 namespace rowvane {
@@ -53,13 +52,6 @@ int reloadEditor(RVInstance& instance) {
     return 0;
 }
 
-int resetRows(RVInstance& instance) {
-    return withDataShown(instance, [&] {
-        rvTableResetRows(instance);
-        return RV_OK;
-    });
-}
-
 int tabStops(const RVInstance& instance) {
     return static_cast<int>(std::ranges::count_if(instance.detail->objects(), [](const auto& object) {
         return object->kind() == RVGobKind::Column && static_cast<const RVColumnGob&>(*object).isTabStop();
@@ -68,8 +60,9 @@ int tabStops(const RVInstance& instance) {
 
 // The select belongs to the caller.
 int getSelect(RVInstance& instance, char16_t** text) {
-    if (!text || instance.table->source.kind != RVTableSource::Kind::Retrieve) return RV_ERR_ROW;
-    *text = handOut(rvDescribe(instance, u"rowvane.table.select"));
+    auto select = text ? rvSelectStatement(instance) : std::nullopt;
+    if (!select) return RV_ERR_ROW;
+    *text = handOut(*select);
     return 0;
 }
 
@@ -85,7 +78,8 @@ std::optional<LResult> answerViewRequest(RVInstance& instance, unsigned message,
         case RV_MSG_RELOAD_EDITOR:
             return reloadEditor(instance);
         case RV_MSG_RESET:
-            return resetRows(rowsOwner(instance));
+            rvTableReset(rowsOwner(instance));
+            return RV_OK;
         case RV_MSG_GET_SELECT:
             return getSelect(rowsOwner(instance), reinterpret_cast<char16_t**>(lParam));
         case requestWithoutMeaning:

@@ -6,6 +6,7 @@
 #include "core/control_view.h"
 #include "core/describe.h"
 #include "core/instance_registry.h"
+#include "core/modify.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
@@ -76,6 +77,26 @@ TEST_F(Retrieve, FetchesSortsAndFilters) {
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_EQ(rows(*instance), u"data( 3,\"b\",null  1,\"O'Neil\", 10.5,) ");
     EXPECT_EQ(instance->table->data().filtered.size(), 1u);
+}
+
+TEST_F(Retrieve, GoesByWhatWasChangedLast) {
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" filter=\"id > 1\"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(rvModify(*instance, u"rowvane.table.filter=\"id < 3\""), u"");
+    EXPECT_EQ(rvTableFilter(*instance), 1);
+    EXPECT_EQ(rows(*instance), u"data( 2,\"a\", 7, 1,\"O'Neil\", 10.5,) ");
+
+    // The order of the words doesn't matter.
+    EXPECT_EQ(
+        rvModify(*instance,
+                 u"table(sort=\"id D\" filter=\"id > 1\" retrieve=\"SELECT id FROM emp\" unbound=\"yes\" "
+                 u"column=(type=long name=id dbname=\"\"))"),
+        u"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(rows(*instance), u"data( 3, 2,) ");
+
+    rvTableReset(*instance);
+    EXPECT_EQ(instance->table->rowCount() + instance->table->data().filtered.size(), 0);
 }
 
 TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {

@@ -208,6 +208,13 @@ TEST(Definition, ChangesByStatements) {
          u"rowvane.help.typeid.setsort=\"12\" rowvane.sparse=\"id\" rowvane.retrieve.asneeded=yes"},
 
         {items, u"rowvane.table.sort", u"nm D, id A, #1+1 A", u"rowvane.table.sort=\"2D, 1A #1+1\""},
+        // A method is made by its kind.
+        {employees, u"rowvane.table.insert.method rowvane.table.insert.type", u"\"new_emp\"\nSP",
+         u"rowvane.table.insert.type=SP rowvane.table.insert.method=\"new_emp\""},
+        {employees, u"rowvane.table.delete.method", u"!", u"rowvane.table.delete.method=\"d\"", true},
+        // A rule may name the column that it comes with.
+        {cells, u"evaluate('b < 1', 1) b.validation", u"false\nb > 0",
+         u"create tablecolumn(type=long name=b dbname=\"b\" validation=\"b > 0\")"},
         // Another style asks for another layout.
         {cells, u"rowvane.table.gridcolumns", u"1", u"rowvane.processing=1"},
         {items, u"rowvane.table.crosstabdata(2) rowvane.table.crosstabdata(0)", u"x\n",

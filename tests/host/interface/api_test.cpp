@@ -134,6 +134,13 @@ TEST_F(Interface, SortsFiltersInsertsAndDeletes) {
     EXPECT_EQ(send(RV_MSG_ROW_COUNT), 3);
 }
 
+TEST_F(Interface, TellsItsSelect) {
+    char16_t* select = nullptr;
+    EXPECT_EQ(send(RV_MSG_GET_SELECT, reinterpret_cast<std::intptr_t>(&select)), 0);
+    EXPECT_EQ(std::u16string(select), u"SELECT dept, amt FROM emp WHERE amt > :least");
+    rvStgFree(control, select);
+}
+
 TEST_F(Interface, WritesChangesBack) {
     const char16_t* source =
         u"table(column=(type=long name=id dbname=\"rowid\" key=yes) column=(type=number name=amt "
