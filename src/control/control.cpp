@@ -8,6 +8,7 @@
 #include "control/control_requests.h"
 #include "control/control_styles.h"
 #include "control/report_paint.h"
+#include "control/scroll_position.h"
 #include "control/tree_changes.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -15,6 +16,7 @@
 #include "core/table_block.h"
 #include "core/units.h"
 #include "data/arrange.h"
+#include "data/retrieve.h"
 #include "expr/aggregate.h"
 #include "expr/depends.h"
 #include "platform/resource_images.h"
@@ -139,8 +141,8 @@ void RVRowvaneCtrl::selectCurrentRow() {
 
 int RVRowvaneCtrl::rowsThatFit() {
     const RVLayout& layout = view().layout;
-    const int height = std::max(rvUnitsToPixelsY(instance_, instance_.detail->height), 1);
-    return (layout.frame().rows.height / height + 1) * layout.rowsPerLine() + 1;
+    const int height = rvUnitsToPixelsY(instance_, instance_.detail->height);
+    return height < 1 ? INT32_MAX : layout.frame().rows.height / height * layout.rowsPerLine() + 1;
 }
 
 void RVRowvaneCtrl::objectChanged(RVGob& object, int row) {
@@ -248,6 +250,10 @@ LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
         layOutLater();
     else
         repaintAll();
+    // There may be room for rows that haven't come yet.
+    if (instance_.table->transaction.moreRows &&
+        verticalScrollPosition(*this) >= verticalScrollMaximum(*this))
+        rvRetrieveContinue(instance_, false);
     instance_.notify.words[0] = static_cast<std::intptr_t>(kind);
     instance_.notify.words[1] = size.width;
     instance_.notify.words[2] = size.height;

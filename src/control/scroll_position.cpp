@@ -5,6 +5,7 @@
 #include "control/control.h"
 #include "core/notify.h"
 #include "core/units.h"
+#include "data/retrieve.h"
 #include "platform/update_region.h"
 
 namespace rowvane {
@@ -69,6 +70,8 @@ int verticalScrollPosition(RVRowvaneCtrl& control) {
 void scrollVertically(RVRowvaneCtrl& control, int position) {
     ReportView& view = control.view();
     if (view.layout.rowCount() == 0) return;
+    if (position >= verticalScrollMaximum(control) && rvRetrieveContinue(view.instance, false))
+        control.bringUpToDate();
     std::int64_t top = std::clamp(position, 0, verticalScrollMaximum(control));
     const LayoutLine line = view.layout.lineAt(top);
     // Of a row that is higher than the window any part may be wanted.

@@ -9,6 +9,8 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/current_cell.h"
+#include "data/retrieve.h"
+#include "platform/database.h"
 #include "platform/text.h"
 #include "platform/window_messages.h"
 
@@ -82,6 +84,22 @@ TEST(ReportProperties, ScrollWithinTheReport) {
         ReportWindow control(rowsOf20);
         EXPECT_TRUE(control.change(c.change)) << toUtf8(c.change);
         EXPECT_EQ(control.ask(c.request), c.answer) << toUtf8(c.change);
+    }
+}
+
+TEST(ReportProperties, BringMoreRowsAtTheEnd) {
+    ReportWindow control(
+        u"release 10.5; rowvane(units=1) detail(height=20) "
+        u"table(column=(type=long name=n dbname=\"n\") retrieve.asneeded=yes retrieve=\"WITH RECURSIVE "
+        u"numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 25) SELECT n FROM "
+        u"numbers\")");
+    auto database = connectDatabase({.database = u":memory:"});
+    ASSERT_TRUE(database);
+    control.instance->table->transaction.bound = std::move(*database);
+    EXPECT_EQ(rvTableRetrieve(*control.instance), 10);  // nine fit
+    for (int rows : {20, 25, 25}) {
+        EXPECT_TRUE(control.change(u"rowvane.verticalscrollposition=9999"));
+        EXPECT_EQ(control.instance->table->rowCount(), rows);
     }
 }
 
