@@ -39,11 +39,14 @@ int rvShareData(RVInstance& with, RVInstance& secondary) {
     RVInstance& primary = with.table->sharePrimary ? *with.table->sharePrimary : with;
     if (&primary == &secondary || !sameColumnTypes(primary, secondary)) return refused;
     if (secondary.table->sharePrimary == &primary) return 0;
+    // The rows of a nested report change with the row in which it stands.
+    if (&primary.table->data() != &primary.table->ownRows()) return refused;
     rvShareDataOff(secondary);
     secondary.table->ownRows().clear();
     secondary.table->sharePrimary = &primary;
     primary.table->sharers.push_back(&secondary);
     showRows(secondary, &primary);
+    secondary.table->criteria.reset();
     rvSetEditCell(secondary, 0);
     return 0;
 }

@@ -103,6 +103,11 @@ TEST(Sharing, ShowsOneSetOfRowsInSeveralControls) {
     EXPECT_THAT(a.ids(), ElementsAre(2, 3));
     EXPECT_EQ(b.table->currentRow, 1);
 
+    RowSet others;
+    Rows nested(0);
+    nested.table->showData(&others);
+    EXPECT_EQ(rvShareData(nested, b), -5);
+
     rvShareDataOff(b);
     EXPECT_THAT(b.ids(), IsEmpty());
     EXPECT_THAT(c.ids(), ElementsAre(2, 3));
