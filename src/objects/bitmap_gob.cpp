@@ -7,7 +7,11 @@ const AttributeTable& RVBitmapGob::attributes() const {
         lookRow(u"filename", at<&RVBitmapGob::fileName>(), RootKind::Text),
     };
     static constexpr Attribute pictureRows[] = {
-        lookRow(u"stretch", at<&RVBitmapGob::stretch>()),
+        {.name = u"stretch",
+         .field = at<&RVBitmapGob::stretch>(),
+         .effects = Effect::Repaint | Effect::Dependencies,
+         .inDescribe = false,
+         .listed = false},
         borderRow(at<RVBitmapGob, &RVGob::border>()),
         lookRow(u"invert", at<&RVBitmapGob::invert>()),
         lookRow(u"transparentcolor", at<&RVBitmapGob::transparentColor>()),

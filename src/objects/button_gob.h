@@ -18,6 +18,7 @@ class RVButtonGob : public RVGob {
 
     RVAttribute text, color, action, verticalAlign, horizontalAlign;
     RVAttribute fileName, transparentColor, rotation, page;  // of the picture
+    RVAttribute unusedBorder;                                // definitions have one that nobody draws
     bool defaultPicture = false;
     bool suppressEvents = false;
     bool enabled = true;

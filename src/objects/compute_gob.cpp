@@ -78,6 +78,7 @@ constexpr Attribute lastRows[] = {
      .field = at<&RVComputeGob::crosstabRepeat>(),
      .form = Form::YesNo,
      .written = Written::Always,
+     .inDescribe = false,
      .inModify = false,
      .listed = false},
     {.name = u"lineremove", .field = at<&RVComputeGob::lineRemove>(), .form = Form::YesNo},
@@ -100,6 +101,27 @@ const AttributeTable& RVComputeGob::attributes() const {
         AttributeTable::Part{gobAccessibilityAttributes(), memberPart<RVComputeGob, &RVGob::accessible>()},
     };
     return table;
+}
+
+namespace {
+
+// How a field behaves within the lines of a rich text.
+bool isForRichText(std::u16string_view property) {
+    return property == u"width.autosize" || property == u"lineremove" || property == u"multiline";
+}
+
+bool applies(const RVInstance& instance, std::u16string_view property) {
+    return instance.style == RVPresentationStyle::RichText || !isForRichText(property);
+}
+
+}  // namespace
+
+Answer RVComputeGob::describe(RVDescribeContext& context, std::u16string_view property) {
+    return applies(context.instance, property) ? RVGob::describe(context, property) : Answer::Failed;
+}
+
+Answer RVComputeGob::modify(RVSyntaxContext& context, std::u16string_view property) {
+    return applies(context.instance, property) ? RVGob::modify(context, property) : Answer::Failed;
 }
 
 bool RVComputeGob::complete(RVSyntaxContext& context) {

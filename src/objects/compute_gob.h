@@ -14,6 +14,8 @@ class RVComputeGob : public RVGob {
     std::u16string_view keyword() const override { return u"compute"; }
     const AttributeTable& attributes() const override;
     void* self() override { return this; }
+    Answer describe(RVDescribeContext&, std::u16string_view property) override;
+    Answer modify(RVSyntaxContext&, std::u16string_view property) override;
     bool complete(RVSyntaxContext&) override;
     int autoHeight(RVInstance&, RVPaintContext&, int row) override;
     int displayWidth(RVInstance&, RVPaintContext&, int row) override;

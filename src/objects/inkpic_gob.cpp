@@ -1,5 +1,6 @@
 #include "objects/inkpic_gob.h"
 
+#include "core/colors.h"
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
@@ -12,6 +13,22 @@ namespace {
 constexpr AttributeWays templateWays = {.read = [](RVSyntaxContext& context, void*, const Attribute&) {
     return readExpression(context, RootKind::Text) != nullptr;
 }};
+
+// Ink doesn't change with the colours of the desktop.
+Answer modifyColor(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
+    auto color = readInteger(context);
+    if (!color) return Answer::Failed;
+    *std::get<std::int32_t*>(attribute.field(holder)) =
+        static_cast<std::int32_t>(rvColorToRGB(static_cast<RVColor>(*color)));
+    return Answer::Done;
+}
+constexpr AttributeWays colorWays = {.modify = modifyColor};
+
+constexpr Attribute colorRow(const char16_t* name, FieldAccess field) {
+    Attribute row = numberRow(name, field);
+    row.ways = &colorWays;
+    return row;
+}
 
 }  // namespace
 
@@ -30,7 +47,7 @@ const AttributeTable& RVInkPicGob::attributes() const {
         {.name = u"template", .inModify = false, .ways = &templateWays},
         lookRow(u"backimage", at<&RVInkPicGob::backImage>(), RootKind::Text),
         switchRow(u"inkpic.autoerase", at<&RVInkPicGob::autoErase>(), false, Written::WhenSet),
-        numberRow(u"inkpic.backcolor", at<&RVInkPicGob::backColor>()),
+        colorRow(u"inkpic.backcolor", at<&RVInkPicGob::backColor>()),
         switchRow(u"inkpic.dynamicrendering", at<&RVInkPicGob::dynamicRendering>(), true, Written::Always),
         switchRow(u"inkpic.highcontrastink", at<&RVInkPicGob::highContrastInk>(), true, Written::Always),
         switchRow(u"inkpic.inkenabled", at<&RVInkPicGob::inkEnabled>(), true, Written::Always),
@@ -44,7 +61,7 @@ const AttributeTable& RVInkPicGob::attributes() const {
         numberRow(u"inkpic.marginx", at<&RVInkPicGob::marginX>()),
         numberRow(u"inkpic.marginy", at<&RVInkPicGob::marginY>()),
         numberRow(u"inkpic.picturesizemode", at<&RVInkPicGob::pictureSizeMode>()),
-        numberRow(u"ink.color", at<&RVInkPicGob::inkColor>()),
+        colorRow(u"ink.color", at<&RVInkPicGob::inkColor>()),
         numberRow(u"ink.height", at<&RVInkPicGob::inkHeight>()),
         numberRow(u"ink.width", at<&RVInkPicGob::inkWidth>()),
         numberRow(u"ink.pentip", at<&RVInkPicGob::penTip>()),

@@ -53,10 +53,10 @@ int RVLineGob::y(const RVInstance& instance) const {
     return std::min(rvExprEvalIntAttr(instance, y1), rvExprEvalIntAttr(instance, y2));
 }
 int RVLineGob::width(const RVInstance& instance) const {
-    return std::abs(rvExprEvalIntAttr(instance, x1) - rvExprEvalIntAttr(instance, x2));
+    return std::abs(rvExprEvalIntAttr(instance, x1) - rvExprEvalIntAttr(instance, x2)) + 1;
 }
 int RVLineGob::height(const RVInstance& instance) const {
-    return std::abs(rvExprEvalIntAttr(instance, y1) - rvExprEvalIntAttr(instance, y2));
+    return std::abs(rvExprEvalIntAttr(instance, y1) - rvExprEvalIntAttr(instance, y2)) + 1;
 }
 std::int32_t RVLineGob::designRight(const RVInstance&) const {
     return std::max(literalNumber(x1), literalNumber(x2));

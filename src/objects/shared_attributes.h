@@ -40,7 +40,7 @@ constexpr Attribute numberRow(const char16_t* name, FieldAccess field, std::int3
             .effects = Effect::Repaint};
 }
 constexpr Attribute textRow(const char16_t* name, FieldAccess field) {
-    return {.name = name, .field = field, .form = Form::String};
+    return {.name = name, .field = field, .form = Form::String, .answersEscaped = true};
 }
 
 // The display format of a value for which none was given.

@@ -36,6 +36,9 @@ bool RVTableBlobGob::complete(RVSyntaxContext& context) {
     if (!(place.x && place.y && place.height && place.width) || table.empty() || keyClause.empty() ||
         !clientName || (!oleClass && !templateFile))
         return false;
+    // Only a text can be a name.
+    if (clientName->kind != RootKind::Text && !clientName->placeholder)
+        clientName = std::make_shared<RVExprRoot>(RootKind::Text);
     if (column < 1 || column > columns.columnCount()) return false;
     return columns.column(column).type == RVColumnType::Blob;
 }
