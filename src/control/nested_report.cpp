@@ -264,7 +264,9 @@ std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::in
 // For the present rows of the parent. False when the report can't be had.
 bool RVNestedReport::prepare() {
     const RVTableBlock* table = parent_.table.get();
-    if (table->rows().generation() != rowsGeneration_ || !isCurrent()) forgetRows();
+    // The child may have got another data source, or share the rows of another control.
+    const bool showsOthers = shown_ && !shown_->areStored && &child_->table->data() != &shown_->set;
+    if (table->rows().generation() != rowsGeneration_ || !isCurrent() || showsOthers) forgetRows();
     if (!isCurrent()) {
         view_.reset();
         child_.reset();
@@ -312,10 +314,6 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
         turnTo(*rows);
         rvGroupsRecalc(*child_);
         return rows.get();
-    }
-    for (int column = 1; column <= child_->table->columnCount(); ++column) {
-        const RVColumnDef& definition = child_->table->column(column);
-        rows->set.addColumn(definition.type, definition.length);
     }
     Rows* added = rows.get();
     turnTo(*added);
@@ -388,6 +386,11 @@ void RVNestedReport::turnTo(Rows& rows) {
     RVTableBlock& table = *child_->table;
     if (shown_) shown_->breaks = std::move(child_->groupBreaks);
     shown_ = &rows;
+    // Since these rows were shown, the child may have got more columns.
+    while (!rows.areStored && rows.set.columnCount() < table.columnCount()) {
+        const RVColumnDef& column = table.column(rows.set.columnCount() + 1);
+        rows.set.addColumn(column.type, column.length);
+    }
     if (!rows.areStored)
         table.showData(&rows.set);
     else

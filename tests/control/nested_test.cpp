@@ -396,6 +396,14 @@ TEST_F(Nested, HostsEditTheRowsOfACompositesReports) {
     const RVRetrieveArgs third{{{RVColumnType::Number, false, {3.0}}}};
     EXPECT_EQ(rvTableRetrieve(*staff, &third), 2);
     EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dan, ");
+
+    EXPECT_EQ(rvModify(*staff, u"create tablecolumn(type=long name=more dbname=\"more\")"), u"");
+    EXPECT_EQ(rvDescribe(*staff, u"rowvane.data"), u"3\tCid\t\r\n3\tDan\t");
+    EXPECT_EQ(rvModify(*staff,
+                       u"table(column=(type=char(20) name=name dbname=\"name\") retrieve=\"SELECT name FROM "
+                       u"emp WHERE dept = 1\")"),
+              u"");
+    EXPECT_EQ(pages(*instance, 300).front(), "14 Ann, 34 Bob, ");
 }
 
 TEST_F(Nested, NewspaperColumnsStandSideBySide) {
