@@ -1,5 +1,7 @@
 #include "core/describe.h"
 
+#include <algorithm>
+
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -46,6 +48,16 @@ bool describeHeader(RVDescribeContext& context, TokenStream& tokens) {
 }
 
 bool describeItem(RVDescribeContext& context, TokenStream& tokens) {
+    if (context.crosstab && tokens.peek() == TokenKind::Word && belongsToCrosstab(tokens.peekText())) {
+        RVDescribeContext own(*context.crosstab);
+        own.output = std::move(context.output);
+        own.answered = context.answered;
+        own.tokens = &tokens;
+        const bool done = describeItem(own, tokens);
+        context.output = std::move(own.output);
+        context.answered = own.answered;
+        return done;
+    }
     auto word = tokens.next(TokenKind::Word);
     if (!word) return describeNumberedColumn(context, tokens);
     std::u16string item = toLower(*word);
@@ -69,6 +81,38 @@ bool describeItem(RVDescribeContext& context, TokenStream& tokens) {
 }
 
 }  // namespace
+
+bool belongsToCrosstab(std::u16string_view item) {
+    constexpr std::u16string_view all[] = {
+        u"evaluate",
+        u"rowvane.crosstab.staticmode",
+        u"rowvane.data",
+        u"rowvane.data.html",
+        u"rowvane.data.htmltable",
+        u"rowvane.data.xhtml",
+        u"rowvane.data.xml",
+        u"rowvane.data.xmldtd",
+        u"rowvane.data.xmlschema",
+        u"rowvane.data.xmlweb",
+        u"rowvane.data.xslfo",
+        u"rowvane.firstrowonpage",
+        u"rowvane.font.bias",
+        u"rowvane.horizontalscrollmaximum",
+        u"rowvane.horizontalscrollmaximum2",
+        u"rowvane.horizontalscrollposition",
+        u"rowvane.horizontalscrollposition2",
+        u"rowvane.horizontalscrollsplit",
+        u"rowvane.lastrowonpage",
+        u"rowvane.selected",
+        u"rowvane.selected.data",
+        u"rowvane.storage",
+        u"rowvane.storagefull",
+        u"rowvane.syntax.data",
+        u"rowvane.verticalscrollmaximum",
+        u"rowvane.verticalscrollposition",
+    };
+    return std::ranges::any_of(all, [&](std::u16string_view name) { return equalCaseBlind(item, name); });
+}
 
 bool rvDescribe(RVDescribeContext& context, std::u16string_view request) {
     TokenStream tokens(request);

@@ -19,6 +19,10 @@ std::u16string rvDescribe(RVInstance&, std::u16string_view request);
 // The same, with the object and column that the last item named, and whether all items were answered.
 bool rvDescribe(RVDescribeContext&, std::u16string_view request);
 
+// Whether an item asks a crosstab for its rows, or for how it is shown at the moment. The definition after
+// which its columns are made answers all others: see RVDescribeContext::crosstab.
+bool belongsToCrosstab(std::u16string_view item);
+
 // --- What the folders above answer ---
 
 // The part of a report that a prefix names: "detail", "table", "export.xml". Null when there is none. In

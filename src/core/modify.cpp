@@ -16,7 +16,8 @@ namespace {
 // "*.a=1" over n objects makes n runs, each of which may hold a "*" again.
 constexpr int deepestStar = 2;
 
-std::u16string modifyText(RVInstance&, std::u16string_view statements, int starDepth);
+std::u16string modifyText(RVInstance&, std::u16string_view statements, int starDepth,
+                          RVInstance* crosstab = nullptr);
 
 bool modifyObject(RVSyntaxContext& context, RVObject& object, std::u16string_view property) {
     return context.tokens.matchOperator(u"=") && object.modify(context, property) == Answer::Done;
@@ -132,17 +133,42 @@ bool modifyStatement(RVSyntaxContext& context) {
            modifyColumn(context, column, property) == Answer::Done;
 }
 
-std::u16string modifyText(RVInstance& instance, std::u16string_view statements, int starDepth) {
+// A statement for the definition of a crosstab. Settings of the report hold for both; from all else the
+// columns follow. What is only the crosstab's never reaches the definition.
+bool modifyDefinition(RVSyntaxContext& context, std::u16string_view statements) {
+    const std::size_t start = context.tokens.mark();
+    const std::u16string word =
+        toLower(context.tokens.peek() == TokenKind::Word ? context.tokens.peekText() : u"");
+    const bool ofReport = word.starts_with(u"rowvane.");
+    const bool ofCrosstab = word.starts_with(u"rowvane.crosstab.");
+    if (!belongsToCrosstab(word) && !ofCrosstab && !modifyStatement(context)) return false;
+    if (!ofReport || (ofCrosstab && !belongsToCrosstab(word))) context.effects |= Effect::CrosstabRebuild;
+    if (!ofReport || context.stop) return true;
+
+    RVSyntaxContext own(*context.crosstab, statements, RVSyntaxContext::Mode::Modify);
+    own.tokens.rewind(start);
+    const bool done = modifyStatement(own);
+    if (has(own.effects, Effect::Dependencies)) own.instance.dependencies.reset();
+    applyEffects(own);
+    context.stop = own.stop;
+    context.tokens.rewind(own.tokens.mark());
+    return done;
+}
+
+std::u16string modifyText(RVInstance& instance, std::u16string_view statements, int starDepth,
+                          RVInstance* crosstab) {
     instance.syntaxModified = true;
     RVSyntaxContext context(instance, statements, RVSyntaxContext::Mode::Modify);
     context.starDepth = starDepth;
+    context.crosstab = crosstab;
     while (!context.stop && !context.tokens.match(TokenKind::End)) {
-        if (modifyStatement(context)) continue;
+        if (crosstab ? modifyDefinition(context, statements) : modifyStatement(context)) continue;
         syntaxError(context);
         break;
     }
     if (has(context.effects, Effect::Dependencies)) instance.dependencies.reset();
     applyEffects(context);
+    if (crosstab && has(context.effects, Effect::CrosstabRebuild)) definitionChanged(*crosstab);
     return std::move(context.error);
 }
 
@@ -157,6 +183,11 @@ void destroyObject(RVSyntaxContext& context, RVGob& gob) {
 
 std::u16string rvModify(RVInstance& instance, std::u16string_view statements) {
     return modifyText(instance, statements, 0);
+}
+
+std::u16string rvModifyCrosstab(RVInstance& crosstab, RVInstance& definition,
+                                std::u16string_view statements) {
+    return modifyText(definition, statements, 0, &crosstab);
 }
 
 }  // namespace rowvane

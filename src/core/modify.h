@@ -13,19 +13,27 @@ namespace rowvane {
 // first error, empty when all was applied; what was applied before it stays.
 std::u16string rvModify(RVInstance&, std::u16string_view statements);
 
+// The same for a crosstab, whose columns are made after a definition: that one is changed.
+std::u16string rvModifyCrosstab(RVInstance& crosstab, RVInstance& definition, std::u16string_view statements);
+
 // Takes an object out of its band and of the table of names.
 void destroyObject(RVSyntaxContext&, RVGob&);
 
 // --- What the folders above do ---
 
-// A new data source in place of the old: "table(…)", behind "(". In host/, like the next three.
+// A new data source in place of the old: "table(…)", behind "(". In host/, like the next four.
 bool modifyTable(RVSyntaxContext&);
+// Expressions against the columns that there are now. Objects whose value has no meaning any more go, as do
+// such keys of the sort and filters.
+void compileAllAgain(RVSyntaxContext&);
 // "create tablecolumn(…)", behind "(".
 bool createTableColumn(RVSyntaxContext&);
 // Takes a column with its object, texts and values out of the report.
 void destroyColumn(RVSyntaxContext&, int column);
 // An object has been made by "create", before it is seen.
 void objectCreated(RVSyntaxContext&, RVGob&);
+// Makes the columns and rows of a crosstab anew. In crosstab/.
+void definitionChanged(RVInstance& crosstab);
 // The work that the changes ask for, once all statements have been applied. In control/.
 void applyEffects(RVSyntaxContext&);
 

@@ -1,6 +1,13 @@
 #include "data/result_columns.h"
 
+#include <algorithm>
+#include <set>
+
+#include "core/generated_names.h"
 #include "core/table_block.h"
+#include "platform/message_format.h"
+#include "platform/sql_text.h"
+#include "platform/string_table.h"
 
 namespace rowvane {
 
@@ -40,7 +47,75 @@ DbType formFor(const RVColumnDef& column, DbType value) {
     }
 }
 
+std::u16string unique(std::u16string name, std::set<std::u16string>& taken) {
+    const auto isTaken = [&](const std::u16string& other) { return taken.contains(other); };
+    if (isTaken(name)) name = rvMakeUniqueName(name, isTaken).value_or(name);
+    taken.insert(name);
+    return name;
+}
+
+std::optional<RVColumnType> columnType(DbType type) {
+    switch (type) {
+        case DbType::Unknown:
+        case DbType::Text:
+        case DbType::Binary:
+            return RVColumnType::Char;
+        case DbType::Double:
+            return RVColumnType::Number;
+        case DbType::Decimal:
+            return RVColumnType::Decimal;
+        case DbType::Date:
+            return RVColumnType::Date;
+        case DbType::Time:
+            return RVColumnType::Time;
+        case DbType::DateTime:
+            return RVColumnType::DateTime;
+        case DbType::Timestamp:
+            return RVColumnType::Timestamp;
+        case DbType::ULong:
+            return RVColumnType::ULong;
+        case DbType::Real:
+            return RVColumnType::Real;
+        case DbType::Long:
+            return RVColumnType::Long;
+        default:
+            return std::nullopt;
+    }
+}
+
+Result<RVColumnDef> columnOf(const DbColumn& result, int number, bool namesTable,
+                             std::set<std::u16string>& names) {
+    const auto type = columnType(result.type);
+    if (!type) return Error{-1, rvMessageFormat(text_id::TypeNeedsEmbeddedSql, {result.name}).value_or(u"")};
+    RVColumnDef column;
+    column.type = *type;
+    column.length = *type == RVColumnType::Decimal ? result.scale : std::max(result.length - 1, 0);
+    column.binaryHex = result.type == DbType::Binary;
+    column.updateWhereClause = !column.binaryHex;
+    const bool isExpression = result.sourceColumn.empty();
+    // The name of an expression that nobody named is its text.
+    const bool isNamed = !isExpression || shrSqlSplitColumnName(result.name).plain;
+    const std::u16string name = rvGenTableName(
+        {.name = result.name, .table = result.sourceTable, .computed = isExpression, .keepsName = isNamed},
+        namesTable ? 2 : 1, number);
+    column.name = unique(name, names);
+    column.databaseName = !isExpression ? result.sourceTable + u'.' + result.sourceColumn
+                          : isNamed     ? result.name
+                                        : name;
+    return column;
+}
+
 }  // namespace
+
+Status takeColumns(RVTableBlock& table, std::span<const DbColumn> results, bool namesTables) {
+    std::set<std::u16string> names;
+    for (const DbColumn& result : results) {
+        auto column = columnOf(result, table.columnCount() + 1, namesTables, names);
+        if (!column) return column.error();
+        table.addColumn(std::move(*column));
+    }
+    return ok();
+}
 
 std::vector<int> retrievedColumns(const RVTableBlock& table) {
     std::vector<int> columns;

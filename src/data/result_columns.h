@@ -14,6 +14,10 @@ class RVTableBlock;
 // and large values.
 std::vector<int> retrievedColumns(const RVTableBlock&);
 
+// Gives a table without columns those of a result, named after what it selects; with the names of its tables
+// where it joins some.
+Status takeColumns(RVTableBlock&, std::span<const DbColumn>, bool namesTables);
+
 // Asks for the columns of a result in the forms in which the columns of the data source hold them. False when
 // there are too few, or one doesn't fit.
 bool matchColumns(RVTableBlock&, std::span<const int> columns, DbCursor&);

@@ -17,6 +17,7 @@
 #include "data/retrieve_statement.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
+#include "platform/sql_text.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 #include "platform/window.h"
@@ -110,7 +111,21 @@ Status prepareCall(DbCursor& cursor, std::u16string_view call) {
     return cursor.prepareProcedure(call, number);
 }
 
+// For a report that takes whatever its statement selects.
+Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns) {
+    // The next rows of an expression may have fractions.
+    for (DbColumn& column : columns)
+        if (column.isGuess && column.type == DbType::Long) column.type = DbType::Double;
+    const bool joins =
+        table.source.kind == RVTableSource::Kind::Retrieve && shrSqlParse(table.source.text).size() > 1;
+    return takeColumns(table, columns, joins);
+}
+
 bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
+    if (instance.style == RVPresentationStyle::Crosstab) {
+        FetchMark mark(instance);
+        return retrieveCrosstab(instance, args, messages);
+    }
     RVTableBlock& table = *instance.table;
     RVTransaction& transaction = table.transaction;
     if (transaction.moreRows) rvRetrieveCloseCursor(instance);
@@ -150,6 +165,8 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     if (!statement->parameters.empty())
         if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());
     if (Status described = cursor.describe(); !described) return failed(described.error());
+    if (table.columnCount() == 0)
+        if (Status taken = takeResult(table, cursor.columns()); !taken) return failed(taken.error());
     if (!matchColumns(table, retrievedColumns(table), cursor))
         return reportDatabaseError(instance, text_id::SelectColumnsDiffer);
     if (auto executed = cursor.execute(); !executed) return failed(executed.error());
@@ -171,11 +188,7 @@ void discardRows(RVInstance& instance) {
 int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
     RVTableBlock& table = *instance.table;
     if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
-    if (instance.style == RVPresentationStyle::Crosstab) {
-        // The rows alone would pass for the result.
-        showMessage(instance, u"Crosstab reports can't be retrieved yet.");
-        return retrieveFailed;
-    }
+    if (table.transaction.fetching && instance.style == RVPresentationStyle::Crosstab) return retrieveFailed;
     if (args && !rvRetrieveArgsValidate(instance, *args)) return retrieveFailed;
 
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::RetrieveStart);
@@ -198,11 +211,11 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
     arrangeRows(instance);
     if (!instance.queryMode) rvSetEditCell(instance, 0);
-    if (!table.transaction.moreRows) {
+    if (!instance.table->transaction.moreRows) {
         closeTransaction(instance);
         endRetrieve(instance);
     }
-    return retrieved ? static_cast<int>(table.data().primary.size()) : retrieveFailed;
+    return retrieved ? static_cast<int>(instance.table->data().primary.size()) : retrieveFailed;
 }
 
 }  // namespace

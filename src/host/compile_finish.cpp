@@ -7,6 +7,7 @@
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
+#include "crosstab/crosstab_root.h"
 #include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
 
@@ -47,22 +48,12 @@ void convertComputedColumns(RVInstance& instance) {
     }
 }
 
-// The columns of a crosstab go by the names that they had in the report from which it was made.
-void applySourceNames(RVInstance& instance) {
-    const RVCrosstabGob* crosstab = findCrosstab(instance);
-    if (!crosstab || crosstab->crosstabOnly) return;
-    std::vector<std::u16string> names = crosstab->sourceNameList();
-    RVTableBlock& table = *instance.table;
-    if (std::ssize(names) != table.columnCount()) return;
-    for (int column = 1; column <= table.columnCount(); ++column)
-        table.column(column).name = std::move(names[static_cast<std::size_t>(column) - 1]);
-}
-
 }  // namespace
 
 bool finishDefinition(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
-    applySourceNames(instance);
+    if (const RVCrosstabGob* crosstab = findCrosstab(instance); crosstab && !crosstab->crosstabOnly)
+        crosstab->nameColumns(*instance.table);
     for (std::size_t i = 0; i < instance.groups.size(); ++i) {
         RVGroup& group = *instance.groups[i];
         group.level = group.header->groupLevel = group.trailer->groupLevel = static_cast<int>(i);
@@ -76,6 +67,7 @@ bool finishDefinition(RVSyntaxContext& context) {
 }
 
 std::unique_ptr<RVRowvane> makeRoot(RVInstance& instance) {
+    if (instance.style == RVPresentationStyle::Crosstab) return std::make_unique<RVCrosstabRV>(instance);
     return std::make_unique<RVReportRoot>(instance);
 }
 

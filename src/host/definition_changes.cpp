@@ -58,33 +58,6 @@ void followColumns(RVSyntaxContext& context, const RVTableBlock& before) {
     });
 }
 
-void compileAllAgain(RVSyntaxContext& context) {
-    RVInstance& instance = context.instance;
-    for (auto& group : instance.groups) {
-        for (RVAttribute& key : group->by) compileAgain(instance, key, RootKind::Any);
-        for (SortKey& key : group->sort) compileAgain(instance, key.expression, RootKind::Any);
-    }
-    compileAgain(instance, instance.pointer, RootKind::Pointer);
-    for (RVBand* band : instance.bands()) {
-        compileAgain(instance, band->color, RootKind::Measure);
-        compileAgain(instance, band->pointer, RootKind::Pointer);
-    }
-    for (auto& settings : instance.settings)
-        forEachExpression(settings->attributes(), settings->self(),
-                          [&](RVAttribute& attribute, const Attribute& row) {
-                              compileAgain(instance, attribute, row.kind);
-                          });
-    forEachObject(instance, [&](RVGob& object) {
-        bool compiles = true;
-        forEachExpression(object.attributes(), object.self(),
-                          [&](RVAttribute& attribute, const Attribute& row) {
-                              bool isValue = attribute.get() == object.computedValue();
-                              if (!compileAgain(instance, attribute, row.kind) && isValue) compiles = false;
-                          });
-        if (!compiles) destroyObject(context, object);
-    });
-}
-
 bool replaceTable(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
     if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
@@ -115,6 +88,37 @@ bool replaceTable(RVSyntaxContext& context) {
 }
 
 }  // namespace
+
+void compileAllAgain(RVSyntaxContext& context) {
+    RVInstance& instance = context.instance;
+    RVTableSource& source = instance.table->source;
+    std::erase_if(source.sort,
+                  [&](SortKey& key) { return !compileAgain(instance, key.expression, RootKind::Any); });
+    if (!compileAgain(instance, source.filter, RootKind::Boolean)) source.filter = nullptr;
+    for (auto& group : instance.groups) {
+        for (RVAttribute& key : group->by) compileAgain(instance, key, RootKind::Any);
+        for (SortKey& key : group->sort) compileAgain(instance, key.expression, RootKind::Any);
+    }
+    compileAgain(instance, instance.pointer, RootKind::Pointer);
+    for (RVBand* band : instance.bands()) {
+        compileAgain(instance, band->color, RootKind::Measure);
+        compileAgain(instance, band->pointer, RootKind::Pointer);
+    }
+    for (auto& settings : instance.settings)
+        forEachExpression(settings->attributes(), settings->self(),
+                          [&](RVAttribute& attribute, const Attribute& row) {
+                              compileAgain(instance, attribute, row.kind);
+                          });
+    forEachObject(instance, [&](RVGob& object) {
+        bool compiles = true;
+        forEachExpression(object.attributes(), object.self(),
+                          [&](RVAttribute& attribute, const Attribute& row) {
+                              bool isValue = attribute.get() == object.computedValue();
+                              if (!compileAgain(instance, attribute, row.kind) && isValue) compiles = false;
+                          });
+        if (!compiles) destroyObject(context, object);
+    });
+}
 
 bool modifyTable(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;

@@ -15,6 +15,7 @@
 #include "core/syntax_read.h"
 #include "core/table_block.h"
 #include "core/units.h"
+#include "crosstab/crosstab_root.h"
 #include "data/item.h"
 #include "data/query_mode.h"
 #include "data/retrieve.h"
@@ -252,7 +253,10 @@ Answer modifyCrosstabList(RVSyntaxContext& context, void*, const Attribute&) {
     RVCrosstabGob* crosstab = findCrosstab(instance);
     const std::optional<std::u16string> text = crosstab ? readString(context) : std::nullopt;
     if (!text || text->empty()) return Answer::Failed;
-    RVAttribute compiled = rvExprCompile(instance, *text, RootKind::List, Split::Whole);
+    // They name what comes from the database.
+    const RVCrosstabRV* root = crosstabRoot(instance);
+    RVInstance& source = root && root->source ? *root->source : instance;
+    RVAttribute compiled = rvExprCompile(source, *text, RootKind::List, Split::Whole);
     if (!compiled) return Answer::Failed;
     crosstab->*list = std::move(compiled);
     instance.crosstabDynamic = true;
@@ -274,6 +278,25 @@ Answer modifySourceNames(RVSyntaxContext& context, void*, const Attribute&) {
     if (names) crosstab->sourceNames = std::move(*names);
     return names ? Answer::Done : Answer::Failed;
 }
+
+// Only once there are columns that were made after a definition.
+Answer describeStaticMode(RVDescribeContext& context, void*, const Attribute&) {
+    const RVCrosstabRV* crosstab = crosstabRoot(context.instance);
+    if (!crosstab || !crosstab->definition) return Answer::Failed;
+    answerYesNo(context, crosstab->staticMode);
+    return Answer::Done;
+}
+
+// What follows in the same text was written for the other mode.
+Answer modifyStaticMode(RVSyntaxContext& context, void*, const Attribute&) {
+    RVCrosstabRV* crosstab = crosstabRoot(context.instance);
+    const std::optional<bool> isStatic = crosstab && crosstab->definition ? readYesNo(context) : std::nullopt;
+    if (!isStatic) return Answer::Failed;
+    crosstab->staticMode = *isStatic;
+    context.stop = true;
+    return Answer::Done;
+}
+constexpr AttributeWays staticMode = {.describe = describeStaticMode, .modify = modifyStaticMode};
 
 // --- Selected cells: none without a window.
 
@@ -409,7 +432,7 @@ constexpr Attribute rows[] = {
     {.name = u"crosstab.columns", .ways = &crosstabWays<&RVCrosstabGob::columns>},
     {.name = u"crosstab.rows", .ways = &crosstabWays<&RVCrosstabGob::rows>},
     {.name = u"crosstab.sourcenames", .ways = &sourceNames},
-    told(u"crosstab.staticmode"),
+    {.name = u"crosstab.staticmode", .ways = &staticMode},
     {.name = u"crosstab.values", .ways = &crosstabWays<&RVCrosstabGob::values>},
     told(u"data", &data),
     told(u"data.html"),

@@ -5,6 +5,7 @@
 #include "core/attribute_table.h"
 #include "core/band.h"
 #include "core/instance.h"
+#include "core/table_block.h"
 #include "platform/text.h"
 
 namespace rowvane {
@@ -77,6 +78,13 @@ std::vector<std::u16string> RVCrosstabGob::sourceNameList() const {
         rest.remove_prefix(std::min(rest.find_first_not_of(u' '), rest.size()));
     }
     return names;
+}
+
+void RVCrosstabGob::nameColumns(RVTableBlock& table) const {
+    std::vector<std::u16string> names = sourceNameList();
+    if (std::ssize(names) != table.columnCount()) return;
+    for (int column = 1; column <= table.columnCount(); ++column)
+        table.column(column).name = std::move(names[static_cast<std::size_t>(column) - 1]);
 }
 
 RVCrosstabGob* findCrosstab(const RVInstance& instance) {

@@ -7,6 +7,8 @@
 
 namespace rowvane {
 
+class RVTableBlock;
+
 // What the rows of a crosstab are made of: the expressions behind its columns, rows and values. It stands in
 // the foreground, where it shows nothing, and changes only through the report's own crosstab properties.
 class RVCrosstabGob : public RVGob {
@@ -22,6 +24,8 @@ class RVCrosstabGob : public RVGob {
 
     // The names in lower case; none when one of them can't name a column.
     std::vector<std::u16string> sourceNameList() const;
+    // The columns of the data source go by them, if there is one for each.
+    void nameColumns(RVTableBlock&) const;
 
     RVAttribute columns, rows, values;  // lists
     std::u16string sourceNames;         // for the columns of the data source, with commas between them

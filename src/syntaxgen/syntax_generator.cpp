@@ -1,11 +1,11 @@
 #include "syntaxgen/syntax_generator.h"
 
 #include <algorithm>
-#include <set>
 
 #include "core/generated_names.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/result_columns.h"
 #include "data/retrieve_statement.h"
 #include "data/table_statement.h"
 #include "platform/message_format.h"
@@ -26,42 +26,6 @@ Error failure(int message, std::initializer_list<FormatArgument> arguments = {})
 }
 
 // --- Columns
-
-std::u16string unique(std::u16string name, std::set<std::u16string>& taken) {
-    const auto isTaken = [&](const std::u16string& other) { return taken.contains(other); };
-    if (isTaken(name)) name = rvMakeUniqueName(name, isTaken).value_or(name);
-    taken.insert(name);
-    return name;
-}
-
-std::optional<RVColumnType> columnType(DbType type) {
-    switch (type) {
-        case DbType::Unknown:
-        case DbType::Text:
-        case DbType::Binary:
-            return RVColumnType::Char;
-        case DbType::Double:
-            return RVColumnType::Number;
-        case DbType::Decimal:
-            return RVColumnType::Decimal;
-        case DbType::Date:
-            return RVColumnType::Date;
-        case DbType::Time:
-            return RVColumnType::Time;
-        case DbType::DateTime:
-            return RVColumnType::DateTime;
-        case DbType::Timestamp:
-            return RVColumnType::Timestamp;
-        case DbType::ULong:
-            return RVColumnType::ULong;
-        case DbType::Real:
-            return RVColumnType::Real;
-        case DbType::Long:
-            return RVColumnType::Long;
-        default:
-            return std::nullopt;
-    }
-}
 
 int widestValue(const RVColumnDef& column) {
     switch (column.type) {
@@ -136,28 +100,6 @@ bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database
     table.source.updateWhere = 1;
     for (int column = 1; column <= table.columnCount(); ++column) table.column(column).update = true;
     return true;
-}
-
-Result<RVColumnDef> columnOf(const DbColumn& result, int number, bool namesTable,
-                             std::set<std::u16string>& names) {
-    const auto type = columnType(result.type);
-    if (!type) return failure(text_id::TypeNeedsEmbeddedSql, {result.name});
-    RVColumnDef column;
-    column.type = *type;
-    column.length = *type == RVColumnType::Decimal ? result.scale : std::max(result.length - 1, 0);
-    column.binaryHex = result.type == DbType::Binary;
-    column.updateWhereClause = !column.binaryHex;
-    const bool isExpression = result.sourceColumn.empty();
-    // The name of an expression that nobody named is its text.
-    const bool isNamed = !isExpression || shrSqlSplitColumnName(result.name).plain;
-    const std::u16string name = rvGenTableName(
-        {.name = result.name, .table = result.sourceTable, .computed = isExpression, .keepsName = isNamed},
-        namesTable ? 2 : 1, number);
-    column.name = unique(name, names);
-    column.databaseName = !isExpression ? result.sourceTable + u'.' + result.sourceColumn
-                          : isNamed     ? result.name
-                                        : name;
-    return column;
 }
 
 // --- The report
@@ -251,12 +193,7 @@ Result<std::u16string> rvSyntaxFromSQL(const std::shared_ptr<Database>& database
     if (results->size() > mostColumns) return failure(text_id::TooManyColumns, {u"1000"});
 
     const bool namesTables = style->namesTables || shrSqlParse(table.source.text).size() > 1;
-    std::set<std::u16string> names;
-    for (const DbColumn& result : *results) {
-        auto column = columnOf(result, table.columnCount() + 1, namesTables, names);
-        if (!column) return column.error();
-        table.addColumn(std::move(*column));
-    }
+    if (Status taken = takeColumns(table, *results, namesTables); !taken) return taken.error();
     const bool canUpdate =
         !style->isReport && style->layout != Layout::Group && findKey(table, *results, *database);
 

@@ -12,6 +12,7 @@
 #include "core/modify.h"
 #include "core/notify.h"
 #include "core/units.h"
+#include "crosstab/crosstab_requests.h"
 #include "data/query_mode.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
@@ -110,14 +111,13 @@ int32_t DS_Destroy(RVHandle control) {
 }
 
 char16_t* rvDescribe(RVHandle control, const char16_t* request) {
-    return withControl(control, [=](RVInstance& instance) {
-        return handOut(rowvane::rvDescribe(instance, textOf(request)));
-    });
+    return withControl(
+        control, [=](RVInstance& instance) { return handOut(describeReport(instance, textOf(request))); });
 }
 
 char16_t* rvModify(RVHandle control, const char16_t* statements) {
     return withControl(control, [=](RVInstance& instance) -> char16_t* {
-        std::u16string error = rowvane::rvModify(instance, textOf(statements));
+        std::u16string error = modifyReport(instance, textOf(statements));
         return error.empty() ? nullptr : handOut(error);
     });
 }

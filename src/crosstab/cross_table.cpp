@@ -1,0 +1,155 @@
+#include "crosstab/cross_table.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/arrange.h"
+#include "data/sort.h"
+#include "platform/lexer.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr std::size_t mostColumns = 300;
+
+// "sum(amount for crosstab)" runs over the rows that fall on one cell: here these are a group.
+std::u16string overGroup(std::u16string_view expression) {
+    TokenStream tokens(expression);
+    std::u16string out;
+    std::size_t written = 0;
+    for (bool isRange = false; tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;) {
+        const bool isWord = tokens.peek() == TokenKind::Word;
+        const std::u16string word = isWord ? toLower(tokens.peekText()) : std::u16string();
+        const std::size_t before = tokens.mark();
+        tokens.match(tokens.peek());
+        if (isRange && (word == u"crosstab" || word == u"object" || word == u"graph")) {
+            out.append(expression.substr(written, before - written)).append(u" group 1");
+            written = tokens.mark();
+        }
+        isRange = word == u"for";
+    }
+    return out.append(expression.substr(written));
+}
+
+std::vector<RVAttribute> compileAll(RVInstance& report, const std::vector<std::u16string>& expressions) {
+    std::vector<RVAttribute> compiled;
+    for (const std::u16string& expression : expressions) {
+        compiled.push_back(rvExprCompile(report, expression, RootKind::Any, Split::Whole));
+        if (!compiled.back()) return {};
+    }
+    return compiled;
+}
+
+std::vector<SortKey> ascending(const std::vector<RVAttribute>& expressions) {
+    std::vector<SortKey> keys;
+    for (const RVAttribute& expression : expressions) keys.push_back({expression});
+    return keys;
+}
+
+// Rows with the same column and row values stand together then, and are one group.
+void bringTogether(RVInstance& report, std::vector<RVAttribute> keys) {
+    report.table->source.sort = ascending(keys);
+    report.groups.front()->by = std::move(keys);
+    arrangeRows(report);
+}
+
+std::vector<std::u16string> textsOf(RVInstance& report, const std::vector<RVAttribute>& expressions,
+                                    std::int32_t row) {
+    std::vector<std::u16string> texts;
+    for (const RVAttribute& expression : expressions)
+        texts.push_back(rvExprEvalText(report, *expression, row));
+    return texts;
+}
+
+// How many levels around the innermost end between two groups.
+int closedBetween(const std::vector<std::u16string>& before, const std::vector<std::u16string>& after) {
+    const auto differs = std::ranges::mismatch(before, after).in1;
+    return static_cast<int>(before.end() - differs) - 1;
+}
+
+// Groups meet their rows in different orders.
+void sortRows(RVInstance& report, CrossTable& table) {
+    std::vector<std::int32_t> sorted = table.rows;
+    sortRowNumbers(report, ascending(table.rowValues), sorted);
+    std::unordered_map<std::int32_t, std::int32_t> places;
+    for (std::size_t i = 0; i < sorted.size(); ++i) places[sorted[i]] = static_cast<std::int32_t>(i);
+    for (CrossTable::Cell& cell : table.cells)
+        cell.row = places[table.rows[static_cast<std::size_t>(cell.row)]];
+    table.rows = std::move(sorted);
+}
+
+}  // namespace
+
+std::vector<std::u16string> splitList(std::u16string_view list) {
+    TokenStream tokens(list);
+    std::vector<std::u16string> items;
+    std::size_t start = 0;
+    auto add = [&](std::size_t end) {
+        std::u16string_view item = list.substr(start, end - start);
+        item.remove_prefix(std::min(item.find_first_not_of(u" \t\r\n"), item.size()));
+        items.emplace_back(item.substr(0, item.find_last_not_of(u" \t\r\n") + 1));
+    };
+    for (int depth = 0; tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;) {
+        const std::size_t before = tokens.mark();
+        if (depth == 0 && tokens.matchOperator(u",")) {
+            add(before);
+            start = tokens.mark();
+            continue;
+        }
+        depth += tokens.peek() == TokenKind::OpenParen ? 1 : tokens.peek() == TokenKind::CloseParen ? -1 : 0;
+        tokens.match(tokens.peek());
+    }
+    if (!list.empty()) add(list.size());
+    return items;
+}
+
+std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrossTableLists& lists) {
+    CrossTable table;
+    const std::vector<RVAttribute> columns = compileAll(report, splitList(lists.columns));
+    table.rowValues = compileAll(report, splitList(lists.rows));
+    if (columns.empty() || table.rowValues.empty()) return std::nullopt;
+
+    report.groups.clear();
+    report.groups.push_back(std::make_unique<RVGroup>());
+    report.groups.front()->level = 0;
+    std::vector<std::u16string> values = splitList(lists.values);
+    for (std::u16string& value : values) value = overGroup(value);
+    table.values = compileAll(report, values);
+    if (table.values.empty()) return std::nullopt;
+
+    std::vector<RVAttribute> keys = columns;
+    keys.insert(keys.end(), table.rowValues.begin(), table.rowValues.end());
+    bringTogether(report, std::move(keys));
+
+    std::unordered_map<std::u16string, std::int32_t> rowNumbers;
+    for (const GroupBreaks::Start& start : report.groupBreaks.starts) {
+        std::vector<std::u16string> headers = textsOf(report, columns, start.row);
+        if (table.groups.empty() || table.groups.back().headers != headers) {
+            const std::size_t made = table.rowValues.size() + table.groups.size() * table.values.size();
+            if (made + columns.size() * table.values.size() > mostColumns) {
+                table.isCut = true;
+                break;
+            }
+            if (!table.groups.empty())
+                table.groups.back().closes = closedBetween(table.groups.back().headers, headers);
+            table.groups.push_back({std::move(headers)});
+        }
+        std::u16string key;
+        for (const std::u16string& text : textsOf(report, table.rowValues, start.row))
+            key.append(text).push_back(u'\0');
+        const auto [row, isNew] =
+            rowNumbers.emplace(std::move(key), static_cast<std::int32_t>(table.rows.size()));
+        if (isNew) table.rows.push_back(start.row);
+        table.cells.push_back({row->second, static_cast<std::int32_t>(table.groups.size()) - 1, start.row});
+    }
+    if (!table.groups.empty()) table.groups.back().closes = static_cast<int>(columns.size()) - 1;
+    sortRows(report, table);
+    return table;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/expr_root.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// The rows of a report turned into a table: a row for each combination of its row values, and for each
+// combination of its column values a group of columns, one for each value that is worked out.
+struct CrossTable {
+    struct Group {
+        std::vector<std::u16string> headers;  // the column values, outermost first
+        int closes = 0;                       // how many levels around the innermost end with this group
+    };
+    // The rows of the report that fall on one row and group; its first stands for them.
+    struct Cell {
+        std::int32_t row, group, source;
+    };
+
+    std::vector<RVAttribute> rowValues, values;  // to be evaluated for a row of the report
+    std::vector<std::int32_t> rows;              // a row of the report for each
+    std::vector<Group> groups;
+    std::vector<Cell> cells;
+    bool isCut = false;  // there were more groups than a report has columns
+};
+
+struct CrossTableLists {
+    std::u16string_view columns, rows, values;  // expressions with commas between them
+};
+
+// Puts the rows into another order. Nothing when an expression doesn't compile for them.
+std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrossTableLists&);
+
+// The expressions of a list.
+std::vector<std::u16string> splitList(std::u16string_view list);
+
+}  // namespace rowvane

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace rowvane {
+
+class RVInstance;
+
+// Describe and Modify as hosts call them. The columns of a crosstab come and go with its rows, so its
+// definition answers for it and takes the changes, unless "rowvane.crosstab.staticmode" is on.
+std::u16string describeReport(RVInstance&, std::u16string_view request);
+std::u16string modifyReport(RVInstance&, std::u16string_view statements);
+
+}  // namespace rowvane

@@ -1,0 +1,132 @@
+#include "control/control_setup.h"
+#include "core/compile.h"
+#include "core/compile_finish.h"
+#include "core/describe.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "crosstab/generated_columns.h"
+#include "data/retrieve.h"
+#include "data/transaction.h"
+#include "expr/evaluate.h"
+#include "objects/crosstab_gob.h"
+#include "platform/string_table.h"
+
+namespace rowvane {
+
+namespace {
+
+// The owner of the crosstab hears of the database and answers; the rows that come are none of its own.
+void tellOwner(std::uint32_t crosstabId, RVInstance& rows, RVNotifyCode code) {
+    RVInstance* crosstab = findInstance(crosstabId);
+    if (!crosstab) throw InstanceGone{crosstabId};
+    RVTransaction &from = rows.table->transaction, &to = crosstab->table->transaction;
+    if (code == RVNotifyCode::TransactionNeeded || code == RVNotifyCode::DatabaseError ||
+        code == RVNotifyCode::SqlPreview || code == RVNotifyCode::RowRetrieved) {
+        to.errorCode = from.errorCode;
+        to.errorText = from.errorText;
+        to.statement = from.statement;
+        crosstab->notify = rows.notify;
+        rows.actionCode = notifyOwner(*crosstab, code);
+        from.statement = std::exchange(to.statement, {});
+        from.bound = to.bound;
+    }
+    from.cancelled |= to.cancelled;
+}
+
+// A report of its own for the rows of the data source, with whatever columns they have.
+std::unique_ptr<RVInstance> sourceRows(const RVInstance& crosstab) {
+    auto rows = std::make_unique<RVInstance>();
+    rows->table = makeOwned<RVTableBlock>();
+    RVTableSource& source = rows->table->source = crosstab.table->source;
+    source.sort.clear();
+    source.filter = nullptr;
+    source.retrieveAsNeeded = false;
+    const RVTransaction& transaction = crosstab.table->transaction;
+    rows->table->transaction.bound = transaction.bound;
+    rows->table->transaction.login = transaction.login;
+    rows->root = makeRoot(*rows);
+    rows->host = crosstab.host;
+    rows->messageTitle = crosstab.messageTitle;
+    rows->noUserPrompt = crosstab.noUserPrompt;
+    rows->eventWords[0] = rows->eventWords[1] = ~std::uint32_t{0};
+    rows->owner = [id = crosstab.id](RVInstance& from, RVNotifyCode code) { tellOwner(id, from, code); };
+    return rows;
+}
+
+// What the columns are copied from: the report as it was before its first rows.
+void keepDefinition(RVCrosstabRV& root) {
+    if (root.definition) return;
+    std::u16string error;
+    root.definition = rvCompile(rvDescribe(root.instance, u"rowvane.syntax"), &error, root.instance.host);
+    if (root.definition) setUpDataStore(*root.definition);
+}
+
+void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table) {
+    RowSet& rows = instance.table->data();
+    RVExprEvalContext context(source, 0);
+    TextBuffer buffer;
+    auto store = [&](RVRowRecord& row, int column, const RVAttribute& value) {
+        rows.storeValue(row, column, rvExprEvalValue(*value->tree, context, buffer));
+    };
+    const std::size_t first = rows.primary.size();
+    for (std::int32_t row : table.rows) {
+        context.moveTo(row);
+        rows.primary.push_back(rows.newRow());
+        int column = 0;
+        for (const RVAttribute& value : table.rowValues) store(*rows.primary.back(), ++column, value);
+    }
+    for (const CrossTable::Cell& cell : table.cells) {
+        context.moveTo(cell.source);
+        int column = static_cast<int>(table.rowValues.size() +
+                                      static_cast<std::size_t>(cell.group) * table.values.size());
+        for (const RVAttribute& value : table.values)
+            store(*rows.primary[first + static_cast<std::size_t>(cell.row)], ++column, value);
+    }
+}
+
+std::u16string_view sourceOf(const RVAttribute& list) {
+    return list ? std::u16string_view(list->source) : std::u16string_view();
+}
+
+bool refuse(RVInstance& instance) {
+    showMessage(instance, stringOrNotice(text_id::RefreshCrosstab));
+    return false;
+}
+
+}  // namespace
+
+bool calculateCrosstab(RVCrosstabRV& root) {
+    RVInstance& instance = root.instance;
+    const RVCrosstabGob* crosstab = findCrosstab(instance);
+    if (!crosstab || !instance.crosstabDynamic) return refuse(instance);
+    const auto table = makeCrossTable(
+        *root.source, {sourceOf(crosstab->columns), sourceOf(crosstab->rows), sourceOf(crosstab->values)});
+    if (!table) return refuse(instance);
+    keepDefinition(root);
+    if (!makeGeneratedColumns(root, *table)) return refuse(instance);
+    fillRows(instance, *root.source, *table);
+    if (table->isCut) showMessage(instance, stringOrNotice(text_id::CrosstabTooWide));
+    return true;
+}
+
+bool retrieveCrosstab(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
+    RVCrosstabRV* root = crosstabRoot(instance);
+    const RVCrosstabGob* crosstab = findCrosstab(instance);
+    if (!root || !crosstab) return refuse(instance);
+
+    const std::uint32_t id = instance.id;
+    std::unique_ptr<RVInstance> source = sourceRows(instance);
+    const int retrieved = rvTableRetrieve(*source, &args, messages);
+    if (!findInstance(id)) throw InstanceGone{id};
+    if (!source->messageText.empty()) instance.messageText = source->messageText;
+    if (retrieved <= 0) return retrieved == 0;
+
+    source->owner = nullptr;
+    source->table->transaction.bound = nullptr;
+    crosstab->nameColumns(*source->table);
+    root->source = std::move(source);
+    return calculateCrosstab(*root);
+}
+
+}  // namespace rowvane

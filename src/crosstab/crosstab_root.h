@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "control/report_root.h"
+#include "core/instance.h"
+
+namespace rowvane {
+
+// The root object of a crosstab. Its table holds what was worked out from the rows of its data source;
+// columns and objects are made anew when other column values come.
+class RVCrosstabRV : public RVReportRoot {
+ public:
+    using RVReportRoot::RVReportRoot;
+
+    bool holdsCrosstabValue(int column, int value) const override;
+    bool holdsCrosstabValue(int column, int value, int level, std::u16string_view header) const override;
+
+    // What stands over a column of the table.
+    struct Headers {
+        int value = 0;                      // which of the values it holds, from 1; 0: a row value
+        std::vector<std::u16string> texts;  // outermost first
+        bool operator==(const Headers&) const = default;
+    };
+    std::vector<Headers> columns;
+
+    // As it was written, with one column for each value: what the columns are copied from. None before the
+    // first rows.
+    std::unique_ptr<RVInstance> definition;
+    std::unique_ptr<RVInstance> source;  // the rows that came from the database last
+    // Requests and changes are meant for the columns that there are, not for the definition.
+    bool staticMode = false;
+};
+
+// Null for reports in other styles.
+RVCrosstabRV* crosstabRoot(const RVInstance&);
+
+// Works the rows and columns out from the source rows. False, with a message, when the definition doesn't
+// fit.
+bool calculateCrosstab(RVCrosstabRV&);
+
+// The text by which a column belongs to a level of the header: 1 is the innermost. Values of an inner level
+// repeat, so with many levels it holds those around it.
+std::u16string headerText(const std::vector<std::u16string>& headers, int level);
+
+}  // namespace rowvane

@@ -1,0 +1,319 @@
+#include "crosstab/generated_columns.h"
+
+#include <algorithm>
+#include <set>
+
+#include "column/column_gob.h"
+#include "control/report_view.h"
+#include "core/expression.h"
+#include "core/generated_names.h"
+#include "core/modify.h"
+#include "core/table_block.h"
+#include "core/units.h"
+#include "crosstab/object_copies.h"
+#include "data/sharing.h"
+#include "expr/node.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+// The columns of a definition's grid, by how often they stand in the crosstab.
+struct GridColumn {
+    const RVGridColumnOrder::Column* column;
+    int level = 0;   // a subtotal of the groups inside this level of the header, from 2
+    int copies = 0;  // how many there are already
+};
+struct Plan {
+    std::vector<GridColumn> leading, repeated, trailing;
+};
+
+int headerLevel(const RVExprNode& tree) {
+    int level = 0;
+    visitNodes(tree, [&](const RVExprNode& node) {
+        if (infoOf(node.opcode).layout == NodeLayout::CrosstabHeader)
+            level = std::max(level, static_cast<int>(node.level));
+        return true;
+    });
+    return level;
+}
+
+bool sumsUp(const RVExprNode& tree) {
+    bool found = rvExprHasAggregate(tree);
+    visitNodes(tree, [&](const RVExprNode& node) {
+        found |= infoOf(node.opcode).layout == NodeLayout::CrosstabValue;
+        return true;
+    });
+    return found;
+}
+
+// `repeated` holds the names that mean something else in each group; computed fields join it.
+Plan makePlan(const RVGridColumnOrder& grid, int rowColumns, NameChanges& repeated) {
+    Plan plan;
+    std::vector<GridColumn> fields, subtotals;
+    for (const RVGridColumnOrder::Column& column : grid.columns()) {
+        if (int number = column.key->tableColumn(); number > 0) {
+            (number > rowColumns ? plan.repeated : plan.leading).push_back({&column});
+            continue;
+        }
+        const RVExprRoot* value = column.key->computedValue();
+        const int level = value && value->tree ? headerLevel(*value->tree) : 0;
+        if (level > 0)
+            subtotals.push_back({&column, level});
+        else if (value && value->tree && sumsUp(*value->tree))
+            plan.trailing.push_back({&column});
+        else if (value && namesAny(value->source, repeated))
+            fields.push_back({&column});
+        else
+            plan.leading.push_back({&column});
+    }
+    std::ranges::stable_sort(subtotals, {}, &GridColumn::level);
+    for (auto* more : {&fields, &subtotals})
+        plan.repeated.insert(plan.repeated.end(), more->begin(), more->end());
+    for (const GridColumn& part : plan.repeated)
+        for (const RVGob* object : part.column->objects)
+            if (!object->name.empty()) repeated.emplace(object->name, object->name);
+    return plan;
+}
+
+class Builder {
+ public:
+    Builder(RVCrosstabRV& root, const CrossTable& table)
+        : root_(root),
+          instance_(root.instance),
+          definition_(*root.definition),
+          cross_(table),
+          rowColumns_(static_cast<int>(table.rowValues.size())),
+          values_(static_cast<int>(table.values.size())) {}
+
+    void build() {
+        noteNames();
+        replaceTable();
+        RVSyntaxContext context(instance_, {}, RVSyntaxContext::Mode::Modify);
+        destroyObjects(context);
+        writeObjects();
+        std::vector<RVGob*> made = copies_.makeIn(instance_);
+        root_.gridColumns = {};
+        arrangeGrid(instance_, RVGridColumnOrder::Objects::AttachAnew);
+        spanHeaders(made);
+        context.effects = Effect::Repaint | Effect::Relayout | Effect::RowHeights | Effect::ReportWidth |
+                          Effect::Dependencies | Effect::Editor;
+        instance_.dependencies.reset();
+        compileAllAgain(context);
+        applyEffects(context);
+    }
+
+ private:
+    // A text over several columns: the places of the copies.
+    struct Span {
+        std::size_t text, firstColumn;
+        int lastGroup;
+    };
+
+    void noteNames();
+    std::u16string nameIn(int group, const std::u16string& name);
+    NameChanges namesIn(int group);
+    void replaceTable();
+    void destroyObjects(RVSyntaxContext&);
+    void writeObjects();
+    std::size_t writeColumn(const GridColumn&, CopyChanges, int group);
+    bool writeHeader(RVGob&, CopyChanges&, int group, std::size_t firstColumn);
+    int lastGroupUnder(int group, int level) const;
+    void spanHeaders(const std::vector<RVGob*>& made);
+
+    const std::vector<std::u16string>& headers(int group) const {
+        return cross_.groups[static_cast<std::size_t>(group)].headers;
+    }
+    int groupCount() const { return static_cast<int>(cross_.groups.size()); }
+
+    RVCrosstabRV& root_;
+    RVInstance& instance_;
+    RVInstance& definition_;
+    const CrossTable& cross_;
+    const int rowColumns_, values_;
+
+    Plan plan_;
+    NameChanges repeated_;
+    std::vector<NameChanges> names_;  // for each group
+    std::set<std::u16string> taken_;
+    ObjectCopies copies_;
+    std::int32_t left_ = 0;  // of the next column
+    std::vector<Span> spans_;
+    std::vector<std::size_t> lastColumns_;  // the last value column of each group
+};
+
+void Builder::noteNames() {
+    const RVTableBlock& table = *definition_.table;
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const std::u16string name = toLower(table.column(column).name);
+        taken_.insert(name);
+        if (column > rowColumns_) repeated_.emplace(name, name);
+    }
+    for (auto& [name, object] : definition_.objectNames) taken_.insert(name);
+    plan_ = makePlan(static_cast<RVReportRoot&>(*definition_.root).gridColumns, rowColumns_, repeated_);
+    for (int group = 0; group < groupCount(); ++group) names_.push_back(namesIn(group));
+}
+
+// The first group keeps the names of the definition.
+std::u16string Builder::nameIn(int group, const std::u16string& name) {
+    if (group == 0) return name;
+    std::u16string other = name + u'_' + fromUtf8(std::to_string(group));
+    const auto isTaken = [&](const std::u16string& candidate) { return taken_.contains(candidate); };
+    if (isTaken(other)) other = rvMakeUniqueName(name, isTaken).value_or(other);
+    taken_.insert(other);
+    return other;
+}
+
+NameChanges Builder::namesIn(int group) {
+    NameChanges names;
+    for (auto& [name, same] : repeated_) names.emplace(name, nameIn(group, name));
+    return names;
+}
+
+void Builder::replaceTable() {
+    const RVTableBlock& columns = *definition_.table;
+    auto table = makeOwned<RVTableBlock>();
+    for (int column = 1; column <= rowColumns_; ++column) table->addColumn(columns.column(column));
+    for (const NameChanges& names : names_) {
+        for (int value = 1; value <= values_; ++value) {
+            RVColumnDef column = columns.column(rowColumns_ + value);
+            column.name = column.databaseName = names.at(toLower(column.name));
+            table->addColumn(std::move(column));
+        }
+    }
+    // People see them over the columns of a file, where a dot would hide what stands before it.
+    for (int column = rowColumns_ + 1; column <= table->columnCount(); ++column) {
+        std::u16string& heading = table->column(column).databaseAlias;
+        for (const std::u16string& text : headers((column - rowColumns_ - 1) / values_))
+            heading += heading.empty() ? text : u' ' + text;
+        const std::u16string& value =
+            columns.column(rowColumns_ + 1 + (column - rowColumns_ - 1) % values_).name;
+        if (values_ > 1) heading += u' ' + value;
+        std::ranges::replace(heading, u'.', u' ');
+    }
+    rvShareDataOff(instance_);
+    table->source = std::move(instance_.table->source);
+    table->transaction = std::move(instance_.table->transaction);
+    instance_.table = std::move(table);
+}
+
+void Builder::destroyObjects(RVSyntaxContext& context) {
+    for (RVBand* band : instance_.bands()) {
+        std::vector<RVGob*> objects;
+        for (auto& object : band->objects())
+            if (object->kind() != RVGobKind::Crosstab) objects.push_back(object.get());
+        for (RVGob* object : objects) destroyObject(context, *object);
+    }
+    instance_.designWidth = 0;
+    instance_.computedFieldCounter = RVInstance().computedFieldCounter;
+}
+
+void Builder::writeObjects() {
+    left_ = 0;
+    for (const GridColumn& column : plan_.leading) writeColumn(column, {}, -1);
+    for (int group = 0; group < groupCount(); ++group) {
+        lastColumns_.push_back(0);
+        for (GridColumn& column : plan_.repeated) {
+            const int closes = cross_.groups[static_cast<std::size_t>(group)].closes;
+            if (column.level > 0 && closes < column.level - 1) continue;
+            CopyChanges changes{.names = names_[static_cast<std::size_t>(group)]};
+            // Subtotals are rarer than groups, and numbered by themselves.
+            const NameChanges& own = names_[static_cast<std::size_t>(column.copies++)];
+            for (const RVGob* object : column.column->objects)
+                if (!object->name.empty()) changes.names[object->name] = own.at(object->name);
+            const std::size_t written = writeColumn(column, std::move(changes), group);
+            if (column.column->key->tableColumn() > 0) lastColumns_.back() = written;
+        }
+    }
+    for (const GridColumn& column : plan_.trailing) writeColumn(column, {}, -1);
+    for (const auto* band : {&definition_.background, &definition_.foreground}) {
+        if (!*band) continue;
+        for (auto& object : (*band)->objects())
+            if (object->kind() != RVGobKind::Crosstab) copies_.add(definition_, *object, {});
+    }
+}
+
+// Answers the place of the column itself; `group` is below 0 for one that belongs to none.
+std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, int group) {
+    RVGob& key = *part.column->key;
+    changes.distance = left_ - literalNumber(key.place.x);
+    left_ += literalNumber(key.place.width) + rvPixelsToUnitsX(definition_, 2);
+    std::u16string header = part.level > 0 ? headerText(headers(group), part.level) : std::u16string();
+    if (part.level > 0) changes.header = &header;
+    if (const int column = key.tableColumn(); group >= 0 && column > 0)
+        changes.column = column + group * values_;
+    const std::size_t written = copies_.add(definition_, key, changes);
+    for (RVGob* object : part.column->objects) {
+        if (object == &key) continue;
+        CopyChanges own = changes;
+        const int shown = object->tableColumn();
+        own.column = group >= 0 && shown > rowColumns_ ? shown + group * values_ : 0;
+        const bool isHeader = object->band->kind() == RVBandKind::Header;
+        if (!isHeader || group < 0 || part.level > 0) {
+            copies_.add(definition_, *object, own);
+        } else if (const int level = object->band->headerIndex; level == 0) {
+            if (group == 0) copies_.add(definition_, *object, own);
+        } else if (level > std::ssize(headers(group))) {
+            copies_.add(definition_, *object, own);
+        } else {
+            writeHeader(*object, own, group, written);
+        }
+    }
+    return written;
+}
+
+// A text of an outer level stands once over all groups that it heads.
+bool Builder::writeHeader(RVGob& text, CopyChanges& changes, int group, std::size_t firstColumn) {
+    const int level = text.band->headerIndex;
+    const bool isLast = level + 1 == std::ssize(definition_.headers);
+    if (!isLast && group > 0 && lastGroupUnder(group - 1, level) >= group) return false;
+    changes.header = &headers(group)[static_cast<std::size_t>(level) - 1];
+    const std::size_t written = copies_.add(definition_, text, changes);
+    if (!isLast) spans_.push_back({written, firstColumn, lastGroupUnder(group, level)});
+    return true;
+}
+
+// The last of the groups that share the outermost headers, so many levels.
+int Builder::lastGroupUnder(int group, int level) const {
+    int last = group;
+    while (last + 1 < groupCount() &&
+           std::equal(headers(group).begin(), headers(group).begin() + level, headers(last + 1).begin()))
+        ++last;
+    return last;
+}
+
+void Builder::spanHeaders(const std::vector<RVGob*>& made) {
+    for (const Span& span : spans_) {
+        const std::size_t last = lastColumns_[static_cast<std::size_t>(span.lastGroup)];
+        if (std::max({span.text, span.firstColumn, last}) >= made.size()) continue;
+        const GobPlace &from = made[span.firstColumn]->place, &to = made[last]->place;
+        const std::int32_t width = literalNumber(to.x) + literalNumber(to.width) - literalNumber(from.x);
+        RVAttribute& attribute = made[span.text]->place.width;
+        attribute = rvExprCompile(instance_, fromUtf8(std::to_string(width)), RootKind::Measure,
+                                  Split::LiteralOrExpression);
+        attribute->axis = Axis::Horizontal;
+    }
+}
+
+std::vector<RVCrosstabRV::Headers> headersOf(const CrossTable& table) {
+    std::vector<RVCrosstabRV::Headers> columns(table.rowValues.size());
+    for (const CrossTable::Group& group : table.groups)
+        for (std::size_t value = 1; value <= table.values.size(); ++value)
+            columns.push_back({static_cast<int>(value), group.headers});
+    return columns;
+}
+
+}  // namespace
+
+bool makeGeneratedColumns(RVCrosstabRV& root, const CrossTable& table) {
+    const auto wanted = static_cast<int>(table.rowValues.size() + table.values.size());
+    if (!root.definition || root.definition->table->columnCount() != wanted) return false;
+    std::vector<RVCrosstabRV::Headers> columns = headersOf(table);
+    if (columns == root.columns) return true;
+    Builder(root, table).build();
+    root.columns = std::move(columns);
+    return true;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,157 @@
+#include "crosstab/object_copies.h"
+
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "core/attribute_table.h"
+#include "core/compile_finish.h"
+#include "core/instance.h"
+#include "core/statement.h"
+#include "platform/lexer.h"
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+// Calls visit(kind, text, start, end) for the tokens of an expression, with their places in it.
+template <typename Visit>
+void forEachToken(std::u16string_view expression, Visit visit) {
+    TokenStream tokens(expression);
+    while (tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed) {
+        const TokenKind kind = tokens.peek();
+        const std::size_t start =
+            std::min(expression.find_first_not_of(u" \t\r\n", tokens.mark()), expression.size());
+        const std::u16string text(*tokens.next(kind));
+        visit(kind, text, start, tokens.mark());
+    }
+}
+
+// "amount.original" names the column before its dot.
+const std::u16string* changedName(const NameChanges& names, std::u16string_view word, std::size_t& length) {
+    length = std::min(word.find(u'.'), word.size());
+    const auto found = names.find(toLower(word.substr(0, length)));
+    return found == names.end() ? nullptr : &found->second;
+}
+
+// "@year total": a reference reaches to the next blank.
+std::u16string withHeader(std::u16string_view text, std::u16string_view header) {
+    std::u16string out;
+    for (std::size_t at = 0; at < text.size();) {
+        if (text[at] != u'@') {
+            out += text[at++];
+            continue;
+        }
+        out += header;
+        at = std::min(text.find(u' ', at), text.size());
+    }
+    return out;
+}
+
+// In an expression. A tab would end the literal that stands before one.
+std::u16string asConstant(std::u16string_view text) {
+    std::u16string escaped;
+    appendEscapedSyntax(escaped, text);
+    std::u16string constant = u"\"";
+    for (char16_t c : escaped) {
+        if (c == u'\t')
+            constant += u"~t";
+        else
+            constant += c;
+    }
+    return constant + u'"';
+}
+
+std::u16string changedExpression(std::u16string_view expression, const CopyChanges& changes) {
+    std::u16string out;
+    std::size_t written = 0;
+    auto replace = [&](std::size_t start, std::size_t end, std::u16string_view text) {
+        out.append(expression.substr(written, start - written)).append(text);
+        written = end;
+    };
+    forEachToken(expression,
+                 [&](TokenKind kind, const std::u16string& text, std::size_t start, std::size_t end) {
+                     std::size_t length = 0;
+                     if (kind == TokenKind::Word) {
+                         if (auto* name = changedName(changes.names, text, length))
+                             replace(start, start + length, *name);
+                     } else if (kind == TokenKind::String && changes.header && text.find(u'@') != text.npos) {
+                         replace(start, end, asConstant(withHeader(text, *changes.header)));
+                     }
+                 });
+    return out.append(expression.substr(written));
+}
+
+// A value of the database inside a text that people see: never an expression, never a key to press.
+std::u16string asLiteral(std::u16string_view header) {
+    std::u16string text;
+    for (char16_t c : header) {
+        text += c < u' ' ? u' ' : c;
+        if (c == u'&') text += c;
+    }
+    return text;
+}
+
+std::u16string changedSource(const RVExprRoot& root, const Attribute& attribute, const CopyChanges& changes) {
+    const std::u16string& source = root.source;
+    const std::size_t tab = source.find(u'\t');
+    std::u16string literal = tab == source.npos && root.tree ? u"" : source.substr(0, tab);
+    const std::u16string_view name = attribute.name;
+    if (name == u"x" || name == u"x1" || name == u"x2")
+        literal = fromUtf8(std::to_string(textToLong(literal) + changes.distance));
+    if (name == u"text" && changes.header) literal = withHeader(literal, asLiteral(*changes.header));
+    if (!root.tree) return tab == source.npos ? literal : literal + source.substr(tab);
+    const std::u16string expression =
+        changedExpression(std::u16string_view(source).substr(tab == source.npos ? 0 : tab + 1), changes);
+    return tab == source.npos ? expression : literal + u'\t' + expression;
+}
+
+}  // namespace
+
+bool namesAny(std::u16string_view expression, const NameChanges& names) {
+    bool found = false;
+    forEachToken(expression, [&](TokenKind kind, const std::u16string& text, std::size_t, std::size_t) {
+        std::size_t length = 0;
+        found |= kind == TokenKind::Word && changedName(names, text, length);
+    });
+    return found;
+}
+
+std::size_t ObjectCopies::add(RVInstance& definition, RVGob& gob, const CopyChanges& changes) {
+    // The original is changed while its statement is written.
+    std::vector<std::pair<RVAttribute*, RVAttribute>> before;
+    forEachExpression(gob.attributes(), gob.self(), [&](RVAttribute& value, const Attribute& attribute) {
+        auto changed = std::make_shared<RVExprRoot>(value->kind, changedSource(*value, attribute, changes));
+        before.emplace_back(&value, std::exchange(value, std::move(changed)));
+    });
+    std::u16string name = gob.name;
+    if (auto other = changes.names.find(name); other != changes.names.end()) gob.name = other->second;
+    auto* column = gob.kind() == RVGobKind::Column ? static_cast<RVColumnGob*>(&gob) : nullptr;
+    const int number = column ? column->column : 0;
+    if (column && changes.column > 0) column->column = changes.column;
+
+    RVDescribeContext context(definition);
+    gob.writeSyntax(context);
+    statements_ += context.output;
+
+    if (column) column->column = number;
+    gob.name = std::move(name);
+    for (auto& [attribute, value] : before) *attribute = std::move(value);
+    return count_++;
+}
+
+std::vector<RVGob*> ObjectCopies::makeIn(RVInstance& instance) {
+    RVSyntaxContext context(instance, statements_, RVSyntaxContext::Mode::Definition);
+    std::vector<RVGob*> made;
+    while (auto keyword = context.tokens.next(TokenKind::Word)) {
+        const Statement* statement = findStatement(*keyword);
+        if (!statement || !context.tokens.match(TokenKind::OpenParen) || !statement->read(context, 1) ||
+            !context.tokens.match(TokenKind::CloseParen))
+            break;
+        made.push_back(context.created);
+    }
+    retryPlaceholders(context);
+    return made;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,206 @@
+#include <gtest/gtest.h>
+
+#include "control/control_setup.h"
+#include "core/compile.h"
+#include "core/expression.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "crosstab/cross_table.h"
+#include "crosstab/crosstab_requests.h"
+#include "data/retrieve.h"
+#include "platform/database.h"
+#include "platform/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Sales by region and quarter, in the order in which they were made.
+class Crosstab : public testing::Test {
+ protected:
+    void SetUp() override {
+        auto connected = connectDatabase({.database = u":memory:"});
+        ASSERT_TRUE(connected);
+        database = std::move(*connected);
+        run(u"CREATE TABLE sale (region TEXT, year INTEGER, quarter TEXT, amount REAL)");
+        run(u"INSERT INTO sale VALUES ('South', 2024, 'Q1', 10), ('North', 2025, 'Q1', 5), "
+            u"('North', 2024, 'Q2', 3), ('South', 2024, 'Q1', 1), ('North', 2024, 'Q1', 2)");
+    }
+
+    void run(std::u16string_view statement) {
+        auto cursor = database->openCursor();
+        ASSERT_TRUE(cursor->prepare(statement));
+        ASSERT_TRUE(cursor->execute());
+    }
+
+    std::unique_ptr<RVInstance> report(std::u16string_view crosstab, std::u16string_view objects,
+                                       std::u16string_view columns = amount, int headers = 2) {
+        std::u16string text = u"release 10.5; rowvane(units=1 processing=4 crosstab.dynamic=yes) ";
+        for (int i = 1; i <= headers; ++i)
+            text += u"header[" + fromUtf8(std::to_string(i)) + u"](height=20) ";
+        text.append(u"detail(height=20) table(column=(type=char(9) name=region dbname=\"region\") ")
+            .append(columns)
+            .append(
+                u"retrieve=\"SELECT region, year, quarter, amount FROM sale\") crosstab(band=foreground "
+                u"crosstabonly=yes ")
+            .append(crosstab)
+            .append(u") column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"20\") ")
+            .append(objects);
+        std::u16string error;
+        auto instance = rvCompile(text, &error);
+        EXPECT_NE(instance, nullptr) << toUtf8(error);
+        instance->table->transaction.bound = database;
+        setUpDataStore(*instance);
+        return instance;
+    }
+
+    static std::string describe(RVInstance& instance, std::u16string_view request) {
+        std::string answer = toUtf8(describeReport(instance, request));
+        std::erase(answer, '\r');
+        return answer;
+    }
+    // The columns as they are shown, not those of the definition.
+    static std::string shown(RVInstance& instance, std::u16string_view request) {
+        modifyReport(instance, u"rowvane.crosstab.staticmode=yes");
+        std::string answer = describe(instance, request);
+        modifyReport(instance, u"rowvane.crosstab.staticmode=no");
+        return answer;
+    }
+
+    static constexpr std::u16string_view amount = u"column=(type=number name=amount dbname=\"amount\") ";
+    static constexpr std::u16string_view byYear =
+        u"columns=\"year\" rows=\"region\" values=\"sum(amount for crosstab)\"";
+    static constexpr std::u16string_view amountObjects =
+        u"column(band=detail id=2 x=\"60\" y=\"0\" width=\"40\" height=\"20\") "
+        u"text(band=header[2] name=amount_t text=\"@year\" x=\"60\" y=\"0\" width=\"40\" height=\"20\") "
+        u"compute(band=detail name=double expression=\"amount * 2\" x=\"110\" y=\"0\" width=\"40\" "
+        u"height=\"20\") "
+        u"compute(band=detail name=total expression=\"crosstabsum(1)\" x=\"160\" y=\"0\" width=\"40\" "
+        u"height=\"20\") ";
+
+    std::shared_ptr<Database> database;
+};
+
+}  // namespace
+
+TEST_F(Crosstab, HasAColumnForEachColumnValue) {
+    auto instance = report(byYear, amountObjects);
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5\t5\nSouth\t11\t");
+    EXPECT_EQ(shown(*instance, u"amount_t.text amount_t_1.text amount_1.x double_1.expression"),
+              "2024\n2025\n138\namount_1 * 2");
+    EXPECT_EQ(describe(*instance, u"evaluate('total', 1) evaluate('double_1', 1) evaluate('double', 2)"),
+              "10\n10\n22");
+}
+
+TEST_F(Crosstab, FollowsTheRowsOfEachRetrieve) {
+    auto instance = report(byYear, amountObjects);
+    rvTableRetrieve(*instance);
+    const std::string definition = describe(*instance, u"rowvane.syntax");
+    instance->table->source.sort = *rvExprCompileSortKeys(*instance, u"amount_1 D");
+    run(u"DELETE FROM sale WHERE year = 2025");
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5\nSouth\t11");
+    run(u"INSERT INTO sale VALUES ('East', 2026, 'Q1', 1), ('East', 2027, 'Q1', 4)");
+    EXPECT_EQ(rvTableRetrieve(*instance), 3);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "East\t\t1\t4\nNorth\t5\t\t\nSouth\t11\t\t");
+    EXPECT_EQ(describe(*instance, u"rowvane.syntax"), definition) << "what is saved opens again";
+    run(u"DELETE FROM sale");
+    EXPECT_EQ(rvTableRetrieve(*instance), 0);
+    EXPECT_EQ(shown(*instance, u"amount_t_2.text"), "2027");
+}
+
+TEST_F(Crosstab, PutsOuterHeadersOverTheirColumns) {
+    auto instance = report(
+        u"columns=\"year, quarter\" rows=\"region\" values=\"sum(amount for crosstab), count(amount for "
+        u"crosstab)\"",
+        u"column(band=detail id=2 x=\"60\" y=\"0\" width=\"40\" height=\"20\") "
+        u"column(band=detail id=3 x=\"110\" y=\"0\" width=\"30\" height=\"20\") "
+        u"text(band=header[2] name=y text=\"@year\" x=\"60\" y=\"0\" width=\"40\" height=\"20\") "
+        u"text(band=header[3] name=q text=\"@quarter\" x=\"60\" y=\"0\" width=\"40\" height=\"20\") "
+        u"text(band=header[4] name=s text=\"Sum\" x=\"60\" y=\"0\" width=\"40\" height=\"20\") "
+        u"compute(band=detail name=sub expression=\"crosstabsum(1, 2, '@year')\" x=\"150\" y=\"0\" "
+        u"width=\"40\" "
+        u"height=\"20\") text(band=header[4] name=sub_t text=\"@year total\" x=\"150\" y=\"0\" width=\"40\" "
+        u"height=\"20\") ",
+        std::u16string(amount) + u"column=(type=long name=n dbname=\"n\") ", 4);
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t2\t1\t3\t1\t5\t1\nSouth\t11\t2\t\t\t\t");
+    EXPECT_EQ(shown(*instance, u"y.text y.x y.width y_2.text y_2.width q.text q_1.text q_2.text s_2.text"),
+              "2024\n54\n146\n2025\n72\nQ1\nQ2\nQ1\nSum");
+    EXPECT_EQ(shown(*instance, u"y_1.text"), "!");
+    EXPECT_EQ(shown(*instance, u"sub_t.text sub_t_1.text"), "2024 total\n2025 total");
+    EXPECT_EQ(describe(*instance, u"evaluate('sub', 1) evaluate('sub_1', 1)"), "5\n5");
+}
+
+TEST_F(Crosstab, ShowsValuesOfTheDatabaseAsTheyAre) {
+    run(u"DELETE FROM sale");
+    run(u"INSERT INTO sale VALUES ('a', 1, 'x' || char(9) || 'today() & \"~', 1)");
+    auto instance =
+        report(u"columns=\"quarter\" rows=\"region\" values=\"sum(amount for crosstab)\"",
+               u"column(band=detail id=2 x=\"60\" y=\"0\" width=\"40\" height=\"20\") "
+               u"text(band=header[2] name=t text=\"@quarter\" x=\"60\" y=\"0\" width=\"40\" height=\"20\") "
+               u"compute(band=detail name=c expression=\"crosstabsum(1, 1, '@quarter')\" x=\"110\" "
+               u"y=\"0\" width=\"40\" height=\"20\") ");
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(shown(*instance, u"t.text"), "x today() && \"~");
+    EXPECT_EQ(describe(*instance, u"evaluate('c', 1)"), "1");
+}
+
+TEST_F(Crosstab, ChangesWithItsDefinition) {
+    auto instance = report(byYear, amountObjects);
+    rvTableRetrieve(*instance);
+    EXPECT_EQ(modifyReport(*instance, u"amount_t.text=\"in @year\" rowvane.detail.height=33 destroy double"),
+              u"");
+    EXPECT_EQ(shown(*instance, u"amount_t_1.text rowvane.detail.height amount_1.x"), "in 2025\n33\n96");
+    EXPECT_EQ(describe(*instance, u"rowvane.data rowvane.detail.height"), "North\t5\t5\nSouth\t11\t\n33");
+    EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.columns=\"quarter\""), u"");
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t7\t3\nSouth\t11\t");
+    EXPECT_NE(modifyReport(*instance, u"amount_1.x=\"3\""), u"");
+    EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.staticmode=yes amount_1.x=\"3\""), u"");
+    EXPECT_EQ(modifyReport(*instance, u"amount_1.width=\"70\""), u"");
+    EXPECT_EQ(describe(*instance, u"amount_1.width rowvane.crosstab.staticmode"), "70\nyes");
+}
+
+TEST_F(Crosstab, RefusesWhatDoesNotFit) {
+    const std::u16string_view message = u"Please refresh your crosstab definition.";
+    for (std::u16string_view lists :
+         {u"columns=\"gone\" rows=\"region\" values=\"sum(amount for crosstab)\"",
+          u"columns=\"year\" rows=\"region\"",
+          u"columns=\"year\" rows=\"region, quarter\" values=\"sum(amount for crosstab)\""}) {
+        auto instance = report(lists, amountObjects);
+        EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed) << toUtf8(lists);
+        EXPECT_EQ(instance->messageText, message) << toUtf8(lists);
+    }
+}
+
+TEST_F(Crosstab, StopsAtTheMostColumns) {
+    run(u"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 400) "
+        u"INSERT INTO sale SELECT 'East', i, 'Q1', 1 FROM n");
+    auto instance = report(byYear, amountObjects);
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(instance->table->columnCount(), 300);
+    EXPECT_EQ(instance->messageText, u"Warning: Crosstab can hold only up to 300 columns.");
+}
+
+TEST_F(Crosstab, LetsItsOwnerChangeTheStatement) {
+    auto instance = report(byYear, amountObjects);
+    std::vector<RVNotifyCode> heard;
+    instance->owner = [&](RVInstance& crosstab, RVNotifyCode code) {
+        heard.push_back(code);
+        if (code == RVNotifyCode::SqlPreview) crosstab.table->transaction.statement += u" WHERE year = 2025";
+    };
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5");
+    EXPECT_EQ(std::ranges::count(heard, RVNotifyCode::RetrieveStart), 1);
+    EXPECT_EQ(std::ranges::count(heard, RVNotifyCode::RetrieveEnd), 1);
+}
+
+TEST_F(Crosstab, MayBeEndedByItsOwner) {
+    auto instance = report(byYear, amountObjects);
+    instance->owner = [&](RVInstance&, RVNotifyCode code) {
+        if (code == RVNotifyCode::SqlPreview) instance.reset();
+    };
+    EXPECT_THROW(rvTableRetrieve(*instance), InstanceGone);
+}
