@@ -74,7 +74,22 @@ void RVPainter::paintGridLines() {
     });
 
     const int top = view_.origin.y + (headers.empty() ? 0 : headers.front().top);
-    auto down = [&](int x) { canvas_.fillRect({x, top, x + thickness, bottom}, brush); };
+    // No line runs through a title over several columns.
+    auto crossesTitle = [&](std::size_t header, int x) {
+        return std::ranges::any_of(instance_.headers[header]->objects(), [&](const auto& object) {
+            const int begin = origin + object->x(instance_), end = begin + object->width(instance_);
+            return object->kind() == RVGobKind::Text && begin < x && x + thickness < end;
+        });
+    };
+    auto down = [&](int x) {
+        int from = top;
+        for (std::size_t i = 0; i + 1 < headers.size(); ++i) {
+            if (!crossesTitle(i, x)) continue;
+            canvas_.fillRect({x, from, x + thickness, view_.origin.y + headers[i].top}, brush);
+            from = view_.origin.y + headers[i].bottom();
+        }
+        canvas_.fillRect({x, from, x + thickness, bottom}, brush);
+    };
     for (const Column& column : columns) down(column.right);
     if (isFramed) down(left);
     if (linesCoverRowFocus()) drawRowFocusIndicator(instance_.table->currentRow);

@@ -5,7 +5,6 @@
 #include "core/table_block.h"
 #include "crosstab/crosstab_root.h"
 #include "data/arrange.h"
-#include "objects/crosstab_gob.h"
 
 namespace rowvane {
 
@@ -34,12 +33,6 @@ std::u16string modifyReport(RVInstance& instance, std::u16string_view statements
 
 void definitionChanged(RVInstance& crosstab) {
     RVCrosstabRV& root = *crosstabRoot(crosstab);
-    const RVCrosstabGob& lists = *findCrosstab(crosstab);
-    RVCrosstabGob& kept = *findCrosstab(*root.definition);
-    kept.columns = lists.columns;
-    kept.rows = lists.rows;
-    kept.values = lists.values;
-    kept.sourceNames = lists.sourceNames;
     root.columns.clear();
     crosstab.table->data().clear();
     calculateCrosstab(root);

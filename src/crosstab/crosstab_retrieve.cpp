@@ -1,10 +1,8 @@
-#include "control/control_setup.h"
-#include "core/compile.h"
 #include "core/compile_finish.h"
-#include "core/describe.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
+#include "crosstab/crosstab_definition.h"
 #include "crosstab/generated_columns.h"
 #include "data/retrieve.h"
 #include "data/transaction.h"
@@ -54,14 +52,6 @@ std::unique_ptr<RVInstance> sourceRows(const RVInstance& crosstab) {
     return rows;
 }
 
-// What the columns are copied from: the report as it was before its first rows.
-void keepDefinition(RVCrosstabRV& root) {
-    if (root.definition) return;
-    std::u16string error;
-    root.definition = rvCompile(rvDescribe(root.instance, u"rowvane.syntax"), &error, root.instance.host);
-    if (root.definition) setUpDataStore(*root.definition);
-}
-
 void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table) {
     RowSet& rows = instance.table->data();
     RVExprEvalContext context(source, 0);
@@ -98,13 +88,20 @@ bool refuse(RVInstance& instance) {
 
 bool calculateCrosstab(RVCrosstabRV& root) {
     RVInstance& instance = root.instance;
+    const auto tell = [&](int message) {
+        instance.notify.text = stringOrNotice(message);
+        notifyOwner(instance, RVNotifyCode::CrosstabMessage);
+    };
     const RVCrosstabGob* crosstab = findCrosstab(instance);
     if (!crosstab || !instance.crosstabDynamic) return refuse(instance);
+    tell(text_id::CalculatingCrosstabColumns);
+    tell(text_id::CalculatingCrosstabRows);
     const auto table = makeCrossTable(
         *root.source, {sourceOf(crosstab->columns), sourceOf(crosstab->rows), sourceOf(crosstab->values)});
     if (!table) return refuse(instance);
-    keepDefinition(root);
-    if (!makeGeneratedColumns(root, *table)) return refuse(instance);
+    tell(text_id::BuildingCrosstab);
+    if (!keepDefinition(root, *table) || !makeGeneratedColumns(root, *table)) return refuse(instance);
+    tell(text_id::PopulatingCrosstab);
     fillRows(instance, *root.source, *table);
     if (table->isCut) showMessage(instance, stringOrNotice(text_id::CrosstabTooWide));
     return true;

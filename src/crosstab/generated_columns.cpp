@@ -92,6 +92,7 @@ class Builder {
         replaceTable();
         RVSyntaxContext context(instance_, {}, RVSyntaxContext::Mode::Modify);
         destroyObjects(context);
+        takeBands();
         writeObjects();
         std::vector<RVGob*> made = copies_.makeIn(instance_);
         root_.gridColumns = {};
@@ -116,6 +117,7 @@ class Builder {
     NameChanges namesIn(int group);
     void replaceTable();
     void destroyObjects(RVSyntaxContext&);
+    void takeBands();
     void writeObjects();
     std::size_t writeColumn(const GridColumn&, CopyChanges, int group);
     bool writeHeader(RVGob&, CopyChanges&, int group, std::size_t firstColumn);
@@ -207,6 +209,44 @@ void Builder::destroyObjects(RVSyntaxContext& context) {
     }
     instance_.designWidth = 0;
     instance_.computedFieldCounter = RVInstance().computedFieldCounter;
+}
+
+void copySettings(const RVBand& from, RVBand& to) {
+    to.height = from.height;
+    to.heightAutosize = from.heightAutosize;
+    to.color = from.color;
+    to.pointer = from.pointer;
+    to.headerIndex = from.headerIndex;
+    to.groupLevel = from.groupLevel;
+}
+
+// The definition may have been laid out anew, with other headers and groups.
+void Builder::takeBands() {
+    auto copyOf = [](const RVBand& band) {
+        auto copy = std::make_unique<RVBand>(band.kind());
+        copySettings(band, *copy);
+        return copy;
+    };
+    instance_.headers.clear();
+    for (auto& header : definition_.headers) instance_.headers.push_back(copyOf(*header));
+    copySettings(*definition_.detail, *instance_.detail);
+    copySettings(*definition_.summary, *instance_.summary);
+    copySettings(*definition_.footer, *instance_.footer);
+    instance_.groups.clear();
+    for (auto& group : definition_.groups) {
+        auto copy = std::make_unique<RVGroup>();
+        copy->level = group->level;
+        copy->header = copyOf(*group->header);
+        copy->trailer = copyOf(*group->trailer);
+        copy->by = group->by;
+        copy->sort = group->sort;
+        copy->newPage = group->newPage;
+        copy->resetPageCount = group->resetPageCount;
+        copy->suppressHeader = group->suppressHeader;
+        instance_.groups.push_back(std::move(copy));
+    }
+    instance_.groupBreaks.starts.clear();
+    instance_.sparseNames = definition_.sparseNames;
 }
 
 void Builder::writeObjects() {
@@ -308,7 +348,7 @@ std::vector<RVCrosstabRV::Headers> headersOf(const CrossTable& table) {
 
 bool makeGeneratedColumns(RVCrosstabRV& root, const CrossTable& table) {
     const auto wanted = static_cast<int>(table.rowValues.size() + table.values.size());
-    if (!root.definition || root.definition->table->columnCount() != wanted) return false;
+    if (root.definition->table->columnCount() != wanted) return false;
     std::vector<RVCrosstabRV::Headers> columns = headersOf(table);
     if (columns == root.columns) return true;
     Builder(root, table).build();

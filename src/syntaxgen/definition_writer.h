@@ -20,6 +20,16 @@ struct ResultColumn {
     int limit = 0;       // of what can be typed; 0: none
 };
 
+// What stands over and beside the columns of a crosstab: first those of the row values, then one for each
+// value.
+struct CrosstabLayout {
+    int rowColumns = 0;
+    std::vector<std::u16string> headers;  // "@year": the column values, outermost first
+    std::u16string title;                 // over all of them
+    // For each value the function that sums it up over columns and rows; empty: none.
+    std::vector<std::u16string> functions;
+};
+
 // Writes the bands and objects of a generated definition. All lengths are in the report's units.
 class DefinitionWriter {
  public:
@@ -33,6 +43,7 @@ class DefinitionWriter {
     void fields();
     void group();
     void tree();
+    void crosstab(const CrosstabLayout&);
 
     std::u16string take() { return std::move(out_); }
 
@@ -60,6 +71,9 @@ class DefinitionWriter {
     void compute(std::u16string_view band, std::u16string_view expression, const Place&, Alignment,
                  std::u16string_view format = {});
     void rules(int first, int second, int width);
+    void crosstabBands(const CrosstabLayout&, int rowHeight);
+    void crosstabTotals(const CrosstabLayout&, std::u16string_view expression, std::u16string_view function,
+                        const Place&);
 
     const RVInstance& scale_;
     const StyleDescription& style_;

@@ -163,6 +163,43 @@ TEST_F(Crosstab, ChangesWithItsDefinition) {
     EXPECT_EQ(describe(*instance, u"amount_1.width rowvane.crosstab.staticmode"), "70\nyes");
 }
 
+// Without objects of its own it is laid out, with totals of rows, columns and groups.
+TEST_F(Crosstab, LaysItselfOut) {
+    std::u16string error;
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1 processing=4 crosstab.dynamic=yes print.margin.left=77) "
+        u"table(retrieve=\"SELECT * FROM sale\") crosstab(band=foreground columns=\"year\" rows=\"region\" "
+        u"values=\"sum(amount for crosstab)\")",
+        &error);
+    ASSERT_NE(instance, nullptr) << toUtf8(error);
+    instance->table->transaction.bound = database;
+    setUpDataStore(*instance);
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5\t5\nSouth\t11\t");
+    EXPECT_EQ(describe(*instance, u"rowvane.print.margin.left region_t.text"), "77\nRegion");
+
+    EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"region, quarter\""), u"");
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\tQ1\t2\t5\nNorth\tQ2\t3\t\nSouth\tQ1\t11\t");
+    EXPECT_EQ(describe(*instance, u"rowvane.sparse rowvane.table.sort"), "region\nregion A, quarter A");
+    EXPECT_EQ(instance->groupBreaks.starts.size(), 2u);
+
+    EXPECT_EQ(
+        modifyReport(*instance,
+                     u"rowvane.crosstab.columns=\"year, quarter\" rowvane.crosstab.rows=\"region\" "
+                     u"rowvane.crosstab.values=\"sum(amount for crosstab), count(amount for crosstab)\""),
+        u"");
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t2\t1\t3\t1\t5\t1\nSouth\t11\t2\t\t\t\t");
+
+    const std::u16string saved = describeReport(*instance, u"rowvane.syntax");
+    auto again = rvCompile(saved, &error);
+    ASSERT_NE(again, nullptr) << toUtf8(error);
+    again->table->transaction.bound = database;
+    setUpDataStore(*again);
+    EXPECT_EQ(rvTableRetrieve(*again), 2);
+    EXPECT_EQ(describe(*again, u"rowvane.data"), describe(*instance, u"rowvane.data"));
+    EXPECT_EQ(toUtf8(describeReport(*again, u"rowvane.syntax")), toUtf8(saved));
+}
+
 TEST_F(Crosstab, RefusesWhatDoesNotFit) {
     const std::u16string_view message = u"Please refresh your crosstab definition.";
     for (std::u16string_view lists :

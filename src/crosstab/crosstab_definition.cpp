@@ -1,0 +1,208 @@
+#include "crosstab/crosstab_definition.h"
+
+#include <algorithm>
+#include <set>
+
+#include "column/column_gob.h"
+#include "control/control_setup.h"
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/describe_write.h"
+#include "core/generated_names.h"
+#include "core/table_block.h"
+#include "data/table_statement.h"
+#include "expr/node.h"
+#include "objects/crosstab_gob.h"
+#include "objects/text_gob.h"
+#include "platform/lexer.h"
+#include "platform/text.h"
+#include "syntaxgen/definition_writer.h"
+
+namespace rowvane {
+
+namespace {
+
+bool isName(std::u16string_view expression) {
+    TokenStream tokens(expression);
+    return tokens.match(TokenKind::Word) && tokens.match(TokenKind::End);
+}
+
+struct ValueText {
+    std::u16string function, argument;  // "sum(amount for crosstab)": "sum" and "amount"
+};
+
+ValueText partsOf(std::u16string_view value) {
+    TokenStream tokens(value);
+    auto function = tokens.next(TokenKind::Word);
+    if (!function) return {};
+    ValueText parts{toLower(*function), {}};
+    if (!tokens.match(TokenKind::OpenParen)) return {{}, std::exchange(parts.function, {})};
+    if (auto argument = tokens.next(TokenKind::Word); argument && tokens.matchWord(u"for"))
+        parts.argument = toLower(*argument);
+    return parts;
+}
+
+// What sums up a row of these values, or a column.
+std::u16string totalFunction(const ValueText& value) {
+    constexpr std::u16string_view all[] = {u"sum", u"max", u"min", u"count", u"avg"};
+    return std::ranges::count(all, value.function) > 0 ? value.function : std::u16string();
+}
+
+RVColumnDef columnFor(const RVAttribute& value) {
+    constexpr int longText = 255;
+    RVColumnDef column;
+    switch (value->kind) {
+        case RootKind::Number:
+        case RootKind::Measure:
+            column.type = RVColumnType::Number;
+            break;
+        case RootKind::Decimal:
+            column.type = RVColumnType::Decimal;
+            column.length = 2;
+            break;
+        case RootKind::Date:
+            column.type = RVColumnType::Date;
+            break;
+        case RootKind::Time:
+            column.type = RVColumnType::Time;
+            break;
+        case RootKind::DateTime:
+            column.type = RVColumnType::DateTime;
+            break;
+        default:
+            column.length = longText;
+    }
+    return column;
+}
+
+// Columns for the row values, then one for each value, with what stands over them.
+class DefinitionLayout {
+ public:
+    DefinitionLayout(RVInstance& instance, const CrossTable& table)
+        : instance_(instance), table_(table), crosstab_(*findCrosstab(instance)) {}
+
+    std::u16string write() {
+        addColumns();
+        RVInstance scale;
+        const auto style =
+            rvStyleDescParse(scale, u"style(type=crosstab) rowvane(units=" +
+                                        fromUtf8(std::to_string(static_cast<int>(instance_.units))) + u")");
+        DefinitionWriter writer(scale, *style, results_);
+        writer.crosstab(layout_);
+        return reportStatement() + tableStatement() + writer.take() + crosstabStatement();
+    }
+
+ private:
+    void addColumns();
+    void add(const RVAttribute&, std::u16string name, std::u16string label);
+    std::u16string reportStatement();
+    std::u16string tableStatement();
+    std::u16string crosstabStatement();
+
+    RVInstance& instance_;
+    const CrossTable& table_;
+    const RVCrosstabGob& crosstab_;
+    RVInstance report_;  // holds the data source while it is written
+    std::vector<ResultColumn> results_;
+    CrosstabLayout layout_;
+    std::set<std::u16string> names_;
+};
+
+void DefinitionLayout::add(const RVAttribute& value, std::u16string name, std::u16string label) {
+    const auto isTaken = [&](const std::u16string& other) { return names_.contains(other); };
+    if (isTaken(name)) name = rvMakeUniqueName(name, isTaken).value_or(name);
+    names_.insert(name);
+    RVColumnDef column = columnFor(value);
+    column.name = column.databaseName = name;
+    const bool isNumber = column.type == RVColumnType::Number || column.type == RVColumnType::Decimal;
+    constexpr int usualNumber = 12, usualText = 20;
+    results_.push_back({.number = report_.table->columnCount() + 1,
+                        .name = std::move(name),
+                        .label = std::move(label),
+                        .isNumber = isNumber,
+                        .characters = isNumber ? usualNumber : usualText});
+    report_.table->addColumn(std::move(column));
+}
+
+void DefinitionLayout::addColumns() {
+    report_.table = makeOwned<RVTableBlock>();
+    for (const RVAttribute& row : table_.rowValues) {
+        const bool named = isName(row->source);
+        add(row, named ? toLower(row->source) : u"row_column",
+            named ? shrMakeLabel(row->source) : row->source);
+    }
+    layout_.rowColumns = static_cast<int>(table_.rowValues.size());
+    const std::vector<std::u16string> values = splitList(crosstab_.values->source);
+    for (std::size_t i = 0; i < values.size(); ++i) {
+        const ValueText value = partsOf(values[i]);
+        const std::u16string name = value.argument.empty() ? u"val" : value.argument;
+        add(table_.values[i], name,
+            shrMakeLabel(value.function.empty() ? name : value.function + u" of " + name));
+        layout_.functions.push_back(results_.back().isNumber ? totalFunction(value) : std::u16string());
+    }
+    for (const std::u16string& column : splitList(crosstab_.columns->source)) {
+        const bool named = isName(column);
+        layout_.headers.push_back(u'@' + (named ? column : u"col"));
+        if (!layout_.title.empty()) layout_.title += u", ";
+        layout_.title += named ? shrMakeLabel(column) : column;
+    }
+}
+
+// Units, margins, colours: as they were.
+std::u16string DefinitionLayout::reportStatement() {
+    const std::u16string syntax = rvDescribe(instance_, u"rowvane.syntax");
+    TokenStream tokens(syntax);
+    while (!tokens.match(TokenKind::CloseParen)) tokens.match(tokens.peek());
+    return syntax.substr(0, tokens.mark()) + u"\r\n";
+}
+
+std::u16string DefinitionLayout::tableStatement() {
+    RVTableSource& source = report_.table->source = instance_.table->source;
+    source.sort.clear();
+    source.filter = nullptr;
+    for (int row = 0; row < layout_.rowColumns; ++row)
+        source.sort.push_back(
+            {std::make_shared<RVExprRoot>(RootKind::Any, results_[static_cast<std::size_t>(row)].name)});
+    RVDescribeContext context(report_);
+    RVTable().writeSyntax(context);
+    return context.output;
+}
+
+std::u16string DefinitionLayout::crosstabStatement() {
+    std::u16string out = u"\r\ncrosstab(band=foreground crosstabonly=yes ";
+    writeQuoted(out, u"columns", crosstab_.columns->source);
+    writeQuoted(out, u"rows", crosstab_.rows->source);
+    writeQuoted(out, u"values", crosstab_.values->source);
+    writeQuoted(out, u"sourcenames", crosstab_.sourceNames);
+    return out + u")";
+}
+
+// Whether the definition was laid out for the same lists. Other columns may stand under the same headers.
+bool followsLists(const RVInstance& definition, const RVCrosstabGob& lists) {
+    RVCrosstabGob& own = *findCrosstab(definition);
+    if (own.rows->source != lists.rows->source || own.values->source != lists.values->source ||
+        splitList(own.columns->source).size() != splitList(lists.columns->source).size())
+        return false;
+    own.columns = lists.columns;
+    own.sourceNames = lists.sourceNames;
+    return true;
+}
+
+}  // namespace
+
+bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
+    RVInstance& instance = root.instance;
+    if (root.definition && followsLists(*root.definition, *findCrosstab(instance))) return true;
+    const bool isLaidOut = !root.definition && !instance.detail->objects().empty();
+    const std::u16string text =
+        isLaidOut ? rvDescribe(instance, u"rowvane.syntax") : DefinitionLayout(instance, table).write();
+    std::u16string error;
+    std::unique_ptr<RVInstance> definition = rvCompile(text, &error, instance.host);
+    if (!definition) return false;
+    setUpDataStore(*definition);
+    if (!isLaidOut) instance.table->source.sort = definition->table->source.sort;
+    root.definition = std::move(definition);
+    return true;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,121 @@
+#include <algorithm>
+
+#include "platform/text.h"
+#include "syntaxgen/definition_writer.h"
+#include "syntaxgen/generated_text.h"
+
+// The definition of a crosstab: each value once, however many columns it gets. See crosstab/README.md.
+
+namespace rowvane {
+
+namespace {
+
+std::u16string numberText(std::ptrdiff_t number) {
+    return fromUtf8(std::to_string(number));
+}
+
+}  // namespace
+
+void DefinitionWriter::crosstabBands(const CrosstabLayout& layout, int rowHeight) {
+    const std::ptrdiff_t values = std::ssize(columns_) - layout.rowColumns;
+    const std::ptrdiff_t headers = std::ssize(layout.headers) + (values > 1 ? 2 : 1);
+    for (std::ptrdiff_t header = 1; header <= headers; ++header)
+        band(u"header[" + numberText(header) + u"]", rowHeight);
+    band(u"detail", rowHeight);
+    const bool hasTotals = std::ranges::any_of(layout.functions, [](auto& name) { return !name.empty(); });
+    band(u"summary", hasTotals ? rowHeight : 0);
+    for (int level = 1; level < layout.rowColumns; ++level)
+        StatementWriter(out_, u"group")
+            .number(u"level", level)
+            .number(u"header.height", 0)
+            .number(u"trailer.height", hasTotals ? rowHeight : 0)
+            .word(u"by", u"(\"" + columns_[static_cast<std::size_t>(level) - 1].name + u"\")");
+}
+
+// Below the rows of each group, and below all.
+void DefinitionWriter::crosstabTotals(const CrosstabLayout& layout, std::u16string_view expression,
+                                      std::u16string_view function, const Place& place) {
+    if (function.empty()) return;
+    // Numbers that were counted are added up.
+    std::u16string call(function == u"count" ? u"sum" : function);
+    call.append(u"(").append(expression);
+    for (int level = 1; level < layout.rowColumns; ++level)
+        compute(u"trailer." + numberText(level), call + u" for group " + numberText(level) + u")", place,
+                Right);
+    compute(u"summary", call + u" for all)", place, Right);
+}
+
+void DefinitionWriter::crosstab(const CrosstabLayout& layout) {
+    const int values = static_cast<int>(columns_.size()) - layout.rowColumns;
+    const int levels = static_cast<int>(layout.headers.size());
+    const int height = std::max(fieldHeight(), toY(lineHeight(style_.text)));
+    const auto headerBand = [](int number) { return u"header[" + numberText(number) + u"]"; };
+    const std::u16string lastHeader = headerBand(levels + (values > 1 ? 2 : 1));
+    crosstabBands(layout, style_.detailTop + height + style_.detailBottom);
+
+    int x = style_.leftMargin;
+    auto next = [&](const ResultColumn& result, std::u16string_view heading) {
+        const int width = std::max(fieldWidth(result), measure(style_.text, heading).width + toX(4));
+        const Place place{x, style_.detailTop, height, width};
+        x += style_.horizontalSpread + width;
+        return place;
+    };
+    for (int i = 0; i < layout.rowColumns; ++i) {
+        const ResultColumn& result = columns_[static_cast<std::size_t>(i)];
+        const Place place = next(result, result.label);
+        column(u"detail", result, place, Left);
+        text(lastHeader, result.label, place, Left, result.name + u"_t");
+        if (i == 0 && values == 1) text(headerBand(1), columns_.back().label, place, Left);
+        if (i + 1 < layout.rowColumns)
+            compute(u"trailer." + numberText(i + 1), result.name + u" + \" Total\"", place, Left);
+        if (i == 0) compute(u"summary", u"\"Grand Total\"", place, Left);
+    }
+
+    if (layout.rowColumns > 1) {
+        std::u16string names;
+        for (int i = 0; i + 1 < layout.rowColumns; ++i)
+            names.append(i > 0 ? u"\t" : u"").append(columns_[static_cast<std::size_t>(i)].name);
+        StatementWriter(out_, u"sparse").quoted(u"names", names);
+    }
+
+    for (int value = 0; value < values; ++value) {
+        const ResultColumn& result = columns_[static_cast<std::size_t>(layout.rowColumns + value)];
+        const Place place = next(result, values > 1 ? std::u16string_view(result.label) : u"");
+        column(u"detail", result, place, result.isNumber ? Right : Left);
+        crosstabTotals(layout, result.name, layout.functions[static_cast<std::size_t>(value)], place);
+        if (values > 1)
+            text(lastHeader, result.label, place, result.isNumber ? Right : Left, result.name + u"_t");
+        if (value > 0) continue;
+        const int titleWidth = measure(style_.text, layout.title).width + toX(4);
+        text(headerBand(1), layout.title, {place.x, place.y, place.height, titleWidth}, Left);
+        for (int level = 0; level < levels; ++level) {
+            const bool isOverOne = values == 1 && level + 1 == levels;
+            text(headerBand(level + 2), layout.headers[static_cast<std::size_t>(level)], place,
+                 isOverOne ? Right : Centre);
+        }
+    }
+
+    // Behind the columns of an outer value their total, behind all the total of the row.
+    for (int level = 2; level <= levels + 1; ++level) {
+        const bool isOfAll = level > levels;
+        const std::u16string header =
+            isOfAll ? u"Grand" : layout.headers[static_cast<std::size_t>(levels - level)];
+        for (int value = 0; value < values; ++value) {
+            const std::u16string& function = layout.functions[static_cast<std::size_t>(value)];
+            if (function.empty()) continue;
+            const ResultColumn& result = columns_[static_cast<std::size_t>(layout.rowColumns + value)];
+            std::u16string call =
+                u"crosstab" + (function == u"count" ? u"sum" : function) + u"(" + numberText(value + 1);
+            if (!isOfAll) call += u", " + numberText(level) + u", \"" + header + u"\"";
+            call += u')';
+            const Place place = next(result, values > 1 ? std::u16string_view(result.label) : u"Grand Total");
+            compute(u"detail", call, place, Right);
+            crosstabTotals(layout, call, function, place);
+            if (values > 1) text(lastHeader, result.label, place, Right);
+            if (value == 0)
+                text(values > 1 ? headerBand(levels + 1) : lastHeader, header + u" Total", place, Right);
+        }
+    }
+}
+
+}  // namespace rowvane
