@@ -13,8 +13,8 @@ int RVTableBlock::findColumn(std::u16string_view lowerCaseName) const {
 }
 
 void RVTableBlock::addColumn(RVColumnDef column) {
-    ownRows_.addColumn(column.type, column.length);
-    if (data_ != &ownRows_) data_->addColumn(column.type, column.length);
+    ownRows_->addColumn(column.type, column.length);
+    if (data_ != ownRows_.get()) data_->addColumn(column.type, column.length);
     if (criteria) criteria->rows.addColumn(RVColumnType::Char);
     columns_.push_back(std::move(column));
 }

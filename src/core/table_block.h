@@ -49,10 +49,10 @@ class RVTableBlock {
     // have to outlive it or be taken away again. Null means its own.
     RowSet& data() { return *data_; }
     const RowSet& data() const { return *data_; }
-    void showData(RowSet* rows) { data_ = rows_ = rows ? rows : &ownRows_; }
+    void showData(RowSet* rows) { data_ = rows_ = rows ? rows : ownRows_.get(); }
     std::unique_ptr<RVQueryCriteria> criteria;  // null until the user first looked for something
     void showCriteria(bool shown) { rows_ = shown ? &criteria->rows : data_; }
-    RowSet& ownRows() { return ownRows_; }
+    RowSet& ownRows() { return *ownRows_; }
 
     // Rows of the primary buffer, from 0. Null outside.
     int rowCount() const { return static_cast<int>(rows_->primary.size()); }
@@ -106,9 +106,9 @@ class RVTableBlock {
 
     std::vector<RVColumnDef> columns_;
     mutable std::unordered_map<int, Codes> codeTables_;
-    RowSet ownRows_;
-    RowSet* data_ = &ownRows_;
-    RowSet* rows_ = &ownRows_;
+    std::unique_ptr<RowSet> ownRows_ = std::make_unique<RowSet>();
+    RowSet* data_ = ownRows_.get();
+    RowSet* rows_ = ownRows_.get();
 };
 
 }  // namespace rowvane

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "core/types.h"
 #include "platform/database.h"
@@ -27,6 +28,7 @@ struct RVTransaction {
     // A retrieve that goes on when more rows are asked for, and what a handler may do to a running one.
     std::shared_ptr<Database> current;  // the connection of the cursor
     std::unique_ptr<DbCursor> cursor;
+    std::vector<int> columns;  // of the data source, that it fills in order; 0 for one that is gone
     bool fetching = false;
     bool moreRows = false;
     bool cancelled = false;

@@ -46,7 +46,7 @@ class FetchMark {
 bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     RVTableBlock& table = *instance.table;
     RVTransaction& transaction = table.transaction;
-    const std::vector<int> columns = retrievedColumns(table);
+    const std::vector<int>& columns = transaction.columns;
     const std::uint32_t id = instance.id;
     const bool hasBlobs = showsBlobs(instance);
     const std::size_t firstRows = instance.view ? static_cast<std::size_t>(instance.view->rowsThatFit()) : 0;
@@ -65,7 +65,8 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         }
         RVRowRecord* row = rows.newRow();
         std::span<const CellValue> values = transaction.cursor->row();
-        for (std::size_t i = 0; i < columns.size(); ++i) rows.storeValue(*row, columns[i], values[i]);
+        for (std::size_t i = 0; i < columns.size(); ++i)
+            if (columns[i] > 0) rows.storeValue(*row, columns[i], values[i]);
         rows.primary.push_back(row);
         if (hasBlobs) {
             if (Status read = rvBlobFetchRow(instance, *transaction.current, *row); !read) {
@@ -167,7 +168,8 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     if (Status described = cursor.describe(); !described) return failed(described.error());
     if (table.columnCount() == 0)
         if (Status taken = takeResult(table, cursor.columns()); !taken) return failed(taken.error());
-    if (!matchColumns(table, retrievedColumns(table), cursor))
+    transaction.columns = retrievedColumns(table);
+    if (!matchColumns(table, transaction.columns, cursor))
         return reportDatabaseError(instance, text_id::SelectColumnsDiffer);
     if (auto executed = cursor.execute(); !executed) return failed(executed.error());
     return fetchRows(instance, asNeededLimit(instance), messages);

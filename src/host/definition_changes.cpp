@@ -74,7 +74,8 @@ bool replaceTable(RVSyntaxContext& context) {
     retrySort(instance, instance.table->source.sort);
     std::swap(instance.table, before);
     rvShareDataOff(instance);
-    std::swap(instance.table, before);
+    // The table stays where it is: work that has just called a handler goes on with it.
+    std::swap(*instance.table, *before);
     instance.table->transaction = std::move(before->transaction);
 
     instance.findCondition = nullptr;
@@ -122,7 +123,8 @@ void compileAllAgain(RVSyntaxContext& context) {
 
 bool modifyTable(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
-    if (instance.table->transaction.fetching) return false;
+    const RVTransaction& transaction = instance.table->transaction;
+    if (transaction.fetching || transaction.updatedRow != 0) return false;
     const bool wasLooking = leaveCriteria(instance);
     const bool replaced = replaceTable(context);
     if (wasLooking && instance.table->criteria) returnToCriteria(instance);
@@ -159,6 +161,7 @@ void destroyColumn(RVSyntaxContext& context, int number) {
     forEachObject(instance, [&](RVGob& object) {
         if (object.tableColumn() == number) destroyObject(context, object);
     });
+    std::ranges::replace(table.transaction.columns, number, 0);
     RowSet& rows = table.data();
     for (RVDataBuffer* buffer : {&rows.primary, &rows.deleted, &rows.filtered})
         for (RVRowRecord* row : *buffer) {
