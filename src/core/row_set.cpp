@@ -100,6 +100,13 @@ void RowSet::addColumn(RVColumnType type, int decimals) {
     copyRowsInto(longer, newSize);
 }
 
+void RowSet::removeColumns() {
+    clear();
+    cells_.clear();
+    rowSize_ = sizeof(RVRowRecord);
+    blobColumns_ = 0;
+}
+
 bool RowSet::setStorage(bool onDisk) {
     if (onDisk == isOnDisk()) return true;
     std::unique_ptr<RVSpillFile> file = onDisk ? RVSpillFile::open() : nullptr;

@@ -36,6 +36,8 @@ class RowSet {
     // A column more, for new rows and for those that are there; null in these. `decimals` is for DECIMAL
     // columns.
     void addColumn(RVColumnType, int decimals = 0);
+    // Takes all rows and columns away.
+    void removeColumns();
     int columnCount() const { return static_cast<int>(cells_.size()); }
     RVColumnType columnType(int column) const { return cell(column).type; }
 

@@ -19,6 +19,15 @@ void RVTableBlock::addColumn(RVColumnDef column) {
     columns_.push_back(std::move(column));
 }
 
+void RVTableBlock::replaceColumns(std::vector<RVColumnDef> columns) {
+    columns_.clear();
+    codeTables_.clear();
+    criteria.reset();
+    ownRows_->removeColumns();
+    if (data_ != ownRows_.get()) data_->removeColumns();
+    for (RVColumnDef& column : columns) addColumn(std::move(column));
+}
+
 const RVCodeTable& RVTableBlock::codeTable(int number) const {
     const RVColumnDef& definition = column(number);
     auto found = codeTables_.find(number);

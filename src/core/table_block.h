@@ -36,6 +36,8 @@ class RVTableBlock {
     // 0 when there is none.
     int findColumn(std::u16string_view lowerCaseName) const;
     void addColumn(RVColumnDef);
+    // Others in place of all that there are. The rows go, also where they are those of a parent's row.
+    void replaceColumns(std::vector<RVColumnDef>);
     // The column's list of values, compiled; empty without one.
     const RVCodeTable& codeTable(int column) const;
 

@@ -129,6 +129,8 @@ std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrossTableLis
     std::unordered_map<std::u16string, std::int32_t> rowNumbers;
     for (const GroupBreaks::Start& start : report.groupBreaks.starts) {
         std::vector<std::u16string> headers = textsOf(report, columns, start.row);
+        // Definitions keep them in a list with tabs between them.
+        for (std::u16string& header : headers) std::ranges::replace(header, u'\t', u' ');
         if (table.groups.empty() || table.groups.back().headers != headers) {
             const std::size_t made = table.rowValues.size() + table.groups.size() * table.values.size();
             if (made + columns.size() * table.values.size() > mostColumns) {

@@ -1,9 +1,12 @@
+#include <algorithm>
+
 #include "core/compile_finish.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/generated_columns.h"
+#include "crosstab/header_data.h"
 #include "data/retrieve.h"
 #include "data/transaction.h"
 #include "expr/evaluate.h"
@@ -52,7 +55,9 @@ std::unique_ptr<RVInstance> sourceRows(const RVInstance& crosstab) {
     return rows;
 }
 
-void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table) {
+// `firstColumns` tells where the columns of each group begin; 0: it has none.
+void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table,
+              const std::vector<int>& firstColumns) {
     RowSet& rows = instance.table->data();
     RVExprEvalContext context(source, 0);
     TextBuffer buffer;
@@ -63,16 +68,37 @@ void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table)
     for (std::int32_t row : table.rows) {
         context.moveTo(row);
         rows.primary.push_back(rows.newRow());
-        int column = 0;
-        for (const RVAttribute& value : table.rowValues) store(*rows.primary.back(), ++column, value);
+        int column = 1;
+        for (const RVAttribute& value : table.rowValues) store(*rows.primary.back(), column++, value);
     }
     for (const CrossTable::Cell& cell : table.cells) {
+        int column = firstColumns[static_cast<std::size_t>(cell.group)];
+        if (column == 0) continue;
         context.moveTo(cell.source);
-        int column = static_cast<int>(table.rowValues.size() +
-                                      static_cast<std::size_t>(cell.group) * table.values.size());
         for (const RVAttribute& value : table.values)
-            store(*rows.primary[first + static_cast<std::size_t>(cell.row)], ++column, value);
+            store(*rows.primary[first + static_cast<std::size_t>(cell.row)], column++, value);
     }
+}
+
+std::vector<int> firstColumnsOf(const RVCrosstabRV& root, const CrossTable& table) {
+    std::vector<int> columns;
+    for (const CrossTable::Group& group : table.groups) {
+        const auto found = std::ranges::find(root.columns, RVCrosstabRV::Headers{1, group.headers});
+        columns.push_back(found == root.columns.end() ? 0
+                                                      : static_cast<int>(found - root.columns.begin()) + 1);
+    }
+    return columns;
+}
+
+// Columns that stay as they were when the crosstab was defined know what stands over them.
+bool readColumns(RVCrosstabRV& root, const CrossTable& table) {
+    const RVTableBlock& columns = *root.instance.table;
+    if (table.groups.empty()) return true;
+    auto headers = headersFrom(
+        columns.source.crosstabData, columns.columnCount(), static_cast<int>(table.rowValues.size()),
+        static_cast<int>(table.values.size()), static_cast<int>(table.groups.front().headers.size()));
+    if (headers) root.columns = std::move(*headers);
+    return headers.has_value();
 }
 
 std::u16string_view sourceOf(const RVAttribute& list) {
@@ -93,17 +119,22 @@ bool calculateCrosstab(RVCrosstabRV& root) {
         notifyOwner(instance, RVNotifyCode::CrosstabMessage);
     };
     const RVCrosstabGob* crosstab = findCrosstab(instance);
-    if (!crosstab || !instance.crosstabDynamic) return refuse(instance);
+    if (!crosstab) return refuse(instance);
     tell(text_id::CalculatingCrosstabColumns);
     tell(text_id::CalculatingCrosstabRows);
     const auto table = makeCrossTable(
         *root.source, {sourceOf(crosstab->columns), sourceOf(crosstab->rows), sourceOf(crosstab->values)});
     if (!table) return refuse(instance);
-    tell(text_id::BuildingCrosstab);
-    if (!keepDefinition(root, *table) || !makeGeneratedColumns(root, *table)) return refuse(instance);
+    if (instance.crosstabDynamic) {
+        tell(text_id::BuildingCrosstab);
+        if (!keepDefinition(root, *table) || !makeGeneratedColumns(root, *table)) return refuse(instance);
+    } else if (!readColumns(root, *table)) {
+        return refuse(instance);
+    }
     tell(text_id::PopulatingCrosstab);
-    fillRows(instance, *root.source, *table);
-    if (table->isCut) showMessage(instance, stringOrNotice(text_id::CrosstabTooWide));
+    fillRows(instance, *root.source, *table, firstColumnsOf(root, *table));
+    if (table->isCut && instance.crosstabDynamic)
+        showMessage(instance, stringOrNotice(text_id::CrosstabTooWide));
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "core/modify.h"
 #include "core/table_block.h"
 #include "core/units.h"
+#include "crosstab/header_data.h"
 #include "crosstab/object_copies.h"
 #include "data/sharing.h"
 #include "expr/node.h"
@@ -89,7 +90,7 @@ class Builder {
 
     void build() {
         noteNames();
-        replaceTable();
+        replaceColumns();
         RVSyntaxContext context(instance_, {}, RVSyntaxContext::Mode::Modify);
         destroyObjects(context);
         takeBands();
@@ -115,7 +116,8 @@ class Builder {
     void noteNames();
     std::u16string nameIn(int group, const std::u16string& name);
     NameChanges namesIn(int group);
-    void replaceTable();
+    void replaceColumns();
+    std::u16string headingOf(int group, const std::u16string& value) const;
     void destroyObjects(RVSyntaxContext&);
     void takeBands();
     void writeObjects();
@@ -173,31 +175,30 @@ NameChanges Builder::namesIn(int group) {
     return names;
 }
 
-void Builder::replaceTable() {
-    const RVTableBlock& columns = *definition_.table;
-    auto table = makeOwned<RVTableBlock>();
-    for (int column = 1; column <= rowColumns_; ++column) table->addColumn(columns.column(column));
-    for (const NameChanges& names : names_) {
+void Builder::replaceColumns() {
+    const RVTableBlock& table = *definition_.table;
+    std::vector<RVColumnDef> columns;
+    for (int column = 1; column <= rowColumns_; ++column) columns.push_back(table.column(column));
+    for (int group = 0; group < groupCount(); ++group) {
         for (int value = 1; value <= values_; ++value) {
-            RVColumnDef column = columns.column(rowColumns_ + value);
-            column.name = column.databaseName = names.at(toLower(column.name));
-            table->addColumn(std::move(column));
+            RVColumnDef column = table.column(rowColumns_ + value);
+            column.databaseAlias = headingOf(group, column.name);
+            column.name = column.databaseName =
+                names_[static_cast<std::size_t>(group)].at(toLower(column.name));
+            columns.push_back(std::move(column));
         }
     }
-    // People see them over the columns of a file, where a dot would hide what stands before it.
-    for (int column = rowColumns_ + 1; column <= table->columnCount(); ++column) {
-        std::u16string& heading = table->column(column).databaseAlias;
-        for (const std::u16string& text : headers((column - rowColumns_ - 1) / values_))
-            heading += heading.empty() ? text : u' ' + text;
-        const std::u16string& value =
-            columns.column(rowColumns_ + 1 + (column - rowColumns_ - 1) % values_).name;
-        if (values_ > 1) heading += u' ' + value;
-        std::ranges::replace(heading, u'.', u' ');
-    }
     rvShareDataOff(instance_);
-    table->source = std::move(instance_.table->source);
-    table->transaction = std::move(instance_.table->transaction);
-    instance_.table = std::move(table);
+    instance_.table->replaceColumns(std::move(columns));
+}
+
+// What people see over the column in a file. There a dot would hide what stands before it.
+std::u16string Builder::headingOf(int group, const std::u16string& value) const {
+    std::u16string heading;
+    for (const std::u16string& text : headers(group)) heading += heading.empty() ? text : u' ' + text;
+    if (values_ > 1) heading += u' ' + value;
+    std::ranges::replace(heading, u'.', u' ');
+    return heading;
 }
 
 void Builder::destroyObjects(RVSyntaxContext& context) {
@@ -353,6 +354,7 @@ bool makeGeneratedColumns(RVCrosstabRV& root, const CrossTable& table) {
     if (columns == root.columns) return true;
     Builder(root, table).build();
     root.columns = std::move(columns);
+    root.instance.table->source.crosstabData = headerData(root.columns);
     return true;
 }
 

@@ -48,17 +48,9 @@ std::u16string withHeader(std::u16string_view text, std::u16string_view header) 
     return out;
 }
 
-// In an expression. A tab would end the literal that stands before one.
 std::u16string asConstant(std::u16string_view text) {
-    std::u16string escaped;
-    appendEscapedSyntax(escaped, text);
     std::u16string constant = u"\"";
-    for (char16_t c : escaped) {
-        if (c == u'\t')
-            constant += u"~t";
-        else
-            constant += c;
-    }
+    appendEscapedSyntax(constant, text);
     return constant + u'"';
 }
 

@@ -213,11 +213,11 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
     arrangeRows(instance);
     if (!instance.queryMode) rvSetEditCell(instance, 0);
-    if (!instance.table->transaction.moreRows) {
+    if (!table.transaction.moreRows) {
         closeTransaction(instance);
         endRetrieve(instance);
     }
-    return retrieved ? static_cast<int>(instance.table->data().primary.size()) : retrieveFailed;
+    return retrieved ? static_cast<int>(table.data().primary.size()) : retrieveFailed;
 }
 
 }  // namespace

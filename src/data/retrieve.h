@@ -15,8 +15,8 @@ inline constexpr int retrieveFailed = -1, retrieveRefused = -9;
 // came, retrieveRefused when the owner didn't want it.
 int rvTableRetrieve(RVInstance&, const RVRetrieveArgs* = nullptr, Messages = Messages::Hold);
 
-// The rows of a crosstab: worked out from those that its data source brings, which also tell its columns. The
-// table of the instance may be another one afterwards. False when there was an error. In crosstab/.
+// The rows of a crosstab: worked out from those that its data source brings, which also tell its columns. False
+// when there was an error. In crosstab/.
 bool retrieveCrosstab(RVInstance&, const RVRetrieveArgs&, Messages);
 
 // Asks the user for the arguments that the definition declares; nothing when the answer is no. In control/.

@@ -339,7 +339,7 @@ constexpr Choice storageWords[] = {{u"memory", 0}, {u"disk", 1}};
 // crosstabdata(2)="…"
 bool readCrosstabData(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto text = readString(context);
-    std::size_t number = static_cast<std::size_t>(context.keywordNumber.value_or(-1));
+    std::size_t number = static_cast<std::size_t>(context.keywordNumber.value_or(0));
     if (!text || number >= mostColumns) return false;
     auto& texts = static_cast<RVTableSource*>(holder)->crosstabData;
     if (texts.size() <= number) texts.resize(number + 1);
@@ -849,6 +849,13 @@ void RVTable::writeSyntax(RVDescribeContext& context) {
     if (source.filter) {
         out += u" filter=";
         appendQuotedText(out, source.filter->source);
+        out += u"\r\n ";
+    }
+    for (std::size_t i = 0; i < source.crosstabData.size(); ++i) {
+        out += u" crosstabdata(";
+        writeNumber(out, static_cast<std::int64_t>(i));
+        out += u")=";
+        appendQuotedText(out, source.crosstabData[i]);
         out += u"\r\n ";
     }
     out += u")\r\n";

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "control/control_setup.h"
+#include "control/window_procedure.h"
 #include "core/compile.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
@@ -11,6 +12,9 @@
 #include "data/retrieve.h"
 #include "platform/database.h"
 #include "platform/text.h"
+#include "platform/window.h"
+#include "platform/window_messages.h"
+#include "platform/window_paint.h"
 
 using namespace rowvane;
 
@@ -161,6 +165,76 @@ TEST_F(Crosstab, ChangesWithItsDefinition) {
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.staticmode=yes amount_1.x=\"3\""), u"");
     EXPECT_EQ(modifyReport(*instance, u"amount_1.width=\"70\""), u"");
     EXPECT_EQ(describe(*instance, u"amount_1.width rowvane.crosstab.staticmode"), "70\nyes");
+}
+
+TEST_F(Crosstab, ShowsItsColumnsInAWindow) {
+    RVInstance& instance = *report(byYear, amountObjects).release();
+    const WindowHandle window =
+        createWindow({.className = controlWindowClass(),
+                      .style = WS_VISIBLE,
+                      .width = 300,
+                      .height = 100,
+                      .parameter = reinterpret_cast<void*>(std::uintptr_t{instance.id})});
+    auto width = [&] {
+        dispatchMessages();
+        const Image image = windowImage(window);
+        int x = 299;
+        while (x > 0 && image.at(x, 50) == image.at(299, 50)) --x;
+        return x;
+    };
+    const int empty = width();
+    rvTableRetrieve(instance);
+    const int two = width();
+    EXPECT_GT(two, empty);
+    run(u"DELETE FROM sale WHERE year = 2025");
+    rvTableRetrieve(instance);
+    EXPECT_LT(width(), two);
+    const int one = width();
+    modifyReport(instance, u"destroy total destroy double");
+    EXPECT_LT(width(), one);
+    destroyWindow(window);
+}
+
+// A report around it keeps the rows.
+TEST_F(Crosstab, FillsRowsThatAreKeptElsewhere) {
+    auto instance = report(byYear, amountObjects);
+    RowSet rows;
+    for (int column : {1, 2})
+        rows.addColumn(instance->table->column(column).type, instance->table->column(column).length);
+    instance->table->showData(&rows);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(rvTableRetrieve(*instance), 2);
+        EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5\t5\nSouth\t11\t");
+        EXPECT_EQ(rows.columnCount(), 3);
+    }
+    instance->table->showData(nullptr);
+}
+
+// A crosstab that isn't dynamic keeps the columns that it was saved with.
+TEST_F(Crosstab, KeepsItsColumnsWhenItIsStatic) {
+    auto instance = report(u"columns=\"year, quarter\" rows=\"region\" values=\"sum(amount for crosstab)\"",
+                           amountObjects);
+    rvTableRetrieve(*instance);
+    modifyReport(*instance, u"rowvane.crosstab.staticmode=yes");
+    std::u16string saved = describeReport(*instance, u"rowvane.syntax");
+    EXPECT_EQ(describe(*instance, u"rowvane.table.crosstabdata(0) rowvane.table.crosstabdata(1)"),
+              "Q1\tQ2\tQ1\n2024 2\t2025 1");
+    const std::u16string dynamic = u"crosstab.dynamic=yes";
+    saved.replace(saved.find(dynamic), dynamic.size(), u"crosstab.dynamic=no");
+
+    auto fixed = rvCompile(saved);
+    ASSERT_NE(fixed, nullptr);
+    fixed->table->transaction.bound = database;
+    setUpDataStore(*fixed);
+    run(u"DELETE FROM sale WHERE quarter = 'Q2'");
+    run(u"INSERT INTO sale VALUES ('West', 2025, 'Q1', 7), ('West', 2026, 'Q1', 8)");
+    EXPECT_EQ(rvTableRetrieve(*fixed), 3);
+    EXPECT_EQ(describe(*fixed, u"rowvane.data"), "North\t2\t\t5\nSouth\t11\t\t\nWest\t\t\t7");
+    EXPECT_EQ(describe(*fixed, u"evaluate('total', 1)"), "7");
+    for (std::u16string_view data : {u"2024 2", u"2024 2\t2025 2", u"2024 2\t2025 x", u""}) {
+        fixed->table->source.crosstabData[1] = data;
+        EXPECT_EQ(rvTableRetrieve(*fixed), retrieveFailed) << toUtf8(data);
+    }
 }
 
 // Without objects of its own it is laid out, with totals of rows, columns and groups.
