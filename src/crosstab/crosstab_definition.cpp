@@ -193,7 +193,9 @@ bool followsLists(const RVInstance& definition, const RVCrosstabGob& lists) {
 bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     RVInstance& instance = root.instance;
     if (root.definition && followsLists(*root.definition, *findCrosstab(instance))) return true;
-    const bool isLaidOut = !root.definition && !instance.detail->objects().empty();
+    // Columns that were made for some rows once can't be copied for others.
+    const bool isLaidOut = !root.definition && !instance.detail->objects().empty() &&
+                           instance.table->source.crosstabData.empty();
     const std::u16string text =
         isLaidOut ? rvDescribe(instance, u"rowvane.syntax") : DefinitionLayout(instance, table).write();
     std::u16string error;

@@ -1,10 +1,13 @@
 #include "crosstab/crosstab_requests.h"
 
+#include <utility>
+
 #include "core/describe.h"
 #include "core/modify.h"
 #include "core/table_block.h"
 #include "crosstab/crosstab_root.h"
 #include "data/arrange.h"
+#include "objects/crosstab_gob.h"
 
 namespace rowvane {
 
@@ -15,6 +18,18 @@ RVInstance* definitionOf(const RVInstance& instance) {
     const RVCrosstabRV* root = crosstabRoot(instance);
     return root && !root->staticMode ? root->definition.get() : nullptr;
 }
+
+// What the columns of a crosstab depend on.
+struct Lists {
+    explicit Lists(const RVInstance& instance) : isDynamic(instance.crosstabDynamic) {
+        if (const RVCrosstabGob* crosstab = findCrosstab(instance))
+            lists = {crosstab->columns, crosstab->rows, crosstab->values};
+    }
+    bool operator==(const Lists&) const = default;
+
+    bool isDynamic;
+    std::vector<RVAttribute> lists;
+};
 
 }  // namespace
 
@@ -27,8 +42,21 @@ std::u16string describeReport(RVInstance& instance, std::u16string_view request)
 }
 
 std::u16string modifyReport(RVInstance& instance, std::u16string_view statements) {
-    RVInstance* definition = definitionOf(instance);
-    return definition ? rvModifyCrosstab(instance, *definition, statements) : rvModify(instance, statements);
+    if (RVInstance* definition = definitionOf(instance))
+        return rvModifyCrosstab(instance, *definition, statements);
+    const Lists before(instance);
+    std::u16string error = rvModify(instance, statements);
+    const RVCrosstabRV* root = crosstabRoot(instance);
+    if (root && root->source && before != Lists(instance)) definitionChanged(instance);
+    return error;
+}
+
+std::u16string staticDefinition(RVInstance& crosstab) {
+    if (crosstab.table->rowCount() == 0 || crosstab.table->source.crosstabData.empty()) return {};
+    const bool isDynamic = std::exchange(crosstab.crosstabDynamic, false);
+    std::u16string definition = rvDescribe(crosstab, u"rowvane.syntax");
+    crosstab.crosstabDynamic = isDynamic;
+    return definition;
 }
 
 void definitionChanged(RVInstance& crosstab) {

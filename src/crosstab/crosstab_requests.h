@@ -12,4 +12,7 @@ class RVInstance;
 std::u16string describeReport(RVInstance&, std::u16string_view request);
 std::u16string modifyReport(RVInstance&, std::u16string_view statements);
 
+// A crosstab's columns as they are now, in a definition of their own that keeps them. Empty without rows.
+std::u16string staticDefinition(RVInstance& crosstab);
+
 }  // namespace rowvane

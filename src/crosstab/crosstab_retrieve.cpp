@@ -153,6 +153,12 @@ bool retrieveCrosstab(RVInstance& instance, const RVRetrieveArgs& args, Messages
     source->owner = nullptr;
     source->table->transaction.bound = nullptr;
     crosstab->nameColumns(*source->table);
+    // A host may have given it another select.
+    if (root->definition) {
+        RVTableSource& kept = root->definition->table->source;
+        kept.text = instance.table->source.text;
+        kept.references = instance.table->source.references;
+    }
     root->source = std::move(source);
     return calculateCrosstab(*root);
 }

@@ -231,6 +231,13 @@ TEST_F(Crosstab, KeepsItsColumnsWhenItIsStatic) {
     EXPECT_EQ(rvTableRetrieve(*fixed), 3);
     EXPECT_EQ(describe(*fixed, u"rowvane.data"), "North\t2\t\t5\nSouth\t11\t\t\nWest\t\t\t7");
     EXPECT_EQ(describe(*fixed, u"evaluate('total', 1)"), "7");
+    // It may begin to follow its rows, in a layout that allows it.
+    EXPECT_EQ(modifyReport(*fixed, u"rowvane.crosstab.dynamic=yes"), u"");
+    EXPECT_EQ(describe(*fixed, u"rowvane.data"), "North\t2\t5\t\nSouth\t11\t\t\nWest\t\t7\t8");
+
+    fixed = rvCompile(saved);
+    fixed->table->transaction.bound = database;
+    setUpDataStore(*fixed);
     for (std::u16string_view data : {u"2024 2", u"2024 2\t2025 2", u"2024 2\t2025 x", u""}) {
         fixed->table->source.crosstabData[1] = data;
         EXPECT_EQ(rvTableRetrieve(*fixed), retrieveFailed) << toUtf8(data);
