@@ -195,6 +195,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
 
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::RetrieveStart);
     if (answer == 1) return retrieveRefused;
+    leaveCriteria(instance);  // he may have turned to them
 
     std::optional<RVRetrieveArgs> asked;
     if (!args && !table.source.arguments.empty()) {

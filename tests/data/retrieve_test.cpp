@@ -95,6 +95,15 @@ TEST_F(Retrieve, GoesByWhatWasChangedLast) {
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_EQ(rows(*instance), u"data( 3, 2,) ");
 
+    // Also when a handler gives another source, and the work that called it goes on.
+    instance->eventWords[0] = instance->eventWords[1] = ~0u;
+    instance->owner = [](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::RowFocusChanging)
+            rvModify(control, u"table(column=(type=long name=id dbname=\"id\"))");
+    };
+    EXPECT_EQ(rvTableRetrieve(*instance), 0);
+    instance->owner = nullptr;
+
     rvTableReset(*instance);
     EXPECT_EQ(instance->table->rowCount() + instance->table->data().filtered.size(), 0);
 }
@@ -192,6 +201,15 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
     EXPECT_EQ(instance->table->rowCount(), 3);
     EXPECT_FALSE(instance->table->transaction.moreRows);
     EXPECT_FALSE(rvRetrieveContinue(*instance, false));
+
+    // What comes later still goes to the columns that were there, or to none.
+    rvTableRetrieve(*instance);
+    EXPECT_EQ(rvModify(*instance,
+                       u"destroy column pay create tablecolumn(type=number name=bonus dbname=\"bonus\") "
+                       u"create tablecolumn(type=long name=more dbname=\"more\")"),
+              u"");
+    EXPECT_TRUE(rvRetrieveContinue(*instance, false));
+    EXPECT_EQ(rows(*instance), u"data( 1,\"O'Neil\",null null  2,\"a\",null null  3,\"b\",null null ) ");
     // Sums need all rows.
     auto sorted = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" retrieve.asneeded=yes sort=\"id D\"");
     sorted->view = std::make_unique<SmallWindow>();
