@@ -60,15 +60,16 @@ Reading readNumber(RVSyntaxContext& context, const Attribute& attribute, NumberF
     return Reading::Stored;
 }
 
-// A Modify may give it in quotes.
+// It may be given in quotes. A definition also has names there that are no words, of columns that are called
+// so.
 std::optional<std::u16string> readOneWord(RVSyntaxContext& context) {
-    auto word = readWord(context);
-    if (word || context.mode != RVSyntaxContext::Mode::Modify) return word;
+    if (auto word = readWord(context)) return word;
     auto quoted = readString(context);
-    if (!quoted) return std::nullopt;
+    if (!quoted || quoted->empty()) return std::nullopt;
     TokenStream tokens(*quoted);
     const bool isWord = tokens.next(TokenKind::Word) == quoted;
-    return isWord ? std::optional(toLower(*quoted)) : std::nullopt;
+    const bool isKept = isWord || context.mode == RVSyntaxContext::Mode::Definition;
+    return isKept ? std::optional(toLower(*quoted)) : std::nullopt;
 }
 
 Reading readChoice(RVSyntaxContext& context, const Attribute& attribute, NumberField field) {
@@ -145,9 +146,8 @@ void writeValue(std::u16string& out, const Attribute& attribute, FieldPointer fi
             writeQuoted(out, attribute.name, textField(field));
             return;
         case Form::Word:
-            writeName();
-            out += textField(field);
-            break;
+            writeWord(out, attribute.name, textField(field));
+            return;
         case Form::Integer:
         case Form::ZeroOne:
             writeName();

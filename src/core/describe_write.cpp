@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "platform/lexer.h"
+#include "platform/text.h"
 
 namespace rowvane {
 
@@ -36,6 +37,13 @@ void writeDouble(std::u16string& out, double number) {
     char digits[32];
     auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
     out.append(digits, end);
+}
+
+void writeWord(std::u16string& out, std::u16string_view name, std::u16string_view word) {
+    TokenStream tokens(word);
+    const bool isBare = tokens.next(TokenKind::Word) == word && word == toLower(word);
+    if (!isBare) return writeQuoted(out, name, word);
+    out.append(name).append(u"=").append(word).append(u" ");
 }
 
 void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text) {

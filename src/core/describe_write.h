@@ -23,5 +23,7 @@ void writeNumber(std::u16string& out, std::int64_t);
 void writeDouble(std::u16string& out, double);
 // name="text" and a blank, the text escaped.
 void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text);
+// name=word and a blank; in quotes what wouldn't be read back as it stands.
+void writeWord(std::u16string& out, std::u16string_view name, std::u16string_view word);
 
 }  // namespace rowvane

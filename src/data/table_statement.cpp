@@ -98,13 +98,7 @@ bool readName(RVSyntaxContext& context, void* holder, const Attribute&) {
 
 void writeName(RVDescribeContext& context, void* holder, const Attribute&) {
     const std::u16string& name = static_cast<RVColumnDef*>(holder)->name;
-    if (name.empty()) return;
-    TokenStream tokens(name);
-    bool isBare = tokens.next(TokenKind::Word) == name && name == toLower(name);
-    if (isBare)
-        context.output.append(u"name=").append(name).append(u" ");
-    else
-        writeQuoted(context.output, u"name", name);
+    if (!name.empty()) writeWord(context.output, u"name", name);
 }
 
 void writeValues(RVDescribeContext& context, void* holder, const Attribute&) {

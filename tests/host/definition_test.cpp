@@ -297,6 +297,9 @@ TEST(Definition, WritesObjectsAndTheDataSourceAsTheyWereRead) {
          u"dbname=\"t.a\") retrieve=\"SELECT a FROM t\" update=\"t\")",
          u"table(column=(type=char(10) key=yes update=yes updatewhereclause=yes name=a dbname=\"t.a\"  )\r\n"
          u" retrieve=\"SELECT a FROM t\"\r\n  update=\"t\" updatewhere=0 updatekeyinplace=no\r\n )\r\n"},
+        {u"release 10.5; rowvane(units=1) table(column=(type=long name=\"2024\" dbname=\"a\")) column(id=1 "
+         u"band=detail x=\"0\" y=\"0\" height=\"9\" width=\"9\")",
+         u"column(name=\"2024\" band=detail id=1 "},
         {u"release 10.5; rowvane(units=1) table(column=(type=long name=a dbname=\"a\") sort=\"gone D, a A\")",
          u" sort=\"gone D, a A\"\r\n"},
         {tree,
