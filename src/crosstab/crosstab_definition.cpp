@@ -177,12 +177,10 @@ std::u16string DefinitionLayout::crosstabStatement() {
     return out + u")";
 }
 
-// Whether the definition was laid out for the same lists. Other columns may stand under the same headers.
+// Whether the definition was laid out for these lists. Other columns may stand under the same headers.
 bool followsLists(const RVInstance& definition, const RVCrosstabGob& lists) {
     RVCrosstabGob& own = *findCrosstab(definition);
-    if (own.rows->source != lists.rows->source || own.values->source != lists.values->source ||
-        splitList(own.columns->source).size() != splitList(lists.columns->source).size())
-        return false;
+    if (!sharesLayout(listsOf(own), listsOf(lists))) return false;
     own.columns = lists.columns;
     own.sourceNames = lists.sourceNames;
     return true;
@@ -190,11 +188,23 @@ bool followsLists(const RVInstance& definition, const RVCrosstabGob& lists) {
 
 }  // namespace
 
+CrossTableLists listsOf(const RVCrosstabGob& crosstab) {
+    auto textOf = [](const RVAttribute& list) {
+        return list ? std::u16string_view(list->source) : std::u16string_view();
+    };
+    return {textOf(crosstab.columns), textOf(crosstab.rows), textOf(crosstab.values)};
+}
+
+bool sharesLayout(const CrossTableLists& a, const CrossTableLists& b) {
+    return a.rows == b.rows && a.values == b.values &&
+           splitList(a.columns).size() == splitList(b.columns).size();
+}
+
 bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     RVInstance& instance = root.instance;
     if (root.definition && followsLists(*root.definition, *findCrosstab(instance))) return true;
     // Columns that were made for some rows once can't be copied for others.
-    const bool isLaidOut = !root.definition && !instance.detail->objects().empty() &&
+    const bool isLaidOut = !root.definition && !instance.detail->objects().empty() && !root.needsLayout &&
                            instance.table->source.crosstabData.empty();
     const std::u16string text =
         isLaidOut ? rvDescribe(instance, u"rowvane.syntax") : DefinitionLayout(instance, table).write();
@@ -204,6 +214,7 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     setUpDataStore(*definition);
     if (!isLaidOut) instance.table->source.sort = definition->table->source.sort;
     root.definition = std::move(definition);
+    root.needsLayout = false;
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "core/describe.h"
 #include "core/modify.h"
 #include "core/table_block.h"
+#include "crosstab/crosstab_definition.h"
 #include "crosstab/crosstab_root.h"
 #include "data/arrange.h"
 #include "objects/crosstab_gob.h"
@@ -19,18 +20,6 @@ RVInstance* definitionOf(const RVInstance& instance) {
     return root && !root->staticMode ? root->definition.get() : nullptr;
 }
 
-// What the columns of a crosstab depend on.
-struct Lists {
-    explicit Lists(const RVInstance& instance) : isDynamic(instance.crosstabDynamic) {
-        if (const RVCrosstabGob* crosstab = findCrosstab(instance))
-            lists = {crosstab->columns, crosstab->rows, crosstab->values};
-    }
-    bool operator==(const Lists&) const = default;
-
-    bool isDynamic;
-    std::vector<RVAttribute> lists;
-};
-
 }  // namespace
 
 std::u16string describeReport(RVInstance& instance, std::u16string_view request) {
@@ -44,10 +33,20 @@ std::u16string describeReport(RVInstance& instance, std::u16string_view request)
 std::u16string modifyReport(RVInstance& instance, std::u16string_view statements) {
     if (RVInstance* definition = definitionOf(instance))
         return rvModifyCrosstab(instance, *definition, statements);
-    const Lists before(instance);
+    const RVCrosstabGob* crosstab = findCrosstab(instance);
+    if (!crosstab) return rvModify(instance, statements);
+
+    const RVCrosstabGob before = *crosstab;
+    const bool wasDynamic = instance.crosstabDynamic;
     std::u16string error = rvModify(instance, statements);
-    const RVCrosstabRV* root = crosstabRoot(instance);
-    if (root && root->source && before != Lists(instance)) definitionChanged(instance);
+    RVCrosstabRV* root = crosstabRoot(instance);
+    crosstab = findCrosstab(instance);
+    if (!root || !crosstab) return error;
+    if (!sharesLayout(listsOf(before), listsOf(*crosstab))) root->needsLayout = true;
+    const bool hasOtherLists = before.columns != crosstab->columns || before.rows != crosstab->rows ||
+                               before.values != crosstab->values;
+    if (root->source && (hasOtherLists || wasDynamic != instance.crosstabDynamic))
+        definitionChanged(instance);
     return error;
 }
 

@@ -101,10 +101,6 @@ bool readColumns(RVCrosstabRV& root, const CrossTable& table) {
     return headers.has_value();
 }
 
-std::u16string_view sourceOf(const RVAttribute& list) {
-    return list ? std::u16string_view(list->source) : std::u16string_view();
-}
-
 bool refuse(RVInstance& instance) {
     showMessage(instance, stringOrNotice(text_id::RefreshCrosstab));
     return false;
@@ -122,8 +118,7 @@ bool calculateCrosstab(RVCrosstabRV& root) {
     if (!crosstab) return refuse(instance);
     tell(text_id::CalculatingCrosstabColumns);
     tell(text_id::CalculatingCrosstabRows);
-    const auto table = makeCrossTable(
-        *root.source, {sourceOf(crosstab->columns), sourceOf(crosstab->rows), sourceOf(crosstab->values)});
+    const auto table = makeCrossTable(*root.source, listsOf(*crosstab));
     if (!table) return refuse(instance);
     if (instance.crosstabDynamic) {
         tell(text_id::BuildingCrosstab);
@@ -132,6 +127,7 @@ bool calculateCrosstab(RVCrosstabRV& root) {
         return refuse(instance);
     }
     tell(text_id::PopulatingCrosstab);
+    instance.table->data().clear();
     fillRows(instance, *root.source, *table, firstColumnsOf(root, *table));
     if (table->isCut && instance.crosstabDynamic)
         showMessage(instance, stringOrNotice(text_id::CrosstabTooWide));

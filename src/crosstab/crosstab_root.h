@@ -29,6 +29,8 @@ class RVCrosstabRV : public RVReportRoot {
     // As it was written, with one column for each value: what the columns are copied from. None before the
     // first rows.
     std::unique_ptr<RVInstance> definition;
+    // The report was laid out for other lists than it has now.
+    bool needsLayout = false;
     std::unique_ptr<RVInstance> source;  // the rows that came from the database last
     // Requests and changes are meant for the columns that there are, not for the definition.
     bool staticMode = false;

@@ -246,6 +246,16 @@ Answer describeCrosstabList(RVDescribeContext& context, void*, const Attribute&)
     return crosstab ? Answer::Done : Answer::Failed;
 }
 
+// The lists name what comes from the database. Before there are rows, the table may tell; where it holds the
+// columns of the crosstab instead, the next retrieve will see.
+RVAttribute compileList(RVInstance& instance, const RVCrosstabGob& crosstab, std::u16string_view text) {
+    const RVCrosstabRV* root = crosstabRoot(instance);
+    if (root && root->source) return rvExprCompile(*root->source, text, RootKind::List, Split::Whole);
+    if (!crosstab.crosstabOnly && instance.table->columnCount() > 0)
+        return rvExprCompile(instance, text, RootKind::List, Split::Whole);
+    return std::make_shared<RVExprRoot>(RootKind::List, std::u16string(text));
+}
+
 // Its columns follow from its rows afterwards.
 template <auto list>
 Answer modifyCrosstabList(RVSyntaxContext& context, void*, const Attribute&) {
@@ -253,10 +263,7 @@ Answer modifyCrosstabList(RVSyntaxContext& context, void*, const Attribute&) {
     RVCrosstabGob* crosstab = findCrosstab(instance);
     const std::optional<std::u16string> text = crosstab ? readString(context) : std::nullopt;
     if (!text || text->empty()) return Answer::Failed;
-    // They name what comes from the database.
-    const RVCrosstabRV* root = crosstabRoot(instance);
-    RVInstance& source = root && root->source ? *root->source : instance;
-    RVAttribute compiled = rvExprCompile(source, *text, RootKind::List, Split::Whole);
+    RVAttribute compiled = compileList(instance, *crosstab, *text);
     if (!compiled) return Answer::Failed;
     crosstab->*list = std::move(compiled);
     instance.crosstabDynamic = true;
@@ -275,8 +282,11 @@ Answer describeSourceNames(RVDescribeContext& context, void*, const Attribute&) 
 Answer modifySourceNames(RVSyntaxContext& context, void*, const Attribute&) {
     RVCrosstabGob* crosstab = findCrosstab(context.instance);
     std::optional<std::u16string> names = crosstab ? readString(context) : std::nullopt;
-    if (names) crosstab->sourceNames = std::move(*names);
-    return names ? Answer::Done : Answer::Failed;
+    if (!names) return Answer::Failed;
+    crosstab->sourceNames = std::move(*names);
+    const RVCrosstabRV* root = crosstabRoot(context.instance);
+    if (root && root->source) crosstab->nameColumns(*root->source->table);
+    return Answer::Done;
 }
 
 // Only once there are columns that were made after a definition.

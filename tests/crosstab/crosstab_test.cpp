@@ -281,6 +281,23 @@ TEST_F(Crosstab, LaysItselfOut) {
     EXPECT_EQ(toUtf8(describeReport(*again, u"rowvane.syntax")), toUtf8(saved));
 }
 
+TEST_F(Crosstab, TakesOtherListsBeforeItsFirstRows) {
+    auto instance = report(byYear, amountObjects);
+    EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.columns=\"quarter\""), u"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(describe(*instance, u"rowvane.data amount_t.text"), "North\t7\t3\nSouth\t11\t\n@year")
+        << "as laid out";
+    instance = report(byYear, amountObjects);
+    EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"quarter, region\""), u"");
+    EXPECT_EQ(rvTableRetrieve(*instance), 3);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "Q1\tNorth\t2\t5\nQ1\tSouth\t11\t\nQ2\tNorth\t3\t");
+    EXPECT_EQ(modifyReport(*instance,
+                           u"rowvane.crosstab.sourcenames=\"r, y, q, a\" rowvane.crosstab.rows=\"r\" "
+                           u"rowvane.crosstab.columns=\"q\" rowvane.crosstab.values=\"max(a for crosstab)\""),
+              u"");
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5\t3\nSouth\t10\t");
+}
+
 TEST_F(Crosstab, RefusesWhatDoesNotFit) {
     const std::u16string_view message = u"Please refresh your crosstab definition.";
     for (std::u16string_view lists :
