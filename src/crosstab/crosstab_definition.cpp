@@ -5,6 +5,7 @@
 
 #include "column/column_gob.h"
 #include "control/control_setup.h"
+#include "core/attribute_table.h"
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/describe_write.h"
@@ -75,24 +76,47 @@ RVColumnDef columnFor(const RVAttribute& value) {
     return column;
 }
 
+// "font.height=-9 color=255 …": how an object looks, as a description of the style.
+std::u16string lookOf(RVGob& object) {
+    constexpr std::u16string_view numbers[] = {
+        u"font.height", u"font.weight", u"font.italic",      u"font.charset",    u"font.pitch",
+        u"font.family", u"color",       u"background.color", u"background.mode", u"border"};
+    std::u16string look;
+    forEachExpression(object.attributes(), object.self(),
+                      [&](RVAttribute& value, const Attribute& attribute) {
+                          const std::size_t tab = value->source.find(u'\t');
+                          if (value->tree && tab == value->source.npos) return;
+                          const std::u16string literal = value->source.substr(0, tab);
+                          if (attribute.name == std::u16string_view(u"font.face"))
+                              writeQuoted(look, attribute.name, literal);
+                          else if (std::ranges::count(numbers, std::u16string_view(attribute.name)) > 0)
+                              look.append(attribute.name).append(u"=").append(literal) += u' ';
+                      });
+    return look;
+}
+
 // Columns for the row values, then one for each value, with what stands over them.
 class DefinitionLayout {
  public:
-    DefinitionLayout(RVInstance& instance, const CrossTable& table)
-        : instance_(instance), table_(table), crosstab_(*findCrosstab(instance)) {}
+    // `former` is the layout that was there before, if any.
+    DefinitionLayout(RVInstance& instance, const CrossTable& table, const RVInstance& former)
+        : instance_(instance), table_(table), crosstab_(*findCrosstab(instance)) {
+        followLook(former);
+    }
 
     std::u16string write() {
         addColumns();
         RVInstance scale;
-        const auto style =
-            rvStyleDescParse(scale, u"style(type=crosstab) rowvane(units=" +
-                                        fromUtf8(std::to_string(static_cast<int>(instance_.units))) + u")");
+        const auto style = rvStyleDescParse(
+            scale, u"style(type=crosstab) rowvane(units=" +
+                       fromUtf8(std::to_string(static_cast<int>(instance_.units))) + u")" + looks_);
         DefinitionWriter writer(scale, *style, results_);
         writer.crosstab(layout_);
         return reportStatement() + tableStatement() + writer.take() + crosstabStatement();
     }
 
  private:
+    void followLook(const RVInstance& former);
     void addColumns();
     void add(const RVAttribute&, std::u16string name, std::u16string label);
     std::u16string reportStatement();
@@ -105,8 +129,26 @@ class DefinitionLayout {
     RVInstance report_;  // holds the data source while it is written
     std::vector<ResultColumn> results_;
     CrosstabLayout layout_;
+    std::u16string looks_, numberFormat_;
     std::set<std::u16string> names_;
 };
+
+void DefinitionLayout::followLook(const RVInstance& former) {
+    for (auto& object : former.headers.back()->objects()) {
+        if (object->kind() != RVGobKind::Text) continue;
+        looks_ += u" text(" + lookOf(*object) + u")";
+        break;
+    }
+    for (auto& object : former.detail->objects()) {
+        if (object->kind() != RVGobKind::Column) continue;
+        const auto& column = static_cast<const RVColumnGob&>(*object);
+        const RVColumnType type = former.table->column(column.column).type;
+        if (type != RVColumnType::Number && type != RVColumnType::Decimal) continue;
+        looks_ += u" column(" + lookOf(*object) + u")";
+        if (column.format) numberFormat_ = column.format->source;
+        break;
+    }
+}
 
 void DefinitionLayout::add(const RVAttribute& value, std::u16string name, std::u16string label) {
     const auto isTaken = [&](const std::u16string& other) { return names_.contains(other); };
@@ -138,6 +180,7 @@ void DefinitionLayout::addColumns() {
         const std::u16string name = value.argument.empty() ? u"val" : value.argument;
         add(table_.values[i], name,
             shrMakeLabel(value.function.empty() ? name : value.function + u" of " + name));
+        if (results_.back().isNumber && value.function != u"count") results_.back().format = numberFormat_;
         layout_.functions.push_back(results_.back().isNumber ? totalFunction(value) : std::u16string());
     }
     for (const std::u16string& column : splitList(crosstab_.columns->source)) {
@@ -207,7 +250,8 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     const bool isLaidOut = !root.definition && !instance.detail->objects().empty() && !root.needsLayout &&
                            instance.table->source.crosstabData.empty();
     const std::u16string text =
-        isLaidOut ? rvDescribe(instance, u"rowvane.syntax") : DefinitionLayout(instance, table).write();
+        isLaidOut ? rvDescribe(instance, u"rowvane.syntax")
+                  : DefinitionLayout(instance, table, root.definition ? *root.definition : instance).write();
     std::u16string error;
     std::unique_ptr<RVInstance> definition = rvCompile(text, &error, instance.host);
     if (!definition) return false;

@@ -90,17 +90,6 @@ std::vector<int> firstColumnsOf(const RVCrosstabRV& root, const CrossTable& tabl
     return columns;
 }
 
-// Columns that stay as they were when the crosstab was defined know what stands over them.
-bool readColumns(RVCrosstabRV& root, const CrossTable& table) {
-    const RVTableBlock& columns = *root.instance.table;
-    if (table.groups.empty()) return true;
-    auto headers = headersFrom(
-        columns.source.crosstabData, columns.columnCount(), static_cast<int>(table.rowValues.size()),
-        static_cast<int>(table.values.size()), static_cast<int>(table.groups.front().headers.size()));
-    if (headers) root.columns = std::move(*headers);
-    return headers.has_value();
-}
-
 bool refuse(RVInstance& instance) {
     showMessage(instance, stringOrNotice(text_id::RefreshCrosstab));
     return false;
@@ -123,7 +112,7 @@ bool calculateCrosstab(RVCrosstabRV& root) {
     if (instance.crosstabDynamic) {
         tell(text_id::BuildingCrosstab);
         if (!keepDefinition(root, *table) || !makeGeneratedColumns(root, *table)) return refuse(instance);
-    } else if (!readColumns(root, *table)) {
+    } else if (!root.readColumns()) {
         return refuse(instance);
     }
     tell(text_id::PopulatingCrosstab);

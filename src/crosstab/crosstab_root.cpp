@@ -1,5 +1,10 @@
 #include "crosstab/crosstab_root.h"
 
+#include "core/table_block.h"
+#include "crosstab/crosstab_definition.h"
+#include "crosstab/header_data.h"
+#include "objects/crosstab_gob.h"
+
 namespace rowvane {
 
 RVCrosstabRV* crosstabRoot(const RVInstance& instance) {
@@ -13,6 +18,21 @@ std::u16string headerText(const std::vector<std::u16string>& headers, int level)
     std::u16string joined;
     for (int i = 0; i <= last; ++i) joined += headers[static_cast<std::size_t>(i)];
     return joined;
+}
+
+RVCrosstabRV::RVCrosstabRV(RVInstance& instance) : RVReportRoot(instance) {
+    readColumns();
+}
+
+bool RVCrosstabRV::readColumns() {
+    const RVCrosstabGob* crosstab = findCrosstab(instance);
+    if (!crosstab) return false;
+    const CrossTableLists lists = listsOf(*crosstab);
+    auto lengthOf = [](std::u16string_view list) { return static_cast<int>(splitList(list).size()); };
+    auto headers = headersFrom(instance.table->source.crosstabData, instance.table->columnCount(),
+                               lengthOf(lists.rows), lengthOf(lists.values), lengthOf(lists.columns));
+    if (headers) columns = std::move(*headers);
+    return headers.has_value();
 }
 
 bool RVCrosstabRV::holdsCrosstabValue(int column, int value) const {

@@ -13,7 +13,7 @@ namespace rowvane {
 // columns and objects are made anew when other column values come.
 class RVCrosstabRV : public RVReportRoot {
  public:
-    using RVReportRoot::RVReportRoot;
+    explicit RVCrosstabRV(RVInstance&);
 
     bool holdsCrosstabValue(int column, int value) const override;
     bool holdsCrosstabValue(int column, int value, int level, std::u16string_view header) const override;
@@ -25,6 +25,8 @@ class RVCrosstabRV : public RVReportRoot {
         bool operator==(const Headers&) const = default;
     };
     std::vector<Headers> columns;
+    // Takes them from the definition, where columns were saved with it. False when there are none that fit.
+    bool readColumns();
 
     // As it was written, with one column for each value: what the columns are copied from. None before the
     // first rows.

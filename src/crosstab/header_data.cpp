@@ -59,7 +59,8 @@ std::optional<std::vector<RVCrosstabRV::Headers>> headersFrom(const std::vector<
                                                               int columns, int rowColumns, int values,
                                                               int levels) {
     const int count = columns - rowColumns;
-    if (count < 1 || count % values != 0 || std::ssize(data) != levels) return std::nullopt;
+    if (count < 1 || levels < 1 || values < 1 || count % values != 0 || std::ssize(data) != levels)
+        return std::nullopt;
     std::vector<RVCrosstabRV::Headers> headers(static_cast<std::size_t>(columns));
     auto textsOf = [&](int column) -> std::vector<std::u16string>& {
         return headers[static_cast<std::size_t>(rowColumns + column)].texts;

@@ -34,15 +34,16 @@ void DefinitionWriter::crosstabBands(const CrosstabLayout& layout, int rowHeight
 
 // Below the rows of each group, and below all.
 void DefinitionWriter::crosstabTotals(const CrosstabLayout& layout, std::u16string_view expression,
-                                      std::u16string_view function, const Place& place) {
+                                      std::u16string_view function, const Place& place,
+                                      std::u16string_view format) {
     if (function.empty()) return;
     // Numbers that were counted are added up.
     std::u16string call(function == u"count" ? u"sum" : function);
     call.append(u"(").append(expression);
     for (int level = 1; level < layout.rowColumns; ++level)
         compute(u"trailer." + numberText(level), call + u" for group " + numberText(level) + u")", place,
-                Right);
-    compute(u"summary", call + u" for all)", place, Right);
+                Right, format);
+    compute(u"summary", call + u" for all)", place, Right, format);
 }
 
 void DefinitionWriter::crosstab(const CrosstabLayout& layout) {
@@ -82,7 +83,8 @@ void DefinitionWriter::crosstab(const CrosstabLayout& layout) {
         const ResultColumn& result = columns_[static_cast<std::size_t>(layout.rowColumns + value)];
         const Place place = next(result, values > 1 ? std::u16string_view(result.label) : u"");
         column(u"detail", result, place, result.isNumber ? Right : Left);
-        crosstabTotals(layout, result.name, layout.functions[static_cast<std::size_t>(value)], place);
+        crosstabTotals(layout, result.name, layout.functions[static_cast<std::size_t>(value)], place,
+                       result.format);
         if (values > 1)
             text(lastHeader, result.label, place, result.isNumber ? Right : Left, result.name + u"_t");
         if (value > 0) continue;
@@ -109,8 +111,8 @@ void DefinitionWriter::crosstab(const CrosstabLayout& layout) {
             if (!isOfAll) call += u", " + numberText(level) + u", \"" + header + u"\"";
             call += u')';
             const Place place = next(result, values > 1 ? std::u16string_view(result.label) : u"Grand Total");
-            compute(u"detail", call, place, Right);
-            crosstabTotals(layout, call, function, place);
+            compute(u"detail", call, place, Right, result.format);
+            crosstabTotals(layout, call, function, place, result.format);
             if (values > 1) text(lastHeader, result.label, place, Right);
             if (value == 0)
                 text(values > 1 ? headerBand(levels + 1) : lastHeader, header + u" Total", place, Right);

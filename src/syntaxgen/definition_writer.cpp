@@ -80,6 +80,7 @@ void DefinitionWriter::column(std::u16string_view band, const ResultColumn& colu
     if (style_.rowsPerDetail > 1) statement.number(u"row_in_detail", copy + 1);
     if (column.canBeEntered) statement.number(u"tabsequence", tabSequence_ += 10);
     if (column.limit > 0) statement.number(u"edit.limit", column.limit);
+    if (!column.format.empty()) statement.quoted(u"format", column.format);
     statement.quoted(u"alignment", alignment);
     writeLook(statement, style_.column, scale_.screen.dpiY, style_.column.font.weight);
     statement.yesNo(u"edit.autoselect", style_.column.autoSelect != 0)

@@ -18,6 +18,7 @@ struct ResultColumn {
     bool canBeEntered = false;
     int characters = 0;  // the longest value
     int limit = 0;       // of what can be typed; 0: none
+    std::u16string format;
 };
 
 // What stands over and beside the columns of a crosstab: first those of the row values, then one for each
@@ -73,7 +74,7 @@ class DefinitionWriter {
     void rules(int first, int second, int width);
     void crosstabBands(const CrosstabLayout&, int rowHeight);
     void crosstabTotals(const CrosstabLayout&, std::u16string_view expression, std::u16string_view function,
-                        const Place&);
+                        const Place&, std::u16string_view format);
 
     const RVInstance& scale_;
     const StyleDescription& style_;

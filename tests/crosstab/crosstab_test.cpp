@@ -224,6 +224,9 @@ TEST_F(Crosstab, KeepsItsColumnsWhenItIsStatic) {
 
     auto fixed = rvCompile(saved);
     ASSERT_NE(fixed, nullptr);
+    fixed->table->data().primary.push_back(fixed->table->data().newRow());
+    fixed->table->data().storeValue(*fixed->table->row(0), 4, 3.0);
+    EXPECT_EQ(describe(*fixed, u"evaluate('total', 1)"), "3") << "for rows that were saved with it";
     fixed->table->transaction.bound = database;
     setUpDataStore(*fixed);
     run(u"DELETE FROM sale WHERE quarter = 'Q2'");
@@ -296,6 +299,17 @@ TEST_F(Crosstab, TakesOtherListsBeforeItsFirstRows) {
                            u"rowvane.crosstab.columns=\"q\" rowvane.crosstab.values=\"max(a for crosstab)\""),
               u"");
     EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5\t3\nSouth\t10\t");
+}
+
+TEST_F(Crosstab, KeepsItsLookInAnotherLayout) {
+    auto instance =
+        report(byYear,
+               u"column(band=detail id=2 x=\"60\" y=\"0\" width=\"40\" height=\"20\" color=\"255\" "
+               u"format=\"0.00\" font.face=\"Liberation Serif\")");
+    rvTableRetrieve(*instance);
+    EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"quarter\""), u"");
+    EXPECT_EQ(describe(*instance, u"amount.color amount.format amount.font.face"),
+              "255\n0.00\nLiberation Serif");
 }
 
 TEST_F(Crosstab, RefusesWhatDoesNotFit) {
