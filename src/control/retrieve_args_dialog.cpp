@@ -24,6 +24,9 @@ constexpr std::u16string_view stateProperty = u"PARGDLG";
 
 enum ControlId : int { Accept = 1, Cancel = 2, Bar = 130, Help = 131, CancelAll = 133 };
 
+// How it ends; 0 when only this report is left out.
+constexpr int accepted = 1, cancelledAll = -1;
+
 // The dialog shows so many arguments at a time.
 constexpr int rowsShown = 4;
 constexpr int positionField(int row) {
@@ -116,13 +119,13 @@ bool isComplete(WindowHandle dialog, const State& state) {
 void command(WindowHandle dialog, State& state, int id, unsigned notification) {
     switch (id) {
         case Accept:
-            if (isComplete(dialog, state)) endDialog(dialog, 1);
+            if (isComplete(dialog, state)) endDialog(dialog, accepted);
             return;
         case Cancel:
             endDialog(dialog, 0);
             return;
         case CancelAll:
-            endDialog(dialog, -1);
+            endDialog(dialog, cancelledAll);
             return;
         case Help:
             rvShowHelp(state.instance, state.instance.help.retrieveArgument);
@@ -157,11 +160,15 @@ LResult rvSelectArgDlgProc(WindowHandle dialog, unsigned message, WParam wParam,
 }  // namespace
 
 std::optional<RVRetrieveArgs> rvRetrieveArgsPrompt(RVInstance& instance) {
-    if (instance.noUserPrompt) return std::nullopt;
+    RVInstance* report = &instance;
+    while (report->parent) report = report->parent;
+    if (instance.noUserPrompt || (instance.parent && report->promptsCancelled)) return std::nullopt;
     const std::vector<RVArgument>& arguments = instance.table->source.arguments;
     State state{instance, arguments, std::vector<std::u16string>(arguments.size())};
     const WindowHandle owner = WindowHandle{instance.window};
-    if (shrDialogBoxParam(templateNumber, owner, rvSelectArgDlgProc, &state) != 1) return std::nullopt;
+    const auto answer = shrDialogBoxParam(templateNumber, owner, rvSelectArgDlgProc, &state);
+    report->promptsCancelled = answer == cancelledAll;
+    if (answer != accepted) return std::nullopt;
     return rvRetrieveArgsFromTexts(instance, state.texts);
 }
 

@@ -115,7 +115,8 @@ class RVInstance {
     bool gridColumnMove = true;
     bool selectedMouse = false;
     bool htmlRowvane = false;
-    bool noUserPrompt = false;  // no message boxes
+    bool noUserPrompt = false;      // no message boxes
+    bool promptsCancelled = false;  // the reports inside ask for no more arguments until the next retrieve
     bool hideGrayLine = false;
     bool crosstabDynamic = false;  // the columns of a crosstab follow its rows
     std::u16string messageTitle;

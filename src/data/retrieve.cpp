@@ -193,6 +193,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     if (table.transaction.fetching && instance.style == RVPresentationStyle::Crosstab) return retrieveFailed;
     if (args && !rvRetrieveArgsValidate(instance, *args)) return retrieveFailed;
 
+    if (!instance.parent) instance.promptsCancelled = false;
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::RetrieveStart);
     if (answer == 1) return retrieveRefused;
     leaveCriteria(instance);  // he may have turned to them

@@ -41,3 +41,23 @@ TEST(RetrieveArgsDialog, AsksForEveryArgument) {
     ASSERT_EQ(towns.size(), 2u);
     EXPECT_EQ(std::get<std::u16string>(towns[0]), u"a b");
 }
+
+TEST(RetrieveArgsDialog, AsksNoMoreWhenAllIsCancelled) {
+    struct Person : UserInterface {
+        void answerDialog(Dialog& dialog) override {
+            constexpr int cancelAll = 133;
+            dialog.press(cancelAll);
+            ++asked;
+        }
+        int asked = 0;
+    } person;
+    UserPresence here{person};
+
+    DataFixture report{{.name = u"a"}}, first{{.name = u"a"}}, second{{.name = u"a"}};
+    for (DataFixture* inside : {&first, &second}) {
+        inside->parent = &report;
+        inside->table->source.arguments = {{u"name", RVColumnType::Char}};
+        EXPECT_FALSE(rvRetrieveArgsPrompt(*inside));
+    }
+    EXPECT_EQ(person.asked, 1);
+}
