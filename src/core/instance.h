@@ -143,7 +143,8 @@ class RVInstance {
     // it.
     std::uint64_t namesGeneration = 0;
     std::int32_t designWidth = 0;     // right edge of the widest object, in report units
-    int computedFieldCounter = 1000;  // the last number given to a computed field
+    static constexpr int lastColumnNumber = 1000;
+    int computedFieldCounter = lastColumnNumber;  // the last number given to a computed field
 
     bool hasExpressionAttributes = false;
     bool hasPointers = false;  // an object sets the mouse pointer or may be moved or resized

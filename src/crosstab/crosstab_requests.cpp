@@ -59,6 +59,7 @@ std::u16string staticDefinition(RVInstance& crosstab) {
 }
 
 void definitionChanged(RVInstance& crosstab) {
+    if (crosstab.table->transaction.fetching) return;  // the next rows will show it
     RVCrosstabRV& root = *crosstabRoot(crosstab);
     root.columns.clear();
     crosstab.table->data().clear();

@@ -103,6 +103,7 @@ bool calculateCrosstab(RVCrosstabRV& root) {
         instance.notify.text = stringOrNotice(message);
         notifyOwner(instance, RVNotifyCode::CrosstabMessage);
     };
+    const FetchMark mark(instance);  // the owner, who is told how far the work is, can't start it again
     const RVCrosstabGob* crosstab = findCrosstab(instance);
     if (!crosstab) return refuse(instance);
     tell(text_id::CalculatingCrosstabColumns);

@@ -49,32 +49,41 @@ bool sumsUp(const RVExprNode& tree) {
     return found;
 }
 
-// `repeated` holds the names that mean something else in each group; computed fields join it.
+// `repeated` holds the names that mean something else in each group: at first those of the values. Computed
+// fields that name one of them join it, and so do the objects over and under all these.
 Plan makePlan(const RVGridColumnOrder& grid, int rowColumns, NameChanges& repeated) {
+    auto add = [&](const RVGob& object) {
+        return !object.name.empty() && repeated.emplace(object.name, object.name).second;
+    };
+    auto follows = [&](const RVGob& field) {
+        return field.computedValue() && namesAny(field.computedValue()->source, repeated);
+    };
+    for (bool grows = true; grows;) {
+        grows = false;
+        for (const RVGridColumnOrder::Column& column : grid.columns())
+            if (follows(*column.key)) grows |= add(*column.key);
+    }
+
     Plan plan;
     std::vector<GridColumn> fields, subtotals;
     for (const RVGridColumnOrder::Column& column : grid.columns()) {
-        if (int number = column.key->tableColumn(); number > 0) {
-            (number > rowColumns ? plan.repeated : plan.leading).push_back({&column});
-            continue;
-        }
+        const int number = column.key->tableColumn();
         const RVExprRoot* value = column.key->computedValue();
-        const int level = value && value->tree ? headerLevel(*value->tree) : 0;
-        if (level > 0)
+        const RVExprNode* tree = value ? value->tree.get() : nullptr;
+        if (number > 0)
+            (number > rowColumns ? plan.repeated : plan.leading).push_back({&column});
+        else if (const int level = tree ? headerLevel(*tree) : 0; level > 0)
             subtotals.push_back({&column, level});
-        else if (value && value->tree && sumsUp(*value->tree))
-            plan.trailing.push_back({&column});
-        else if (value && namesAny(value->source, repeated))
+        else if (follows(*column.key))
             fields.push_back({&column});
         else
-            plan.leading.push_back({&column});
+            (tree && sumsUp(*tree) ? plan.trailing : plan.leading).push_back({&column});
     }
     std::ranges::stable_sort(subtotals, {}, &GridColumn::level);
     for (auto* more : {&fields, &subtotals})
         plan.repeated.insert(plan.repeated.end(), more->begin(), more->end());
     for (const GridColumn& part : plan.repeated)
-        for (const RVGob* object : part.column->objects)
-            if (!object->name.empty()) repeated.emplace(object->name, object->name);
+        for (const RVGob* object : part.column->objects) add(*object);
     return plan;
 }
 
@@ -122,7 +131,7 @@ class Builder {
     void takeBands();
     void writeObjects();
     std::size_t writeColumn(const GridColumn&, CopyChanges, int group);
-    bool writeHeader(RVGob&, CopyChanges&, int group, std::size_t firstColumn);
+    void writeHeader(RVGob&, CopyChanges&, int group, std::size_t firstColumn);
     int lastGroupUnder(int group, int level) const;
     void spanHeaders(const std::vector<RVGob*>& made);
 
@@ -209,7 +218,7 @@ void Builder::destroyObjects(RVSyntaxContext& context) {
         for (RVGob* object : objects) destroyObject(context, *object);
     }
     instance_.designWidth = 0;
-    instance_.computedFieldCounter = RVInstance().computedFieldCounter;
+    instance_.computedFieldCounter = RVInstance::lastColumnNumber;
 }
 
 void copySettings(const RVBand& from, RVBand& to) {
@@ -305,14 +314,13 @@ std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, in
 }
 
 // A text of an outer level stands once over all groups that it heads.
-bool Builder::writeHeader(RVGob& text, CopyChanges& changes, int group, std::size_t firstColumn) {
+void Builder::writeHeader(RVGob& text, CopyChanges& changes, int group, std::size_t firstColumn) {
     const int level = text.band->headerIndex;
     const bool isLast = level + 1 == std::ssize(definition_.headers);
-    if (!isLast && group > 0 && lastGroupUnder(group - 1, level) >= group) return false;
+    if (!isLast && group > 0 && lastGroupUnder(group - 1, level) >= group) return;
     changes.header = &headers(group)[static_cast<std::size_t>(level) - 1];
     const std::size_t written = copies_.add(definition_, text, changes);
     if (!isLast) spans_.push_back({written, firstColumn, lastGroupUnder(group, level)});
-    return true;
 }
 
 // The last of the groups that share the outermost headers, so many levels.

@@ -28,20 +28,6 @@ namespace {
 
 constexpr int allRows = std::numeric_limits<int>::max();
 
-// Marks that are taken back on every way out; an instance that went away is left alone.
-class FetchMark {
- public:
-    explicit FetchMark(RVInstance& instance) : id_(instance.id) {
-        instance.table->transaction.fetching = true;
-    }
-    ~FetchMark() {
-        if (RVInstance* instance = findInstance(id_)) instance->table->transaction.fetching = false;
-    }
-
- private:
-    std::uint32_t id_;
-};
-
 // Stops after `limit` rows. False when the database failed.
 bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     RVTableBlock& table = *instance.table;

@@ -1,5 +1,7 @@
 #include "data/transaction.h"
 
+#include <utility>
+
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
@@ -19,6 +21,13 @@ bool isComplete(const DbLogin& login) {
 }
 
 }  // namespace
+
+FetchMark::FetchMark(RVInstance& instance)
+    : id_(instance.id), before_(std::exchange(instance.table->transaction.fetching, true)) {}
+
+FetchMark::~FetchMark() {
+    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.fetching = before_;
+}
 
 void showMessage(RVInstance& instance, std::u16string_view text) {
     instance.messageText = text;

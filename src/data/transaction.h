@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -15,6 +16,20 @@ class RVInstance;
 std::shared_ptr<Database> openTransaction(RVInstance&);
 // Ends the retrieve that runs or waits, and its hold on the connection.
 void closeTransaction(RVInstance&);
+
+// Marks a control as fetching rows, which keeps others from starting that again. Taken back on every way out;
+// an instance that went away is left alone.
+class FetchMark {
+ public:
+    explicit FetchMark(RVInstance&);
+    ~FetchMark();
+    FetchMark(const FetchMark&) = delete;
+    FetchMark& operator=(const FetchMark&) = delete;
+
+ private:
+    std::uint32_t id_;
+    bool before_;
+};
 
 // A box with a text and the caption of the control's messages; nothing when it shows none.
 void showMessage(RVInstance&, std::u16string_view text);

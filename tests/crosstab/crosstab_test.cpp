@@ -346,6 +346,34 @@ TEST_F(Crosstab, LetsItsOwnerChangeTheStatement) {
     EXPECT_EQ(std::ranges::count(heard, RVNotifyCode::RetrieveEnd), 1);
 }
 
+TEST_F(Crosstab, LetsNobodyStartItsWorkAgain) {
+    auto instance = report(byYear, amountObjects);
+    int told = 0;
+    instance->owner = [&](RVInstance& crosstab, RVNotifyCode code) {
+        if (code != RVNotifyCode::CrosstabMessage) return;
+        ++told;
+        EXPECT_EQ(rvTableRetrieve(crosstab), retrieveFailed);
+        modifyReport(crosstab, u"rowvane.crosstab.columns=\"quarter\" total.width=\"70\"");
+    };
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(told, 4);
+    modifyReport(*instance, u"total.width=\"80\"");
+    EXPECT_EQ(told, 8);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t7\t3\nSouth\t11\t");
+}
+
+TEST_F(Crosstab, ComparesAValueWithItsTotals) {
+    auto instance =
+        report(byYear, std::u16string(amountObjects) +
+                           u"compute(band=detail name=share expression=\"amount / crosstabsum(1)\" "
+                           u"x=\"210\" y=\"0\" width=\"40\" height=\"20\") "
+                           u"compute(band=detail name=percent expression=\"100 * share\" x=\"200\" y=\"0\" "
+                           u"width=\"40\" height=\"20\")");
+    run(u"INSERT INTO sale VALUES ('North', 2025, 'Q3', 10)");
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(describe(*instance, u"evaluate('share', 1) evaluate('percent_1', 1)"), "0.25\n75");
+}
+
 TEST_F(Crosstab, MayBeEndedByItsOwner) {
     auto instance = report(byYear, amountObjects);
     instance->owner = [&](RVInstance&, RVNotifyCode code) {
