@@ -110,9 +110,12 @@ bool calculateCrosstab(RVCrosstabRV& root) {
     tell(text_id::CalculatingCrosstabRows);
     const auto table = makeCrossTable(*root.source, listsOf(*crosstab));
     if (!table) return refuse(instance);
-    if (instance.crosstabDynamic) {
+    const bool hasNoColumns =
+        instance.detail->objects().empty() && instance.table->source.crosstabData.empty();
+    if (instance.crosstabDynamic || hasNoColumns) {
         tell(text_id::BuildingCrosstab);
         if (!keepDefinition(root, *table) || !makeGeneratedColumns(root, *table)) return refuse(instance);
+        if (!instance.crosstabDynamic) root.definition.reset();  // these are its columns from now on
     } else if (!root.readColumns()) {
         return refuse(instance);
     }

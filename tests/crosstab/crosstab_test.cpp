@@ -284,6 +284,20 @@ TEST_F(Crosstab, LaysItselfOut) {
     EXPECT_EQ(toUtf8(describeReport(*again, u"rowvane.syntax")), toUtf8(saved));
 }
 
+TEST_F(Crosstab, GetsItsColumnsWithItsFirstRowsWhenItIsStatic) {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(processing=4) table(retrieve=\"SELECT * FROM sale\") "
+        u"crosstab(band=foreground columns=\"year\" rows=\"region\" "
+        u"values=\"sum(amount for crosstab)\")");
+    ASSERT_NE(instance, nullptr);
+    instance->table->transaction.bound = database;
+    setUpDataStore(*instance);
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    run(u"INSERT INTO sale VALUES ('East', 2026, 'Q1', 1), ('East', 2025, 'Q1', 4)");
+    EXPECT_EQ(rvTableRetrieve(*instance), 3);
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "East\t\t4\nNorth\t5\t5\nSouth\t11\t");
+}
+
 TEST_F(Crosstab, TakesOtherListsBeforeItsFirstRows) {
     auto instance = report(byYear, amountObjects);
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.columns=\"quarter\""), u"");
