@@ -224,13 +224,16 @@ int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages m
 bool rvRetrieveContinue(RVInstance& instance, bool all) {
     RVTransaction& transaction = instance.table->transaction;
     if (!transaction.moreRows || !transaction.cursor || transaction.fetching) return false;
-    bool fetched = fetchRows(instance, all ? allRows : asNeededLimit(instance), Messages::Hold);
-    arrangeRows(instance);
-    if (!transaction.moreRows) {
-        closeTransaction(instance);
-        endRetrieve(instance);
-    }
-    return fetched;
+    if (instance.queryMode && !all) return false;  // there are criteria to be seen, not rows
+    return withDataShown(instance, [&] {
+        bool fetched = fetchRows(instance, all ? allRows : asNeededLimit(instance), Messages::Hold);
+        arrangeRows(instance);
+        if (!transaction.moreRows) {
+            closeTransaction(instance);
+            endRetrieve(instance);
+        }
+        return fetched;
+    });
 }
 
 void rvRetrieveCloseCursor(RVInstance& instance) {

@@ -10,6 +10,7 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
+#include "data/query_mode.h"
 #include "data/stored_rows.h"
 #include "data/update.h"
 #include "platform/database.h"
@@ -201,6 +202,14 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
     EXPECT_EQ(instance->table->rowCount(), 3);
     EXPECT_FALSE(instance->table->transaction.moreRows);
     EXPECT_FALSE(rvRetrieveContinue(*instance, false));
+
+    // Who looks for something else scrolls through his criteria.
+    ASSERT_TRUE(rvQueryModeToggle(*instance));
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_FALSE(rvRetrieveContinue(*instance, false));
+    EXPECT_TRUE(rvRetrieveContinue(*instance, true));
+    EXPECT_EQ(instance->table->data().primary.size(), 3u);
+    ASSERT_TRUE(rvQueryModeToggle(*instance));
 
     // What comes later still goes to the columns that were there, or to none.
     rvTableRetrieve(*instance);
