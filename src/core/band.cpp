@@ -156,7 +156,7 @@ RVBand* readBandReference(RVSyntaxContext& context) {
     }
     auto number = context.tokens.next(TokenKind::Integer);
     bool closed = number && context.tokens.matchOperator(u"]");
-    return closed ? findBand(context.instance, name->append(u"[").append(*number)) : nullptr;
+    return closed && *name == u"header" ? context.instance.header(textToLong(*number)) : nullptr;
 }
 
 RVBand* findBand(RVInstance& instance, std::u16string_view name) {

@@ -80,6 +80,9 @@ TEST(Compile, RefusesWhatADefinitionCannotMean) {
         {u"", u"data(none)"},
         {u"", u"data(-\"a\")"},
         {u"", u"text(band=detail[1] x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"t\")"},
+        {u"",
+         u"group(level=1 by=(\"id\")) text(band=header.1[2] x=\"1\" y=\"1\" width=\"9\" height=\"9\" "
+         u"text=\"t\")"},
         {u"", u"text(band=header[2] x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"t\")"},
         {u"", u"text(band=header, x=\"1\" y=\"1\" width=\"9\" height=\"9\" text=\"t\")", true},
     };
