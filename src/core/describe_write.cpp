@@ -33,6 +33,12 @@ void writeNumber(std::u16string& out, std::int64_t number) {
     out.append(digits, end);
 }
 
+std::u16string numberText(std::int64_t number) {
+    std::u16string text;
+    writeNumber(text, number);
+    return text;
+}
+
 void writeDouble(std::u16string& out, double number) {
     char digits[32];
     auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;

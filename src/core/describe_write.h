@@ -19,6 +19,7 @@ void answerExpression(RVDescribeContext&, const RVAttribute&, std::u16string_vie
 std::u16string sortText(const std::vector<SortKey>&);
 
 void writeNumber(std::u16string& out, std::int64_t);
+std::u16string numberText(std::int64_t);
 // The shortest text that reads back as the same number.
 void writeDouble(std::u16string& out, double);
 // name="text" and a blank, the text escaped.

@@ -11,8 +11,7 @@ namespace {
 
 std::u16string newName(const RVInstance& instance) {
     for (int number = 1;; ++number) {
-        std::u16string name = u"obj_";
-        writeNumber(name, number);
+        std::u16string name = u"obj_" + numberText(number);
         if (!instance.findObject(name) && instance.table->findColumn(name) == 0) return name;
     }
 }
@@ -37,8 +36,7 @@ std::u16string bandNames(const RVInstance& instance) {
     for (auto* band : {&instance.detail, &instance.summary, &instance.footer}) add(*band);
     for (auto& group : instance.groups) {
         if (instance.tree) {
-            names.add(u"tree.level.");
-            writeNumber(names.text, group->header->groupLevel + 1);
+            names.add(u"tree.level." + numberText(group->header->groupLevel + 1));
         } else {
             add(group->header);
         }

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "platform/text.h"
+#include "core/describe_write.h"
 #include "syntaxgen/definition_writer.h"
 #include "syntaxgen/generated_text.h"
 
@@ -10,17 +10,25 @@ namespace rowvane {
 
 namespace {
 
-std::u16string numberText(std::ptrdiff_t number) {
-    return fromUtf8(std::to_string(number));
+std::u16string headerBand(int number) {
+    return u"header[" + numberText(number) + u"]";
+}
+
+// Under the title and the column values stand the names of the values, where there are several.
+int headerCount(const CrosstabLayout& layout, int values) {
+    return static_cast<int>(layout.headers.size()) + (values > 1 ? 2 : 1);
 }
 
 }  // namespace
 
-void DefinitionWriter::crosstabBands(const CrosstabLayout& layout, int rowHeight) {
-    const std::ptrdiff_t values = std::ssize(columns_) - layout.rowColumns;
-    const std::ptrdiff_t headers = std::ssize(layout.headers) + (values > 1 ? 2 : 1);
-    for (std::ptrdiff_t header = 1; header <= headers; ++header)
-        band(u"header[" + numberText(header) + u"]", rowHeight);
+int DefinitionWriter::crosstabLineHeight() const {
+    return std::max(fieldHeight(), toY(lineHeight(style_.text)));
+}
+
+void DefinitionWriter::crosstabBands(const CrosstabLayout& layout) {
+    const int rowHeight = style_.detailTop + crosstabLineHeight() + style_.detailBottom;
+    const int headers = headerCount(layout, static_cast<int>(columns_.size()) - layout.rowColumns);
+    for (int header = 1; header <= headers; ++header) band(headerBand(header), rowHeight);
     band(u"detail", rowHeight);
     const bool hasTotals = std::ranges::any_of(layout.functions, [](auto& name) { return !name.empty(); });
     band(u"summary", hasTotals ? rowHeight : 0);
@@ -46,24 +54,28 @@ void DefinitionWriter::crosstabTotals(const CrosstabLayout& layout, std::u16stri
     compute(u"summary", call + u" for all)", place, Right, format);
 }
 
-void DefinitionWriter::crosstab(const CrosstabLayout& layout) {
-    const int values = static_cast<int>(columns_.size()) - layout.rowColumns;
-    const int levels = static_cast<int>(layout.headers.size());
-    const int height = std::max(fieldHeight(), toY(lineHeight(style_.text)));
-    const auto headerBand = [](int number) { return u"header[" + numberText(number) + u"]"; };
-    const std::u16string lastHeader = headerBand(levels + (values > 1 ? 2 : 1));
-    crosstabBands(layout, style_.detailTop + height + style_.detailBottom);
+DefinitionWriter::Place DefinitionWriter::nextPlace(int& x, const ResultColumn& result,
+                                                    std::u16string_view heading) const {
+    const int width = std::max(fieldWidth(result), measure(style_.text, heading).width + toX(4));
+    const Place place{x, style_.detailTop, crosstabLineHeight(), width};
+    x += style_.horizontalSpread + width;
+    return place;
+}
 
+void DefinitionWriter::crosstab(const CrosstabLayout& layout) {
+    crosstabBands(layout);
     int x = style_.leftMargin;
-    auto next = [&](const ResultColumn& result, std::u16string_view heading) {
-        const int width = std::max(fieldWidth(result), measure(style_.text, heading).width + toX(4));
-        const Place place{x, style_.detailTop, height, width};
-        x += style_.horizontalSpread + width;
-        return place;
-    };
+    crosstabRows(layout, x);
+    crosstabValues(layout, x);
+    crosstabRowTotals(layout, x);
+}
+
+void DefinitionWriter::crosstabRows(const CrosstabLayout& layout, int& x) {
+    const int values = static_cast<int>(columns_.size()) - layout.rowColumns;
+    const std::u16string lastHeader = headerBand(headerCount(layout, values));
     for (int i = 0; i < layout.rowColumns; ++i) {
         const ResultColumn& result = columns_[static_cast<std::size_t>(i)];
-        const Place place = next(result, result.label);
+        const Place place = nextPlace(x, result, result.label);
         column(u"detail", result, place, Left);
         text(lastHeader, result.label, place, Left, result.name + u"_t");
         if (i == 0 && values == 1) text(headerBand(1), columns_.back().label, place, Left);
@@ -78,10 +90,15 @@ void DefinitionWriter::crosstab(const CrosstabLayout& layout) {
             names.append(i > 0 ? u"\t" : u"").append(columns_[static_cast<std::size_t>(i)].name);
         StatementWriter(out_, u"sparse").quoted(u"names", names);
     }
+}
 
+void DefinitionWriter::crosstabValues(const CrosstabLayout& layout, int& x) {
+    const int values = static_cast<int>(columns_.size()) - layout.rowColumns;
+    const int levels = static_cast<int>(layout.headers.size());
+    const std::u16string lastHeader = headerBand(headerCount(layout, values));
     for (int value = 0; value < values; ++value) {
         const ResultColumn& result = columns_[static_cast<std::size_t>(layout.rowColumns + value)];
-        const Place place = next(result, values > 1 ? std::u16string_view(result.label) : u"");
+        const Place place = nextPlace(x, result, values > 1 ? std::u16string_view(result.label) : u"");
         column(u"detail", result, place, result.isNumber ? Right : Left);
         crosstabTotals(layout, result.name, layout.functions[static_cast<std::size_t>(value)], place,
                        result.format);
@@ -96,8 +113,13 @@ void DefinitionWriter::crosstab(const CrosstabLayout& layout) {
                  isOverOne ? Right : Centre);
         }
     }
+}
 
-    // Behind the columns of an outer value their total, behind all the total of the row.
+// Behind the columns of an outer value their total, behind all the total of the row.
+void DefinitionWriter::crosstabRowTotals(const CrosstabLayout& layout, int& x) {
+    const int values = static_cast<int>(columns_.size()) - layout.rowColumns;
+    const int levels = static_cast<int>(layout.headers.size());
+    const std::u16string lastHeader = headerBand(headerCount(layout, values));
     for (int level = 2; level <= levels + 1; ++level) {
         const bool isOfAll = level > levels;
         const std::u16string header =
@@ -110,7 +132,8 @@ void DefinitionWriter::crosstab(const CrosstabLayout& layout) {
                 u"crosstab" + (function == u"count" ? u"sum" : function) + u"(" + numberText(value + 1);
             if (!isOfAll) call += u", " + numberText(level) + u", \"" + header + u"\"";
             call += u')';
-            const Place place = next(result, values > 1 ? std::u16string_view(result.label) : u"Grand Total");
+            const Place place =
+                nextPlace(x, result, values > 1 ? std::u16string_view(result.label) : u"Grand Total");
             compute(u"detail", call, place, Right, result.format);
             crosstabTotals(layout, call, function, place, result.format);
             if (values > 1) text(lastHeader, result.label, place, Right);

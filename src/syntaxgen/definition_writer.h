@@ -21,8 +21,7 @@ struct ResultColumn {
     std::u16string format;
 };
 
-// What stands over and beside the columns of a crosstab: first those of the row values, then one for each
-// value.
+// What stands over and beside the columns of a crosstab: those of the row values, then one for each value.
 struct CrosstabLayout {
     int rowColumns = 0;
     std::vector<std::u16string> headers;  // "@year": the column values, outermost first
@@ -72,7 +71,14 @@ class DefinitionWriter {
     void compute(std::u16string_view band, std::u16string_view expression, const Place&, Alignment,
                  std::u16string_view format = {});
     void rules(int first, int second, int width);
-    void crosstabBands(const CrosstabLayout&, int rowHeight);
+
+    // The parts of a crosstab, from the left. `x` is where the next column begins.
+    int crosstabLineHeight() const;
+    void crosstabBands(const CrosstabLayout&);
+    Place nextPlace(int& x, const ResultColumn&, std::u16string_view heading) const;
+    void crosstabRows(const CrosstabLayout&, int& x);
+    void crosstabValues(const CrosstabLayout&, int& x);
+    void crosstabRowTotals(const CrosstabLayout&, int& x);
     void crosstabTotals(const CrosstabLayout&, std::u16string_view expression, std::u16string_view function,
                         const Place&, std::u16string_view format);
 

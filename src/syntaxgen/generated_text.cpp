@@ -35,9 +35,7 @@ StatementWriter& StatementWriter::quoted(std::u16string_view name, std::u16strin
 }
 
 StatementWriter& StatementWriter::quoted(std::u16string_view name, std::int64_t value) {
-    std::u16string digits;
-    writeNumber(digits, value);
-    return quoted(name, digits);
+    return quoted(name, numberText(value));
 }
 
 }  // namespace rowvane

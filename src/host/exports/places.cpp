@@ -4,6 +4,7 @@
 #include "control/control.h"
 #include "control/fit_column.h"
 #include "control/hit_test.h"
+#include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "host/api_frame.h"
@@ -30,17 +31,13 @@ HitPlace placeUnderMouse(const ReportView& view) {
     return rvHitTest(view, screenToClient(WindowHandle(view.instance.window), mousePosition()));
 }
 
-std::u16string toText(std::int32_t number) {
-    return fromUtf8(std::to_string(number));
-}
-
 // Close to how definitions name them; a second page header is header[1] here.
 std::u16string bandText(const RVInstance& instance, const RVBand* band) {
     if (!band) return u"background";
     if (band->kind() == RVBandKind::Header)
-        return band->headerIndex == 0 ? u"header" : u"header[" + toText(band->headerIndex) + u"]";
+        return band->headerIndex == 0 ? u"header" : u"header[" + numberText(band->headerIndex) + u"]";
     if (band->kind() == RVBandKind::GroupHeader && instance.tree)
-        return u"tree.level." + toText(band->groupLevel + 1);
+        return u"tree.level." + numberText(band->groupLevel + 1);
     return band->reference(instance);
 }
 
@@ -49,7 +46,7 @@ std::u16string bandText(const RVInstance& instance, const RVBand* band) {
 int32_t rvGetBandUnderMouse(RVHandle control, char16_t* text, int32_t length) {
     return withView(control, [=](const ReportView& view) -> int32_t {
         const HitPlace place = placeUnderMouse(view);
-        const std::u16string found = bandText(view.instance, place.band) + u'\t' + toText(place.row + 1);
+        const std::u16string found = bandText(view.instance, place.band) + u'\t' + numberText(place.row + 1);
         return copyText(found, text, length) == 0 ? RV_OK : RV_ERR_HANDLE;
     });
 }
@@ -58,7 +55,8 @@ int32_t rvGetObjectUnderMouse(RVHandle control, char16_t* text, int32_t length) 
     return withView(control, [=](const ReportView& view) -> int32_t {
         const HitPlace place = placeUnderMouse(view);
         std::u16string found;
-        if (place.gob && !place.gob->name.empty()) found = place.gob->name + u'\t' + toText(place.row + 1);
+        if (place.gob && !place.gob->name.empty())
+            found = place.gob->name + u'\t' + numberText(place.row + 1);
         return copyText(found, text, length) == 0 ? RV_OK : RV_ERR_HANDLE;
     });
 }
