@@ -32,9 +32,9 @@ std::optional<RVRetrieveArgs> readArguments(const ::RVRetrieveArgs& given) {
     RVRetrieveArgs args;
     for (std::int32_t i = 0; i < given.count; ++i) {
         const ::RVRetrieveArgument& argument = given.arguments[i];
-        bool known = (argument.type >= RV_TEXT && argument.type <= RV_TIME) || argument.type == RV_DECIMAL;
         bool list = argument.count >= 0;
-        if (!known || argument.count < -1 || (argument.count > 0 && !argument.value)) return std::nullopt;
+        if (!isArgumentType(argument.type) || argument.count < -1 || (argument.count > 0 && !argument.value))
+            return std::nullopt;
         args.arguments.push_back({static_cast<RVColumnType>(argument.type), list, {}});
         auto& values = args.arguments.back().values;
         if (!list) values.push_back(readValue(argument.type, argument.value));
@@ -45,6 +45,10 @@ std::optional<RVRetrieveArgs> readArguments(const ::RVRetrieveArgs& given) {
 }
 
 }  // namespace
+
+bool isArgumentType(std::int32_t type) {
+    return (type >= RV_TEXT && type <= RV_TIME) || type == RV_DECIMAL;
+}
 
 std::int32_t retrieve(RVInstance& instance, const ::RVRetrieveArgs* given, bool processMessages) {
     Messages messages = processMessages ? Messages::Process : Messages::Hold;

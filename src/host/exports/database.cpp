@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <mutex>
+#include <span>
 #include <unordered_map>
 
 #include "core/instance.h"
@@ -6,6 +8,7 @@
 #include "data/retrieve.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
+#include "host/retrieve_request.h"
 #include "platform/database.h"
 #include "syntaxgen/syntax_generator.h"
 
@@ -108,12 +111,16 @@ char16_t* rvSyntaxFromSQL(RVTransactionHandle transaction, const char16_t* selec
                           const RVDeclaredArgument* arguments, int32_t count, const char16_t* style,
                           char16_t* error) {
     return guarded([=]() -> char16_t* {
+        copyError(u"", error);
         const Connection connection = connections().find(transaction);
         if (!connection || (count > 0 && !arguments)) return nullptr;
         std::vector<RVArgument> declared;
-        for (int32_t i = 0; i < count; ++i)
-            declared.push_back({std::u16string(textOf(arguments[i].name)),
-                                static_cast<RVColumnType>(arguments[i].type), arguments[i].list != 0});
+        for (const RVDeclaredArgument& given :
+             std::span(arguments, static_cast<std::size_t>(std::max(count, 0)))) {
+            if (!isArgumentType(given.type)) return nullptr;
+            declared.push_back(
+                {std::u16string(textOf(given.name)), static_cast<RVColumnType>(given.type), given.list != 0});
+        }
         auto definition =
             rowvane::rvSyntaxFromSQL(connection, textOf(select), std::move(declared), textOf(style));
         copyError(definition ? u"" : definition.error().text, error);

@@ -406,6 +406,10 @@ TEST_F(Interface, WritesADefinitionForASelect) {
     EXPECT_EQ(item(3, 2), u"80");
     EXPECT_EQ(rvSyntaxFromSQL(transaction, u"SELECT nothing", nullptr, 0, nullptr, error), nullptr);
     EXPECT_NE(std::u16string(error).find(u"nothing"), std::u16string::npos);
+    const RVDeclaredArgument untyped{u"least", 99, 0};
+    EXPECT_EQ(rvSyntaxFromSQL(transaction, select, &untyped, 1, nullptr, error), nullptr);
+    EXPECT_EQ(rvSyntaxFromSQL(nullptr, select, &least, 1, nullptr, error), nullptr);
+    EXPECT_EQ(std::u16string(error), u"");
 }
 
 TEST_F(Interface, TakesAnotherDataSource) {
