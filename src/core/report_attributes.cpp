@@ -139,19 +139,13 @@ Answer makeDynamic(RVSyntaxContext& context, void* holder, const Attribute&) {
     return Answer::Done;
 }
 
-Answer answerNothing(RVDescribeContext&, void*, const Attribute&) {
-    return Answer::Failed;
-}
-
 constexpr AttributeWays copiesWays = {.read = readCopies},
                         printerWays = {.read = readPrinter, .describe = describePrinter},
                         defaultPrinterWays = {.read = readDefaultPrinter},
                         previewWays = {.read = readPreview}, intervalWays = {.read = readInterval},
                         labelNumberWays = {.read = readLabelNumber}, silenceWays = {.read = readSilence},
-                        unanswered = {.describe = answerNothing},
-                        dynamicWays = {.describe = answerNothing, .modify = makeDynamic},
-                        ignoreNewWays = {
-                            .read = readIgnoreNew, .describe = answerNothing, .modify = makeDynamic};
+                        dynamicWays = {.modify = makeDynamic},
+                        ignoreNewWays = {.read = readIgnoreNew, .modify = makeDynamic};
 
 template <auto member>
 constexpr FieldAccess printing() {
@@ -333,9 +327,14 @@ constexpr Attribute rows[] = {
      .field = at<&RVInstance::crosstabDynamic>(),
      .form = Form::YesNo,
      .writtenIf = isCrosstab,
+     .inDescribe = false,
      .listed = false,
      .ways = &dynamicWays},
-    {.name = u"crosstab.ignorenew", .written = Written::Never, .listed = false, .ways = &ignoreNewWays},
+    {.name = u"crosstab.ignorenew",
+     .written = Written::Never,
+     .inDescribe = false,
+     .listed = false,
+     .ways = &ignoreNewWays},
 
     {.name = u"label.name",
      .field = labels<&LabelSettings::name>(),
@@ -456,9 +455,9 @@ constexpr Attribute rows[] = {
      .field = at<&RVInstance::gridColor>(),
      .form = Form::Integer,
      .fallback = -1,
+     .inDescribe = false,
      .inModify = false,
-     .listed = false,
-     .ways = &unanswered},
+     .listed = false},
     {.name = u"ole.client.class",
      .field = at<&RVInstance::oleClientClass>(),
      .form = Form::String,

@@ -31,14 +31,11 @@ constexpr Attribute option(const char16_t* name, FieldAccess field, bool fallbac
             .effects = Effect::Relayout};
 }
 
-// The file with which a document begins: nobody asks for it later, and a change comes too late.
-Answer describeInitialFile(RVDescribeContext&, void*, const Attribute&) {
-    return Answer::Failed;
-}
+// The document has begun with its file: a change comes too late.
 Answer modifyInitialFile(RVSyntaxContext& context, void*, const Attribute&) {
     return readString(context) ? Answer::Done : Answer::Failed;
 }
-constexpr AttributeWays initialFileWays = {.describe = describeInitialFile, .modify = modifyInitialFile};
+constexpr AttributeWays initialFileWays = {.modify = modifyInitialFile};
 
 constexpr Attribute rows[] = {
     color(u"richtext.inputfieldbackcolor", at<&Settings::inputFieldBackColor>()),
@@ -66,6 +63,7 @@ constexpr Attribute rows[] = {
     {.name = u"richtext.initialfile",
      .field = at<&Settings::initialFile>(),
      .form = Form::String,
+     .inDescribe = false,
      .ways = &initialFileWays},
 };
 

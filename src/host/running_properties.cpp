@@ -67,10 +67,6 @@ std::u16string aboutObjects(RVInstance&) {
     return u"Objects stand in the bands of a report.\r\nAsk for their names with rowvane.objects.";
 }
 
-Answer answerNothing(RVDescribeContext&, void*, const Attribute&) {
-    return Answer::Failed;
-}
-
 Answer describeSyntax(RVDescribeContext& context, void* holder, const Attribute&) {
     answerText(context, u"");
     report(holder).root->writeSyntax(context);
@@ -379,7 +375,7 @@ constexpr AttributeWays columnCount = {.describe = describeColumnCount},
                         selectedData = {.describe = describeSelectedData},
                         storage = {.describe = describeStorage},
                         fullStorage = {.describe = describeFullStorage},
-                        syntax = {.describe = describeSyntax}, unanswered = {.describe = answerNothing};
+                        syntax = {.describe = describeSyntax};
 template <auto list>
 constexpr AttributeWays listWays = {.describe = describeList<list>};
 
@@ -431,8 +427,8 @@ constexpr Attribute dataStoreLength(const char16_t* name, FieldAccess field) {
             .form = Form::Integer,
             .least = 0,
             .keepsOnBadNumber = true,
-            .listed = false,
-            .ways = &unanswered};
+            .inDescribe = false,
+            .listed = false};
 }
 
 constexpr Attribute rows[] = {

@@ -33,11 +33,6 @@ const AttributeTable& fileAttributes() {
     return table;
 }
 
-Answer answerNothing(RVDescribeContext&, void*, const Attribute&) {
-    return Answer::Failed;
-}
-constexpr AttributeWays unanswered = {.describe = answerNothing};
-
 // Old definitions give the rows of a page here; the number has no meaning any more.
 bool readPaging(RVSyntaxContext& context, void*, const Attribute&) {
     return readInteger(context).has_value();
@@ -105,8 +100,8 @@ const AttributeTable& RVHTMLTable::attributes() const {
         {.name = u"styleSheet",
          .field = at<&RVHTMLTable::styleSheet>(),
          .form = Form::String,
-         .inModify = false,
-         .ways = &unanswered},  // asks for the page itself, which nobody writes yet
+         .inDescribe = false,  // asks for the page itself, which nobody writes yet
+         .inModify = false},
     };
     static const AttributeTable table{std::span(rows)};
     return table;
@@ -166,8 +161,8 @@ const AttributeTable& RVHTMLGen::attributes() const {
          .form = Form::YesNo,
          .written = Written::Never,
          .inStatement = false,
-         .listed = false,
-         .ways = &unanswered},
+         .inDescribe = false,
+         .listed = false},
         running(u"rendergraph", at<&Gen::renderGraph>()),
         running(u"sharedatarendering", at<&Gen::shareDataRendering>()),
         running(u"sharedatarenderingasslave", at<&Gen::shareDataRenderingAsSlave>()),
