@@ -40,14 +40,13 @@ std::string readAll(const std::string& name) {
 
 // Shows how far the work is.
 std::int32_t follow(RVHandle control, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void*) {
-    constexpr unsigned retrieveEnded = 0x301, rowRetrieved = 0x302, pageBegins = 0x914, printEnded = 0x915;
     constexpr std::intptr_t manyRows = 10000, manyPages = 100;
     const unsigned event = wParam >> 16;
     const std::intptr_t done = rvGetNotifyArgs(nullptr, control)[0];
-    if (event == rowRetrieved && done % manyRows == 0) fprintf(stderr, "\r%td rows", done);
-    if (event == pageBegins && done % manyPages == 0) fprintf(stderr, "\r%td pages", done);
+    if (event == RV_EVENT_ROW_RETRIEVED && done % manyRows == 0) fprintf(stderr, "\r%td rows", done);
+    if (event == RV_EVENT_PRINT_PAGE && done % manyPages == 0) fprintf(stderr, "\r%td pages", done);
     const bool wasShown =
-        event == retrieveEnded ? done >= manyRows : event == printEnded && done >= manyPages;
+        event == RV_EVENT_RETRIEVE_END ? done >= manyRows : event == RV_EVENT_PRINT_END && done >= manyPages;
     if (wasShown) fprintf(stderr, "\r\033[K");
     return 0;
 }

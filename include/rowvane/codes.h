@@ -58,9 +58,9 @@ enum RVControlMessage {
     RV_MSG_INSERT_ROW = 1312,      /* -, row before which it is put, 0 for the end -> the new row */
     RV_MSG_CURRENT_ROW = 1313,     /* -> row, 0 for none */
     RV_MSG_CURRENT_COLUMN = 1314,  /* 1 for its name in place of its number -> as rvGetCurrentCol */
-    /* These go to another row or column and show it -> the first row that can be seen, 0 for none */
-    RV_MSG_GO_TO_ROW = 1315,       /* -, row */
-    RV_MSG_NEXT_ROW = 1316,
+    /* -, row: goes there and shows it -> the first row that can be seen, 0 for none */
+    RV_MSG_GO_TO_ROW = 1315,
+    RV_MSG_NEXT_ROW = 1316,        /* the same, without a row, as the next three */
     RV_MSG_PRIOR_ROW = 1317,
     RV_MSG_NEXT_PAGE = 1318,
     RV_MSG_PRIOR_PAGE = 1319,
@@ -68,7 +68,7 @@ enum RVControlMessage {
     RV_MSG_DELETED_COUNT = 1321,   /* -> rows that wait to be deleted in the database */
     RV_MSG_FILTERED_COUNT = 1322,  /* -> rows that are hidden */
     RV_MSG_MODIFIED_COUNT = 1323,  /* -> rows that wait to be written */
-    RV_MSG_FIRST_CELL = 1324,      /* as 1315, also the next three */
+    RV_MSG_FIRST_CELL = 1324,      /* as RV_MSG_GO_TO_ROW, also the next three */
     RV_MSG_FIRST_COLUMN = 1325,
     RV_MSG_LAST_CELL = 1326,
     RV_MSG_LAST_COLUMN = 1327,
@@ -87,8 +87,8 @@ enum RVControlMessage {
     /* Where x and y of a picture go, in the lower and upper half, and what marks the current row: 0 nothing, 1 a
      * frame, 2 a hand -> 1 */
     RV_MSG_ROW_INDICATOR = 1345,
-    RV_MSG_GO_TO_COLUMN = 1348,    /* column -> as 1315 */
-    RV_MSG_RESET_TRANSACTION = 1350, /* -, RVTransactionHandle -> 0; as rvResetTrans when the control is bound to it */
+    RV_MSG_GO_TO_COLUMN = 1348,    /* column -> as RV_MSG_GO_TO_ROW */
+    RV_MSG_RESET_TRANSACTION = 1350, /* -, RVTransactionHandle -> 0; as rvResetTrans where the control uses it */
     RV_MSG_CANCEL_PRINT = 1351,    /* ends the running print job -> 1, or -1 when there is none */
     /* -, const char16_t * name of a column whose values are chosen from another report, or of a report in a composite
      * -> the RVHandle of that report, to give it rows; it ends with the object. 0 for any other name */

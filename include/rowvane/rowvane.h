@@ -126,7 +126,7 @@ RV_API int32_t rvPrintObject(RVHandle control, int32_t showProgress, void *devic
 /* Whether criteria can be typed in place of the rows, "rowvane.querymode=yes": 1, 0, or -5 without a control. */
 RV_API int32_t rvCanChangeQryMode(RVHandle window, RVHandle control);
 
-/* What editors of dialogs ask about the settings of a control: there are none. 0; of the last one 1 */
+/* For dialog editors, which ask for the settings of a control: it has none. They answer 0, the last one 1. */
 RV_API int32_t rvControlInfo(void);
 RV_API int32_t rvControlStyle(void *dialog, void *style, void *toText, void *toId);
 RV_API int32_t rvControlFlags(uint32_t flags, char16_t *text, uint32_t length);
@@ -192,7 +192,8 @@ typedef struct RVHostServices {
     int32_t (*resolveName)(void *host, const char16_t *name, char16_t *text, int32_t length);
 } RVHostServices;
 
-/* For the definitions that are compiled with this `host` from now on; null for none again. 0 or -5 */
+/* For the definitions that are compiled with this `host` from now on. New ones hold for all of them; after null, the
+ * functions in their expressions answer null. 0 or -5 */
 RV_API int32_t rvSetHostServices(void *host, const RVHostServices *services);
 
 /* --- Writing definitions -------------------------------------------------------------------------------- */
@@ -258,8 +259,8 @@ RV_API int32_t rvDBCancel(RVHandle control);
 /* The text and, as the result, the code of the last database error. */
 RV_API int32_t rvGetDBError(RVHandle control, char16_t *text, int32_t length);
 RV_API int32_t rvGetDBErrorLength(RVHandle control);
-/* The statement that is being sent, while the owner is told of it (RV_EVENT_SQL_PREVIEW), and another in its place. Null,
- * or -5, at any other time. */
+/* While the owner is told of RV_EVENT_SQL_PREVIEW: the statement that is about to be sent, and another in its place.
+ * Null, or -5, at any other time. */
 RV_API const char16_t *rvSQLGetSyntax(RVHandle control);
 RV_API int32_t rvSQLSetSyntax(RVHandle control, const char16_t *statement);
 /* The row that an update writes at this moment, and the buffer in which it stands; -5 at any other time. */
@@ -454,7 +455,8 @@ RV_API int32_t rvFitColumn(RVHandle control, int32_t column, int32_t rows, int32
 RV_API int32_t rvGetCurrentRowCol(RVHandle control, int32_t *row, int32_t *column);
 /* Column 0 changes the row alone. -1, -2 no such place, -4 the user can't go there. */
 RV_API int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column);
-/* The number of the column, or its name, a const char16_t *: that of its object where it has one. 0 for none. */
+/* The number of the current column. With `asName` its name, as a const char16_t *: that of the object which shows it,
+ * where that has one. 0 for none. */
 RV_API intptr_t rvGetCurrentCol(RVHandle control, int32_t asName);
 /* What the cell shows, also while the user is typing: 0, or the length; -6 null. */
 RV_API int32_t rvGetCurrentText(RVHandle control, char16_t *text, int32_t length);
