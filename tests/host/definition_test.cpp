@@ -345,11 +345,13 @@ TEST(Definition, ReadsItsExpressionsAgainForOtherColumns) {
     instance->evaluationRow = 0;
     EXPECT_EQ(rvExprEvalIntAttr(*instance, instance->detail->color), 2);
     RVGob& report = *instance->findObject(u"r");
+    double argument = 0;
     forEachExpression(report.attributes(), report.self(),
                       [&](RVAttribute& value, const Attribute& attribute) {
-                          const bool isArgument = attribute.name == std::u16string_view(u"nest_arguments");
-                          EXPECT_EQ(isArgument ? rvExprEvalDoubleAttr(*instance, value) : 14, 14);
+                          if (attribute.name == std::u16string_view(u"nest_arguments"))
+                              argument = rvExprEvalDoubleAttr(*instance, value);
                       });
+    EXPECT_EQ(argument, 14);
 }
 
 namespace {

@@ -67,7 +67,17 @@ TEST(HostServices, GiveExpressionsTheFunctionsOfTheProgram) {
         rvStgFree(control, text);
     }
     EXPECT_EQ(calls, 3);
-    rvFree(control);
+
+    // Without the program its functions answer null.
+    EXPECT_EQ(rvModify(control,
+                       u"create compute(name=half band=detail x=\"0\" y=\"0\" width=\"9\" "
+                       u"height=\"9\" expression=\"discount(price, 'gold')\")"),
+              nullptr);
+    double half = 0;
+    EXPECT_EQ(rvGetItemDouble(control, 1, 1001, &half, RV_PRIMARY, 0), 0);
+    EXPECT_EQ(half, 4);
     rvSetHostServices(&calls, nullptr);
+    EXPECT_NE(rvGetItemDouble(control, 1, 1001, &half, RV_PRIMARY, 0), 0);
+    rvFree(control);
     std::remove(file.c_str());
 }
