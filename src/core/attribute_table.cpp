@@ -60,8 +60,8 @@ Reading readNumber(RVSyntaxContext& context, const Attribute& attribute, NumberF
     return Reading::Stored;
 }
 
-// It may be given in quotes. A definition also has names there that are no words, of columns that are called
-// so.
+// It may be given in quotes. In a definition these may also hold what is no word: columns can have such
+// names.
 std::optional<std::u16string> readOneWord(RVSyntaxContext& context) {
     if (auto word = readWord(context)) return word;
     auto quoted = readString(context);

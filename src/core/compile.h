@@ -9,8 +9,7 @@
 namespace rowvane {
 
 // Turns a definition text into an instance with its root object. Null when there is an error; the first one,
-// with its line and column, goes to `error`, or without one to the user. An empty text gives null without a
-// message.
+// with its line and column, goes to `error`, or without one to the user. An empty text is no error.
 std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* error = nullptr,
                                       HostVm* host = nullptr);
 

@@ -25,8 +25,7 @@ bool belongsToCrosstab(std::u16string_view item);
 
 // --- What the folders above answer ---
 
-// The part of a report that a prefix names: "detail", "table", "export.xml". Null when there is none. In
-// host/.
+// The part of a report that a prefix names: "detail", "table", "export.xml"; or null. In host/.
 RVObject* reportPart(RVInstance&, std::u16string_view prefix);
 // Attributes of a table column that are reached without an object, by its name or number. In column/.
 Answer describeColumn(RVDescribeContext&, int column, std::u16string_view property);

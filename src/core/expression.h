@@ -26,13 +26,12 @@ RVAttribute rvExprCompile(RVInstance&, std::u16string_view text, RootKind, Split
 std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance&, std::u16string_view text);
 
 // The value of an attribute for the instance's evaluation row; the literal stands in for null. An absent
-// attribute gives 0, an empty text, a null date.
+// attribute gives 0 or an empty text.
 std::int32_t rvExprEvalIntAttr(const RVInstance&, const RVAttribute&);  // lengths in pixels
 double rvExprEvalDoubleAttr(const RVInstance&, const RVAttribute&);
 std::u16string rvExprEvalStringAttr(const RVInstance&, const RVAttribute&);
 // The same without a copy of a literal: good as long as the attribute and the buffer.
 std::u16string_view rvExprTextAttr(const RVInstance&, const RVAttribute&, std::u16string& buffer);
-RVDateTime rvExprEvalDateTimeAttr(const RVInstance&, const RVAttribute&);
 // The value for a row (from 0) as people read it, in the control's default formats.
 std::u16string rvExprEvalText(RVInstance&, const RVExprRoot&, std::int32_t row);
 // The literal length in pixels, without evaluating.

@@ -102,7 +102,7 @@ class RVInstance {
     void forgetName(const RVGob&);
 
     // --- The definition
-    // -------------------------------------------------------------------------------------
+
     RVPresentationStyle style = RVPresentationStyle::Tabular;
     RVUnits units = RVUnits::ReportUnits;
     RVColor color = windowColor;
@@ -120,8 +120,8 @@ class RVInstance {
     bool hideGrayLine = false;
     bool crosstabDynamic = false;  // the columns of a crosstab follow its rows
     std::u16string messageTitle;
-    std::u16string
-        sparseNames;  // names or numbers of columns whose repeated values are left out, tab-separated
+    // Names or numbers of columns whose repeated values are left out, with tabs between them.
+    std::u16string sparseNames;
     std::u16string oleClientClass, oleClientName;
     RVAttribute pointer;
     PrintSettings print;
@@ -135,14 +135,14 @@ class RVInstance {
     Owned<RVTableBlock> table;
     Owned<RVTree> tree;
     std::vector<std::unique_ptr<RVSettings>> settings;  // of web pages and exports, one of each kind
-    Owned<RVDependencies>
-        dependencies;  // made when asked for; dropped when objects or their attributes change
+    // Made when asked for; dropped when objects or their attributes change.
+    Owned<RVDependencies> dependencies;
 
     std::unordered_map<std::u16string, RVGob*> objectNames;  // by lower-cased name
-    // Changes with the names, and differs between instances: who remembers an object found by name compares
-    // it.
+    // Changes with the names, and differs between instances. Who remembers an object that was found by name
+    // compares it.
     std::uint64_t namesGeneration = 0;
-    std::int32_t designWidth = 0;     // right edge of the widest object, in report units
+    std::int32_t designWidth = 0;  // right edge of the widest object, in report units
     static constexpr int lastColumnNumber = 1000;
     int computedFieldCounter = lastColumnNumber;  // the last number given to a computed field
 
@@ -151,7 +151,7 @@ class RVInstance {
     bool syntaxModified = false;
 
     // --- Scale
-    // ----------------------------------------------------------------------------------------------
+
     DeviceScale screen, device;  // what lengths are converted for; `device` while printing
     std::int32_t zoom = 100;
     bool scalesForDevice = false;  // printing: lengths go by `device`
@@ -159,7 +159,7 @@ class RVInstance {
     std::uint32_t scaleGeneration = 1;
 
     // --- The running control
-    // --------------------------------------------------------------------------------
+
     const std::uint32_t id;     // see core/instance_registry.h
     std::uintptr_t window = 0;  // 0: a data store
     std::uint32_t windowStyle = 0;

@@ -184,7 +184,6 @@ void RowSet::clear() {
 }
 
 // --- Reading
-// ------------------------------------------------------------------------------------------------------
 
 double RowSet::convertedNumber(const Cell& place, const std::byte* value) const {
     switch (place.type) {
@@ -254,7 +253,6 @@ CellValue RowSet::value(const RVRowRecord& row, int column, CellVersion version)
 }
 
 // --- Writing
-// ------------------------------------------------------------------------------------------------------
 
 // Writes the stored form of a value. A text gets its own copy in the memory of the set.
 bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bool& isNull) {
@@ -405,7 +403,6 @@ void RowSet::releaseBlobs(RVRowRecord& row) {
 }
 
 // --- Changes
-// ------------------------------------------------------------------------------------------------------
 
 RowChanges& RowSet::changes(RVRowRecord& row) {
     if (!row.changes) {

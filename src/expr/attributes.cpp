@@ -64,14 +64,4 @@ std::u16string_view rvExprTextAttr(const RVInstance& instance, const RVAttribute
     return buffer;
 }
 
-RVDateTime rvExprEvalDateTimeAttr(const RVInstance& instance, const RVAttribute& attribute) {
-    if (!attribute) return {};
-    if (attribute->tree) {
-        RVDateTime value =
-            rvExprEvalDateTime(*attribute->tree, RVExprEvalContext(instance, instance.evaluationRow));
-        if (!value.isNull()) return value;
-    }
-    return literalOf(*attribute, RVDateTime());
-}
-
 }  // namespace rowvane

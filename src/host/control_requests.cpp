@@ -117,8 +117,7 @@ int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) 
     return RV_OK;
 }
 
-// The rows of a crosstab are worked out. A tree folds up when a row comes or goes at a place that nobody
-// named.
+// The rows of a crosstab are worked out. A tree folds up when nobody named the row that comes or goes.
 template <typename Change>
 int changeRows(RVInstance& instance, int row, Change change) {
     if (instance.style == RVPresentationStyle::Crosstab) return 0;

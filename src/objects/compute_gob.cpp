@@ -105,13 +105,10 @@ const AttributeTable& RVComputeGob::attributes() const {
 
 namespace {
 
-// How a field behaves within the lines of a rich text.
-bool isForRichText(std::u16string_view property) {
-    return property == u"width.autosize" || property == u"lineremove" || property == u"multiline";
-}
-
+// Some properties tell how a field behaves within the lines of a rich text.
 bool applies(const RVInstance& instance, std::u16string_view property) {
-    return instance.style == RVPresentationStyle::RichText || !isForRichText(property);
+    return instance.style == RVPresentationStyle::RichText ||
+           (property != u"width.autosize" && property != u"lineremove" && property != u"multiline");
 }
 
 }  // namespace
@@ -186,7 +183,6 @@ int RVComputeGob::displayWidth(RVInstance& instance, RVPaintContext& context, in
 }
 
 // --- The value as an item
-// -----------------------------------------------------------------------------------------------
 
 const RVComputeGob* rvComputeItemFind(const RVInstance& instance, int number) {
     for (const RVBand* band : instance.bands()) {

@@ -61,7 +61,6 @@ bool RVTreeState::isExpanded(const RVInstance& instance, std::int32_t row, std::
 }
 
 // --- Changes
-// ----------------------------------------------------------------------------------------------------
 
 bool RVTreeState::setExpanded(const RVInstance& instance, std::int32_t row, std::int32_t level,
                               bool expanded) {
@@ -112,7 +111,6 @@ void RVTreeState::select(const RVInstance& instance, std::optional<Node> selecte
 }
 
 // --- Neighbours
-// -------------------------------------------------------------------------------------------------
 
 std::optional<RVTreeState::Node> RVTreeState::nextVisible(const RVInstance& instance, Node from) {
     const bool isRow = from.level == levelOfRows(instance);
@@ -131,7 +129,6 @@ std::optional<RVTreeState::Node> RVTreeState::previousVisible(const RVInstance& 
 }
 
 // --- Rows that come and go
-// --------------------------------------------------------------------------------------
 
 void RVTreeState::rememberRows(const RVInstance& instance) {
     follow(instance);

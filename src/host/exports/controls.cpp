@@ -229,7 +229,6 @@ int32_t rvControlStyleDlgProc(void*, uint32_t, uintptr_t, intptr_t) {
 }
 
 // --- The owner
-// ----------------------------------------------------------------------------------------------
 
 int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
     return withControl(control, [=](RVInstance& instance) {
