@@ -71,7 +71,7 @@ int getSelect(RVInstance& instance, char16_t** text) {
 std::optional<LResult> answerViewRequest(RVInstance& instance, unsigned message, WParam wParam,
                                          LParam lParam) {
     if (const auto action = scrollAction(message)) {
-        const int row = static_cast<int>(lParam) - 1, column = static_cast<int>(wParam);
+        const int row = std::max(static_cast<int>(lParam), 0) - 1, column = static_cast<int>(wParam);
         return scroll(instance, *action, action == ScrollAction::ToRow ? row : column);
     }
     switch (message) {
