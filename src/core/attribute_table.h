@@ -116,6 +116,7 @@ struct Attribute {
     bool inModify = true;                           // false: fixed once the definition is compiled
     bool (*fixedIf)(const void* holder) = nullptr;  // and while this holds
     bool listed = true;                             // named in the answer to "attributes"
+    bool ofRows = false;  // tells of a report's rows or how they are shown: see belongsToCrosstab
 
     std::int16_t stored = -1;  // offset in the stored record of the class
     const AttributeWays* ways = nullptr;

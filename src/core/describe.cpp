@@ -1,7 +1,6 @@
 #include "core/describe.h"
 
-#include <algorithm>
-
+#include "core/attribute_table.h"
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -83,35 +82,10 @@ bool describeItem(RVDescribeContext& context, TokenStream& tokens) {
 }  // namespace
 
 bool belongsToCrosstab(std::u16string_view item) {
-    constexpr std::u16string_view all[] = {
-        u"evaluate",
-        u"rowvane.crosstab.staticmode",
-        u"rowvane.data",
-        u"rowvane.data.html",
-        u"rowvane.data.htmltable",
-        u"rowvane.data.xhtml",
-        u"rowvane.data.xml",
-        u"rowvane.data.xmldtd",
-        u"rowvane.data.xmlschema",
-        u"rowvane.data.xmlweb",
-        u"rowvane.data.xslfo",
-        u"rowvane.firstrowonpage",
-        u"rowvane.font.bias",
-        u"rowvane.horizontalscrollmaximum",
-        u"rowvane.horizontalscrollmaximum2",
-        u"rowvane.horizontalscrollposition",
-        u"rowvane.horizontalscrollposition2",
-        u"rowvane.horizontalscrollsplit",
-        u"rowvane.lastrowonpage",
-        u"rowvane.selected",
-        u"rowvane.selected.data",
-        u"rowvane.storage",
-        u"rowvane.storagefull",
-        u"rowvane.syntax.data",
-        u"rowvane.verticalscrollmaximum",
-        u"rowvane.verticalscrollposition",
-    };
-    return std::ranges::any_of(all, [&](std::u16string_view name) { return equalCaseBlind(item, name); });
+    constexpr std::u16string_view ofReport = u"rowvane.";
+    if (!toLower(item).starts_with(ofReport)) return equalCaseBlind(item, u"evaluate");
+    const AttributeTable::Entry* property = reportProperties().find(item.substr(ofReport.size()));
+    return property && property->attribute->ofRows;
 }
 
 bool rvDescribe(RVDescribeContext& context, std::u16string_view request) {

@@ -15,14 +15,13 @@
 #include "core/syntax_read.h"
 #include "core/table_block.h"
 #include "core/units.h"
-#include "crosstab/crosstab_root.h"
 #include "data/item.h"
 #include "data/query_mode.h"
 #include "data/retrieve.h"
 #include "data/stored_rows.h"
 #include "expr/evaluate.h"
+#include "host/crosstab_properties.h"
 #include "objects/compute_gob.h"
-#include "objects/crosstab_gob.h"
 #include "objects/tree_settings.h"
 
 // The report-level properties that no statement of a definition has: what a running control shows, and how.
@@ -233,77 +232,6 @@ template <Axis axis, auto get, auto set, In windows = In::AnyWindow>
 constexpr AttributeWays changedPlaceWays = {.describe = describePlace<axis, get>,
                                             .modify = modifyPlace<axis, set, windows>};
 
-// --- What a crosstab is made of. Reports in other styles have no such properties.
-
-template <auto list>
-Answer describeCrosstabList(RVDescribeContext& context, void*, const Attribute&) {
-    const RVCrosstabGob* crosstab = findCrosstab(context.instance);
-    if (crosstab) answerExpression(context, crosstab->*list);
-    return crosstab ? Answer::Done : Answer::Failed;
-}
-
-// The lists name what comes from the database. Before there are rows, the table may tell; where it holds the
-// columns of the crosstab instead, the next retrieve will see.
-RVAttribute compileList(RVInstance& instance, const RVCrosstabGob& crosstab, std::u16string_view text) {
-    const RVCrosstabRV* root = crosstabRoot(instance);
-    if (root && root->source) return rvExprCompile(*root->source, text, RootKind::List, Split::Whole);
-    if (!crosstab.crosstabOnly && instance.table->columnCount() > 0)
-        return rvExprCompile(instance, text, RootKind::List, Split::Whole);
-    return std::make_shared<RVExprRoot>(RootKind::List, std::u16string(text));
-}
-
-// Its columns follow from its rows afterwards.
-template <auto list>
-Answer modifyCrosstabList(RVSyntaxContext& context, void*, const Attribute&) {
-    RVInstance& instance = context.instance;
-    RVCrosstabGob* crosstab = findCrosstab(instance);
-    const std::optional<std::u16string> text = crosstab ? readString(context) : std::nullopt;
-    if (!text || text->empty()) return Answer::Failed;
-    RVAttribute compiled = compileList(instance, *crosstab, *text);
-    if (!compiled) return Answer::Failed;
-    crosstab->*list = std::move(compiled);
-    instance.crosstabDynamic = true;
-    return Answer::Done;
-}
-template <auto list>
-constexpr AttributeWays crosstabWays = {.describe = describeCrosstabList<list>,
-                                        .modify = modifyCrosstabList<list>};
-
-Answer describeSourceNames(RVDescribeContext& context, void*, const Attribute&) {
-    const RVCrosstabGob* crosstab = findCrosstab(context.instance);
-    if (crosstab) answerText(context, crosstab->sourceNames);
-    return crosstab ? Answer::Done : Answer::Failed;
-}
-
-Answer modifySourceNames(RVSyntaxContext& context, void*, const Attribute&) {
-    RVCrosstabGob* crosstab = findCrosstab(context.instance);
-    std::optional<std::u16string> names = crosstab ? readString(context) : std::nullopt;
-    if (!names) return Answer::Failed;
-    crosstab->sourceNames = std::move(*names);
-    const RVCrosstabRV* root = crosstabRoot(context.instance);
-    if (root && root->source) crosstab->nameColumns(*root->source->table);
-    return Answer::Done;
-}
-
-// Only once there are columns that were made after a definition.
-Answer describeStaticMode(RVDescribeContext& context, void*, const Attribute&) {
-    const RVCrosstabRV* crosstab = crosstabRoot(context.instance);
-    if (!crosstab || !crosstab->definition) return Answer::Failed;
-    answerYesNo(context, crosstab->staticMode);
-    return Answer::Done;
-}
-
-// What follows in the same text was written for the other mode.
-Answer modifyStaticMode(RVSyntaxContext& context, void*, const Attribute&) {
-    RVCrosstabRV* crosstab = crosstabRoot(context.instance);
-    const std::optional<bool> isStatic = crosstab && crosstab->definition ? readYesNo(context) : std::nullopt;
-    if (!isStatic) return Answer::Failed;
-    crosstab->staticMode = *isStatic;
-    context.stop = true;
-    return Answer::Done;
-}
-constexpr AttributeWays staticMode = {.describe = describeStaticMode, .modify = modifyStaticMode};
-
 // --- Selected cells: none without a window.
 
 Answer describeSelection(RVDescribeContext& context, void* holder, const Attribute&) {
@@ -371,7 +299,6 @@ constexpr AttributeWays columnCount = {.describe = describeColumnCount},
                         querySort = {.describe = describeQuerySort, .modify = modifyQuerySort},
                         queryClear = {.modify = modifyQueryClear},
                         selection = {.describe = describeSelection, .modify = modifySelection},
-                        sourceNames = {.describe = describeSourceNames, .modify = modifySourceNames},
                         selectedData = {.describe = describeSelectedData},
                         storage = {.describe = describeStorage},
                         fullStorage = {.describe = describeFullStorage},
@@ -418,8 +345,11 @@ constexpr Attribute yesNo(const char16_t* name, FieldAccess field) {
 constexpr Attribute told(const char16_t* name, const AttributeWays* ways = nullptr) {
     return {.name = name, .inModify = false, .ways = ways};
 }
+constexpr Attribute toldOfRows(const char16_t* name, const AttributeWays* ways = nullptr) {
+    return {.name = name, .inModify = false, .ofRows = true, .ways = ways};
+}
 constexpr Attribute place(const char16_t* name, const AttributeWays* ways) {
-    return {.name = name, .form = Form::Integer, .ways = ways};
+    return {.name = name, .form = Form::Integer, .ofRows = true, .ways = ways};
 }
 constexpr Attribute dataStoreLength(const char16_t* name, FieldAccess field) {
     return {.name = name,
@@ -435,23 +365,18 @@ constexpr Attribute rows[] = {
     told(u"attributes", &listWays<allAttributes>),
     told(u"bands", &listWays<bandNames>),
     told(u"column.count", &columnCount),
-    {.name = u"crosstab.columns", .ways = &crosstabWays<&RVCrosstabGob::columns>},
-    {.name = u"crosstab.rows", .ways = &crosstabWays<&RVCrosstabGob::rows>},
-    {.name = u"crosstab.sourcenames", .ways = &sourceNames},
-    {.name = u"crosstab.staticmode", .ways = &staticMode},
-    {.name = u"crosstab.values", .ways = &crosstabWays<&RVCrosstabGob::values>},
-    told(u"data", &data),
-    told(u"data.html"),
-    told(u"data.htmltable"),
-    told(u"data.xhtml"),
-    told(u"data.xml"),
-    told(u"data.xmldtd"),
-    told(u"data.xmlschema"),
-    told(u"data.xmlweb"),
-    told(u"data.xslfo"),
+    toldOfRows(u"data", &data),
+    toldOfRows(u"data.html"),
+    toldOfRows(u"data.htmltable"),
+    toldOfRows(u"data.xhtml"),
+    toldOfRows(u"data.xml"),
+    toldOfRows(u"data.xmldtd"),
+    toldOfRows(u"data.xmlschema"),
+    toldOfRows(u"data.xmlweb"),
+    toldOfRows(u"data.xslfo"),
     dataStoreLength(u"datastoreheight", at<&RVInstance::dataStoreHeight>()),
     dataStoreLength(u"datastorewidth", at<&RVInstance::dataStoreWidth>()),
-    told(u"firstrowonpage", &firstRow),
+    toldOfRows(u"firstrowonpage", &firstRow),
     told(u"header"),
     {.name = u"help.command",
      .field = at<&RVInstance::help, &HelpSettings::command>(),
@@ -466,14 +391,14 @@ constexpr Attribute rows[] = {
     helpTopic<&HelpSettings::setFilter>(u"help.typeid.setfilter"),
     helpTopic<&HelpSettings::setSort>(u"help.typeid.setsort"),
     helpTopic<&HelpSettings::setSortExpression>(u"help.typeid.setsortexpr"),
-    told(u"horizontalscrollmaximum", &placeWays<Axis::Horizontal, leftMaximum>),
-    told(u"horizontalscrollmaximum2", &placeWays<Axis::Horizontal, rightMaximum>),
+    toldOfRows(u"horizontalscrollmaximum", &placeWays<Axis::Horizontal, leftMaximum>),
+    toldOfRows(u"horizontalscrollmaximum2", &placeWays<Axis::Horizontal, rightMaximum>),
     place(u"horizontalscrollposition", &changedPlaceWays<Axis::Horizontal, leftPosition, scrollLeft>),
     place(u"horizontalscrollposition2",
           &changedPlaceWays<Axis::Horizontal, rightPosition, scrollRight, In::SplitWindows>),
     place(u"horizontalscrollsplit",
           &changedPlaceWays<Axis::Horizontal, splitPosition, splitWindow, In::SplitWindows>),
-    told(u"lastrowonpage", &lastRow),
+    toldOfRows(u"lastrowonpage", &lastRow),
     told(u"name", &listWays<ownName>),
     told(u"nested", &nested),
     told(u"objects", &listWays<allObjects>),
@@ -509,8 +434,8 @@ constexpr Attribute rows[] = {
      .form = Form::YesNo,
      .ways = &retrieveAsNeeded},
     yesNo(u"scrollbypage", at<&RVInstance::scrollsByPage>()),
-    {.name = u"selected", .ways = &selection},
-    told(u"selected.data", &selectedData),
+    {.name = u"selected", .ofRows = true, .ways = &selection},
+    toldOfRows(u"selected.data", &selectedData),
     yesNo(u"showbackcoloronxp", at<&RVInstance::backColorWithThemes>()),
     {.name = u"showdefinition",
      .field = at<&RVInstance::showsDefinition>(),
@@ -521,20 +446,20 @@ constexpr Attribute rows[] = {
      .form = Form::String,
      .absent = u"",
      .effects = Effect::Repaint},
-    told(u"storage", &storage),
-    told(u"storagefull", &fullStorage),
+    toldOfRows(u"storage", &storage),
+    toldOfRows(u"storagefull", &fullStorage),
     {.name = u"storagepagesize",
      .field = at<RVInstance, storagePageSize>(),
      .form = Form::Choice,
      .choices = pageSizes,
      .absent = u"default"},
     told(u"syntax", &syntax),
-    told(u"syntax.data", &storedRows),
+    toldOfRows(u"syntax.data", &storedRows),
     {.name = u"syntax.modified", .field = at<&RVInstance::syntaxModified>(), .form = Form::YesNo},
     {.name = u"table.gridcolumns", .inModify = false, .listed = false, .ways = &gridColumns},
     told(u"trailer"),
     told(u"type", &listWays<ownName>),
-    told(u"verticalscrollmaximum", &placeWays<Axis::Vertical, verticalScrollMaximum>),
+    toldOfRows(u"verticalscrollmaximum", &placeWays<Axis::Vertical, verticalScrollMaximum>),
     place(u"verticalscrollposition",
           &changedPlaceWays<Axis::Vertical, verticalScrollPosition, scrollVertically>),
     told(u"visualobjects", &listWays<visualObjects>),
@@ -557,6 +482,7 @@ const AttributeTable& reportProperties() {
     static const AttributeTable table{
         AttributeTable::Part{reportAttributes(), basePart<RVInstance, RVInstance>()},
         AttributeTable::Part{RVRichTextSettings().attributes(), richTextHolder},
+        AttributeTable::Part{crosstabProperties(), basePart<RVInstance, RVInstance>()},
         std::span(rows),
     };
     return table;

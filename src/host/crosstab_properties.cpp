@@ -1,0 +1,99 @@
+#include "host/crosstab_properties.h"
+
+#include "core/describe_write.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/syntax_read.h"
+#include "core/table_block.h"
+#include "crosstab/crosstab_root.h"
+#include "objects/crosstab_gob.h"
+
+namespace rowvane {
+
+namespace {
+
+template <auto list>
+Answer describeCrosstabList(RVDescribeContext& context, void*, const Attribute&) {
+    const RVCrosstabGob* crosstab = findCrosstab(context.instance);
+    if (crosstab) answerExpression(context, crosstab->*list);
+    return crosstab ? Answer::Done : Answer::Failed;
+}
+
+// The lists name what comes from the database. Before there are rows, the table may tell; where it holds the
+// columns of the crosstab instead, the next retrieve will see.
+RVAttribute compileList(RVInstance& instance, const RVCrosstabGob& crosstab, std::u16string_view text) {
+    const RVCrosstabRV* root = crosstabRoot(instance);
+    if (root && root->source) return rvExprCompile(*root->source, text, RootKind::List, Split::Whole);
+    if (!crosstab.crosstabOnly && instance.table->columnCount() > 0)
+        return rvExprCompile(instance, text, RootKind::List, Split::Whole);
+    return std::make_shared<RVExprRoot>(RootKind::List, std::u16string(text));
+}
+
+// Its columns follow from its rows afterwards.
+template <auto list>
+Answer modifyCrosstabList(RVSyntaxContext& context, void*, const Attribute&) {
+    RVInstance& instance = context.instance;
+    RVCrosstabGob* crosstab = findCrosstab(instance);
+    const std::optional<std::u16string> text = crosstab ? readString(context) : std::nullopt;
+    if (!text || text->empty()) return Answer::Failed;
+    RVAttribute compiled = compileList(instance, *crosstab, *text);
+    if (!compiled) return Answer::Failed;
+    crosstab->*list = std::move(compiled);
+    instance.crosstabDynamic = true;
+    return Answer::Done;
+}
+template <auto list>
+constexpr AttributeWays crosstabWays = {.describe = describeCrosstabList<list>,
+                                        .modify = modifyCrosstabList<list>};
+
+Answer describeSourceNames(RVDescribeContext& context, void*, const Attribute&) {
+    const RVCrosstabGob* crosstab = findCrosstab(context.instance);
+    if (crosstab) answerText(context, crosstab->sourceNames);
+    return crosstab ? Answer::Done : Answer::Failed;
+}
+
+Answer modifySourceNames(RVSyntaxContext& context, void*, const Attribute&) {
+    RVCrosstabGob* crosstab = findCrosstab(context.instance);
+    std::optional<std::u16string> names = crosstab ? readString(context) : std::nullopt;
+    if (!names) return Answer::Failed;
+    crosstab->sourceNames = std::move(*names);
+    const RVCrosstabRV* root = crosstabRoot(context.instance);
+    if (root && root->source) crosstab->nameColumns(*root->source->table);
+    return Answer::Done;
+}
+
+// Only once there are columns that were made after a definition.
+Answer describeStaticMode(RVDescribeContext& context, void*, const Attribute&) {
+    const RVCrosstabRV* crosstab = crosstabRoot(context.instance);
+    if (!crosstab || !crosstab->definition) return Answer::Failed;
+    answerYesNo(context, crosstab->staticMode);
+    return Answer::Done;
+}
+
+// What follows in the same text was written for the other mode.
+Answer modifyStaticMode(RVSyntaxContext& context, void*, const Attribute&) {
+    RVCrosstabRV* crosstab = crosstabRoot(context.instance);
+    const std::optional<bool> isStatic = crosstab && crosstab->definition ? readYesNo(context) : std::nullopt;
+    if (!isStatic) return Answer::Failed;
+    crosstab->staticMode = *isStatic;
+    context.stop = true;
+    return Answer::Done;
+}
+constexpr AttributeWays sourceNames = {.describe = describeSourceNames, .modify = modifySourceNames},
+                        staticMode = {.describe = describeStaticMode, .modify = modifyStaticMode};
+
+}  // namespace
+
+const AttributeTable& crosstabProperties() {
+    static constexpr Attribute rows[] = {
+        {.name = u"crosstab.columns", .ways = &crosstabWays<&RVCrosstabGob::columns>},
+        {.name = u"crosstab.rows", .ways = &crosstabWays<&RVCrosstabGob::rows>},
+        {.name = u"crosstab.sourcenames", .ways = &sourceNames},
+        {.name = u"crosstab.staticmode", .ofRows = true, .ways = &staticMode},
+        {.name = u"crosstab.values", .ways = &crosstabWays<&RVCrosstabGob::values>},
+    };
+    static const AttributeTable table{std::span(rows)};
+    return table;
+}
+
+}  // namespace rowvane
