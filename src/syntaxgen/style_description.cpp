@@ -12,6 +12,7 @@ namespace rowvane {
 
 namespace {
 
+constexpr std::int32_t mostCopies = 1000;  // of all columns, in one detail band
 constexpr std::int32_t plainBackground = 536870912, seeThrough = 1073741824;
 
 // --- Fonts, as statements give them
@@ -119,7 +120,11 @@ const AttributeTable& reportKeywords() {
         {.name = u"units", .field = at<&S::units>(), .form = Form::Integer, .least = 0, .most = 3},
         number(u"timer_interval", at<&S::timerInterval>()),
         {.name = u"processing", .field = at<&S::processing>(), .form = Form::Integer, .least = 0, .most = 9},
-        {.name = u"rows_per_detail", .field = at<&S::rowsPerDetail>(), .form = Form::Integer, .least = 1},
+        {.name = u"rows_per_detail",
+         .field = at<&S::rowsPerDetail>(),
+         .form = Form::Integer,
+         .least = 1,
+         .most = mostCopies},
         number(u"row.resize", at<&S::rowResize>()),
         string(u"message.title", at<&S::messageTitle>()),
         number(u"print.margin.left", at<&S::marginLeft>()),

@@ -93,6 +93,8 @@ TEST(SyntaxGenerator, TellsWhatIsWrong) {
         {u"", u"", "Empty string is not a valid SQL Select."},
         {u"SELECT 1", u"style(type=round)", "Style string 'style(type=round)' is not valid."},
         {u"SELECT 1", u"rowvane(units=5)", "Style string 'rowvane(units=5)' is not valid."},
+        {u"SELECT 1", u"rowvane(rows_per_detail=2000000000)",
+         "Style string 'rowvane(rows_per_detail=2000000000)' is not valid."},
         {u"SELECT x FROM nowhere", u"", "no such table: nowhere\n\nSELECT x FROM nowhere"},
         {u"SELECT city FROM orders WHERE city = :town", u"",
          "Arguments for select are invalid or incomplete."},
