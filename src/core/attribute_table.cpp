@@ -60,8 +60,7 @@ Reading readNumber(RVSyntaxContext& context, const Attribute& attribute, NumberF
     return Reading::Stored;
 }
 
-// It may be given in quotes. In a definition these may also hold what is no word: columns can have such
-// names.
+// It may stand in quotes. In a definition these also hold the names of columns that are no words.
 std::optional<std::u16string> readOneWord(RVSyntaxContext& context) {
     if (auto word = readWord(context)) return word;
     auto quoted = readString(context);

@@ -9,7 +9,6 @@
 #include "core/table_block.h"
 #include "host/api_frame.h"
 #include "platform/input.h"
-#include "platform/ole_object.h"
 #include "platform/text.h"
 
 // Where the bands, rows and objects of a control are, and putting objects elsewhere.
@@ -115,19 +114,5 @@ int32_t rvFitColumn(RVHandle control, int32_t column, int32_t rows, int32_t forP
     return withControl(control, [=](RVInstance& instance) {
         const FontsOf fonts = forPrinter ? FontsOf::Printer : FontsOf::Screen;
         return rvFitColumn(instance, column, rows, fonts, textOf(extraText));
-    });
-}
-
-int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t) {
-    return withRows(control, [=](RVInstance& instance) -> int32_t {
-        const RVTableBlock& table = *instance.table;
-        if (row < 1 || row > table.rowCount()) return RV_ERR_ROW;
-        if (column < 1 || column > table.columnCount()) return RV_ERR_COLUMN;
-        const RVGob* object = instance.findColumnObject(column);
-        if (!object) return RV_ERR_HANDLE;
-        if (object->kind() != RVGobKind::TableBlob) return RV_ERR_COLUMN;
-        const Status activated = OleObject({}).activate();
-        if (!activated) instance.messageText = activated.error().text;
-        return activated ? 0 : RV_ERR_ROW;
     });
 }
