@@ -20,6 +20,7 @@ const std::vector<Format>& formats() {
         {"dbf", "dBase III", RV_SAVE_DBASE3},
         {"dbf2", "dBase II", RV_SAVE_DBASE2},
         {"sql", "SQL statements", RV_SAVE_SQL},
+        {"xml", "XML", RV_SAVE_XML},
     };
     return all;
 }

@@ -9,7 +9,7 @@
 
 #include "platform/column_writer.h"
 
-// For the files column_*.cpp only, one for each family of formats.
+// What writers of saved rows share; one writer for each family of formats.
 namespace rowvane {
 
 std::unique_ptr<ColumnWriter> makeTextWriter(ColumnFormat);

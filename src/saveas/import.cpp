@@ -21,6 +21,7 @@
 #include "platform/text.h"
 #include "platform/user_interface.h"
 #include "saveas/import_reader.h"
+#include "xml/markup.h"
 
 namespace rowvane {
 
@@ -82,17 +83,22 @@ std::string fileName(const RVImportDescriptor& wanted, int format) {
     return toUtf8(name);
 }
 
-std::unique_ptr<RVImportData> openSource(const RVImportDescriptor& wanted, int& failure) {
+std::unique_ptr<RVImportData> openSource(RVInstance& instance, const RVImportDescriptor& wanted,
+                                         int& failure) {
     const int format = formatOf(wanted);
     const char16_t separator = format == RVImportDescriptor::Csv ? u',' : u'\t';
     failure = format == 0 ? formatUnknown : importRefused;
-    // There is no reader for XML yet.
-    if (format == 0 || format == RVImportDescriptor::Xml) return nullptr;
+    if (format == 0) return nullptr;
     if (wanted.flags & (RVImportDescriptor::File | RVImportDescriptor::FileByEnding)) {
         auto file = readFile(fileName(wanted, format));
         failure = format == RVImportDescriptor::Dbase ? fileMissing : sourceMissing;
         if (!file) return nullptr;
         if (format == RVImportDescriptor::Dbase) return readDbaseRows(std::move(*file), failure);
+        if (format == RVImportDescriptor::Xml) {
+            const auto document = decodeXml(*file);
+            failure = documentBroken;
+            return document ? readXmlRows(instance, *document, failure) : nullptr;
+        }
         return readTextRows(decodeText(*file), separator);
     }
     if (format == RVImportDescriptor::Dbase) return nullptr;
@@ -103,6 +109,7 @@ std::unique_ptr<RVImportData> openSource(const RVImportDescriptor& wanted, int& 
         if (!copied) return nullptr;
         text = std::move(*copied);
     }
+    if (format == RVImportDescriptor::Xml) return readXmlRows(instance, text, failure);
     constexpr char16_t byteOrderMark = 0xFEFF;
     if (text.starts_with(byteOrderMark)) text.erase(0, 1);
     return readTextRows(std::move(text), separator);
@@ -155,6 +162,12 @@ class Import {
 
     bool takeRow(int row) {
         std::u16string text;
+        if (source_.column() != 0) {
+            for (int column = source_.column(); source_.nextField(text); column = source_.column())
+                if (column >= wanted_.targetColumn && !text.empty() && !takeField(row, column, text))
+                    return false;
+            return true;
+        }
         for (int skipped = 1; skipped < wanted_.startColumn; ++skipped) source_.nextField(text);
         const int width = wanted_.endColumn - std::max(wanted_.startColumn, 1) + 1;
         const std::size_t count =
@@ -212,7 +225,7 @@ int rvImportFile(RVInstance& instance, std::optional<RVImportDescriptor> wanted)
                              (wanted->endColumn > 0 && wanted->startColumn > wanted->endColumn);
     if (isBackwards) return importRefused;
     int failure = 0;
-    const std::unique_ptr<RVImportData> source = openSource(*wanted, failure);
+    const std::unique_ptr<RVImportData> source = openSource(instance, *wanted, failure);
     if (!source) return failure;
 
     const bool wasEmpty = instance.table->rowCount() == 0;

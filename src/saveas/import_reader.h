@@ -3,8 +3,11 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 
 namespace rowvane {
+
+class RVInstance;
 
 // The codes that hosts get when an import fails.
 enum ImportFailure : int {
@@ -16,6 +19,8 @@ enum ImportFailure : int {
     fileBroken = -7,
     formatUnknown = -8,
     versionUnknown = -10,
+    documentBroken = -11,
+    templateUnfit = -12,  // there is none of that name, or it has no column of the report
 };
 
 // A source of rows that are texts: a file, the clipboard, a text in memory.
@@ -27,6 +32,8 @@ class RVImportData {
     virtual int nextRow() = 0;
     // False at the end of the row.
     virtual bool nextField(std::u16string& text) = 0;
+    // Where the next field belongs, for sources that say it; 0: the columns take the fields in turn.
+    virtual int column() const { return 0; }
     // Numbers and dates stand as programs write them, not as the user does.
     virtual bool isInvariant() const { return false; }
 };
@@ -36,5 +43,9 @@ std::unique_ptr<RVImportData> readTextRows(std::u16string text, char16_t separat
 
 // The records of a dBase II or III file that aren't deleted. Null with a reason when it is none.
 std::unique_ptr<RVImportData> readDbaseRows(std::string file, int& failure);
+
+// The rows of an XML document: by the template that the report's settings choose, otherwise the elements that
+// hold the innermost values, with the values around them. Null with a reason; the report keeps the message.
+std::unique_ptr<RVImportData> readXmlRows(RVInstance&, std::u16string_view document, int& failure);
 
 }  // namespace rowvane

@@ -11,6 +11,7 @@
 #include "platform/text.h"
 #include "platform/window.h"
 #include "saveas/file_dialog.h"
+#include "xml/export_rows.h"
 
 namespace rowvane {
 
@@ -148,12 +149,22 @@ Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vect
     return ok();
 }
 
+// Answers 1. Criteria that are shown aren't saved, the data is.
+Result<std::int32_t> saveAsXml(RVInstance& instance, const std::u16string& fileName) {
+    if (!instance.table) return Error{-1, u"The report has no rows."};
+    if (!instance.queryMode) rvAcceptText(instance);
+    const Status saved = saveXml(instance, fileName);
+    if (!saved) return Error{-1, saved.error().text};
+    return 1;
+}
+
 }  // namespace
 
 Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& request) {
     RVSaveAsArgs args(request);
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
     WaitCursor cursor;
+    if (args.type == RV_SAVE_XML) return saveAsXml(instance, args.fileName);
     std::optional<ColumnFormat> format = columnFormat(args.type);
     if (!format) return Error{-1, u"Saving in this format isn't possible yet."};
 

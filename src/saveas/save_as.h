@@ -18,7 +18,7 @@ struct RVSaveAsRequest {
     std::int32_t encoding = -1;  // an RVEncoding for formats that are text; unknown ones give ANSI
 };
 
-// Saves the rows of the primary buffer and answers how many they are. The code of an error is what hosts get:
+// Saves the rows of the primary buffer and answers how many they are; for XML, 1. The code of an error is what hosts get:
 // -2 when no file name could be had, otherwise -1. A file appears under its name only when it is complete;
 // until then, and whatever goes wrong, an older one stays as it is.
 Result<std::int32_t> rvSaveAs(RVInstance&, const RVSaveAsRequest&);

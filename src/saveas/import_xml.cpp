@@ -1,0 +1,186 @@
+#include <algorithm>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "platform/text.h"
+#include "saveas/import_reader.h"
+#include "xml/export_rows.h"
+#include "xml/export_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+struct Field {
+    int column;  // 0: the next one
+    std::u16string text;
+};
+using Fields = std::vector<Field>;
+
+class XmlRows final : public RVImportData {
+ public:
+    explicit XmlRows(std::vector<Fields> rows) : rows_(std::move(rows)) {}
+
+    int nextRow() override {
+        field_ = 0;
+        return ++row_ <= rows_.size() ? 0 : noMoreRows;
+    }
+    int column() const override { return atEnd() ? 0 : fields()[field_].column; }
+    bool nextField(std::u16string& text) override {
+        if (atEnd()) return false;
+        text = fields()[field_++].text;
+        return true;
+    }
+    bool isInvariant() const override { return true; }
+
+ private:
+    const Fields& fields() const { return rows_[row_ - 1]; }
+    bool atEnd() const { return row_ == 0 || row_ > rows_.size() || field_ == fields().size(); }
+
+    const std::vector<Fields> rows_;
+    std::size_t row_ = 0, field_ = 0;  // the number of the row, from 1
+};
+
+// --- Without a template
+
+void collectRows(const XmlNode& element, Fields& around, std::vector<Fields>& rows) {
+    const std::size_t before = around.size();
+    bool isRow = true;
+    for (const XmlNode& child : element.children)
+        if (child.hasElements())
+            isRow = false;
+        else if (child.kind == XmlNode::Kind::Element)
+            around.push_back({0, child.content()});
+    if (isRow && around.size() > before) rows.push_back(around);
+    for (const XmlNode& child : element.children)
+        if (child.hasElements() && !child.name.ends_with(u":schema")) collectRows(child, around, rows);
+    around.resize(before);
+}
+
+// --- By a template
+
+// An element of the template with the columns that its texts name.
+struct Place {
+    std::u16string name;
+    int column = 0;
+    std::vector<std::pair<std::u16string, int>> attributes;
+    std::vector<Place> children;
+    bool startsRow = false, inRow = false;
+};
+
+class TemplateReader {
+ public:
+    TemplateReader(const RVTableBlock& table, const XmlNode& pattern) : table_(table) {
+        root_ = placeOf(pattern, !hasDetail(pattern));
+        root_.startsRow = root_.inRow;
+    }
+
+    bool fits() const { return !taken_.empty(); }
+
+    std::vector<Fields> read(const XmlNode& root) {
+        // A schema stands beside the data, in an element around both.
+        const XmlNode* data = &root;
+        for (const XmlNode& child : root.children)
+            if (root.name != root_.name && child.name == root_.name) data = &child;
+        if (data->name == root_.name) take(root_, *data);
+        return std::move(rows_);
+    }
+
+ private:
+    static bool isDetail(const XmlNode& node) {
+        const std::u16string* band = node.attribute(bandAttribute);
+        return band && *band == u"detail";
+    }
+    static bool hasDetail(const XmlNode& node) {
+        return isDetail(node) || std::any_of(node.children.begin(), node.children.end(), hasDetail);
+    }
+
+    // Columns are known by their name in the database or in the report; each takes one value.
+    int columnOf(std::u16string_view text) {
+        const std::u16string_view name = trimSpace(text);
+        if (name.empty()) return 0;
+        int found = 0;
+        for (int number = 1; number <= table_.columnCount() && !found; ++number)
+            if (table_.column(number).databaseName == name) found = number;
+        if (!found) found = table_.findColumn(toLower(name));
+        if (!found || std::find(taken_.begin(), taken_.end(), found) != taken_.end()) return 0;
+        const RVColumnDef& column = table_.column(found);
+        if (column.compute || column.destroyed || column.type == RVColumnType::Blob) return 0;
+        taken_.push_back(found);
+        return found;
+    }
+
+    Place placeOf(const XmlNode& node, bool inRow) {
+        Place place{.name = node.name, .attributes = {}, .children = {}, .inRow = inRow};
+        if (!node.hasElements()) place.column = columnOf(node.content());
+        for (const auto& [name, value] : node.attributes)
+            if (const int column = columnOf(value)) place.attributes.emplace_back(name, column);
+        for (const XmlNode& child : node.children) {
+            if (child.kind != XmlNode::Kind::Element) continue;
+            const bool starts = isDetail(child);
+            inRow = inRow || starts;  // also what follows it
+            place.children.push_back(placeOf(child, inRow));
+            place.children.back().startsRow = starts;
+        }
+        return place;
+    }
+
+    void put(const Place& place, int column, std::u16string text) {
+        if (!column) return;
+        Fields& fields = place.inRow && !rows_.empty() ? rows_.back() : around_;
+        std::erase_if(fields, [column](const Field& field) { return field.column == column; });
+        fields.push_back({column, std::move(text)});
+    }
+
+    void take(const Place& place, const XmlNode& element) {
+        if (place.startsRow) rows_.push_back(around_);
+        for (const auto& [name, column] : place.attributes)
+            if (const std::u16string* value = element.attribute(name)) put(place, column, *value);
+        put(place, place.column, element.content());
+        for (const XmlNode& child : element.children)
+            for (const Place& known : place.children)
+                if (child.kind == XmlNode::Kind::Element && child.name == known.name) take(known, child);
+    }
+
+    const RVTableBlock& table_;
+    std::vector<int> taken_;
+    Place root_;
+    Fields around_;  // values of the elements around the rows
+    std::vector<Fields> rows_;
+};
+
+std::unique_ptr<RVImportData> fail(RVInstance& instance, std::u16string reason) {
+    instance.messageText = std::move(reason);
+    return nullptr;
+}
+
+}  // namespace
+
+std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, std::u16string_view document, int& failure) {
+    failure = templateUnfit;
+    std::optional<TemplateReader> reader;
+    for (const auto& settings : instance.settings) {
+        auto* import = dynamic_cast<RVXMLImport*>(settings.get());
+        if (!import) continue;
+        std::u16string name;
+        IRV_ImportDataXMLTemplate* chosen = chosenTemplate(instance, import->list(), &name);
+        if (name.empty()) continue;
+        if (!chosen || !chosen->GetXML())
+            return fail(instance, u"There is no XML template \"" + name + u"\".");
+        const Result<XmlDocument> pattern = parseXml(chosen->GetXML()->GetText());
+        if (!pattern) return fail(instance, u"The XML template can't be read. " + pattern.error().text);
+        reader.emplace(*instance.table, pattern->root);
+        if (!reader->fits())
+            return fail(instance, u"The XML template \"" + name + u"\" names no column of the report.");
+    }
+    failure = documentBroken;
+    const Result<XmlDocument> read = parseXml(document);
+    if (!read) return fail(instance, u"The XML document can't be read. " + read.error().text);
+    if (reader) return std::make_unique<XmlRows>(reader->read(read->root));
+    std::vector<Fields> rows;
+    Fields around;
+    collectRows(read->root, around, rows);
+    return std::make_unique<XmlRows>(std::move(rows));
+}
+
+}  // namespace rowvane

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "platform/result.h"
+
+// XML documents as texts and as trees.
+
+namespace rowvane {
+
+struct XmlNode {
+    enum class Kind { Element, Text, CData, Instruction, Comment };
+
+    Kind kind = Kind::Element;
+    std::u16string name;  // of an element; what an instruction is for
+    std::u16string text;  // of everything else
+    std::vector<std::pair<std::u16string, std::u16string>> attributes;
+    std::vector<XmlNode> children;
+
+    // Null without such an attribute.
+    const std::u16string* attribute(std::u16string_view name) const;
+    bool hasElements() const;
+    // Of all that stands directly in an element, without comments.
+    std::u16string content() const;
+};
+
+struct XmlDocument {
+    bool isDeclared = false;
+    std::u16string version, standalone;  // as declared
+    std::u16string documentType;         // its name
+    std::vector<XmlNode> beside;         // instructions and comments around the root
+    XmlNode root;
+};
+
+// Reads a well-formed document. Nothing outside it is ever loaded, and no entities but the five of XML are
+// known: a reference to another one is an error, which names its line.
+Result<XmlDocument> parseXml(std::u16string_view text);
+
+// The text of a file, by its byte order mark or by what it declares. None in an unknown encoding.
+std::optional<std::u16string> decodeXml(std::string_view bytes);
+
+bool isXmlName(std::u16string_view);
+// The same name where it is one; otherwise with "_" for what can't stand in a name.
+std::u16string xmlNameFor(std::u16string_view);
+
+// Writes a document from its start to its end. Characters that XML can't hold become U+FFFD.
+class XmlWriter {
+ public:
+    // With indentation, each element that holds others has them on lines of their own.
+    explicit XmlWriter(bool indents) : indents_(indents) {}
+
+    void declaration(std::u16string_view version, std::u16string_view encoding,
+                     std::u16string_view standalone);
+    void documentType(std::u16string_view name, std::u16string_view publicId, std::u16string_view systemId,
+                      std::u16string_view subset);
+    void open(std::u16string_view name);
+    void attribute(std::u16string_view name, std::u16string_view value);  // of the element just opened
+    void text(std::u16string_view);
+    void cdata(std::u16string_view);
+    void instruction(std::u16string_view target, std::u16string_view data);
+    void comment(std::u16string_view);
+    void close();
+
+    std::u16string take() { return std::move(out_); }
+
+ private:
+    struct Open {
+        std::u16string name;
+        bool hasText = false, hasElements = false;
+    };
+
+    void endTag();
+    void newLine();
+    void escape(std::u16string_view, bool inAttribute);
+
+    const bool indents_;
+    bool inTag_ = false;
+    std::vector<Open> open_;
+    std::u16string out_;
+};
+
+}  // namespace rowvane

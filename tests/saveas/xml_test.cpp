@@ -1,0 +1,117 @@
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <stdexcept>
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "data/arrange.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "saveas/import.h"
+#include "saveas/save_as.h"
+#include "xml/export_rows.h"
+
+using namespace rowvane;
+
+namespace {
+
+std::unique_ptr<RVInstance> report(const std::u16string& more, const std::u16string& data) {
+    std::u16string error;
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=20) "
+        u"table(column=(type=char(9) name=dept dbname=\"emp.dept\") "
+        u"column=(type=char(9) name=job dbname=\"emp.job\") column=(type=long name=id dbname=\"emp.id\") "
+        u"column=(type=decimal(2) name=pay dbname=\"emp.pay\") "
+        u"column=(type=datetime name=since dbname=\"emp.since\")) "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" name=dept) "
+        u"column(band=detail id=3 x=\"9\" y=\"0\" width=\"9\" height=\"9\" name=id) " +
+            more + u" data(" + data + u")",
+        &error);
+    if (!instance) throw std::runtime_error(toUtf8(error));
+    instance->noUserPrompt = true;
+    arrangeRows(*instance);
+    return instance;
+}
+
+const std::u16string people =
+    u"\"A\",\"x\",1,3.5,2004-05-06 07:08:09, \"A\",\"y\",2,null,null, \"B\",\"y\",3,null,null";
+
+std::u16string chosen(const std::u16string& pattern, const std::u16string& more = u"") {
+    return u"export.xml(useTemplate=\"t\" " + more + u" template=(name=\"t\" xml=\"" + pattern + u"\"))";
+}
+
+std::string xml(RVInstance& instance) {
+    auto wanted = xmlExportOf(instance, u"emp");
+    return wanted ? toUtf8(rowsAsXml(instance, *wanted)) : toUtf8(wanted.error().text);
+}
+
+}  // namespace
+
+TEST(SaveXml, WritesEachRowAndGroup) {
+    const std::u16string byDept = u"group(level=1 header.height=0 trailer.height=0 by=(\"dept\"))",
+                         byJob = u"group(level=2 header.height=0 trailer.height=0 by=(\"job\"))";
+    const std::string head = "<?xml version=\"1.0\" encoding=\"UTF-16LE\" standalone=\"no\"?>";
+    const struct {
+        std::u16string settings;
+        std::string document;
+    } cases[] = {
+        {byDept + byJob,
+         head + "<emp><emp_row><dept>A</dept><emp_group1><job>x</job><emp_group2><id>1</id><pay>3.5</pay>"
+                "<since>2004-05-06 07:08:09</since></emp_group2></emp_group1><emp_group1><job>y</job>"
+                "<emp_group2><id>2</id><pay/><since/></emp_group2></emp_group1></emp_row>"
+                "<emp_row><dept>B</dept><emp_group1><job>y</job><emp_group2><id>3</id><pay/><since/></"
+                "emp_group2></emp_group1></emp_row></emp>"},
+        {chosen(u"<e n='a~~tid + 1'><h>job</h><r __qfband='detail' id='id'>id * 2</r><s>Total!</s></e>"),
+         "<e n=\"2\"><h>x</h><r id=\"1\">2</r><s>Total!</s><r id=\"2\">4</r><s>Total!</s><r id=\"3\">6</r>"
+         "<s>Total!</s></e>"},
+        {byDept + chosen(u"<e><g><d>dept</d><l __qfband='group'><r __qfband='detail'>id</r></l></g><z/></e>"),
+         "<e><g><d>A</d><l><r>1</r><r>2</r></l></g><g><d>B</d><l><r>3</r></l></g><z/></e>"},
+        {chosen(u"<e><a></e>"),
+         "The XML template can't be read. Line 1: An end tag doesn't fit its element."},
+    };
+    for (const auto& [settings, document] : cases)
+        EXPECT_EQ(xml(*report(settings, people)), document) << toUtf8(settings);
+}
+
+TEST(SaveXml, IsReadBack) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-xml-" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder);
+    const std::u16string file = fromUtf8((folder / "my people.xml").string());
+    for (const std::u16string& settings :
+         {std::u16string(), std::u16string(u"group(level=1 header.height=0 trailer.height=0 by=(\"dept\"))"),
+          chosen(u"<e><r __qfband='detail' id='id'><s>since</s><p>emp.pay</p></r><j d='dept'>job</j></e>") +
+              u" import.xml(useTemplate=\"t\")"}) {
+        auto saved = report(settings, people), read = report(settings, u"");
+        const auto rows = rvSaveAs(*saved, {file, RV_SAVE_XML});
+        ASSERT_TRUE(rows) << toUtf8(rows.error().text);
+        EXPECT_EQ(*rows, 1);
+        EXPECT_EQ(rvImportFile(*read, RVImportDescriptor{.source = file}), 3);
+        EXPECT_EQ(rvDescribe(*read, u"rowvane.syntax.data"), rvDescribe(*saved, u"rowvane.syntax.data"));
+    }
+    std::filesystem::remove_all(folder);
+}
+
+TEST(ImportXml, TellsWhyItFails) {
+    const struct {
+        std::u16string settings;
+        const char16_t* document;
+        int answer;
+    } cases[] = {
+        {u"", u"<a><b></a>", -11},
+        {u"", u"<a/>", 0},
+        {u"import.xml(useTemplate=\"none\")", u"<a/>", -12},
+        {chosen(u"<a><b>nothing</b></a>") + u"import.xml(useTemplate=\"t\")", u"<a/>", -12},
+    };
+    for (const auto& [settings, document, answer] : cases) {
+        auto instance = report(settings, u"");
+        EXPECT_EQ(rvImportFile(*instance, RVImportDescriptor{.source = document,
+                                                             .flags = RVImportDescriptor::Text |
+                                                                      RVImportDescriptor::Xml}),
+                  answer)
+            << toUtf8(settings);
+    }
+}

@@ -1,0 +1,50 @@
+#include "xml/markup.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/text.h"
+
+using namespace rowvane;
+
+TEST(Markup, ReadsWhatIsWellFormed) {
+    auto read = parseXml(
+        u"\uFEFF<?xml version='1.0' standalone=\"yes\"?>\r\n<!DOCTYPE a [<!ENTITY x \"]>\"><!-- ' > -->]>"
+        u"<!--c--><a b='1 &lt; &#x1F600;'>x\r\ny<![CDATA[<&]]><c/>&amp;</a><?p d?>\n");
+    ASSERT_TRUE(read) << toUtf8(read.error().text);
+    EXPECT_EQ(read->standalone, u"yes");
+    EXPECT_EQ(read->documentType, u"a");
+    EXPECT_EQ(read->beside.size(), 2u);
+    EXPECT_EQ(*read->root.attribute(u"b"), u"1 < \U0001F600");
+    EXPECT_EQ(read->root.content(), u"x\ny<&&");
+}
+
+TEST(Markup, RefusesTheRest) {
+    for (const char16_t* text :
+         {u"", u"text", u"<a>", u"<a></b>", u"<a/><b/>", u"<a b=1/>", u"<a b='1' b='2'/>", u"<a>&x;</a>",
+          u"<!DOCTYPE a [<!ENTITY x SYSTEM \"/etc/passwd\">]><a>&x;</a>", u"<a>&#0;</a>", u"<a>]]></a>",
+          u"<a><!-- -- --></a>", u"<1/>", u"<a b='<'/>", u"<a", u"<a>&#99999999999;</a>", u"<!DOCTYPE a ["})
+        EXPECT_FALSE(parseXml(text)) << toUtf8(text);
+    std::u16string deep;
+    for (int i = 0; i < 100000; ++i) deep += u"<a>";
+    EXPECT_FALSE(parseXml(deep));
+    EXPECT_EQ(toUtf8(parseXml(u"<a>\n</b>").error().text), "Line 2: An end tag doesn't fit its element.");
+}
+
+TEST(Markup, WritesWhatItReads) {
+    XmlWriter out(false);
+    out.open(u"a");
+    out.attribute(u"b", u"\"<\t\n&");
+    out.text(u"a\r\n<>&\x01");
+    out.cdata(u"x]]>y");
+    out.close();
+    const auto read = parseXml(out.take());
+    ASSERT_TRUE(read);
+    EXPECT_EQ(*read->root.attribute(u"b"), u"\"<\t\n&");
+    EXPECT_EQ(read->root.content(), u"a\r\n<>&\uFFFDx]]>y");
+}
+
+TEST(Markup, KnowsTheEncodingOfAFile) {
+    EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='ISO-8859-1'?><a>\xE4</a>")->at(46), u'ä');
+    EXPECT_EQ(decodeXml(std::string("<\0a\0/\0>\0", 8)), u"<a/>");
+    EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='klingon'?><a/>"), std::nullopt);
+}
