@@ -8,10 +8,12 @@
 #include "control/control_requests.h"
 #include "control/control_styles.h"
 #include "control/report_paint.h"
+#include "control/scroll_bars.h"
 #include "control/scroll_position.h"
 #include "control/tree_changes.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "core/units.h"
@@ -237,8 +239,25 @@ void RVRowvaneCtrl::paintWindow() {
         return;
     }
     view();
+    updateScrollBars(*this);  // may change the size
+    placeEditor();
     repaintsAll_ = false;
     rowvane::paintWindow(view_);
+}
+
+void RVRowvaneCtrl::showEditorText(std::u16string_view text) {
+    const std::u16string shown(text);  // what was typed may be gone soon
+    // Rows may be on their way: the next paint or key puts the editor where it belongs.
+    if (!needsLayout_ && !isLayingOut_) editor_.place();
+    editor_.show(shown);
+}
+
+void RVRowvaneCtrl::takeFocus() {
+    const std::uint32_t id = instance_.id;
+    const WindowHandle focus = focusWindow();
+    if (focus != window() && !isChild(window(), focus)) setFocus(window());
+    if (!findInstance(id)) throw InstanceGone{id};
+    placeEditor();
 }
 
 LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
@@ -297,6 +316,7 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_KILLFOCUS:
             if (!needsLayout_) invalidateCurrentRow(view_);
             if (isChild(handle, WindowHandle(wParam))) return byDefault();  // it stays inside
+            if (message == WM_SETFOCUS) placeEditor();
             notifyOwner(instance_,
                         message == WM_SETFOCUS ? RVNotifyCode::FocusGained : RVNotifyCode::FocusLost);
             return byDefault();
@@ -320,12 +340,10 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             if (staysInBackground) return noActivation;
             setFocus(handle);
             return byDefault();
-        case WM_LBUTTONDOWN: {
-            const auto place = static_cast<std::uintptr_t>(lParam);
-            if (staysInBackground || !clickTree(view(), {lowWord(place), highWord(place)}))
+        case WM_COMMAND:
+            if (highWord(wParam) != EN_CHANGE || WindowHandle::of(lParam) != editor_.window())
                 return byDefault();
-            return 0;
-        }
+            return editor_.textChanged();
         case WM_NCHITTEST:
             return ask(RVNotifyCode::HitTest, message, wParam, lParam);
         case WM_NCLBUTTONDOWN:
@@ -335,7 +353,10 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_NCRBUTTONDOWN:
             return ask(RVNotifyCode::FrameRightButtonDown, message, wParam, lParam);
         default:
-            if (message < WM_USER) return byDefault();
+            if (message < WM_USER) {
+                const auto answer = staysInBackground ? std::nullopt : input_.handle(message, wParam, lParam);
+                return answer ? *answer : byDefault();
+            }
             return answerRequest(instance_, message, wParam, lParam).value_or(0);
     }
 }

@@ -3,8 +3,10 @@
 #include <optional>
 #include <span>
 
+#include "control/cell_editor.h"
 #include "control/page_metrics.h"
 #include "control/report_view.h"
+#include "control/user_input.h"
 #include "core/control_view.h"
 #include "platform/window.h"
 
@@ -35,6 +37,12 @@ class RVRowvaneCtrl : public ControlView {
     // Answers what it painted.
     Region Paint(Canvas&, const std::optional<Rect>& area);
 
+    // Where the user types in the current cell.
+    CellEditor& editor() { return editor_; }
+    void placeEditor() { view(), editor_.place(); }
+    // Into the editor, if there is one. The owner hears of it when the control didn't have it.
+    void takeFocus();
+
     // --- ControlView
     void itemChanged(int row, int column) override;
     void rowsInserted(int row, int count) override;
@@ -45,6 +53,7 @@ class RVRowvaneCtrl : public ControlView {
     void objectChanged(RVGob&, int row) override;
     void definitionChanged(Effect, std::span<RVGob* const> columns) override;
     void bringUpToDate() override { view(); }
+    void showEditorText(std::u16string_view text) override;
 
  private:
     WindowHandle window() const { return static_cast<WindowHandle>(instance_.window); }
@@ -64,6 +73,8 @@ class RVRowvaneCtrl : public ControlView {
     RVInstance& instance_;
     ReportView view_;
     PageMetrics pageMetrics_;
+    CellEditor editor_{view_};
+    UserInput input_{*this};
     bool needsLayout_ = true;
     std::optional<ChangedRows> changed_;  // no more than these rows need a new layout
     bool findsGroups_ = false;            // before the next layout

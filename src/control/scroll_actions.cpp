@@ -1,6 +1,7 @@
 #include "control/scroll_actions.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "column/column_gob.h"
 #include "control/control.h"
@@ -13,12 +14,6 @@
 namespace rowvane {
 
 namespace {
-
-struct Cell {
-    std::int32_t row;
-    int column;
-    bool operator==(const Cell&) const = default;
-};
 
 // The first or last column on the way of the tab key; 0 for none.
 int endOfTabOrder(const RVInstance& instance, bool isLast) {
@@ -52,10 +47,10 @@ std::int32_t rowAcross(const ReportView& view, std::int64_t y) {
     return isCut && line.lastRow() + 1 < view.layout.rowCount() ? line.lastRow() + 1 : line.firstRow;
 }
 
-Cell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction action, int argument) {
+EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction action, int argument) {
     const RVTableBlock& table = *instance.table;
     const int step = std::max(instance.rowsPerDetail, 1);
-    Cell cell{table.currentRow + table.currentRowInDetail, table.currentColumn};
+    EditCell cell{table.currentRow + table.currentRowInDetail, table.currentColumn};
     auto page = [&](int direction) {
         if (!control) return cell.row + direction;
         const ReportView& view = control->view();
@@ -94,6 +89,13 @@ Cell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction action, i
         case ScrollAction::ToColumn:
             if (isReached(instance, argument)) cell.column = argument;
             break;
+        case ScrollAction::NextCell: {
+            auto next = openCell(instance, cell, TabWay::Next);
+            if (!next && reaches(instance, cell.row + step)) next = openCell(instance, cell, TabWay::Next);
+            return next.value_or(cell);
+        }
+        case ScrollAction::PriorCell:
+            return openCell(instance, cell, TabWay::Prior).value_or(cell);
     }
     cell.row = std::clamp(cell.row, 0, table.rowCount() - 1);
     return cell;
@@ -118,7 +120,7 @@ void showRow(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
     scrollVertically(control, static_cast<int>(std::min<std::int64_t>(top, INT32_MAX)));
 }
 
-void showColumn(RVRowvaneCtrl& control, const Cell& cell) {
+void showColumn(RVRowvaneCtrl& control, const EditCell& cell) {
     const ReportView& view = control.view();
     const RVGob* object = findColumnObject(view.instance, cell.column);
     if (!object) return;
@@ -133,26 +135,31 @@ void showColumn(RVRowvaneCtrl& control, const Cell& cell) {
 
 }  // namespace
 
-int scroll(RVInstance& instance, ScrollAction action, int argument) {
+bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
     const RVTableBlock& table = *instance.table;
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
-    auto firstShown = [&] {
-        if (control) control->view();
-        return table.rowCount() > 0 ? table.firstVisibleRow + 1 : 0;
-    };
-    if (table.rowCount() == 0) return 0;
-    const Cell before{table.currentRow + table.currentRowInDetail, table.currentColumn};
-    const Cell cell = target(instance, control, action, argument);
+    if (table.rowCount() == 0) return false;
+    auto current = [&] { return EditCell{table.currentRow + table.currentRowInDetail, table.currentColumn}; };
+    const EditCell before = current();
+    EditCell cell = target(instance, control, action, argument);
     if (cell != before) {
-        if (!rvAcceptText(instance)) return firstShown();
-        if (cell.row >= table.rowCount() || !rvSetEditCell(instance, cell.row, cell.column))
-            return firstShown();
+        if (!rvAcceptText(instance)) return true;
+        if (cell.row >= table.rowCount() || !rvSetEditCell(instance, cell.row, cell.column)) return true;
+        cell = current();
     }
-    if (control && cell.row < table.rowCount()) {
+    if (control && cell.row >= 0 && cell.row < table.rowCount()) {
         showRow(*control, cell.row, action);
         if (cell.column != before.column) showColumn(*control, cell);
     }
-    return firstShown();
+    constexpr ScrollAction steps[] = {ScrollAction::NextRow, ScrollAction::PriorRow, ScrollAction::NextCell,
+                                      ScrollAction::PriorCell};
+    return cell != before || std::ranges::find(steps, action) == std::end(steps);
+}
+
+int scroll(RVInstance& instance, ScrollAction action, int argument) {
+    goToCell(instance, action, argument);
+    if (instance.view) instance.view->bringUpToDate();
+    return instance.table->rowCount() > 0 ? instance.table->firstVisibleRow + 1 : 0;
 }
 
 }  // namespace rowvane

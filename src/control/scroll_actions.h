@@ -17,10 +17,15 @@ enum class ScrollAction : std::uint8_t {
     FirstColumn,
     LastColumn,
     ToColumn,
+    NextCell,  // as the tab key goes, on to other rows
+    PriorCell,
 };
 
-// Makes another cell the current one and brings it into sight. Nothing happens when there is none, the typed
-// text is refused or the owner wants to stay. Answers the first row that can be seen, from 1; 0 for none.
+// Makes another cell the current one and brings it into sight. Nothing happens when the typed text is refused
+// or the owner wants to stay. False when there is none further on.
+bool goToCell(RVInstance&, ScrollAction, int argument = 0);
+
+// The same; answers the first row that can be seen, from 1, and 0 for none.
 int scroll(RVInstance&, ScrollAction, int argument = 0);
 
 }  // namespace rowvane

@@ -27,7 +27,23 @@ int textWord(RVNotifyCode code) {
             return -1;
     }
 }
-constexpr int objectWord = 1;
+// The same for the object's name.
+int objectWord(RVNotifyCode code) {
+    switch (code) {
+        case RVNotifyCode::ButtonClicked:
+            return 2;
+        case RVNotifyCode::Clicked:
+        case RVNotifyCode::DoubleClicked:
+        case RVNotifyCode::LeftButtonUp:
+        case RVNotifyCode::RightButtonDown:
+        case RVNotifyCode::RightButtonUp:
+        case RVNotifyCode::RightDoubleClicked:
+        case RVNotifyCode::MouseMoved:
+            return 3;
+        default:
+            return 1;
+    }
+}
 
 std::intptr_t wordOf(const std::u16string& text) {
     return reinterpret_cast<std::intptr_t>(text.c_str());
@@ -57,7 +73,7 @@ std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code) {
         NotifyWords& notify = instance.notify;
         if (int word = textWord(code); word >= 0) notify.words[word] = wordOf(notify.text);
         const std::u16string object = notify.object ? notify.object->name : u"";  // the owner may destroy it
-        if (!object.empty()) notify.words[objectWord] = wordOf(object);
+        if (!object.empty()) notify.words[objectWord(code)] = wordOf(object);
         auto owner = instance.owner;  // may be replaced during the call
         owner(instance, code);
         if (!findInstance(id)) throw InstanceGone{id};

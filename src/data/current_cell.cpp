@@ -53,9 +53,14 @@ bool rvSetEditCell(RVInstance& instance, int row, int column) {
     RVTableBlock& table = *instance.table;
     if (row >= table.rowCount()) row = -1;
     const int rowBefore = table.currentRow + table.currentRowInDetail, columnBefore = table.currentColumn;
+    if (row >= 0) {
+        column = enterableColumn(instance, column, rowInDetail(instance, row));
+        const auto open = column == 0 ? std::nullopt : openCell(instance, {row, column}, TabWay::HereOrNext);
+        row = open ? open->row : row;
+        column = open ? open->column : 0;
+    }
     const bool agreed = rvSetCurrentRow(instance, row);
     if (agreed && row >= 0 && row < table.rowCount()) {
-        column = enterableColumn(instance, column, rowInDetail(instance, row));
         place(instance, row, column);
         if (column != 0 && (row != rowBefore || column != columnBefore)) {
             instance.notify.words[0] = row + 1;

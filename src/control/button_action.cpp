@@ -1,0 +1,162 @@
+#include "control/button_action.h"
+
+#include "core/band.h"
+#include "core/error_dialog.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/modify.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/query_mode.h"
+#include "objects/button_gob.h"
+#include "platform/window.h"
+#include "rowvane/codes.h"
+
+namespace rowvane {
+
+namespace {
+
+// The numbers stand in definitions.
+enum class ButtonAction : std::uint16_t {
+    None,
+    RetrieveLettingMessagesThrough,
+    Retrieve,
+    CancelRetrieve,
+    NextPage,
+    PriorPage,
+    FirstRow,
+    LastRow,
+    Sort,
+    Filter,
+    DeleteRow,
+    AppendRow,
+    InsertRow,
+    Update,
+    SaveRowsAs,
+    Print,
+    Preview,
+    PreviewRulers,
+    QueryMode,
+    QuerySort,
+    QueryClear,
+};
+
+class ButtonPress {
+ public:
+    ButtonPress(RVInstance& instance, int row) : instance_(instance), id_(instance.id), row_(row) {}
+
+    std::intptr_t run(ButtonAction action) {
+        constexpr int behindLastRow = 99'999'999;
+        const bool changesRows = action >= ButtonAction::DeleteRow && action <= ButtonAction::Update;
+        if (changesRows && ask(RV_MSG_TAB_STOPS) == 0) return RV_ERR_COLUMN;
+        switch (action) {
+            case ButtonAction::RetrieveLettingMessagesThrough:
+            case ButtonAction::Retrieve:
+                return instance_.queryMode ? 0 : ask(RV_MSG_RETRIEVE, action != ButtonAction::Retrieve);
+            case ButtonAction::NextPage:
+                return ask(RV_MSG_NEXT_PAGE);
+            case ButtonAction::PriorPage:
+                return ask(RV_MSG_PRIOR_PAGE);
+            case ButtonAction::FirstRow:
+                return ask(RV_MSG_GO_TO_ROW, 0, 1);
+            case ButtonAction::LastRow:
+                return ask(RV_MSG_GO_TO_ROW, 0, behindLastRow);
+            case ButtonAction::DeleteRow:
+                return ask(RV_MSG_DELETE_ROW, 0, row_);
+            case ButtonAction::AppendRow:
+                return insertRow(0);
+            case ButtonAction::InsertRow:
+                return insertRow(row_ > 0 ? row_ : static_cast<int>(ask(RV_MSG_CURRENT_ROW)));
+            case ButtonAction::Update:
+                if (instance_.queryMode) return 0;
+                return ask(RV_MSG_ACCEPT_TEXT) == RV_OK ? ask(RV_MSG_UPDATE) : std::intptr_t{RV_ERR_ROW};
+            case ButtonAction::SaveRowsAs: {
+                if (ask(RV_MSG_ACCEPT_TEXT) != RV_OK) return 1;
+                const std::intptr_t saved = ask(RV_MSG_SAVE_AS);
+                if (saved == RV_ERR_ROW) rvShowErrorDialog(instance_, u"Save Rows As failed.");
+                return saved;
+            }
+            case ButtonAction::Print:
+                return ask(RV_MSG_PRINT);
+            case ButtonAction::Preview:
+                return modify(instance_.print.preview ? u"rowvane.print.preview=no"
+                                                      : u"rowvane.print.preview=yes");
+            case ButtonAction::PreviewRulers:
+                if (!instance_.print.preview) return 0;
+                return modify(instance_.print.previewRulers ? u"rowvane.print.preview.rulers=no"
+                                                            : u"rowvane.print.preview.rulers=yes");
+            case ButtonAction::QueryMode:
+                return modify(instance_.queryMode ? u"rowvane.querymode=no" : u"rowvane.querymode=yes");
+            case ButtonAction::QuerySort: {
+                const bool sorts = instance_.table->criteria && instance_.table->criteria->sorts;
+                return modify(instance_.queryMode && sorts ? u"rowvane.querysort=no"
+                                                           : u"rowvane.querysort=yes");
+            }
+            case ButtonAction::QueryClear:
+                return modify(u"rowvane.querysort=no rowvane.queryclear=yes");
+            case ButtonAction::Sort:
+            case ButtonAction::Filter:
+            case ButtonAction::CancelRetrieve:
+                rvShowErrorDialog(instance_, u"This button's action is not available.");
+                return RV_ERR_ROW;
+            default:
+                return 0;
+        }
+    }
+
+ private:
+    // As a host would. Who answers may end the control.
+    std::intptr_t ask(unsigned message, WParam wParam = 0, LParam lParam = 0) {
+        const std::intptr_t answer =
+            sendMessage(static_cast<WindowHandle>(instance_.window), message, wParam, lParam);
+        if (!findInstance(id_)) throw InstanceGone{id_};
+        return answer;
+    }
+
+    std::intptr_t insertRow(int before) {
+        const std::intptr_t row = ask(RV_MSG_INSERT_ROW, 0, before);
+        if (row > 0) {
+            ask(RV_MSG_GO_TO_ROW, 0, row);
+            ask(RV_MSG_FIRST_COLUMN);
+        }
+        return row;
+    }
+
+    // What a button turns on and off is no change of the definition.
+    std::intptr_t modify(std::u16string_view statements) {
+        const bool wasModified = instance_.syntaxModified;
+        const std::u16string error = rvModify(instance_, statements);
+        instance_.syntaxModified = wasModified;
+        if (!error.empty()) rvShowErrorDialog(instance_, error);
+        return 0;
+    }
+
+    RVInstance& instance_;
+    const std::uint32_t id_;
+    const int row_;  // from 1, of a button among the rows; 0 for any other
+};
+
+}  // namespace
+
+void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_t row) {
+    if (!button.enabled) return;
+    instance.evaluationRow = row;
+    const auto action = static_cast<ButtonAction>(rvExprEvalIntAttr(instance, button.action));
+    const bool tells = !button.suppressEvents;
+    const bool isOnRow = button.band->kind() == RVBandKind::Detail;
+    const std::u16string name = button.name;  // the button may go meanwhile
+    if (tells) {
+        instance.notify.words[0] = row + 1;
+        instance.notify.object = const_cast<RVButtonGob*>(&button);
+        if (notifyOwner(instance, RVNotifyCode::ButtonClicking) != 0) return;
+    }
+    const std::intptr_t result = ButtonPress(instance, isOnRow ? row + 1 : 0).run(action);
+    if (!tells) return;
+    instance.notify.words[0] = row + 1;
+    instance.notify.words[1] = result;
+    instance.notify.object = instance.findObject(name);
+    notifyOwner(instance, RVNotifyCode::ButtonClicked);
+}
+
+}  // namespace rowvane

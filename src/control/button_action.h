@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstdint>
+
+namespace rowvane {
+
+class RVButtonGob;
+class RVInstance;
+
+// What a button of the report does when it is pressed on a row, from 0. The owner is asked first and told
+// afterwards, unless the button keeps it to itself. Throws InstanceGone.
+void rvButtonAction(RVInstance&, const RVButtonGob&, std::int32_t row);
+
+}  // namespace rowvane

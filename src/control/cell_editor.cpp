@@ -1,0 +1,268 @@
+#include "control/cell_editor.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "control/cell_buttons.h"
+#include "control/cell_focus.h"
+#include "control/control.h"
+#include "control/control_setup.h"
+#include "control/control_styles.h"
+#include "core/expression.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/value_text.h"
+#include "objects/paint_context.h"
+#include "platform/window_messages.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int editorId = 10;
+
+bool isTypedInto(const RVInstance& instance, const RVColumnGob& column, int row) {
+    if (hasPlainCriteria(instance, column, row)) return true;
+    switch (column.editStyle) {
+        case RVEditStyleKind::CheckBox:
+        case RVEditStyleKind::RadioButtons:
+            return !column.isStyleComplete();
+        case RVEditStyleKind::DropDownList:
+        case RVEditStyleKind::DropDownReport:
+            return dropDownStyle(column).allowEdit;
+        default:
+            return true;
+    }
+}
+
+std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column) {
+    std::uint32_t style = WS_CHILD | WS_CLIPSIBLINGS;
+    auto fold = [&](TextCase textCase) {
+        if (textCase == TextCase::Upper) style |= ES_UPPERCASE;
+        if (textCase == TextCase::Lower) style |= ES_LOWERCASE;
+    };
+    const bool isEdit = column.editStyle == RVEditStyleKind::Edit && !instance.queryMode;
+    if (isEdit && column.edit.password) return style | ES_PASSWORD | ES_AUTOHSCROLL;
+    // Line breaks of the value stay, however low the cell is.
+    style |= ES_MULTILINE;
+    constexpr int right = 1, centred = 2;
+    const int alignment = column.alignment ? rvExprEvalIntAttr(instance, column.alignment) : 0;
+    if (alignment == right || column.rightToLeft) style |= ES_RIGHT;
+    if (alignment == centred) style |= ES_CENTER;
+    if (column.editStyle == RVEditStyleKind::DropDownList) fold(column.dropDownList.textCase);
+    if (column.editStyle == RVEditStyleKind::DropDownReport) fold(column.dropDownReport.textCase);
+    if (!isEdit) return style | ES_AUTOHSCROLL;
+    fold(column.edit.textCase);
+    if (column.edit.autoHScroll) style |= ES_AUTOHSCROLL;
+    if (column.edit.autoVScroll) style |= ES_AUTOVSCROLL;
+    if (column.edit.displayOnly) style |= ES_READONLY;
+    if (column.edit.vScrollBar) style |= WS_VSCROLL;
+    return style;
+}
+
+// Several lines are typed only where there is room for them; elsewhere the keys that move between lines move
+// between rows.
+bool takesLines(const RVInstance& instance, WindowHandle editor) {
+    const RVColumnGob* column = findColumnObject(instance, instance.table->currentColumn);
+    if (!column || column->editStyle != RVEditStyleKind::Edit || !(windowStyle(editor) & ES_MULTILINE))
+        return false;
+    if (instance.table->column(column->column).type != RVColumnType::Char) return false;
+    RVPaintContext context(instance);
+    return column->heightAutosize ||
+           clientSize(editor).height > 2 * context.font(column->font).metrics().height;
+}
+
+bool caretIsAtEdge(WindowHandle editor, int key) {
+    std::uint32_t end = 0;
+    sendMessage(editor, EM_GETSEL, 0, reinterpret_cast<LParam>(&end));
+    const LResult line = sendMessage(editor, EM_LINEFROMCHAR, end);
+    return key == VK_UP ? line == 0 : line + 1 >= sendMessage(editor, EM_GETLINECOUNT);
+}
+
+// Keys that leave the cell are the control's.
+bool leavesCell(const RVInstance& instance, WindowHandle editor, int key) {
+    switch (key) {
+        case VK_TAB:
+        case VK_ESCAPE:
+        case VK_PRIOR:
+        case VK_NEXT:
+            return true;
+        case VK_RETURN:
+            return !takesLines(instance, editor);
+        case VK_HOME:
+        case VK_END:
+            return keyIsDown(VK_CONTROL);
+        case VK_UP:
+        case VK_DOWN:
+            return !takesLines(instance, editor) || caretIsAtEdge(editor, key);
+        default:
+            return false;
+    }
+}
+
+LParam inControl(WindowHandle editor, LParam place) {
+    const auto packed = static_cast<std::uintptr_t>(place);
+    const Point at =
+        screenToClient(parentOf(editor), clientToScreen(editor, {lowWord(packed), highWord(packed)}));
+    return static_cast<LParam>(packWords(at.x, at.y));
+}
+
+LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LParam lParam) {
+    const WindowHandle control = parentOf(editor);
+    const WindowProcedure own = classProcedure(editor);
+    RVInstance* instance = instanceOfWindow(control);
+    if (!instance || !instance->view) return own(editor, message, wParam, lParam);
+    const int key = static_cast<int>(wParam);
+    switch (message) {
+        case WM_KEYDOWN:
+            if (!leavesCell(*instance, editor, key)) break;
+            sendMessage(control, message, wParam, lParam);
+            return 0;
+        case WM_CHAR:
+            if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !takesLines(*instance, editor)))
+                return 0;
+            break;
+        case WM_GETDLGCODE:
+            return DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS;
+        case WM_KILLFOCUS: {
+            const LResult answer = own(editor, message, wParam, lParam);
+            if (WindowHandle(wParam) != control) sendMessage(control, message, wParam, lParam);
+            return answer;
+        }
+        case WM_MOUSEWHEEL:
+            return sendMessage(control, message, wParam, lParam);
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONUP:
+        case WM_LBUTTONDBLCLK:
+        case WM_RBUTTONDOWN:
+        case WM_RBUTTONUP:
+        case WM_RBUTTONDBLCLK:
+        case WM_MOUSEMOVE:
+            if (sendMessage(control, message, wParam, inControl(editor, lParam)) != 0 || !isWindow(editor))
+                return 0;
+            break;
+        default:
+            break;
+    }
+    return own(editor, message, wParam, lParam);
+}
+
+}  // namespace
+
+void CellEditor::place() {
+    RVInstance& instance = view_.instance;
+    if (isPlacing_ || !instance.table || instance.printing) return;
+    isPlacing_ = true;
+    const RVTableBlock& table = *instance.table;
+    const RVColumnGob* column =
+        table.currentColumn > 0 ? findColumnObject(instance, table.currentColumn) : nullptr;
+    const std::int32_t row = table.currentRow + table.currentRowInDetail;
+    constexpr std::uint32_t withoutEditors = controlIsDropDown | controlIsPassive | controlIsDataStore;
+    const bool isWanted =
+        column && table.row(row) && !instance.readOnly && !instance.print.preview &&
+        !(instance.windowStyle & withoutEditors) && instance.style != RVPresentationStyle::Label &&
+        (hasFocus(instance) || instance.editorChanged) && isTypedInto(instance, *column, row);
+    const std::int32_t evaluationRow = std::exchange(instance.evaluationRow, row);
+    const auto cell = isWanted ? rvColumnCellRect(view_, *column, row) : std::nullopt;
+    if (cell && !cell->isEmpty())
+        open(*column, *cell);
+    else
+        close();
+    instance.evaluationRow = evaluationRow;
+    isPlacing_ = false;
+}
+
+void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
+    RVInstance& instance = view_.instance;
+    const auto control = static_cast<WindowHandle>(instance.window);
+    const std::uint32_t style = styleFor(instance, column);
+    const bool isNew = !isOpen() || column_ != column.column || (windowStyle(window_) & ~WS_VISIBLE) != style;
+    if (isNew) {
+        close();
+        window_ = createWindow({.className = u"edit", .style = style, .parent = control, .id = editorId});
+        if (!window_) return;
+        column_ = column.column;
+        setWindowProcedure(window_, editorProcedure);
+        sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
+    }
+    RVPaintContext context(instance);
+    const RealFont& font = context.font(column.font);
+    const int height = std::max(cell.height(), font.metrics().height);
+    const Point corner = screenToClient(control, {windowRect(window_).left, windowRect(window_).top});
+    const Size size = clientSize(window_);
+    if (isNew || corner.x != cell.left || corner.y != cell.top || size.width != cell.width() ||
+        size.height != height) {
+        sendMessage(window_, WM_SETFONT, reinterpret_cast<WParam>(&font));
+        moveWindow(window_, cell.left, cell.top, cell.width(), height);
+    }
+    // The row may be another by now, or somebody has changed its item.
+    const std::u16string text = instance.editorChanged ? instance.typedText.value_or(u"")
+                                                       : shown(column, rvCurrentItemGetText(instance));
+    if (isNew || (!instance.editorChanged && text != windowText(window_))) load(column, text);
+    if (isNew) showWindow(window_, true);
+    if (focusWindow() == control) setFocus(window_);
+}
+
+void CellEditor::close() {
+    const WindowHandle editor = std::exchange(window_, {});
+    if (!isWindow(editor)) return;
+    // The focus stays in the control.
+    if (focusWindow() == editor) setFocus(static_cast<WindowHandle>(view_.instance.window));
+    destroyWindow(editor);
+}
+
+void CellEditor::show(std::u16string_view text) {
+    const RVInstance& instance = view_.instance;
+    const RVColumnGob* column = findColumnObject(instance, instance.table->currentColumn);
+    if (isOpen() && column && column_ == column->column) load(*column, shown(*column, text));
+}
+
+// Where a column lists its values, the user sees and types what stands for them.
+std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view text) const {
+    RVInstance& instance = view_.instance;
+    const RVTableBlock& table = *instance.table;
+    const int row = table.currentRow + table.currentRowInDetail;
+    const bool hasCodes = column.editStyle == RVEditStyleKind::DropDownList ||
+                          (column.editStyle == RVEditStyleKind::Edit && column.edit.codeTable);
+    if (instance.queryMode) return std::u16string(text);
+    if (hasCodes) {
+        const auto* entry = table.codeTable(column.column).findData(text.empty() ? u"null!" : text);
+        if (entry) return entry->display;
+    } else if (column.editStyle == RVEditStyleKind::DropDownReport &&
+               text == rvCurrentItemGetText(instance)) {
+        std::u16string chosen;
+        const std::int32_t evaluationRow = std::exchange(instance.evaluationRow, row);
+        rvCellText(chosen, instance, column, row);
+        instance.evaluationRow = evaluationRow;
+        return chosen;
+    }
+    return std::u16string(text);
+}
+
+void CellEditor::load(const RVColumnGob& column, std::u16string text) {
+    isLoading_ = true;
+    setWindowText(window_, text);
+    isLoading_ = false;
+    view_.instance.typedText = std::move(text);
+    const bool selectsAll = dropDownStyle(column).allowEdit ||
+                            (column.editStyle == RVEditStyleKind::Edit && column.edit.autoSelect);
+    sendMessage(window_, EM_SETSEL, 0, selectsAll ? -1 : 0);
+}
+
+LResult CellEditor::textChanged() {
+    RVInstance& instance = view_.instance;
+    if (isLoading_ || !isOpen()) return 0;
+    instance.typedText = windowText(window_);
+    instance.editorChanged = true;
+    const RVTableBlock& table = *instance.table;
+    instance.notify.words[0] = table.currentRow + table.currentRowInDetail + 1;
+    instance.notify.words[3] = table.currentColumn;
+    instance.notify.object = instance.findColumnObject(table.currentColumn);
+    instance.notify.text = *instance.typedText;
+    return notifyOwner(instance, RVNotifyCode::EditChanged);
+}
+
+}  // namespace rowvane

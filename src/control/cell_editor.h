@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "control/report_view.h"
+#include "platform/window.h"
+
+namespace rowvane {
+
+// The field over the current cell in which the user types. It is there while the control has the focus or
+// holds a text that isn't accepted yet, and only where cells are edited as text. RVInstance::typedText always
+// is what the field holds.
+class CellEditor {
+ public:
+    explicit CellEditor(ReportView& view) : view_(view) {}
+
+    // Over the cell that is the current one by now, made anew where another column asks for other settings;
+    // none where there is nothing to type.
+    void place();
+    // What the cell holds, in place of what was typed.
+    void show(std::u16string_view text);
+    // The user changed the text: answers what the owner says to it.
+    LResult textChanged();
+
+    bool isOpen() const { return isWindow(window_); }
+    WindowHandle window() const { return window_; }
+
+ private:
+    void open(const RVColumnGob&, const Rect& place);
+    void close();
+    std::u16string shown(const RVColumnGob&, std::u16string_view text) const;
+    void load(const RVColumnGob&, std::u16string text);
+
+    ReportView& view_;
+    WindowHandle window_;
+    int column_ = 0;  // for which the field was made
+    bool isPlacing_ = false, isLoading_ = false;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,375 @@
+#include "control/user_input.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "column/column_gob.h"
+#include "control/button_action.h"
+#include "control/cell_buttons.h"
+#include "control/cell_editor.h"
+#include "control/control.h"
+#include "control/control_styles.h"
+#include "control/hit_test.h"
+#include "control/scroll_actions.h"
+#include "control/scroll_bars.h"
+#include "control/tree_changes.h"
+#include "core/describe_write.h"
+#include "core/modify.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/current_cell.h"
+#include "objects/button_gob.h"
+#include "platform/text.h"
+#include "platform/update_region.h"
+#include "platform/window_messages.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int wheelNotch = 120, linesPerNotch = 3;
+
+Point pointOf(LParam lParam) {
+    const auto packed = static_cast<std::uintptr_t>(lParam);
+    return {lowWord(packed), highWord(packed)};
+}
+
+std::optional<RVNotifyCode> mouseEvent(unsigned message) {
+    switch (message) {
+        case WM_RBUTTONDOWN:
+            return RVNotifyCode::RightButtonDown;
+        case WM_RBUTTONUP:
+            return RVNotifyCode::RightButtonUp;
+        case WM_RBUTTONDBLCLK:
+            return RVNotifyCode::RightDoubleClicked;
+        case WM_MOUSEMOVE:
+            return RVNotifyCode::MouseMoved;
+        default:
+            return std::nullopt;
+    }
+}
+
+LResult tellOfMouse(const ReportView& view, RVNotifyCode code, Point at) {
+    RVInstance& instance = view.instance;
+    if (!ownerWants(instance, code)) return 0;
+    const HitPlace place = rvHitTest(view, at);
+    const bool isOnRow = place.band == instance.detail.get() && rvRowRect(view, place.row);
+    instance.notify.words[0] = at.x;
+    instance.notify.words[1] = at.y;
+    instance.notify.words[2] = isOnRow && rvRowRect(view, place.row)->contains(at) ? place.row + 1 : 0;
+    instance.notify.object = place.gob;
+    return notifyOwner(instance, code);
+}
+
+int currentRow(const RVInstance& instance) {
+    return instance.table->currentRow + instance.table->currentRowInDetail;
+}
+
+}  // namespace
+
+RVInstance& UserInput::instance() const {
+    return control_.view().instance;
+}
+
+const RVColumnGob* UserInput::currentColumn() const {
+    const RVInstance& instance = this->instance();
+    const bool hasCell = instance.table->currentColumn > 0 && instance.table->row(currentRow(instance));
+    return hasCell ? findColumnObject(instance, instance.table->currentColumn) : nullptr;
+}
+
+std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam lParam) {
+    switch (message) {
+        case WM_KEYDOWN:
+            return key(static_cast<int>(wParam));
+        case WM_CHAR:
+            return character(static_cast<char16_t>(wParam), lParam);
+        case WM_LBUTTONDOWN:
+            return press(pointOf(lParam));
+        case WM_LBUTTONUP:
+            return release(pointOf(lParam));
+        case WM_LBUTTONDBLCLK:
+            return doubleClick(pointOf(lParam));
+        case WM_RBUTTONDOWN:
+        case WM_RBUTTONUP:
+        case WM_RBUTTONDBLCLK:
+        case WM_MOUSEMOVE:
+            return tell(message, pointOf(lParam));
+        case WM_MOUSEWHEEL:
+            wheel(highWord(wParam));
+            return 0;
+        case WM_VSCROLL:
+        case WM_HSCROLL:
+            scrollBar(message, lowWord(wParam), static_cast<std::uint16_t>(wParam >> 16));
+            return 0;
+        default:
+            return std::nullopt;
+    }
+}
+
+// --- Keys
+
+LResult UserInput::key(int key) {
+    RVInstance& instance = this->instance();
+    wheelRest_ = 0;
+    constexpr int shift = 1, ctrl = 2;
+    instance.notify.words[0] = key;
+    instance.notify.words[1] = (keyIsDown(VK_SHIFT) ? shift : 0) + (keyIsDown(VK_CONTROL) ? ctrl : 0);
+    notifyOwner(instance, RVNotifyCode::KeyPressed);
+    if (key == VK_RETURN && notifyOwner(instance, RVNotifyCode::KeyAction) != 0) return 1;
+    if (key == VK_ESCAPE) {
+        rvCurrentEditReload(instance);
+    } else if (const RVColumnGob* column = currentColumn(); column && !instance.queryMode) {
+        const bool isUpDown = key == VK_UP || key == VK_DOWN, isAcross = key == VK_LEFT || key == VK_RIGHT;
+        const int step = key == VK_UP || key == VK_LEFT ? -1 : 1;
+        const bool isRadio = column->editStyle == RVEditStyleKind::RadioButtons;
+        const bool walks = isRadio ? isAcross || (isUpDown && instance.table->rowCount() == 1)
+                                   : isUpDown && column->editStyle == RVEditStyleKind::DropDownList;
+        if (walks && stepThroughList(*column, step)) return 0;
+    }
+    const bool moved = moveByKey(key);
+    control_.placeEditor();
+    return !moved;
+}
+
+bool UserInput::moveByKey(int key) {
+    RVInstance& instance = this->instance();
+    const bool shift = keyIsDown(VK_SHIFT), ctrl = keyIsDown(VK_CONTROL);
+    const bool isList = instance.windowStyle & controlIsPassive;
+    using Action = ScrollAction;
+    auto go = [&](Action action, RVNotifyCode atEnd) {
+        if (goToCell(instance, action)) return true;
+        notifyOwner(instance, atEnd);
+        return false;
+    };
+    // In a list the rows are what the user chooses.
+    auto goToRow = [&](Action action, RVNotifyCode atEnd) {
+        if (!isList) {
+            go(action, atEnd);
+        } else {
+            goToCell(instance, action);
+            notifyOwner(instance, RVNotifyCode::RowReached);
+        }
+        return true;
+    };
+    auto goToEnd = [&](Action inRow, Action ofReport) {
+        const int before = currentRow(instance);
+        goToCell(instance, ctrl || isList ? ofReport : inRow);
+        if (isList && !ctrl && currentRow(instance) != before)
+            notifyOwner(instance, RVNotifyCode::RowReached);
+        return true;
+    };
+    auto scrollAcross = [&](int code) {
+        scrollBar(WM_HSCROLL, code, 0);
+        return true;
+    };
+    switch (key) {
+        case VK_TAB:
+            return shift ? go(Action::PriorCell, RVNotifyCode::BackTabOut)
+                         : go(Action::NextCell, RVNotifyCode::TabOut);
+        case VK_RETURN:
+            if (shift)
+                go(Action::PriorRow, RVNotifyCode::UpOut);
+            else
+                go(Action::NextRow, RVNotifyCode::DownOut);
+            return true;
+        case VK_PRIOR:
+        case VK_NEXT:
+            if (!ctrl) goToCell(instance, key == VK_PRIOR ? Action::PriorPage : Action::NextPage);
+            return true;
+        case VK_HOME:
+            return goToEnd(Action::FirstColumn, Action::FirstCell);
+        case VK_END:
+            return goToEnd(Action::LastColumn, Action::LastCell);
+        case VK_LEFT:
+            return scrollAcross(SB_LINELEFT);
+        case VK_RIGHT:
+            return scrollAcross(SB_LINERIGHT);
+        case VK_UP:
+            if (instance.tree && selectNextTreeNode(instance, TreeStep::Up) == 1) return true;
+            return goToRow(Action::PriorRow, RVNotifyCode::UpOut);
+        case VK_DOWN:
+            if (instance.tree && selectNextTreeNode(instance, TreeStep::Down) == 1) return true;
+            return goToRow(Action::NextRow, RVNotifyCode::DownOut);
+        default:
+            return true;
+    }
+}
+
+// While no editor has the focus.
+LResult UserInput::character(char16_t unit, LParam lParam) {
+    RVInstance& instance = this->instance();
+    const RVColumnGob* column = currentColumn();
+    if (!column) {
+        if (unit != VK_SPACE) return 0;
+        instance.notify.words[2] = currentRow(instance) + 1;
+        notifyOwner(instance, RVNotifyCode::Clicked);
+        return 0;
+    }
+    if (unit < VK_SPACE) return 0;
+    if (column->editStyle == RVEditStyleKind::CheckBox && column->isStyleComplete() && !instance.queryMode) {
+        if (unit == VK_SPACE) toggle(*column);
+        return 0;
+    }
+    if (column->editStyle == RVEditStyleKind::DropDownList && !dropDownStyle(*column).allowEdit) {
+        const RVCodeTable& codes = instance.table->codeTable(column->column);
+        chooseEntry(*column, codes.findNextPrefix(
+                                 {&unit, 1}, chosenRadioButton(instance, *column, currentRow(instance))));
+        return 0;
+    }
+    // The cell may have been scrolled out of sight.
+    goToCell(instance, ScrollAction::ToRow, currentRow(instance));
+    control_.placeEditor();
+    if (control_.editor().isOpen()) sendMessage(control_.editor().window(), WM_CHAR, unit, lParam);
+    return 1;
+}
+
+// --- Mouse
+
+LResult UserInput::press(Point at) {
+    RVInstance& instance = this->instance();
+    wheelRest_ = 0;
+    if (clickTree(control_.view(), at)) return 0;
+    if (tellOfMouse(control_.view(), RVNotifyCode::Clicked, at) != 0) return 1;
+
+    ReportView& view = control_.view();
+    const HitPlace place = rvHitTest(view, at);
+    if (place.gob && place.gob->kind() == RVGobKind::Button) {
+        view.pressedButton = place.gob;
+        view.pressedRow = place.row;
+        invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);
+        return 0;
+    }
+    if (!instance.print.preview) enterCellAt(at);
+    return 0;
+}
+
+void UserInput::enterCellAt(Point at) {
+    RVInstance& instance = this->instance();
+    const RVTableBlock& table = *instance.table;
+    const CellPlace current{currentRow(instance), findColumnObject(instance, table.currentColumn)};
+    const auto cell = rvHitTestItem(control_.view(), at, current);
+    const std::int32_t row = cell ? cell->row : rvHitTestRowColumn(control_.view(), at).row;
+    const int column = cell ? cell->column->column : 0;
+    const bool isCurrent = row == current.row && (!cell || column == table.currentColumn);
+    if (row >= 0 && !isCurrent) {
+        if (!rvAcceptText(instance)) return control_.takeFocus();
+        // Beside the cells only the row is chosen.
+        if (cell ? !rvSetEditCell(instance, row, column) : !rvSetCurrentRow(instance, row))
+            return control_.takeFocus();
+    }
+    control_.takeFocus();
+    const RVColumnGob* entered = currentColumn();
+    if (cell && entered && entered->column == column && currentRow(instance) == row) clickCell(*entered, at);
+}
+
+void UserInput::clickCell(const RVColumnGob& column, Point at) {
+    RVInstance& instance = this->instance();
+    if (instance.readOnly || instance.queryMode || !column.isStyleComplete()) return;
+    if (column.editStyle == RVEditStyleKind::CheckBox) return toggle(column);
+    if (column.editStyle != RVEditStyleKind::RadioButtons) return;
+    const ReportView& view = control_.view();
+    const auto cell = rvObjectRowRect(view, column, currentRow(instance), paneAt(view, at.x));
+    const int count = static_cast<int>(instance.table->codeTable(column.column).entries().size());
+    if (!cell || count < 2) return;
+    const RadioButtonGrid grid(column, *cell, count);
+    if (!grid.isEmpty()) chooseEntry(column, grid.at(at));
+}
+
+LResult UserInput::release(Point at) {
+    RVInstance& instance = this->instance();
+    ReportView& view = control_.view();
+    const RVGob* pressed = std::exchange(view.pressedButton, nullptr);
+    if (pressed) {
+        const HitPlace place = rvHitTest(view, at);
+        invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);
+        if (place.gob == pressed && place.row == view.pressedRow &&
+            (!instance.print.preview || instance.print.previewButtons))
+            rvButtonAction(instance, static_cast<const RVButtonGob&>(*place.gob), place.row);
+    }
+    const LResult answer = tellOfMouse(control_.view(), RVNotifyCode::LeftButtonUp, at);
+    if (answer == 0 && (instance.windowStyle & controlIsPassive) && !pressed)
+        notifyOwner(instance, RVNotifyCode::RowReached);
+    return answer;
+}
+
+// The second press of a check box counts like the first.
+LResult UserInput::doubleClick(Point at) {
+    if (tellOfMouse(control_.view(), RVNotifyCode::DoubleClicked, at) != 0) return 1;
+    const CellPlace place = rvHitTestRowColumn(control_.view(), at);
+    const RVColumnGob* column = currentColumn();
+    if (column && place.column == column && place.row == currentRow(instance())) clickCell(*column, at);
+    return 0;
+}
+
+LResult UserInput::tell(unsigned message, Point at) {
+    return tellOfMouse(control_.view(), *mouseEvent(message), at);
+}
+
+// --- Values that are chosen, not typed
+
+void UserInput::putIntoItem(const std::u16string& data) {
+    RVInstance& instance = this->instance();
+    if (instance.readOnly) return;
+    instance.editorChanged = true;
+    if (!rvAcceptText(instance, data)) instance.editorChanged = false;
+    rvCurrentEditReload(instance);
+}
+
+void UserInput::toggle(const RVColumnGob& column) {
+    const CheckBoxStyle& style = column.checkBox;
+    const std::u16string value = storedText(instance(), column, currentRow(instance()));
+    auto is = [&](const std::u16string& state) {
+        return equalCaseBlind(value, state.empty() ? u"null!" : state);
+    };
+    const std::u16string& next = is(style.on)                            ? style.off
+                                 : is(style.off) && !style.other.empty() ? style.other
+                                                                         : style.on;
+    putIntoItem(next.empty() ? u"null!" : next);
+}
+
+void UserInput::chooseEntry(const RVColumnGob& column, int entry) {
+    const auto& entries = instance().table->codeTable(column.column).entries();
+    if (entry < 0 || entry >= static_cast<int>(entries.size()) ||
+        entry == chosenRadioButton(instance(), column, currentRow(instance())))
+        return;
+    putIntoItem(std::u16string(entries[static_cast<std::size_t>(entry)].data));
+}
+
+bool UserInput::stepThroughList(const RVColumnGob& column, int step) {
+    const auto& entries = instance().table->codeTable(column.column).entries();
+    const int count = static_cast<int>(entries.size());
+    if (count == 0) return false;
+    int entry = chosenRadioButton(instance(), column, currentRow(instance()));
+    entry = entry == count ? 0 : entry + step;
+    while (entry >= 0 && entry < count && entries[static_cast<std::size_t>(entry)].isAdded) entry += step;
+    chooseEntry(column, entry);
+    return true;
+}
+
+// --- Scrolling
+
+void UserInput::wheel(int distance) {
+    RVInstance& instance = this->instance();
+    if (keyIsDown(VK_CONTROL)) {
+        const int zoom = instance.zoom + (distance > 0 ? 10 : -10);
+        if (zoom > 0) rvModify(instance, u"rowvane.zoom=" + numberText(zoom));
+        return;
+    }
+    wheelRest_ += distance;
+    const int lines = wheelRest_ / wheelNotch * linesPerNotch;
+    wheelRest_ %= wheelNotch;
+    for (int line = 0; line < std::abs(lines); ++line)
+        scrollBar(WM_VSCROLL, lines > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
+}
+
+void UserInput::scrollBar(unsigned message, int code, int thumb) {
+    if (message == WM_HSCROLL)
+        scrollAcross(control_, code, thumb);
+    else
+        scrollDown(control_, code, thumb);
+    control_.placeEditor();
+}
+
+}  // namespace rowvane

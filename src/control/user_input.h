@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "platform/geometry.h"
+#include "platform/window.h"
+
+namespace rowvane {
+
+class RVColumnGob;
+class RVInstance;
+class RVRowvaneCtrl;
+
+// What people do to a control with mouse and keyboard. The owner is told and may end the control at any time:
+// InstanceGone.
+class UserInput {
+ public:
+    explicit UserInput(RVRowvaneCtrl& control) : control_(control) {}
+
+    // None for messages that don't come from people.
+    std::optional<LResult> handle(unsigned message, WParam, LParam);
+
+ private:
+    LResult key(int key);
+    bool moveByKey(int key);
+    LResult character(char16_t unit, LParam);
+    LResult press(Point);
+    LResult release(Point);
+    LResult doubleClick(Point);
+    LResult tell(unsigned message, Point);
+    void wheel(int distance);
+    void scrollBar(unsigned message, int code, int thumb);
+
+    void enterCellAt(Point);
+    void clickCell(const RVColumnGob&, Point);
+    void toggle(const RVColumnGob&);
+    void chooseEntry(const RVColumnGob&, int entry);
+    bool stepThroughList(const RVColumnGob&, int step);
+    void putIntoItem(const std::u16string& data);
+
+    RVInstance& instance() const;
+    const RVColumnGob* currentColumn() const;
+
+    RVRowvaneCtrl& control_;
+    int wheelRest_ = 0;  // of a notch that isn't full yet
+};
+
+}  // namespace rowvane

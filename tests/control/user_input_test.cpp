@@ -1,0 +1,182 @@
+#include "control/user_input.h"
+
+#include "control/control.h"
+#include "control/window_procedure.h"
+#include "core/compile.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/value_text.h"
+#include "platform/input.h"
+#include "platform/text.h"
+#include "platform/window_messages.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Ten rows of 20 pixels: a text, a number that can't be changed, another text, a
+// check box and two radio buttons. Below stands a button that adds a row.
+class Hands : public testing::Test {
+ protected:
+    void SetUp() override {
+        std::u16string rows;
+        for (int i = 0; i < 10; ++i)
+            rows += std::u16string(i == 0 ? u"" : u",") + u"\"ab\",7,\"cd\",\"N\",\"1\"";
+        std::u16string error;
+        auto compiled = rvCompile(
+            u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
+            u"table(column=(type=char(10) name=a dbname=\"a\") column=(type=long name=n dbname=\"n\") "
+            u"column=(type=char(10) name=b dbname=\"b\") column=(type=char(1) name=c dbname=\"c\") "
+            u"column=(type=char(1) name=r dbname=\"r\" values=\"one\t1/two\t2\")) data(" +
+                rows +
+                u") column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"18\" tabsequence=10 "
+                u"edit.autoselect=yes) "
+                u"column(id=2 name=n band=detail x=\"50\" y=\"0\" width=\"50\" height=\"18\" tabsequence=20 "
+                u"protect=\"1\") "
+                u"column(id=3 name=b band=detail x=\"100\" y=\"0\" width=\"50\" height=\"18\" tabsequence=30 "
+                u"edit.autoselect=yes) "
+                u"column(id=4 name=c band=detail x=\"150\" y=\"0\" width=\"50\" height=\"18\" tabsequence=40 "
+                u"checkbox.text=\"x\" checkbox.on=\"Y\" checkbox.off=\"N\") "
+                u"column(id=5 name=r band=detail x=\"200\" y=\"0\" width=\"100\" height=\"18\" "
+                u"tabsequence=50 "
+                u"radiobuttons.columns=2) "
+                u"button(name=more band=footer x=\"0\" y=\"0\" width=\"50\" height=\"18\" text=\"More\" "
+                u"action=\"11\")",
+            &error);
+        ASSERT_NE(compiled, nullptr) << toUtf8(error);
+        instance = compiled.get();
+        id = instance->id;
+        window = createWindow({.className = controlWindowClass(),
+                               .style = WS_VISIBLE,
+                               .width = 320,
+                               .height = 100,
+                               .parameter = reinterpret_cast<void*>(std::uintptr_t{id})});
+        ASSERT_TRUE(window);
+        (void)compiled.release();
+        instance->eventWords[0] = instance->eventWords[1] = ~0u;
+        instance->owner = [this](RVInstance& told, RVNotifyCode code) {
+            events.push_back(code);
+            if (code == refused) told.actionCode = 1;
+        };
+        dispatchMessages();
+    }
+    void TearDown() override { destroyWindow(window); }
+
+    std::u16string item(int row, int column) { return rvItemGetDisplayText(*instance, row - 1, column); }
+    using Cell = std::pair<int, int>;
+    Cell cell() const { return {instance->table->currentRow + 1, instance->table->currentColumn}; }
+    bool heard(RVNotifyCode code) {
+        const bool found = std::ranges::find(events, code) != events.end();
+        events.clear();
+        return found;
+    }
+
+    RVInstance* instance = nullptr;
+    std::uint32_t id = 0;
+    WindowHandle window;
+    std::vector<RVNotifyCode> events;
+    RVNotifyCode refused{};
+};
+
+}  // namespace
+
+TEST_F(Hands, TypeIntoTheCellsThatAreOpen) {
+    click(window, {10, 30});
+    EXPECT_EQ(cell(), Cell(2, 1));
+    typeText(u"xy");
+    EXPECT_TRUE(heard(RVNotifyCode::EditChanged));
+    EXPECT_EQ(item(2, 1), u"ab");  // not accepted yet
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(2, 1), u"xy");
+    EXPECT_TRUE(heard(RVNotifyCode::ItemChanged));
+    EXPECT_EQ(cell(), Cell(2, 3));  // past the protected one
+
+    typeText(u"gone");
+    typeKey(VK_ESCAPE);
+    typeKey(VK_DOWN);
+    EXPECT_EQ(item(2, 3), u"cd");
+    EXPECT_EQ(cell(), Cell(3, 3));
+    typeText(u"new");
+    click(window, {10, 10});
+    EXPECT_EQ(item(3, 3), u"new");
+    EXPECT_EQ(cell(), Cell(1, 1));
+
+    // A protected cell only takes people to its row.
+    click(window, {60, 30});
+    EXPECT_EQ(cell(), Cell(2, 1));
+    typeText(u"z");
+    typeKey(VK_RETURN);
+    EXPECT_EQ(item(2, 1), u"z");
+    EXPECT_EQ(cell(), Cell(3, 1));
+}
+
+TEST_F(Hands, StayWhereTheOwnerWantsThem) {
+    click(window, {10, 10});
+    refused = RVNotifyCode::Clicked;
+    click(window, {10, 50});
+    EXPECT_EQ(cell(), Cell(1, 1));
+    refused = RVNotifyCode::ItemChanged;
+    typeText(u"no");
+    typeKey(VK_TAB);
+    EXPECT_EQ(cell(), Cell(1, 1));
+    EXPECT_EQ(item(1, 1), u"ab");
+}
+
+TEST_F(Hands, GoOnFromRowToRow) {
+    click(window, {10, 10});
+    events.clear();
+    setKeyDown(VK_SHIFT, true);
+    typeKey(VK_TAB);
+    setKeyDown(VK_SHIFT, false);
+    EXPECT_TRUE(heard(RVNotifyCode::BackTabOut));
+    const int next = instance->table->lastVisibleRow + 1;
+    typeKey(VK_NEXT);
+    EXPECT_EQ(cell(), Cell(next + 1, 1));
+    EXPECT_EQ(instance->table->firstVisibleRow, next);
+    typeKey(VK_PRIOR);
+    EXPECT_EQ(cell(), Cell(1, 1));
+    setKeyDown(VK_CONTROL, true);
+    typeKey(VK_END);
+    setKeyDown(VK_CONTROL, false);
+    EXPECT_EQ(cell(), Cell(10, 5));
+    typeKey(VK_TAB);
+    EXPECT_TRUE(heard(RVNotifyCode::TabOut));
+    EXPECT_EQ(cell(), Cell(10, 5));
+}
+
+TEST_F(Hands, TurnTheWheel) {
+    click(window, {10, 10});
+    for (int half = 0; half < 2; ++half) {
+        EXPECT_EQ(instance->table->firstVisibleRow, 0);
+        turnWheel(-60);
+    }
+    EXPECT_EQ(instance->table->firstVisibleRow, 3);
+    EXPECT_EQ(cell(), Cell(1, 1));
+    turnWheel(120);
+    EXPECT_EQ(instance->table->firstVisibleRow, 0);
+}
+
+TEST_F(Hands, ChooseWithoutTyping) {
+    click(window, {155, 30});
+    EXPECT_EQ(item(2, 4), u"Y");
+    EXPECT_TRUE(heard(RVNotifyCode::ItemChanged));
+    typeKey(VK_SPACE);
+    EXPECT_EQ(item(2, 4), u"N");
+    click(window, {260, 30});
+    EXPECT_EQ(item(2, 5), u"2");
+    typeKey(VK_LEFT);
+    EXPECT_EQ(item(2, 5), u"1");
+}
+
+TEST_F(Hands, PressButtons) {
+    refused = RVNotifyCode::ButtonClicking;
+    click(window, {10, 90});
+    EXPECT_EQ(instance->table->rowCount(), 10);
+    refused = {};
+    drag(window, {10, 90}, {100, 90});  // let go elsewhere
+    EXPECT_EQ(instance->table->rowCount(), 10);
+    click(window, {10, 90});
+    EXPECT_EQ(instance->table->rowCount(), 11);
+    EXPECT_TRUE(heard(RVNotifyCode::ButtonClicked));
+    EXPECT_EQ(cell(), Cell(11, 1));
+}
