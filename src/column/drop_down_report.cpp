@@ -190,6 +190,20 @@ std::optional<std::u16string> DropDownReport::dataShownAs(std::u16string_view te
     return value.empty() ? std::nullopt : std::optional(std::move(value));
 }
 
+std::vector<DropDownReport::Choice> DropDownReport::choices(const RVInstance& parent,
+                                                            const RVColumnGob& column) {
+    std::vector<Choice> all;
+    if (!makeReady(parent, column)) return all;
+    const RVTableBlock& table = *child_->table;
+    for (int row = 0; row < table.rowCount(); ++row) {
+        const CellValue value = table.rows().value(*table.row(row), data_);
+        Choice choice{listedText(row).value_or(u""), isNull(value) ? u"null!" : u""};
+        if (!isNull(value)) rvValueToText(choice.data, value, table.column(data_).type);
+        all.push_back(std::move(choice));
+    }
+    return all;
+}
+
 std::optional<std::u16string> DropDownReport::selectTyped(const RVInstance& parent, const RVColumnGob& column,
                                                           std::u16string_view typed) {
     if (!makeReady(parent, column)) return std::nullopt;

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "core/types.h"
 #include "data/sharing.h"
@@ -34,6 +35,11 @@ class DropDownReport {
     // stands for itself.
     std::optional<std::u16string> dataShownAs(std::u16string_view text, const RVInstance& parent,
                                               const RVColumnGob&);
+    // What the user chooses from, row by row: the value as text, "null!" for none.
+    struct Choice {
+        std::u16string display, data;
+    };
+    std::vector<Choice> choices(const RVInstance& parent, const RVColumnGob&);
     // Whether values look like those of the parent's column, and take its format.
     bool sharesFormat() const { return sharesFormat_; }
 

@@ -87,6 +87,7 @@ bool leavesCell(const RVInstance& instance, WindowHandle editor, int key) {
     switch (key) {
         case VK_TAB:
         case VK_ESCAPE:
+        case VK_F4:
         case VK_PRIOR:
         case VK_NEXT:
             return true;
@@ -166,7 +167,11 @@ void CellEditor::place() {
         !(instance.windowStyle & withoutEditors) && instance.style != RVPresentationStyle::Label &&
         (hasFocus(instance) || instance.editorChanged) && isTypedInto(instance, *column, row);
     const std::int32_t evaluationRow = std::exchange(instance.evaluationRow, row);
-    const auto cell = isWanted ? rvColumnCellRect(view_, *column, row) : std::nullopt;
+    auto cell = isWanted ? rvColumnCellRect(view_, *column, row) : std::nullopt;
+    if (const DropDownStyle style = cell ? dropDownStyle(*column) : DropDownStyle();
+        style.isDropDown && !style.showList)
+        (column->rightToLeft ? cell->left : cell->right) =
+            arrowButton(RVPaintAccentHelper(instance), *column, *cell).textEdge;
     if (cell && !cell->isEmpty())
         open(*column, *cell);
     else

@@ -315,7 +315,10 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_SETFOCUS:
         case WM_KILLFOCUS:
             if (!needsLayout_) invalidateCurrentRow(view_);
-            if (isChild(handle, WindowHandle(wParam))) return byDefault();  // it stays inside
+            if (isChild(handle, WindowHandle(wParam)) ||
+                (wParam != 0 && WindowHandle(wParam) == input_.list()))
+                return byDefault();  // it stays inside
+            if (message == WM_KILLFOCUS) input_.closeList();
             if (message == WM_SETFOCUS) placeEditor();
             notifyOwner(instance_,
                         message == WM_SETFOCUS ? RVNotifyCode::FocusGained : RVNotifyCode::FocusLost);
@@ -341,9 +344,9 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             setFocus(handle);
             return byDefault();
         case WM_COMMAND:
-            if (highWord(wParam) != EN_CHANGE || WindowHandle::of(lParam) != editor_.window())
-                return byDefault();
-            return editor_.textChanged();
+            if (highWord(wParam) == EN_CHANGE && WindowHandle::of(lParam) == editor_.window())
+                return editor_.textChanged();
+            return input_.handle(message, wParam, lParam).value_or(0);
         case WM_NCHITTEST:
             return ask(RVNotifyCode::HitTest, message, wParam, lParam);
         case WM_NCLBUTTONDOWN:

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "column/column_gob.h"
+#include "column/drop_down_report.h"
 #include "control/button_action.h"
 #include "control/cell_buttons.h"
 #include "control/cell_editor.h"
@@ -21,6 +22,7 @@
 #include "data/accept_text.h"
 #include "data/current_cell.h"
 #include "objects/button_gob.h"
+#include "objects/paint_context.h"
 #include "platform/text.h"
 #include "platform/update_region.h"
 #include "platform/window_messages.h"
@@ -67,6 +69,29 @@ int currentRow(const RVInstance& instance) {
     return instance.table->currentRow + instance.table->currentRowInDetail;
 }
 
+// What radio buttons and lists offer for the current cell.
+struct Choices {
+    std::vector<DropDownReport::Choice> entries;
+    int chosen = -1;
+};
+Choices choicesOf(RVInstance& instance, const RVColumnGob& column) {
+    Choices choices;
+    if (column.editStyle == RVEditStyleKind::DropDownReport) {
+        choices.entries = DropDownReport::of(column).choices(instance, column);
+    } else {
+        for (const auto& entry : instance.table->codeTable(column.column).entries())
+            if (!entry.isAdded) choices.entries.push_back({entry.display, entry.data});
+    }
+    if (column.editStyle == RVEditStyleKind::DropDownList && column.dropDownList.sorted)
+        std::ranges::stable_sort(choices.entries, [](const auto& a, const auto& b) {
+            return compareUserOrder(a.display, b.display) < 0;
+        });
+    const std::u16string value = storedText(instance, column, currentRow(instance));
+    const auto chosen = std::ranges::find(choices.entries, value, &DropDownReport::Choice::data);
+    if (chosen != choices.entries.end()) choices.chosen = static_cast<int>(chosen - choices.entries.begin());
+    return choices;
+}
+
 }  // namespace
 
 RVInstance& UserInput::instance() const {
@@ -99,6 +124,15 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
         case WM_MOUSEWHEEL:
             wheel(highWord(wParam));
             return 0;
+        case WM_COMMAND:
+            if (!list_ || WindowHandle::of(lParam) != list_) return std::nullopt;
+            if (const RVColumnGob* column = currentColumn()) {
+                const auto entry = static_cast<int>(sendMessage(list_, LB_GETCURSEL));
+                control_.takeFocus();
+                closeList();
+                chooseEntry(*column, entry);
+            }
+            return 0;
         case WM_VSCROLL:
         case WM_HSCROLL:
             scrollBar(message, lowWord(wParam), static_cast<std::uint16_t>(wParam >> 16));
@@ -118,16 +152,27 @@ LResult UserInput::key(int key) {
     instance.notify.words[1] = (keyIsDown(VK_SHIFT) ? shift : 0) + (keyIsDown(VK_CONTROL) ? ctrl : 0);
     notifyOwner(instance, RVNotifyCode::KeyPressed);
     if (key == VK_RETURN && notifyOwner(instance, RVNotifyCode::KeyAction) != 0) return 1;
+    const bool wasOpen = isWindow(list_);
+    if (key == VK_ESCAPE && wasOpen) {
+        closeList();
+        return 0;
+    }
     if (key == VK_ESCAPE) {
         rvCurrentEditReload(instance);
     } else if (const RVColumnGob* column = currentColumn(); column && !instance.queryMode) {
         const bool isUpDown = key == VK_UP || key == VK_DOWN, isAcross = key == VK_LEFT || key == VK_RIGHT;
         const int step = key == VK_UP || key == VK_LEFT ? -1 : 1;
         const bool isRadio = column->editStyle == RVEditStyleKind::RadioButtons;
-        const bool walks = isRadio ? isAcross || (isUpDown && instance.table->rowCount() == 1)
-                                   : isUpDown && column->editStyle == RVEditStyleKind::DropDownList;
+        const bool isDropDown = dropDownStyle(*column).isDropDown;
+        if (isDropDown && (key == VK_F4 || (isUpDown && keyIsDown(VK_MENU)))) {
+            wasOpen ? closeList() : openList(*column);
+            return 0;
+        }
+        const bool walks =
+            isRadio ? isAcross || (isUpDown && instance.table->rowCount() == 1) : isUpDown && isDropDown;
         if (walks && stepThroughList(*column, step)) return 0;
     }
+    closeList();
     const bool moved = moveByKey(key);
     control_.placeEditor();
     return !moved;
@@ -212,10 +257,17 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         if (unit == VK_SPACE) toggle(*column);
         return 0;
     }
-    if (column->editStyle == RVEditStyleKind::DropDownList && !dropDownStyle(*column).allowEdit) {
-        const RVCodeTable& codes = instance.table->codeTable(column->column);
-        chooseEntry(*column, codes.findNextPrefix(
-                                 {&unit, 1}, chosenRadioButton(instance, *column, currentRow(instance))));
+    if (const DropDownStyle style = dropDownStyle(*column); style.isDropDown && !style.allowEdit) {
+        // Each time on to the next entry that begins with it.
+        const Choices choices = choicesOf(instance, *column);
+        const int count = static_cast<int>(choices.entries.size());
+        for (int step = 1; step <= count; ++step) {
+            const int entry = (choices.chosen + step) % count;
+            if (!startsWithCaseBlind(choices.entries[static_cast<std::size_t>(entry)].display, {&unit, 1}))
+                continue;
+            chooseEntry(*column, entry);
+            break;
+        }
         return 0;
     }
     // The cell may have been scrolled out of sight.
@@ -230,6 +282,8 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
 LResult UserInput::press(Point at) {
     RVInstance& instance = this->instance();
     wheelRest_ = 0;
+    const bool wasOpen = isWindow(list_);
+    closeList();
     if (clickTree(control_.view(), at)) return 0;
     if (tellOfMouse(control_.view(), RVNotifyCode::Clicked, at) != 0) return 1;
 
@@ -242,6 +296,7 @@ LResult UserInput::press(Point at) {
         return 0;
     }
     if (!instance.print.preview) enterCellAt(at);
+    if (wasOpen) closeList();  // the second click on an arrow
     return 0;
 }
 
@@ -268,9 +323,14 @@ void UserInput::clickCell(const RVColumnGob& column, Point at) {
     RVInstance& instance = this->instance();
     if (instance.readOnly || instance.queryMode || !column.isStyleComplete()) return;
     if (column.editStyle == RVEditStyleKind::CheckBox) return toggle(column);
-    if (column.editStyle != RVEditStyleKind::RadioButtons) return;
     const ReportView& view = control_.view();
     const auto cell = rvObjectRowRect(view, column, currentRow(instance), paneAt(view, at.x));
+    if (const DropDownStyle style = dropDownStyle(column); style.isDropDown && cell) {
+        const ArrowButton arrow = arrowButton(RVPaintAccentHelper(instance), column, *cell);
+        if (!style.allowEdit || arrow.outer.contains(at)) openList(column);
+        return;
+    }
+    if (column.editStyle != RVEditStyleKind::RadioButtons) return;
     const int count = static_cast<int>(instance.table->codeTable(column.column).entries().size());
     if (!cell || count < 2) return;
     const RadioButtonGrid grid(column, *cell, count);
@@ -330,22 +390,52 @@ void UserInput::toggle(const RVColumnGob& column) {
 }
 
 void UserInput::chooseEntry(const RVColumnGob& column, int entry) {
-    const auto& entries = instance().table->codeTable(column.column).entries();
-    if (entry < 0 || entry >= static_cast<int>(entries.size()) ||
-        entry == chosenRadioButton(instance(), column, currentRow(instance())))
-        return;
-    putIntoItem(std::u16string(entries[static_cast<std::size_t>(entry)].data));
+    const Choices choices = choicesOf(instance(), column);
+    if (entry < 0 || entry >= static_cast<int>(choices.entries.size()) || entry == choices.chosen) return;
+    putIntoItem(choices.entries[static_cast<std::size_t>(entry)].data);
 }
 
 bool UserInput::stepThroughList(const RVColumnGob& column, int step) {
-    const auto& entries = instance().table->codeTable(column.column).entries();
-    const int count = static_cast<int>(entries.size());
-    if (count == 0) return false;
-    int entry = chosenRadioButton(instance(), column, currentRow(instance()));
-    entry = entry == count ? 0 : entry + step;
-    while (entry >= 0 && entry < count && entries[static_cast<std::size_t>(entry)].isAdded) entry += step;
+    const Choices choices = choicesOf(instance(), column);
+    if (choices.entries.empty()) return false;
+    const int entry = choices.chosen < 0 ? 0 : choices.chosen + step;
+    if (entry < 0 || entry >= static_cast<int>(choices.entries.size())) return true;
+    if (isWindow(list_)) sendMessage(list_, LB_SETCURSEL, static_cast<WParam>(entry));
     chooseEntry(column, entry);
     return true;
+}
+
+void UserInput::closeList() {
+    destroyWindow(std::exchange(list_, {}));
+}
+
+// Below the cell; it goes with the next key or click that isn't for it.
+void UserInput::openList(const RVColumnGob& column) {
+    closeList();
+    if (instance().readOnly) return;
+    if (notifyOwner(instance(), RVNotifyCode::DropDown) != 0) return;
+    const ReportView& view = control_.view();
+    const auto cell = rvColumnCellRect(view, column, currentRow(instance()));
+    const Choices choices = choicesOf(instance(), column);
+    if (!cell || choices.entries.empty()) return;
+    const auto window = static_cast<WindowHandle>(instance().window);
+    RVPaintContext context(instance());
+    const RealFont& font = context.font(column.font);
+    constexpr int mostLines = 8, borders = 2;
+    const int count = static_cast<int>(choices.entries.size()), lines = std::min(count, mostLines);
+    const Point corner = clientToScreen(window, {cell->left, cell->bottom});
+    list_ = createWindow({.className = u"LISTBOX",
+                          .style = WS_POPUP | WS_BORDER | LBS_NOTIFY | (count > mostLines ? WS_VSCROLL : 0),
+                          .x = corner.x,
+                          .y = corner.y,
+                          .width = cell->width(),
+                          .height = lines * font.metrics().height + borders,
+                          .parent = window});
+    sendMessage(list_, WM_SETFONT, reinterpret_cast<WParam>(&font));
+    for (const auto& entry : choices.entries)
+        sendMessage(list_, LB_ADDSTRING, 0, reinterpret_cast<LParam>(entry.display.c_str()));
+    sendMessage(list_, LB_SETCURSEL, static_cast<WParam>(choices.chosen));
+    showWindow(list_, true);
 }
 
 // --- Scrolling
@@ -365,6 +455,7 @@ void UserInput::wheel(int distance) {
 }
 
 void UserInput::scrollBar(unsigned message, int code, int thumb) {
+    closeList();
     if (message == WM_HSCROLL)
         scrollAcross(control_, code, thumb);
     else

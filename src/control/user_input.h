@@ -21,6 +21,10 @@ class UserInput {
     // None for messages that don't come from people.
     std::optional<LResult> handle(unsigned message, WParam, LParam);
 
+    // The open list of a drop-down cell, a window of its own.
+    WindowHandle list() const { return list_; }
+    void closeList();
+
  private:
     LResult key(int key);
     bool moveByKey(int key);
@@ -37,12 +41,14 @@ class UserInput {
     void toggle(const RVColumnGob&);
     void chooseEntry(const RVColumnGob&, int entry);
     bool stepThroughList(const RVColumnGob&, int step);
+    void openList(const RVColumnGob&);
     void putIntoItem(const std::u16string& data);
 
     RVInstance& instance() const;
     const RVColumnGob* currentColumn() const;
 
     RVRowvaneCtrl& control_;
+    WindowHandle list_;
     int wheelRest_ = 0;  // of a notch that isn't full yet
 };
 

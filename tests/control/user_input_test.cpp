@@ -15,19 +15,20 @@ using namespace rowvane;
 namespace {
 
 // Ten rows of 20 pixels: a text, a number that can't be changed, another text, a
-// check box and two radio buttons. Below stands a button that adds a row.
+// check box, two radio buttons and a list. Below stands a button that adds a row.
 class Hands : public testing::Test {
  protected:
     void SetUp() override {
         std::u16string rows;
         for (int i = 0; i < 10; ++i)
-            rows += std::u16string(i == 0 ? u"" : u",") + u"\"ab\",7,\"cd\",\"N\",\"1\"";
+            rows += std::u16string(i == 0 ? u"" : u",") + u"\"ab\",7,\"cd\",\"N\",\"1\",\"1\"";
         std::u16string error;
         auto compiled = rvCompile(
             u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
             u"table(column=(type=char(10) name=a dbname=\"a\") column=(type=long name=n dbname=\"n\") "
             u"column=(type=char(10) name=b dbname=\"b\") column=(type=char(1) name=c dbname=\"c\") "
-            u"column=(type=char(1) name=r dbname=\"r\" values=\"one\t1/two\t2\")) data(" +
+            u"column=(type=char(1) name=r dbname=\"r\" values=\"one\t1/two\t2\") "
+            u"column=(type=char(1) name=l dbname=\"l\" values=\"one\t1/two\t2/three\t3\")) data(" +
                 rows +
                 u") column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"18\" tabsequence=10 "
                 u"edit.autoselect=yes) "
@@ -40,6 +41,8 @@ class Hands : public testing::Test {
                 u"column(id=5 name=r band=detail x=\"200\" y=\"0\" width=\"100\" height=\"18\" "
                 u"tabsequence=50 "
                 u"radiobuttons.columns=2) "
+                u"column(id=6 name=l band=detail x=\"300\" y=\"0\" width=\"80\" height=\"18\" tabsequence=60 "
+                u"ddlb.limit=0) "
                 u"button(name=more band=footer x=\"0\" y=\"0\" width=\"50\" height=\"18\" text=\"More\" "
                 u"action=\"11\")",
             &error);
@@ -48,7 +51,7 @@ class Hands : public testing::Test {
         id = instance->id;
         window = createWindow({.className = controlWindowClass(),
                                .style = WS_VISIBLE,
-                               .width = 320,
+                               .width = 400,
                                .height = 100,
                                .parameter = reinterpret_cast<void*>(std::uintptr_t{id})});
         ASSERT_TRUE(window);
@@ -138,10 +141,10 @@ TEST_F(Hands, GoOnFromRowToRow) {
     setKeyDown(VK_CONTROL, true);
     typeKey(VK_END);
     setKeyDown(VK_CONTROL, false);
-    EXPECT_EQ(cell(), Cell(10, 5));
+    EXPECT_EQ(cell(), Cell(10, 6));
     typeKey(VK_TAB);
     EXPECT_TRUE(heard(RVNotifyCode::TabOut));
-    EXPECT_EQ(cell(), Cell(10, 5));
+    EXPECT_EQ(cell(), Cell(10, 6));
 }
 
 TEST_F(Hands, TurnTheWheel) {
@@ -166,6 +169,26 @@ TEST_F(Hands, ChooseWithoutTyping) {
     EXPECT_EQ(item(2, 5), u"2");
     typeKey(VK_LEFT);
     EXPECT_EQ(item(2, 5), u"1");
+}
+
+TEST_F(Hands, ChooseFromLists) {
+    click(window, {310, 30});
+    std::vector<WindowHandle> open = childrenOf({});
+    ASSERT_EQ(open.size(), 2u);
+    click(open.front(), {5, clientSize(open.front()).height - 3});  // the last entry
+    EXPECT_EQ(item(2, 6), u"3");
+    EXPECT_EQ(childrenOf({}).size(), 1u);
+    EXPECT_FALSE(heard(RVNotifyCode::FocusLost));
+
+    typeText(u"t");  // around to "two"
+    EXPECT_EQ(item(2, 6), u"2");
+    typeKey(VK_UP);
+    EXPECT_EQ(item(2, 6), u"1");
+    typeKey(VK_F4);
+    EXPECT_EQ(childrenOf({}).size(), 2u);
+    typeKey(VK_TAB);
+    EXPECT_EQ(childrenOf({}).size(), 1u);
+    EXPECT_EQ(cell(), Cell(3, 1));
 }
 
 TEST_F(Hands, PressButtons) {
