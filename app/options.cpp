@@ -8,6 +8,7 @@ const std::vector<Format>& formats() {
     static const std::vector<Format> all = {
         {"pdf", "printed pages", 0},
         {"png", "printed pages as pictures", 0},
+        {"html", "a web page", RV_SAVE_HTML_TABLE},
         {"txt", "text, separated by tabs", RV_SAVE_TEXT, true},
         {"csv", "comma-separated values", RV_SAVE_CSV, true},
         {"xls", "Excel", RV_SAVE_EXCEL8, true},

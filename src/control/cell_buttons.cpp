@@ -43,6 +43,14 @@ std::u16string storedText(RVInstance& instance, const RVColumnGob& gob, std::int
     return rvItemGetDisplayText(instance, row, gob.column);
 }
 
+GlyphState checkState(const CheckBoxStyle& style, std::u16string_view value) {
+    auto is = [&](const std::u16string& wanted) { return !wanted.empty() && wanted == value; };
+    if (is(style.on)) return GlyphState::On;
+    if (is(style.off)) return GlyphState::Off;
+    if (is(style.other)) return GlyphState::Third;
+    return style.off.empty() ? GlyphState::On : GlyphState::Off;
+}
+
 int chosenRadioButton(RVInstance& instance, const RVColumnGob& gob, std::int32_t row) {
     const auto& entries = instance.table->codeTable(gob.column).entries();
     const auto chosen = std::ranges::find(entries, storedText(instance, gob, row), &RVCodeTable::Entry::data);

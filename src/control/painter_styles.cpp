@@ -14,14 +14,6 @@ namespace rowvane {
 
 namespace {
 
-GlyphState checkState(const CheckBoxStyle& style, std::u16string_view value) {
-    auto is = [&](const std::u16string& wanted) { return !wanted.empty() && wanted == value; };
-    if (is(style.on)) return GlyphState::On;
-    if (is(style.off)) return GlyphState::Off;
-    if (is(style.other)) return GlyphState::Third;
-    return style.off.empty() ? GlyphState::On : GlyphState::Off;
-}
-
 // A sign drawn with lines, for any size.
 struct DrawnGlyph {
     Rect box;

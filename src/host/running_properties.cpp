@@ -21,6 +21,7 @@
 #include "data/stored_rows.h"
 #include "expr/evaluate.h"
 #include "host/crosstab_properties.h"
+#include "html/html_table.h"
 #include "objects/compute_gob.h"
 #include "objects/tree_settings.h"
 
@@ -92,6 +93,11 @@ Answer describeVisibleRow(RVDescribeContext& context, void* holder, const Attrib
         view.layOut();
     }
     answerNumber(context, std::min(table.*row + 1, table.rowCount()));
+    return Answer::Done;
+}
+
+Answer describeHtmlTable(RVDescribeContext& context, void* holder, const Attribute&) {
+    answerText(context, rvHtmlTable(*static_cast<RVInstance*>(holder)));
     return Answer::Done;
 }
 
@@ -300,7 +306,7 @@ constexpr AttributeWays columnCount = {.describe = describeColumnCount},
                         queryClear = {.modify = modifyQueryClear},
                         selection = {.describe = describeSelection, .modify = modifySelection},
                         selectedData = {.describe = describeSelectedData},
-                        storage = {.describe = describeStorage},
+                        htmlTable = {.describe = describeHtmlTable}, storage = {.describe = describeStorage},
                         fullStorage = {.describe = describeFullStorage},
                         syntax = {.describe = describeSyntax};
 template <auto list>
@@ -367,7 +373,7 @@ constexpr Attribute rows[] = {
     told(u"column.count", &columnCount),
     toldOfRows(u"data", &data),
     toldOfRows(u"data.html"),
-    toldOfRows(u"data.htmltable"),
+    toldOfRows(u"data.htmltable", &htmlTable),
     toldOfRows(u"data.xhtml"),
     toldOfRows(u"data.xml"),
     toldOfRows(u"data.xmldtd"),

@@ -11,6 +11,7 @@
 #include "platform/text.h"
 #include "platform/window.h"
 #include "saveas/file_dialog.h"
+#include "saveas/report_page.h"
 #include "xml/export_rows.h"
 
 namespace rowvane {
@@ -165,6 +166,12 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
     WaitCursor cursor;
     if (args.type == RV_SAVE_XML) return saveAsXml(instance, args.fileName);
+    if (args.type == RV_SAVE_HTML_TABLE) {
+        if (instance.table && !instance.queryMode) rvAcceptText(instance);
+        Status saved = saveHtmlTable(instance, toUtf8(args.fileName), encodingOf(args.encoding));
+        if (!saved) return Error{-1, saved.error().text};
+        return instance.table ? instance.table->rowCount() : 0;
+    }
     std::optional<ColumnFormat> format = columnFormat(args.type);
     if (!format) return Error{-1, u"Saving in this format isn't possible yet."};
 

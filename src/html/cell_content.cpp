@@ -1,0 +1,168 @@
+#include "html/cell_content.h"
+
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "control/cell_buttons.h"
+#include "core/colors.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "html/markup.h"
+#include "objects/bitmap_gob.h"
+#include "objects/button_gob.h"
+#include "objects/compute_gob.h"
+#include "objects/paint_context.h"
+#include "objects/shape_gobs.h"
+#include "objects/text_gob.h"
+#include "platform/button_glyphs.h"
+
+namespace rowvane {
+
+namespace {
+
+// "&File" underlines its F on the screen; "&&" is a "&".
+std::u16string withoutAccessKeys(std::u16string_view text) {
+    std::u16string result;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == u'&' && i + 1 < text.size()) ++i;
+        result += text[i];
+    }
+    return result;
+}
+
+class ContentReader {
+ public:
+    ContentReader(RVInstance& instance, RVPaintContext& context) : instance_(instance), context_(context) {}
+
+    CellContent read(const RVGob& gob) {
+        if (gob.border) content_.border = static_cast<BorderStyle>(number(gob.border));
+        switch (gob.kind()) {
+            case RVGobKind::Text:
+                readText(static_cast<const RVTextGob&>(gob));
+                break;
+            case RVGobKind::Column:
+                readColumn(static_cast<const RVColumnGob&>(gob));
+                break;
+            case RVGobKind::Compute:
+                readCompute(static_cast<const RVComputeGob&>(gob));
+                break;
+            case RVGobKind::Bitmap:
+                readPicture(static_cast<const RVBitmapGob&>(gob));
+                break;
+            case RVGobKind::Button: {
+                const auto& button = static_cast<const RVButtonGob&>(gob);
+                readLook(button.font, button.background, button.color);
+                content_.text = withoutAccessKeys(rvExprEvalStringAttr(instance_, button.text));
+                content_.alignment = 2;
+                break;
+            }
+            default:
+                break;
+        }
+        return std::move(content_);
+    }
+
+ private:
+    int number(const RVAttribute& attribute) const { return rvExprEvalIntAttr(instance_, attribute); }
+
+    void readLook(const RVFont& font, const RVBackground& background, const RVAttribute& color) {
+        constexpr int transparentMode = 1;
+        content_.font = &context_.font(font);
+        content_.color = rvColorToRGB(static_cast<RVColor>(number(color)));
+        if (!background.color || number(background.mode) == transparentMode) return;
+        const auto behind = static_cast<RVColor>(number(background.color));
+        if (!isTransparent(behind)) content_.background = rvColorToRGB(behind);
+    }
+
+    void readLink(const RVHtmlLink& link) {
+        if (!link.link) return;
+        content_.link = rvExprEvalStringAttr(instance_, link.link);
+        content_.linkTarget = rvExprEvalStringAttr(instance_, link.target);
+        char16_t separator = content_.link.find(u'?') == content_.link.npos ? u'?' : u'&';
+        for (const RVHtmlLink::Argument& argument : link.arguments) {
+            content_.link += separator;
+            appendUrlEncoded(content_.link, argument.name);
+            content_.link += u'=';
+            if (argument.value)
+                appendUrlEncoded(content_.link,
+                                 rvExprEvalText(instance_, *argument.value, instance_.evaluationRow));
+            separator = u'&';
+        }
+    }
+
+    void useFormatColor(Color color) {
+        if (color != 0) content_.color = rvColorToRGB(color);
+    }
+
+    void readText(const RVTextGob& gob) {
+        readLook(gob.font, gob.background, gob.color);
+        readLink(gob.htmlLink);
+        content_.alignment = number(gob.alignment);
+        content_.text = withoutAccessKeys(rvExprEvalStringAttr(instance_, gob.text));
+    }
+
+    void readColumn(const RVColumnGob& gob) {
+        readLook(gob.font, gob.background, gob.color);
+        readLink(gob.htmlLink);
+        content_.alignment = number(gob.alignment);
+        const std::int32_t row = instance_.evaluationRow;
+        if (!instance_.table || !instance_.table->row(row)) return;
+        if (gob.editStyle == RVEditStyleKind::CheckBox && !hasPlainCriteria(instance_, gob, row)) {
+            const GlyphState state = checkState(gob.checkBox, storedText(instance_, gob, row));
+            content_.text = state == GlyphState::On ? u"☑" : state == GlyphState::Off ? u"☐" : u"▣";
+            if (!gob.checkBox.text.empty()) content_.text += u' ' + withoutAccessKeys(gob.checkBox.text);
+            return;
+        }
+        useFormatColor(rvCellText(content_.text, instance_, gob, row));
+        if (gob.editStyle == RVEditStyleKind::Edit && gob.edit.password)
+            content_.text.assign(content_.text.size(), u'*');
+        content_.isPicture = gob.bitmapName;
+    }
+
+    void readCompute(const RVComputeGob& gob) {
+        readLook(gob.font, gob.background, gob.color);
+        readLink(gob.htmlLink);
+        content_.alignment = number(gob.alignment);
+        useFormatColor(rvComputeFormatText(content_.text, instance_, gob));
+        content_.isPicture = gob.expression && gob.expression->kind == RootKind::Bitmap;
+    }
+
+    void readPicture(const RVBitmapGob& gob) {
+        readLink(gob.htmlLink);
+        content_.text = rvExprEvalStringAttr(instance_, gob.fileName);
+        content_.isPicture = true;
+    }
+
+    RVInstance& instance_;
+    RVPaintContext& context_;
+    CellContent content_;
+};
+
+}  // namespace
+
+bool hasCellContent(const RVGob& gob) {
+    switch (gob.kind()) {
+        case RVGobKind::Text:
+        case RVGobKind::Column:
+        case RVGobKind::Compute:
+        case RVGobKind::Bitmap:
+        case RVGobKind::Button:
+            return true;
+        default:
+            return false;
+    }
+}
+
+std::optional<CellContent> cellContent(RVInstance& instance, RVPaintContext& context, const RVGob& gob) {
+    if (gob.suppressed || (gob.visible && rvExprEvalIntAttr(instance, gob.visible) == 0)) return std::nullopt;
+    return ContentReader(instance, context).read(gob);
+}
+
+std::optional<Color> fillColor(const RVInstance& instance, const RVRectGob& shape) {
+    constexpr int solid = 6;
+    if (shape.visible && rvExprEvalIntAttr(instance, shape.visible) == 0) return std::nullopt;
+    if (rvExprEvalIntAttr(instance, shape.brush.hatch) != solid) return std::nullopt;
+    return rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, shape.brush.color)));
+}
+
+}  // namespace rowvane

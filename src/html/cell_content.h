@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "control/borders.h"
+#include "platform/font.h"
+#include "platform/image.h"
+
+namespace rowvane {
+
+class RVGob;
+class RVInstance;
+class RVPaintContext;
+class RVRectGob;
+
+// What an object shows on the evaluation row, for pages that are texts.
+struct CellContent {
+    std::u16string text;
+    bool isPicture = false;  // the text is the name of its file
+    const RealFont* font = nullptr;
+    Color color = 0;
+    std::optional<Color> background;  // none: transparent
+    int alignment = 0;                // left, right, centred, justified
+    BorderStyle border = BorderStyle::None;
+    std::u16string link, linkTarget;
+};
+
+// Whether the object is of a kind that such pages have: texts, columns, computed fields, pictures, buttons.
+bool hasCellContent(const RVGob&);
+// Nothing for a hidden object.
+std::optional<CellContent> cellContent(RVInstance&, RVPaintContext&, const RVGob&);
+// With what a shape is filled; none when what is behind it can be seen.
+std::optional<Color> fillColor(const RVInstance&, const RVRectGob&);
+
+}  // namespace rowvane

@@ -1,0 +1,77 @@
+#include "html/markup.h"
+
+#include <algorithm>
+
+#include "platform/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr bool isControl(char16_t unit) {
+    return (unit < u' ' && unit != u'\t' && unit != u'\n' && unit != u'\r') || (unit >= 0x7F && unit < 0xA0);
+}
+
+void appendUnit(std::u16string& out, char16_t unit) {
+    switch (unit) {
+        case u'&':
+            out += u"&amp;";
+            break;
+        case u'<':
+            out += u"&lt;";
+            break;
+        case u'>':
+            out += u"&gt;";
+            break;
+        case u'"':
+            out += u"&quot;";
+            break;
+        default:
+            out += isControl(unit) ? u'\uFFFD' : unit;  // pages have no place for these
+    }
+}
+
+}  // namespace
+
+void appendEscaped(std::u16string& out, std::u16string_view text) {
+    for (char16_t unit : text) appendUnit(out, unit);
+}
+
+void appendEscapedLines(std::u16string& out, std::u16string_view text) {
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const bool isReturn = text[i] == u'\r';
+        if (!isReturn && text[i] != u'\n') {
+            appendUnit(out, text[i]);
+            continue;
+        }
+        out += u"<br>";
+        if (isReturn && i + 1 < text.size() && text[i + 1] == u'\n') ++i;
+    }
+}
+
+void appendUrlEncoded(std::u16string& out, std::u16string_view text) {
+    constexpr std::u16string_view digits = u"0123456789ABCDEF", plain = u"-._~";
+    for (unsigned char byte : toUtf8(text)) {
+        const char16_t unit = byte;
+        if (unit < 0x80 && (isLetterOrDigit(unit) || plain.find(unit) != plain.npos)) {
+            out += unit;
+        } else {
+            out += u'%';
+            out += digits[byte >> 4];
+            out += digits[byte & 15];
+        }
+    }
+}
+
+bool isSafeAddress(std::u16string_view address) {
+    // Browsers skip such signs when they look for the scheme.
+    if (address.empty() || std::ranges::any_of(address, [](char16_t unit) { return unit < u' '; }) ||
+        address.front() == u' ')
+        return false;
+    const std::size_t end = address.find_first_of(u":/?#");
+    if (end == address.npos || address[end] != u':') return true;
+    const std::u16string scheme = toLower(address.substr(0, end));
+    return scheme == u"http" || scheme == u"https" || scheme == u"mailto";
+}
+
+}  // namespace rowvane

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace rowvane {
+
+// Texts in pages. Whatever comes from data or definitions goes through these.
+
+// In an element or a quoted attribute.
+void appendEscaped(std::u16string& out, std::u16string_view text);
+// The same with a line break for each line end.
+void appendEscapedLines(std::u16string& out, std::u16string_view text);
+// A part of an address, such as an argument.
+void appendUrlEncoded(std::u16string& out, std::u16string_view text);
+// Whether a click may lead there: to http, https, mailto and addresses without a scheme, never into a script.
+bool isSafeAddress(std::u16string_view);
+
+}  // namespace rowvane

@@ -1,0 +1,36 @@
+#include "html/report_walk.h"
+
+#include <algorithm>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+
+namespace rowvane {
+
+void walkReport(const RVInstance& instance, const std::function<void(const BandOnRow&)>& show) {
+    auto showBand = [&](const RVBand* band, std::int32_t row, bool isRepeated) {
+        if (band && band->height > 1 && !band->objects().empty()) show({*band, row, isRepeated});
+    };
+    for (const auto& header : instance.headers) showBand(header.get(), 0, false);
+
+    const std::int32_t rows = instance.table ? instance.table->rowCount() : 0;
+    const auto levels = static_cast<std::int32_t>(instance.groups.size());
+    for (std::int32_t row = 0, next; row < rows; row = next) {
+        auto start = instance.groupBreaks.from(row + 1);
+        next = std::min(row + std::max(instance.rowsPerDetail, 1), rows);
+        if (start != instance.groupBreaks.starts.end()) next = std::min(next, start->row);
+
+        const std::int32_t starting = row == 0 ? 0 : instance.groupBreaks.firstLevelThatBreaks(row, levels);
+        for (std::int32_t level = starting; level < levels; ++level)
+            showBand(instance.groups[static_cast<std::size_t>(level)]->header.get(), row, true);
+        showBand(instance.detail.get(), row, true);
+        const std::int32_t ending =
+            next == rows ? 0 : instance.groupBreaks.firstLevelThatBreaks(next, levels);
+        for (std::int32_t level = levels; level-- > ending;)
+            showBand(instance.groups[static_cast<std::size_t>(level)]->trailer.get(), next - 1, true);
+    }
+    if (rows > 0) showBand(instance.summary.get(), rows - 1, false);
+    showBand(instance.footer.get(), std::max(rows - 1, 0), false);
+}
+
+}  // namespace rowvane

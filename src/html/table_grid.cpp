@@ -1,0 +1,196 @@
+#include "html/table_grid.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+
+#include "core/instance.h"
+#include "html/cell_content.h"
+#include "objects/shape_gobs.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int linesPerInch = 8;
+
+// From one edge to the other, in 1/8 inch, and between which lines of the table that is.
+struct Extent {
+    int begin = 0, end = 0;
+    int first = 0, last = 0;
+
+    int lines() const { return last - first; }
+    bool meets(const Extent& other) const { return first < other.last && other.first < last; }
+};
+
+Extent extentOf(int begin, int length, int dpi) {
+    auto line = [dpi](std::int64_t pixels) {
+        return static_cast<int>(std::clamp<std::int64_t>(pixels * linesPerInch / dpi, 0, INT_MAX / 2));
+    };
+    Extent extent{line(begin), line(std::int64_t{begin} + length)};
+    extent.end = std::max(extent.end, extent.begin + 1);
+    return extent;
+}
+
+struct Area {
+    std::vector<const RVGob*> objects;
+    Extent across, down;
+
+    bool meets(const Area& other) const { return across.meets(other.across) && down.meets(other.down); }
+};
+
+// Draws the lines and tells each extent between which it lies.
+std::vector<int> drawLines(const std::vector<Extent*>& extents) {
+    struct Edge {
+        int at;
+        bool isBegin;
+        Extent* extent;
+    };
+    std::vector<Edge> edges;
+    for (Extent* extent : extents) {
+        edges.push_back({extent->begin, true, extent});
+        edges.push_back({extent->end, false, extent});
+    }
+    std::ranges::stable_sort(edges, [](const Edge& a, const Edge& b) {
+        return a.at != b.at ? a.at < b.at : a.isBegin < b.isBegin;
+    });
+
+    std::vector<int> lines = {0};
+    for (const Edge& edge : edges) {
+        const int gap = edge.at - lines.back();
+        const bool isNarrow = edge.extent->end - edge.extent->begin == 1;
+        if (gap > 1 || (gap == 1 && !edge.isBegin && isNarrow)) lines.push_back(edge.at);
+        (edge.isBegin ? edge.extent->first : edge.extent->last) = static_cast<int>(lines.size()) - 1;
+    }
+    return lines;
+}
+
+// Leaves of an area the largest part beside another one. False when nothing is left: it stays as it was.
+bool cut(Area& area, const Area& other) {
+    std::array<Area, 4> parts = {area, area, area, area};
+    parts[0].across.last = other.across.first;
+    parts[1].down.last = other.down.first;
+    parts[2].across.first = other.across.last;
+    parts[3].down.first = other.down.last;
+    auto size = [](const Area& part) {
+        return part.across.lines() > 0 && part.down.lines() > 0
+                   ? std::int64_t{part.across.lines()} * part.down.lines()
+                   : 0;
+    };
+    auto largest = std::ranges::max_element(parts, {}, size);
+    if (size(*largest) == 0) return false;
+    area = std::move(*largest);
+    return true;
+}
+
+// Cells can't overlap: the upper object cuts into the lower one, unless it lies inside of it and the lower
+// one can't make room.
+std::vector<Area> separate(std::vector<Area>& areas) {
+    std::vector<Area> placed;
+    for (Area& area : areas) {
+        Area* same = nullptr;
+        for (Area& lower : placed) {
+            if (!area.meets(lower) || cut(lower, area) || cut(area, lower)) continue;
+            same = &lower;
+            break;
+        }
+        if (same)
+            same->objects.insert(same->objects.end(), area.objects.begin(), area.objects.end());
+        else
+            placed.push_back(std::move(area));
+    }
+    return placed;
+}
+
+struct Shape {
+    const RVRectGob* gob;
+    Extent across, down;
+};
+
+// The uppermost shape behind the middle of a cell.
+const RVRectGob* shapeBehind(const std::vector<Shape>& shapes, int x, int endX, int y, int endY) {
+    auto holds = [](const Extent& extent, int begin, int end) {
+        return 2 * extent.begin <= begin + end && begin + end < 2 * extent.end;
+    };
+    const RVRectGob* found = nullptr;
+    for (const Shape& shape : shapes)
+        if (holds(shape.across, x, endX) && holds(shape.down, y, endY)) found = shape.gob;
+    return found;
+}
+
+std::vector<TableGrid::Row> makeRows(const std::vector<Area>& areas, const std::vector<Shape>& shapes,
+                                     const std::vector<int>& columnLines, const std::vector<int>& lines,
+                                     int dpi) {
+    const int columns = static_cast<int>(columnLines.size()) - 1;
+    const std::size_t width = static_cast<std::size_t>(columns), height = lines.size() - 1;
+    constexpr int gap = -1;
+    std::vector<int> cells(width * height, gap);
+    auto cell = [&](int row, int column) -> int& {
+        return cells[static_cast<std::size_t>(row) * width + static_cast<std::size_t>(column)];
+    };
+    for (std::size_t i = 0; i < areas.size(); ++i)
+        for (int row = areas[i].down.first; row < areas[i].down.last; ++row)
+            for (int column = areas[i].across.first; column < areas[i].across.last; ++column)
+                cell(row, column) = static_cast<int>(i);
+
+    std::vector<TableGrid::Row> rows(height);
+    for (int row = 0; row < static_cast<int>(height); ++row) {
+        TableGrid::Row& made = rows[static_cast<std::size_t>(row)];
+        const auto line = lines.begin() + row;
+        made.height = (line[1] - line[0]) * dpi / linesPerInch;
+        auto shapeAt = [&](int column, int end, int rowsDown) {
+            const auto from = columnLines.begin();
+            return shapeBehind(shapes, from[column], from[end], line[0], line[rowsDown]);
+        };
+        for (int column = 0, next; column < columns; column = next) {
+            const int found = cell(row, column);
+            next = column + 1;
+            if (found == gap) {
+                const RVRectGob* shape = shapeAt(column, next, 1);
+                while (next < columns && cell(row, next) == gap && shapeAt(next, next + 1, 1) == shape)
+                    ++next;
+                made.cells.push_back({.columns = next - column, .shape = shape});
+                continue;
+            }
+            const Area& area = areas[static_cast<std::size_t>(found)];
+            next = area.across.last;
+            const int down = area.down.lines();
+            if (area.down.first == row)
+                made.cells.push_back({area.objects, next - column, down, shapeAt(column, next, down)});
+        }
+    }
+    return rows;
+}
+
+}  // namespace
+
+TableGrid::TableGrid(const RVInstance& instance) {
+    const int dpiX = instance.screen.dpiX, dpiY = instance.screen.dpiY;
+    std::unordered_map<const RVBand*, std::vector<Area>> areas;
+    std::unordered_map<const RVBand*, std::vector<Shape>> shapes;
+    std::vector<Extent*> across;
+    for (const RVBand* band : instance.bands()) {
+        if (band == instance.foreground.get() || band == instance.background.get()) continue;
+        std::vector<Area>& own = areas[band];
+        for (const auto& object : band->objects()) {
+            const Extent x = extentOf(object->x(instance), object->width(instance), dpiX),
+                         y = extentOf(object->y(instance), object->height(instance), dpiY);
+            if (hasCellContent(*object)) own.push_back({{object.get()}, x, y});
+            if (object->kind() == RVGobKind::Rectangle || object->kind() == RVGobKind::RoundRectangle)
+                shapes[band].push_back({static_cast<const RVRectGob*>(object.get()), x, y});
+        }
+        for (Area& area : own) across.push_back(&area.across);
+    }
+    const std::vector<int> columns = drawLines(across);
+    for (std::size_t i = 1; i < columns.size(); ++i)
+        widths_.push_back((columns[i] - columns[i - 1]) * dpiX / linesPerInch);
+
+    for (auto& [band, own] : areas) {
+        std::vector<Extent*> down;
+        for (Area& area : own) down.push_back(&area.down);
+        const std::vector<int> lines = drawLines(down);
+        bands_[band] = makeRows(separate(own), shapes[band], columns, lines, dpiY);
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,134 @@
+#include "html/html_table.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <stdexcept>
+
+#include "control/control_setup.h"
+#include "core/compile.h"
+#include "core/instance.h"
+#include "html/markup.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "saveas/save_as.h"
+
+namespace rowvane {
+
+namespace {
+
+std::unique_ptr<RVInstance> compile(const std::u16string& definition) {
+    std::u16string error;
+    auto instance = rvCompile(u"release 9; rowvane(units=1) " + definition, &error);
+    if (!instance) throw std::runtime_error(toUtf8(error));
+    setUpDataStore(*instance);
+    return instance;
+}
+
+// A text or column 100 pixels wide and 20 high, at a place in such units.
+std::u16string object(const std::u16string& statement, int column, int row,
+                      const std::u16string& more = u"") {
+    auto at = [](int value) { return fromUtf8(std::to_string(value)); };
+    return statement + u" x=\"" + at(column * 100) + u"\" y=\"" + at(row * 20) +
+           u"\" width=\"100\" height=\"20\" " + more + u") ";
+}
+
+// The rows of the table without what they look like.
+std::string rows(RVInstance& instance) {
+    const std::string page = toUtf8(rvHtmlTable(instance));
+    std::string table = page.substr(page.find("<tr"));
+    constexpr std::string_view look = " class=\"";
+    for (std::size_t at; (at = table.find(look)) != table.npos;)
+        table.erase(at, table.find('"', at + look.size()) + 1 - at);
+    return table;
+}
+
+const std::u16string sales =
+    u"table(column=(type=char(20) name=region dbname=\"region\") column=(type=number name=amount "
+    u"dbname=\"amount\")) ";
+
+}  // namespace
+
+TEST(HtmlTable, ShowsGroupsWithTheirTotals) {
+    auto instance =
+        compile(u"header(height=20) detail(height=20) summary(height=20) " + sales +
+                u"group(level=1 by=(\"region\") header.height=20 trailer.height=20) "
+                u"data(\"North\",1,\"North\",2,\"South\",4) " +
+                object(u"text(band=header text=\"Amount\"", 1, 0) +
+                object(u"column(band=header.1 id=1", 0, 0) + object(u"column(band=detail id=2", 1, 0) +
+                object(u"compute(band=trailer.1 expression=\"sum(amount for group 1)\"", 1, 0) +
+                object(u"compute(band=summary expression=\"sum(amount for all)\"", 1, 0));
+    EXPECT_EQ(rows(*instance),
+              "<tr><td></td><th>Amount</th></tr>\n"
+              "<tr><td>North</td><td></td></tr>\n"
+              "<tr><td></td><td>1</td></tr>\n"
+              "<tr><td></td><td>2</td></tr>\n"
+              "<tr><td></td><td>3</td></tr>\n"
+              "<tr><td>South</td><td></td></tr>\n"
+              "<tr><td></td><td>4</td></tr>\n"
+              "<tr><td></td><td>4</td></tr>\n"
+              "<tr><td></td><th>7</th></tr>\n"
+              "</table>\n");
+}
+
+TEST(HtmlTable, LosesNoObjectWhereSeveralOverlap) {
+    auto instance = compile(
+        u"header(height=60) detail(height=0) table(column=(type=long name=n dbname=\"n\")) "
+        u"text(band=header text=\"Title\" x=\"0\" y=\"0\" width=\"400\" height=\"20\") " +
+        object(u"text(band=header text=\"Date\"", 3, 0) + object(u"text(band=header text=\"one\"", 0, 1) +
+        object(u"text(band=header text=\"other\"", 0, 1) +
+        object(u"text(band=header text=\"hidden\"", 0, 1, u"visible=\"0\""));
+    const std::string page = rows(*instance);
+    EXPECT_NE(page.find("<th colspan=\"2\">Title</th><th>Date</th>"), page.npos) << page;
+    EXPECT_NE(page.find("<th>one<br>other</th>"), page.npos) << page;
+}
+
+TEST(HtmlTable, EscapesWhatComesFromDataAndDefinitions) {
+    auto instance = compile(
+        u"detail(height=40) " + sales + u"data(\"<b>&~\"~r~n2\",1) " +
+        object(u"column(band=detail id=1", 0, 0, u"font.face=\"A';}</style>\"") +
+        object(u"text(band=detail text=\"R&&D\"", 1, 0, u"html.link=\"javascript:alert(1)\"") +
+        object(u"text(band=detail text=\"go\"", 2, 0, u"html.link=\"/a?b=1\" html.linkargs=\"r='1'\""));
+    const std::string page = toUtf8(rvHtmlTable(*instance));
+    EXPECT_NE(page.find(">&lt;b&gt;&amp;&quot;<br>2</td>"), page.npos) << page;
+    EXPECT_NE(page.find(">R&amp;D</td>"), page.npos) << page;
+    EXPECT_NE(page.find("<a href=\"/a?b=1&amp;r="), page.npos) << page;
+    EXPECT_EQ(page.find("javascript"), page.npos);
+    EXPECT_EQ(page.find("</style>"), page.rfind("</style>"));
+}
+
+TEST(HtmlTable, LeadsOnlyToPages) {
+    for (const char16_t* safe :
+         {u"http://a", u"HTTPS://a", u"mailto:a@b", u"a/b.html", u"?x=1:2", u"/a:b", u"#a"})
+        EXPECT_TRUE(isSafeAddress(safe)) << toUtf8(safe);
+    for (const char16_t* unsafe : {u"", u"javascript:a", u"JavaScript:a", u" javascript:a", u"java\nscript:a",
+                                   u"data:text/html,a", u"file:///a"})
+        EXPECT_FALSE(isSafeAddress(unsafe)) << toUtf8(unsafe);
+}
+
+TEST(HtmlTable, IsSavedInEveryEncoding) {
+    auto instance = compile(u"detail(height=20) " + sales + u"data(\"Σ\",1,\"b\",2) " +
+                            object(u"column(band=detail id=1", 0, 0));
+    const std::string path =
+        (std::filesystem::temp_directory_path() / ("rowvane-html-" + std::to_string(getpid()))).string();
+    auto saved = [&](std::int32_t encoding) {
+        auto count = rvSaveAs(*instance, {fromUtf8(path), RV_SAVE_HTML_TABLE, encoding});
+        EXPECT_EQ(count ? *count : -1, 2);
+        auto text = readFile(path);
+        std::filesystem::remove(path);
+        return text ? *text : std::string();
+    };
+    EXPECT_NE(saved(RV_UTF8).find(">Σ</td>"), std::string::npos);
+    EXPECT_NE(saved(RV_ANSI).find(">&#931;</td>"), std::string::npos);
+    EXPECT_TRUE(saved(RV_UTF16LE).starts_with("\xFF\xFE<"));
+    EXPECT_EQ(rvSaveAs(*instance, {u"/nowhere/a.html", RV_SAVE_HTML_TABLE}).error().code, -1);
+}
+
+// A report without objects shows its columns.
+TEST(HtmlTable, ShowsColumnsWithoutALayout) {
+    auto instance = compile(u"detail(height=0) " + sales + u"data(\"a<b\",2.5)");
+    EXPECT_EQ(rows(*instance),
+              "<tr><th>region</th><th>amount</th></tr>\n<tr><td>a&lt;b</td><td>2.5</td></tr>\n</table>\n");
+}
+
+}  // namespace rowvane
