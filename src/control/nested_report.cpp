@@ -296,6 +296,13 @@ RVInstance* RVNestedReport::report() {
     return child_.get();
 }
 
+RVInstance* RVNestedReport::showFor(std::int32_t row) {
+    Rows* rows = rowsFor(row);
+    if (!rows) return nullptr;
+    turnTo(*rows);
+    return child_.get();
+}
+
 // The rows that belong to a row of the parent; null when there are none or they can't be had.
 RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
     const RVTableBlock* table = parent_.table.get();

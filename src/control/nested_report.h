@@ -50,6 +50,9 @@ class RVNestedReport {
     // is nothing to show.
     std::optional<Rect> paint(Canvas&, const Rect& place, const Rect& update, std::int32_t row);
 
+    // With the rows that belong to a row of the parent. Null when there are none or they can't be had.
+    RVInstance* showFor(std::int32_t row);
+
     // Of all that it retrieved for the parent's present rows, with those of the reports in it.
     int rowCount() const;
     // Null until a row needed it, and when it can't be had.

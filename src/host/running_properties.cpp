@@ -24,6 +24,7 @@
 #include "html/html_table.h"
 #include "objects/compute_gob.h"
 #include "objects/tree_settings.h"
+#include "xml/metadata.h"
 
 // The report-level properties that no statement of a definition has: what a running control shows, and how.
 
@@ -72,6 +73,31 @@ Answer describeSyntax(RVDescribeContext& context, void* holder, const Attribute&
     report(holder).root->writeSyntax(context);
     return Answer::Done;
 }
+
+// The rows as XML, and what can be said of such documents.
+std::u16string xmlDocument(RVInstance& instance, XmlExport& wanted) {
+    return rowsAsXml(instance, wanted, metaDataFileName(wanted, wanted.rootName));
+}
+std::u16string xmlType(RVInstance&, XmlExport& wanted) {
+    wanted.encoding = u"UTF-16LE";
+    return typeDocument(wanted);
+}
+std::u16string xmlSchema(RVInstance& instance, XmlExport& wanted) {
+    wanted.metaData = MetaData::Schema;
+    return schemaDocument(instance, wanted);
+}
+template <auto document>
+Answer describeXml(RVDescribeContext& context, void* holder, const Attribute&) {
+    RVInstance& instance = *static_cast<RVInstance*>(holder);
+    Result<XmlExport> wanted = xmlExportOf(instance);
+    if (!wanted) return Answer::Failed;
+    const bool describes = document != xmlDocument || wanted->metaData != MetaData::None;
+    if (wanted->holdsReports && describes) return Answer::Failed;
+    answerText(context, document(instance, *wanted));
+    return Answer::Done;
+}
+template <auto document>
+constexpr AttributeWays xmlData = {.describe = describeXml<document>};
 
 Answer describeColumnCount(RVDescribeContext& context, void* holder, const Attribute&) {
     const RVTableBlock& table = *report(holder).table;
@@ -375,9 +401,9 @@ constexpr Attribute rows[] = {
     toldOfRows(u"data.html"),
     toldOfRows(u"data.htmltable", &htmlTable),
     toldOfRows(u"data.xhtml"),
-    toldOfRows(u"data.xml"),
-    toldOfRows(u"data.xmldtd"),
-    toldOfRows(u"data.xmlschema"),
+    toldOfRows(u"data.xml", &xmlData<xmlDocument>),
+    toldOfRows(u"data.xmldtd", &xmlData<xmlType>),
+    toldOfRows(u"data.xmlschema", &xmlData<xmlSchema>),
     toldOfRows(u"data.xmlweb"),
     toldOfRows(u"data.xslfo"),
     dataStoreLength(u"datastoreheight", at<&RVInstance::dataStoreHeight>()),

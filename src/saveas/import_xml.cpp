@@ -59,6 +59,11 @@ void collectRows(const XmlNode& element, Fields& around, std::vector<Fields>& ro
 
 // --- By a template
 
+// Documents with a schema may have a prefix that their template lacks.
+std::u16string_view localName(std::u16string_view name) {
+    return name.substr(name.find(u':') + 1);
+}
+
 // An element of the template with the columns that its texts name.
 struct Place {
     std::u16string name;
@@ -81,8 +86,8 @@ class TemplateReader {
         // A schema stands beside the data, in an element around both.
         const XmlNode* data = &root;
         for (const XmlNode& child : root.children)
-            if (root.name != root_.name && child.name == root_.name) data = &child;
-        if (data->name == root_.name) take(root_, *data);
+            if (localName(root.name) != root_.name && localName(child.name) == root_.name) data = &child;
+        if (localName(data->name) == root_.name) take(root_, *data);
         return std::move(rows_);
     }
 
@@ -111,7 +116,8 @@ class TemplateReader {
     }
 
     Place placeOf(const XmlNode& node, bool inRow) {
-        Place place{.name = node.name, .attributes = {}, .children = {}, .inRow = inRow};
+        Place place{
+            .name = std::u16string(localName(node.name)), .attributes = {}, .children = {}, .inRow = inRow};
         if (!node.hasElements()) place.column = columnOf(node.content());
         for (const auto& [name, value] : node.attributes)
             if (const int column = columnOf(value)) place.attributes.emplace_back(name, column);
@@ -139,7 +145,8 @@ class TemplateReader {
         put(place, place.column, element.content());
         for (const XmlNode& child : element.children)
             for (const Place& known : place.children)
-                if (child.kind == XmlNode::Kind::Element && child.name == known.name) take(known, child);
+                if (child.kind == XmlNode::Kind::Element && localName(child.name) == known.name)
+                    take(known, child);
     }
 
     const RVTableBlock& table_;

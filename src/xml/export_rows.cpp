@@ -3,19 +3,20 @@
 #include <algorithm>
 #include <memory>
 
+#include "control/nested_report.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/report_lists.h"
 #include "core/table_block.h"
+#include "objects/report_gob.h"
 #include "platform/text.h"
 #include "xml/export_settings.h"
 #include "xml/export_values.h"
+#include "xml/metadata.h"
 
 namespace rowvane {
 
 namespace {
-
-constexpr std::u16string_view instanceNamespace = u"http://www.w3.org/2001/XMLSchema-instance";
 
 std::u16string textOf(IRV_String* text) {
     return text && text->GetText() ? text->GetText() : u"";
@@ -56,6 +57,15 @@ XmlNode valueElement(std::u16string_view name) {
 // grouped by.
 XmlNode patternOfColumns(RVInstance& instance, const std::u16string& rootName, bool inGroups) {
     nameColumns(instance);
+    if (instance.style == RVPresentationStyle::Composite) {
+        XmlNode root = element(rootName);
+        for (const auto& object : instance.detail->objects()) {
+            if (object->kind() != RVGobKind::Report) continue;
+            root.children.push_back(valueElement(object->name));
+            root.children.back().name = xmlNameFor(static_cast<RVReportGob&>(*object).definition);
+        }
+        return root;
+    }
     const RVTableBlock& table = *instance.table;
     std::vector<int> grouped;
     XmlNode root = element(rootName), first = element(rootName + u"_row");
@@ -88,6 +98,19 @@ XmlNode patternOfColumns(RVInstance& instance, const std::u16string& rootName, b
     root.children.push_back(std::move(levels.front()));
     return root;
 }
+
+// The evaluation row comes back to where it was.
+class EvaluationRowKept {
+ public:
+    explicit EvaluationRowKept(RVInstance& instance) : instance_(instance), row_(instance.evaluationRow) {}
+    ~EvaluationRowKept() { instance_.evaluationRow = row_; }
+    EvaluationRowKept(const EvaluationRowKept&) = delete;
+    EvaluationRowKept& operator=(const EvaluationRowKept&) = delete;
+
+ private:
+    RVInstance& instance_;
+    const std::int32_t row_;
+};
 
 // A template with its values found once for all rows.
 struct Item {
@@ -226,6 +249,10 @@ class RowWriter {
                 out_.comment(item.value.literal);
                 return row;
             default:
+                if (RVReportGob* report = item.value.report()) {
+                    writeReport(*report);
+                    return row;
+                }
                 valueOf(item.value);
                 item.kind == XmlNode::Kind::Text ? out_.text(text_) : out_.cdata(text_);
                 return row;
@@ -259,6 +286,17 @@ class RowWriter {
         return started < levels_ && started <= level;
     }
 
+    // What its own document would have in the root element.
+    void writeReport(RVReportGob& report) {
+        RVInstance* child = RVNestedReport::of(instance_, report).showFor(instance_.evaluationRow);
+        if (!child) return;
+        Result<XmlExport> wanted = xmlExportOf(*child, xmlNameFor(report.definition));
+        if (!wanted) return;
+        wanted->metaData = MetaData::None;
+        const EvaluationRowKept kept(*child);
+        RowWriter(*child, *wanted, out_).writeContent();
+    }
+
     void valueOf(const XmlValue& value) {
         text_.clear();
         value.append(text_, instance_, wanted_.metaData == MetaData::Schema);
@@ -271,7 +309,7 @@ class RowWriter {
         }
         const bool mayBeNil = wanted_.metaData == MetaData::Schema && item.children.size() == 1 &&
                               item.children[0].kind == XmlNode::Kind::Text &&
-                              !item.children[0].value.isLiteral();
+                              !item.children[0].value.isLiteral() && !item.children[0].value.report();
         if (!mayBeNil) return;
         valueOf(item.children[0].value);
         if (text_.empty()) out_.attribute(u"xsi:nil", u"true");
@@ -286,18 +324,11 @@ class RowWriter {
     std::u16string text_;
 };
 
-// The evaluation row comes back to where it was.
-class EvaluationRowKept {
- public:
-    explicit EvaluationRowKept(RVInstance& instance) : instance_(instance), row_(instance.evaluationRow) {}
-    ~EvaluationRowKept() { instance_.evaluationRow = row_; }
-    EvaluationRowKept(const EvaluationRowKept&) = delete;
-    EvaluationRowKept& operator=(const EvaluationRowKept&) = delete;
-
- private:
-    RVInstance& instance_;
-    const std::int32_t row_;
-};
+bool namesReport(RVInstance& instance, const XmlNode& node) {
+    if (node.kind == XmlNode::Kind::Text) return XmlValue::ofMarked(instance, node.text, true).report();
+    return std::any_of(node.children.begin(), node.children.end(),
+                       [&](const XmlNode& child) { return namesReport(instance, child); });
+}
 
 void writeAside(XmlWriter& out, const XmlNode& node) {
     if (node.kind == XmlNode::Kind::Comment)
@@ -354,6 +385,7 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
     wanted.rootName = rootName.empty()
                           ? xmlNameFor(instance.libraryEntry.empty() ? u"data" : instance.libraryEntry)
                           : std::u16string(rootName);
+    wanted.repeatsHead = !instance.groups.empty();
     std::u16string pattern;
     IRV_ImportDataXMLTemplate* chosen = nullptr;
     for (const auto& settings : instance.settings) {
@@ -363,6 +395,7 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
         wanted.metaData = static_cast<MetaData>(std::clamp(list.GetMetaDataType(), 0, 2));
         wanted.metaDataBeside = list.GetSaveMetaData() == 1;
         wanted.headGroups = isOn(instance, list.GetHeadGroupsValue(), list.GetHeadGroupsText());
+        wanted.repeatsHead = wanted.headGroups && !instance.groups.empty();
         wanted.indents = isOn(instance, list.GetIncludeWhitespaceValue(), list.GetIncludeWhitespaceText());
         chosen = chosenTemplate(instance, list);
     }
@@ -371,7 +404,7 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
         wanted.publicId = textOf(chosen->GetPublicId());
         wanted.systemId = textOf(chosen->GetSystemId());
         wanted.internalSubset = textOf(chosen->GetInternalSubset());
-        if (wanted.metaData == MetaData::Schema) readOptions(wanted, textOf(chosen->GetOptions()));
+        readOptions(wanted, textOf(chosen->GetOptions()));
         if (isXmlName(textOf(chosen->GetName()))) wanted.rootName = textOf(chosen->GetName());
     }
     if (!pattern.empty()) {
@@ -384,6 +417,7 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
         wanted.pattern.root = patternOfColumns(instance, wanted.rootName, wanted.headGroups);
         wanted.encoding = u"UTF-16LE";
     }
+    wanted.holdsReports = namesReport(instance, wanted.pattern.root);
     // A template with a document type of its own keeps it.
     const bool hasDocumentType =
         !wanted.publicId.empty() || !wanted.systemId.empty() || !wanted.internalSubset.empty();
@@ -391,21 +425,51 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
     return wanted;
 }
 
-std::u16string rowsAsXml(RVInstance& instance, const XmlExport& wanted, std::u16string_view) {
+std::u16string rowsAsXml(RVInstance& instance, const XmlExport& wanted, std::u16string_view metaDataFile) {
     EvaluationRowKept kept(instance);
     XmlWriter out(wanted.indents);
     const XmlDocument& pattern = wanted.pattern;
-    if (pattern.isDeclared) out.declaration(pattern.version, wanted.encoding, pattern.standalone);
-    if (!pattern.documentType.empty() || !wanted.publicId.empty() || !wanted.systemId.empty() ||
-        !wanted.internalSubset.empty())
-        out.documentType(pattern.root.name, wanted.publicId, wanted.systemId, wanted.internalSubset);
+    const bool hasSchema = wanted.metaData == MetaData::Schema, isWithin = !wanted.metaDataBeside;
+    const bool hasType = wanted.metaData == MetaData::DocumentType;
+    if (pattern.isDeclared)
+        out.declaration(pattern.version, wanted.encoding,
+                        hasType ? (isWithin ? u"yes" : u"no") : std::u16string_view(pattern.standalone));
+    const std::u16string root = hasSchema ? wanted.qualified(pattern.root.name) : pattern.root.name;
+    if (hasType)
+        out.documentType(root, u"", isWithin ? u"" : metaDataFile,
+                         isWithin ? u"\r\n" + typeDeclarations(wanted) : u"");
+    else if (!pattern.documentType.empty() || !wanted.publicId.empty() || !wanted.systemId.empty() ||
+             !wanted.internalSubset.empty())
+        out.documentType(hasSchema && isWithin ? wanted.tableName : root, wanted.publicId, wanted.systemId,
+                         wanted.internalSubset);
     for (const XmlNode& node : pattern.beside) writeAside(out, node);
-    out.open(pattern.root.name);
+    if (hasSchema && isWithin) {
+        out.open(wanted.tableName);
+        writeSchema(instance, wanted, Beside::No, out);
+    }
+    out.open(root);
+    if (hasSchema) {
+        out.attribute(u"xmlns:xsi", u"http://www.w3.org/2001/XMLSchema-instance");
+        if (!wanted.uri.empty()) out.attribute(wanted.schemaNamespace(), wanted.uri);
+        if (!isWithin && wanted.uri.empty())
+            out.attribute(u"xsi:noNamespaceSchemaLocation", metaDataFile);
+        else if (!isWithin)
+            out.attribute(u"xsi:schemaLocation", wanted.uri + u" " + std::u16string(metaDataFile));
+    }
     RowWriter rows(instance, wanted, out);
     rows.writeAttributes();
     rows.writeContent();
     out.close();
+    if (hasSchema && isWithin) out.close();
     return out.take();
+}
+
+std::u16string metaDataFileName(const XmlExport& wanted, std::u16string_view documentName) {
+    if (wanted.metaData == MetaData::None || !wanted.metaDataBeside) return {};
+    const std::size_t dot = documentName.rfind(u'.');
+    const bool hasEnding = dot != documentName.npos && documentName.find(u'/', dot) == documentName.npos;
+    return std::u16string(hasEnding ? documentName.substr(0, dot) : documentName) +
+           (wanted.metaData == MetaData::Schema ? u".xsd" : u".dtd");
 }
 
 Status saveXml(RVInstance& instance, const std::u16string& fileName) {
@@ -415,11 +479,16 @@ Status saveXml(RVInstance& instance, const std::u16string& fileName) {
     std::replace(name.begin(), name.end(), u' ', u'_');
     Result<XmlExport> wanted = xmlExportOf(instance, isXmlName(name) ? name : u"");
     if (!wanted) return wanted.error();
-    if (wanted->metaData != MetaData::None)
-        return Error{-1, u"Saving XML with a schema or document type isn't possible yet."};
+    if (wanted->holdsReports && wanted->metaData != MetaData::None)
+        return Error{-1, u"A schema or document type can't describe the reports inside this one yet."};
     const auto encoding = encodingNamed(wanted->encoding);
     if (!encoding) return Error{-1, u"XML can't be saved in the encoding \"" + wanted->encoding + u"\"."};
-    return saveText(fileName, rowsAsXml(instance, *wanted), *encoding);
+    const std::u16string beside = metaDataFileName(*wanted, fileName);
+    const std::u16string location = beside.substr(beside.rfind(u'/') + 1);
+    const Status saved = saveText(fileName, rowsAsXml(instance, *wanted, location), *encoding);
+    if (!saved || beside.empty()) return saved;
+    const bool isSchema = wanted->metaData == MetaData::Schema;
+    return saveText(beside, isSchema ? schemaDocument(instance, *wanted) : typeDocument(*wanted), *encoding);
 }
 
 }  // namespace rowvane

@@ -24,6 +24,8 @@ struct XmlExport {
     MetaData metaData = MetaData::None;
     bool metaDataBeside = false;  // in a file of its own, not in the document
     bool headGroups = true;       // each outermost group has the elements around its rows again
+    bool repeatsHead = false;     // there are groups, too
+    bool holdsReports = false;    // whose elements no schema or document type describes
     bool indents = false;
     // From the options of the template, for schemas.
     std::u16string tableName = u"table", prefix, uri;
@@ -43,8 +45,11 @@ IRV_ImportDataXMLTemplate* chosenTemplate(RVInstance&, IRV_DataTemplateList&, st
 inline constexpr std::u16string_view bandAttribute = u"__qfband";
 bool isBand(const XmlNode& element);
 
-// The rows as a document. `schemaLocation` is the name of the file with the schema or document type, if any.
-std::u16string rowsAsXml(RVInstance&, const XmlExport&, std::u16string_view schemaLocation = {});
+// The rows as a document. `metaDataFile` is the name under which it refers to its schema or document type.
+std::u16string rowsAsXml(RVInstance&, const XmlExport&, std::u16string_view metaDataFile = {});
+
+// Beside a document of this name; empty when its settings ask for no such file.
+std::u16string metaDataFileName(const XmlExport&, std::u16string_view documentName);
 
 // Saves the rows, and beside them the schema or document type where the settings ask for it.
 Status saveXml(RVInstance&, const std::u16string& fileName);

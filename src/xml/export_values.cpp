@@ -10,6 +10,7 @@
 #include "objects/button_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/groupbox_gob.h"
+#include "objects/report_gob.h"
 #include "objects/text_gob.h"
 #include "platform/column_formats.h"
 #include "platform/text.h"
@@ -137,6 +138,53 @@ void XmlValue::append(std::u16string& out, RVInstance& instance, bool forSchema)
         appendResult(out, instance, *expression, forSchema);
     else
         out += literal;
+}
+
+RVReportGob* XmlValue::report() const {
+    return object && object->kind() == RVGobKind::Report ? static_cast<RVReportGob*>(object) : nullptr;
+}
+
+std::u16string_view XmlValue::schemaType(const RVInstance& instance) const {
+    if (column) {
+        switch (instance.table->column(column).type) {
+            case RVColumnType::Number:
+                return u"xs:double";
+            case RVColumnType::DateTime:
+                return u"xs:dateTime";
+            case RVColumnType::Date:
+                return u"xs:date";
+            case RVColumnType::Time:
+                return u"xs:time";
+            case RVColumnType::Blob:
+                return u"xs:hexBinary";
+            case RVColumnType::Decimal:
+                return u"xs:decimal";
+            case RVColumnType::Real:
+                return u"xs:float";
+            case RVColumnType::Long:
+                return u"xs:int";
+            case RVColumnType::ULong:
+                return u"xs:unsignedInt";
+            default:
+                return u"xs:string";
+        }
+    }
+    const RVExprRoot* root = object ? object->computedValue() : expression.get();
+    switch (root ? root->kind : RootKind::Text) {
+        case RootKind::Number:
+        case RootKind::Measure:
+            return u"xs:double";
+        case RootKind::Date:
+            return u"xs:date";
+        case RootKind::Time:
+            return u"xs:time";
+        case RootKind::DateTime:
+            return u"xs:dateTime";
+        case RootKind::Decimal:
+            return u"xs:decimal";
+        default:
+            return u"xs:string";
+    }
 }
 
 }  // namespace rowvane

@@ -9,6 +9,7 @@ namespace rowvane {
 
 class RVGob;
 class RVInstance;
+class RVReportGob;
 
 // What a text in a template stands for: the value of an object, a column or an expression, or itself.
 struct XmlValue {
@@ -20,11 +21,15 @@ struct XmlValue {
     // Appends the value for the evaluation row: numbers with ".", dates and times as 2004-05-06 07:08:09,
     // with a "T" between them where a schema tells their type.
     void append(std::u16string& out, RVInstance&, bool forSchema) const;
+    // Its type in an XML Schema.
+    std::u16string_view schemaType(const RVInstance&) const;
+    // A report inside this one, which gives elements in place of a text; null for everything else.
+    RVReportGob* report() const;
     bool isLiteral() const { return column == 0 && !object && !expression; }
 
     std::u16string literal;
     int column = 0;
-    const RVGob* object = nullptr;
+    RVGob* object = nullptr;
     RVAttribute expression;
 };
 

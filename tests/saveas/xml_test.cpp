@@ -12,7 +12,7 @@
 #include "platform/text.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
-#include "xml/export_rows.h"
+#include "xml/metadata.h"
 
 using namespace rowvane;
 
@@ -76,6 +76,31 @@ TEST(SaveXml, WritesEachRowAndGroup) {
         EXPECT_EQ(xml(*report(settings, people)), document) << toUtf8(settings);
 }
 
+TEST(SaveXml, DescribesTheDocument) {
+    auto instance = report(
+        chosen(u"<e><h>Staff</h><r __qfband='detail' n='id'><pay>pay</pay><x c='1'>since</x></r><s/></e>",
+               u"metadatatype=1 savemetadata=1"),
+        people);
+    auto wanted = xmlExportOf(*instance);
+    ASSERT_TRUE(wanted);
+    EXPECT_EQ(typeDeclarations(*wanted),
+              u"<!ELEMENT e (h, (r, s)*)>\r\n<!ELEMENT r (pay, x)>\r\n<!ATTLIST r\r\n\tn CDATA #REQUIRED>\r\n"
+              u"<!ELEMENT h (#PCDATA)>\r\n<!ELEMENT pay (#PCDATA)>\r\n<!ELEMENT x (#PCDATA)>\r\n"
+              u"<!ATTLIST x\r\n\tc CDATA #REQUIRED>\r\n<!ELEMENT s (#PCDATA)>\r\n");
+    const std::string schema = toUtf8(schemaDocument(*instance, *wanted));
+    for (const char* part :
+         {"<xs:sequence><xs:element ref=\"h\"/><xs:sequence minOccurs=\"0\" maxOccurs=\"unbounded\">"
+          "<xs:element ref=\"r\"/><xs:element ref=\"s\"/></xs:sequence></xs:sequence>",
+          "<xs:element name=\"x\" type=\"x_type\" nillable=\"true\"/>",
+          "<xs:element name=\"pay\" type=\"xs:decimal\" nillable=\"true\"/>",
+          "<xs:extension base=\"xs:dateTime\"><xs:attribute name=\"c\" type=\"xs:string\"/>"})
+        EXPECT_NE(schema.find(part), schema.npos) << part << "\n" << schema;
+    const std::string document = toUtf8(rowsAsXml(*instance, *wanted, u"e.xsd"));
+    for (const char* part : {"xsi:noNamespaceSchemaLocation=\"e.xsd\"", "<x c=\"1\">2004-05-06T07:08:09</x>",
+                             "<pay xsi:nil=\"true\"/>"})
+        EXPECT_NE(document.find(part), document.npos) << part << "\n" << document;
+}
+
 TEST(SaveXml, IsReadBack) {
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("rowvane-xml-" + std::to_string(getpid()));
@@ -83,6 +108,8 @@ TEST(SaveXml, IsReadBack) {
     const std::u16string file = fromUtf8((folder / "my people.xml").string());
     for (const std::u16string& settings :
          {std::u16string(), std::u16string(u"group(level=1 header.height=0 trailer.height=0 by=(\"dept\"))"),
+          std::u16string(u"export.xml(metadatatype=1 savemetadata=0)"),
+          std::u16string(u"export.xml(metadatatype=2 savemetadata=1)"),
           chosen(u"<e><r __qfband='detail' id='id'><s>since</s><p>emp.pay</p></r><j d='dept'>job</j></e>") +
               u" import.xml(useTemplate=\"t\")"}) {
         auto saved = report(settings, people), read = report(settings, u"");
