@@ -123,6 +123,11 @@ RV_API intptr_t rvPaintDC(RVHandle window, const RVPixels *device, const RVRect 
 
 /* Prints as RV_MSG_PRINT does: 0, or -1. `device` isn't used. */
 RV_API int32_t rvPrintObject(RVHandle control, int32_t showProgress, void *device);
+/* Saves the report as it is laid out as text in the ANSI code page, a line for each of its lines. Each text stands
+ * between two qualifiers and before a separator; null writes nothing. Line breaks inside become blanks unless they are
+ * kept. 1, or -1 */
+RV_API int32_t rvSaveAsAscii(RVHandle control, const char16_t *fileName, const char16_t *separator,
+                             const char16_t *qualifier, const char16_t *lineEnd, int32_t keepLineBreaks);
 /* Whether criteria can be typed in place of the rows, "rowvane.querymode=yes": 1, 0, or -5 without a control. */
 RV_API int32_t rvCanChangeQryMode(RVHandle window, RVHandle control);
 

@@ -109,9 +109,8 @@ class ContentReader {
         if (!instance_.table || !instance_.table->row(row)) return;
         if (gob.editStyle == RVEditStyleKind::CheckBox && !hasPlainCriteria(instance_, gob, row)) {
             const GlyphState state = checkState(gob.checkBox, storedText(instance_, gob, row));
-            content_.text = state == GlyphState::On ? u"☑" : state == GlyphState::Off ? u"☐" : u"▣";
-            if (!gob.checkBox.text.empty()) content_.text += u' ' + withoutAccessKeys(gob.checkBox.text);
-            return;
+            content_.sign = state == GlyphState::On ? u"☑" : state == GlyphState::Off ? u"☐" : u"▣";
+            if (!gob.checkBox.text.empty()) content_.sign += u' ' + withoutAccessKeys(gob.checkBox.text);
         }
         useFormatColor(rvCellText(content_.text, instance_, gob, row));
         if (gob.editStyle == RVEditStyleKind::Edit && gob.edit.password)

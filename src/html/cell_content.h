@@ -17,6 +17,7 @@ class RVRectGob;
 // What an object shows on the evaluation row, for pages that are texts.
 struct CellContent {
     std::u16string text;
+    std::u16string sign;     // a check box with its caption, in place of the text where signs can be shown
     bool isPicture = false;  // the text is the name of its file
     const RealFont* font = nullptr;
     Color color = 0;

@@ -3,7 +3,6 @@
 #include <cstdio>
 #include <unordered_map>
 
-#include "column/column_gob.h"
 #include "control/repeated_values.h"
 #include "core/colors.h"
 #include "core/control_view.h"
@@ -183,7 +182,7 @@ class TableWriter {
         const auto behind = cell.shape ? fillColor(instance_, *cell.shape) : std::nullopt;
         bool isFirst = true;
         for (const RVGob* object : cell.objects) {
-            instance_.evaluationRow = rowOf(*object, shown);
+            instance_.evaluationRow = shown.rowOf(*object);
             auto content = cellContent(instance_, context_, *object);
             if (!content) continue;
             if (!content->background) content->background = behind;
@@ -199,12 +198,6 @@ class TableWriter {
             appendClass(rules_);
         }
         rows_.append(u">").append(content_).append(isHeading ? u"</th>" : u"</td>");
-    }
-
-    // Several rows may share a detail band.
-    static std::int32_t rowOf(const RVGob& object, const BandOnRow& shown) {
-        const bool isColumn = shown.isRepeated && object.kind() == RVGobKind::Column;
-        return isColumn ? shown.row + static_cast<const RVColumnGob&>(object).rowInDetail - 1 : shown.row;
     }
 
     void writeLook(const CellContent& content) {
@@ -228,7 +221,7 @@ class TableWriter {
             content_ += u"\">";
         }
         if (!content.isPicture) {
-            appendEscapedLines(content_, content.text);
+            appendEscapedLines(content_, content.sign.empty() ? content.text : content.sign);
         } else if (isSafeAddress(content.text)) {
             appendEscaped(content_ += u"<img src=\"", content.text);
             content_ += u"\" alt=\"\" width=\"";

@@ -2,10 +2,16 @@
 
 #include <algorithm>
 
+#include "column/column_gob.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 
 namespace rowvane {
+
+std::int32_t BandOnRow::rowOf(const RVGob& object) const {
+    const bool isColumn = isRepeated && object.kind() == RVGobKind::Column;
+    return isColumn ? row + static_cast<const RVColumnGob&>(object).rowInDetail - 1 : row;
+}
 
 void walkReport(const RVInstance& instance, const std::function<void(const BandOnRow&)>& show) {
     auto showBand = [&](const RVBand* band, std::int32_t row, bool isRepeated) {

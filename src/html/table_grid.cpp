@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <array>
-#include <climits>
 
 #include "core/instance.h"
 #include "html/cell_content.h"
+#include "html/grid_lines.h"
 #include "objects/shape_gobs.h"
 
 namespace rowvane {
@@ -14,56 +14,12 @@ namespace {
 
 constexpr int linesPerInch = 8;
 
-// From one edge to the other, in 1/8 inch, and between which lines of the table that is.
-struct Extent {
-    int begin = 0, end = 0;
-    int first = 0, last = 0;
-
-    int lines() const { return last - first; }
-    bool meets(const Extent& other) const { return first < other.last && other.first < last; }
-};
-
-Extent extentOf(int begin, int length, int dpi) {
-    auto line = [dpi](std::int64_t pixels) {
-        return static_cast<int>(std::clamp<std::int64_t>(pixels * linesPerInch / dpi, 0, INT_MAX / 2));
-    };
-    Extent extent{line(begin), line(std::int64_t{begin} + length)};
-    extent.end = std::max(extent.end, extent.begin + 1);
-    return extent;
-}
-
 struct Area {
     std::vector<const RVGob*> objects;
-    Extent across, down;
+    GridExtent across, down;
 
     bool meets(const Area& other) const { return across.meets(other.across) && down.meets(other.down); }
 };
-
-// Draws the lines and tells each extent between which it lies.
-std::vector<int> drawLines(const std::vector<Extent*>& extents) {
-    struct Edge {
-        int at;
-        bool isBegin;
-        Extent* extent;
-    };
-    std::vector<Edge> edges;
-    for (Extent* extent : extents) {
-        edges.push_back({extent->begin, true, extent});
-        edges.push_back({extent->end, false, extent});
-    }
-    std::ranges::stable_sort(edges, [](const Edge& a, const Edge& b) {
-        return a.at != b.at ? a.at < b.at : a.isBegin < b.isBegin;
-    });
-
-    std::vector<int> lines = {0};
-    for (const Edge& edge : edges) {
-        const int gap = edge.at - lines.back();
-        const bool isNarrow = edge.extent->end - edge.extent->begin == 1;
-        if (gap > 1 || (gap == 1 && !edge.isBegin && isNarrow)) lines.push_back(edge.at);
-        (edge.isBegin ? edge.extent->first : edge.extent->last) = static_cast<int>(lines.size()) - 1;
-    }
-    return lines;
-}
 
 // Leaves of an area the largest part beside another one. False when nothing is left: it stays as it was.
 bool cut(Area& area, const Area& other) {
@@ -104,12 +60,12 @@ std::vector<Area> separate(std::vector<Area>& areas) {
 
 struct Shape {
     const RVRectGob* gob;
-    Extent across, down;
+    GridExtent across, down;
 };
 
 // The uppermost shape behind the middle of a cell.
 const RVRectGob* shapeBehind(const std::vector<Shape>& shapes, int x, int endX, int y, int endY) {
-    auto holds = [](const Extent& extent, int begin, int end) {
+    auto holds = [](const GridExtent& extent, int begin, int end) {
         return 2 * extent.begin <= begin + end && begin + end < 2 * extent.end;
     };
     const RVRectGob* found = nullptr;
@@ -168,27 +124,28 @@ TableGrid::TableGrid(const RVInstance& instance) {
     const int dpiX = instance.screen.dpiX, dpiY = instance.screen.dpiY;
     std::unordered_map<const RVBand*, std::vector<Area>> areas;
     std::unordered_map<const RVBand*, std::vector<Shape>> shapes;
-    std::vector<Extent*> across;
+    std::vector<GridExtent*> across;
     for (const RVBand* band : instance.bands()) {
         if (band == instance.foreground.get() || band == instance.background.get()) continue;
         std::vector<Area>& own = areas[band];
         for (const auto& object : band->objects()) {
-            const Extent x = extentOf(object->x(instance), object->width(instance), dpiX),
-                         y = extentOf(object->y(instance), object->height(instance), dpiY);
+            const GridExtent x = gridExtent(object->x(instance), object->width(instance), dpiX, linesPerInch),
+                             y = gridExtent(object->y(instance), object->height(instance), dpiY,
+                                            linesPerInch);
             if (hasCellContent(*object)) own.push_back({{object.get()}, x, y});
             if (object->kind() == RVGobKind::Rectangle || object->kind() == RVGobKind::RoundRectangle)
                 shapes[band].push_back({static_cast<const RVRectGob*>(object.get()), x, y});
         }
         for (Area& area : own) across.push_back(&area.across);
     }
-    const std::vector<int> columns = drawLines(across);
+    const std::vector<int> columns = drawGridLines(across);
     for (std::size_t i = 1; i < columns.size(); ++i)
         widths_.push_back((columns[i] - columns[i - 1]) * dpiX / linesPerInch);
 
     for (auto& [band, own] : areas) {
-        std::vector<Extent*> down;
+        std::vector<GridExtent*> down;
         for (Area& area : own) down.push_back(&area.down);
-        const std::vector<int> lines = drawLines(down);
+        const std::vector<int> lines = drawGridLines(down);
         bands_[band] = makeRows(separate(own), shapes[band], columns, lines, dpiY);
     }
 }

@@ -18,8 +18,10 @@
 #include "host/exports/connections.h"
 #include "host/exports/host_services.h"
 #include "platform/string_table.h"
+#include "platform/text.h"
 #include "platform/update_region.h"
 #include "platform/window_messages.h"
+#include "saveas/report_page.h"
 
 // Making, asking and ending controls.
 
@@ -208,6 +210,18 @@ intptr_t rvWinProc(RVHandle window, uint32_t message, uintptr_t wParam, intptr_t
 
 int32_t rvPrintObject(RVHandle control, int32_t showProgress, void*) {
     return control ? static_cast<int32_t>(rvSendMessage(control, RV_MSG_PRINT, showProgress != 0, 0)) : 0;
+}
+
+int32_t rvSaveAsAscii(RVHandle control, const char16_t* fileName, const char16_t* separator,
+                      const char16_t* qualifier, const char16_t* lineEnd, int32_t keepLineBreaks) {
+    const int32_t saved = withControl(control, [=](RVInstance& instance) -> int32_t {
+        const TextLayout layout{std::u16string(textOf(separator)), std::u16string(textOf(qualifier)),
+                                std::u16string(textOf(lineEnd)), keepLineBreaks != 0};
+        Status status = saveFormattedText(instance, toUtf8(textOf(fileName)), layout, TextEncoding::Ansi);
+        if (!status) instance.messageText = status.error().text;
+        return status ? 1 : -1;
+    });
+    return saved == 1 ? 1 : -1;
 }
 
 int32_t rvCanChangeQryMode(RVHandle window, RVHandle control) {

@@ -1,0 +1,78 @@
+#include <gtest/gtest.h>
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
+
+#include "rowvane/rowvane.h"
+
+// What a program gets that saves a report as text, laid out in lines.
+
+namespace {
+
+class FormattedText : public testing::Test {
+ protected:
+    void TearDown() override {
+        rvFree(control_);
+        std::filesystem::remove(path_);
+    }
+    void compile(const std::u16string& definition) {
+        char16_t error[256];
+        control_ =
+            rvCompile((u"release 10.5; rowvane(units=1) " + definition).c_str(), error, nullptr, nullptr);
+        ASSERT_NE(control_, nullptr) << std::filesystem::path(error).string();
+    }
+    std::string save(const char16_t* separator, const char16_t* qualifier, int keepLineBreaks = 0) {
+        EXPECT_EQ(
+            rvSaveAsAscii(control_, path_.u16string().c_str(), separator, qualifier, u"\n", keepLineBreaks),
+            1);
+        std::ifstream file(path_, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    const std::filesystem::path path_ =
+        std::filesystem::temp_directory_path() / ("rowvane-formatted-" + std::to_string(getpid()));
+    RVHandle control_ = nullptr;
+};
+
+const std::u16string table =
+    u"table(column=(type=char(20) name=a dbname=\"a\") column=(type=long name=n dbname=\"n\")) ";
+
+}  // namespace
+
+TEST_F(FormattedText, HasALineForEachLineOfTheReport) {
+    compile(
+        u"header(height=20) detail(height=20) summary(height=20) " + table +
+        u"data(\"one~r~ntwo\",1,\"b\",20) "
+        u"text(band=header text=\"Number\" x=\"120\" y=\"0\" width=\"60\" height=\"16\") "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\") "
+        u"column(band=detail id=2 x=\"110\" y=\"0\" width=\"80\" height=\"16\" format=\"0.0\") "
+        u"compute(band=summary expression=\"sum(n for all)\" x=\"110\" y=\"0\" width=\"80\" height=\"16\")");
+    EXPECT_EQ(save(u";", u"'"), "'';'Number';\n'one two';'1.0';\n'b';'20.0';\n'';'21';\n");
+    EXPECT_EQ(save(nullptr, nullptr, 1), "Number\none\r\ntwo1.0\nb20.0\n21\n");
+}
+
+// Two texts above one column stand side by side; an empty place of a row is left out.
+TEST_F(FormattedText, KeepsTextsThatShareAColumn) {
+    compile(u"header(height=40) detail(height=40) " + table +
+            u"data(\"x\",1) "
+            u"text(band=header text=\"left\" x=\"0\" y=\"0\" width=\"40\" height=\"16\") "
+            u"text(band=header text=\"right\" x=\"50\" y=\"0\" width=\"40\" height=\"16\") "
+            u"text(band=header text=\"far\" x=\"210\" y=\"20\" width=\"40\" height=\"16\") "
+            u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"200\" height=\"16\") "
+            u"column(band=detail id=2 x=\"210\" y=\"20\" width=\"80\" height=\"16\")");
+    EXPECT_EQ(save(u"|", nullptr), "left|right||\n||far|\nx|\n1|\n");
+}
+
+TEST_F(FormattedText, LeavesNoFileWhenItFails) {
+    compile(u"detail(height=20) " + table +
+            u"data(\"\u03A3\",1) column(band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\")");
+    const std::u16string path = path_.u16string();
+    EXPECT_EQ(rvSaveAsAscii(control_, path.c_str(), u",", u"", u"\n", 0), -1);
+    EXPECT_FALSE(std::filesystem::exists(path_));
+    EXPECT_EQ(rvSaveAsAscii(control_, nullptr, u",", u"", u"\n", 0), -1);
+    EXPECT_EQ(rvSaveAsAscii(nullptr, path.c_str(), u",", u"", u"\n", 0), -1);
+}
