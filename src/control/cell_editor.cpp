@@ -1,6 +1,7 @@
 #include "control/cell_editor.h"
 
 #include <algorithm>
+#include <type_traits>
 #include <utility>
 
 #include "column/cell_text.h"
@@ -10,12 +11,14 @@
 #include "control/control.h"
 #include "control/control_setup.h"
 #include "control/control_styles.h"
+#include "core/colors.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/value_text.h"
 #include "objects/paint_context.h"
+#include "platform/masked_edit.h"
 #include "platform/window_messages.h"
 
 namespace rowvane {
@@ -23,6 +26,56 @@ namespace rowvane {
 namespace {
 
 constexpr int editorId = 10;
+
+bool hasMask(const RVInstance& instance, const RVColumnGob& column) {
+    return column.editStyle == RVEditStyleKind::EditMask && !instance.queryMode;
+}
+
+EditMask::Kind maskKind(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Number:
+        case RVColumnType::Real:
+        case RVColumnType::Long:
+        case RVColumnType::ULong:
+            return EditMask::Kind::Number;
+        case RVColumnType::DateTime:
+        case RVColumnType::Timestamp:
+            return EditMask::Kind::DateTime;
+        case RVColumnType::Date:
+            return EditMask::Kind::Date;
+        case RVColumnType::Time:
+            return EditMask::Kind::Time;
+        case RVColumnType::Decimal:
+            return EditMask::Kind::Decimal;
+        default:
+            return EditMask::Kind::Text;
+    }
+}
+
+// Masks know one kind of number.
+EditMask::Value maskValue(const CellValue& value) {
+    return std::visit(
+        [](const auto& held) -> EditMask::Value {
+            if constexpr (std::is_arithmetic_v<std::decay_t<decltype(held)>>)
+                return static_cast<double>(held);
+            else
+                return held;
+        },
+        value);
+}
+
+// What the user typed through a mask, as a text of the column's type; what fits no value stays as it stands.
+std::u16string textThroughMask(MaskedEdit& editor, WindowHandle window, RVColumnType type) {
+    const auto value = editor.value();
+    if (!value) return windowText(window);
+    const CellValue typed = std::visit([](const auto& held) { return CellValue(held); }, *value);
+    std::u16string text;
+    if (auto* plain = std::get_if<std::u16string_view>(&typed))
+        text = *plain;
+    else if (!isNull(typed))
+        rvValueFormatText(text, typed, std::holds_alternative<double>(typed) ? RVColumnType::Number : type);
+    return text;
+}
 
 bool isTypedInto(const RVInstance& instance, const RVColumnGob& column, int row) {
     if (hasPlainCriteria(instance, column, row)) return true;
@@ -44,14 +97,15 @@ std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column) {
         if (textCase == TextCase::Upper) style |= ES_UPPERCASE;
         if (textCase == TextCase::Lower) style |= ES_LOWERCASE;
     };
-    const bool isEdit = column.editStyle == RVEditStyleKind::Edit && !instance.queryMode;
-    if (isEdit && column.edit.password) return style | ES_PASSWORD | ES_AUTOHSCROLL;
-    // Line breaks of the value stay, however low the cell is.
-    style |= ES_MULTILINE;
     constexpr int right = 1, centred = 2;
     const int alignment = column.alignment ? rvExprEvalIntAttr(instance, column.alignment) : 0;
     if (alignment == right || column.rightToLeft) style |= ES_RIGHT;
     if (alignment == centred) style |= ES_CENTER;
+    if (hasMask(instance, column)) return style | (column.editMask.readOnly ? ES_READONLY : 0);
+    const bool isEdit = column.editStyle == RVEditStyleKind::Edit && !instance.queryMode;
+    if (isEdit && column.edit.password) return style | ES_PASSWORD | ES_AUTOHSCROLL;
+    // Line breaks of the value stay, however low the cell is.
+    style |= ES_MULTILINE;
     if (column.editStyle == RVEditStyleKind::DropDownList) fold(column.dropDownList.textCase);
     if (column.editStyle == RVEditStyleKind::DropDownReport) fold(column.dropDownReport.textCase);
     if (!isEdit) return style | ES_AUTOHSCROLL;
@@ -97,8 +151,13 @@ bool leavesCell(const RVInstance& instance, WindowHandle editor, int key) {
         case VK_END:
             return keyIsDown(VK_CONTROL);
         case VK_UP:
-        case VK_DOWN:
+        case VK_DOWN: {
+            // They turn the value where a mask has buttons for it.
+            const RVColumnGob* column = findColumnObject(instance, instance.table->currentColumn);
+            if (column && hasMask(instance, *column) && (column->editMask.spin || column->editMask.calendar))
+                return false;
             return !takesLines(instance, editor) || caretIsAtEdge(editor, key);
+        }
         default:
             return false;
     }
@@ -180,6 +239,29 @@ void CellEditor::place() {
     isPlacing_ = false;
 }
 
+WindowHandle CellEditor::make(const RVColumnGob& column, std::uint32_t style) const {
+    const RVInstance& instance = view_.instance;
+    WindowCreation creation{.className = u"edit",
+                            .style = style,
+                            .parent = static_cast<WindowHandle>(instance.window),
+                            .id = editorId};
+    if (!hasMask(instance, column)) return createWindow(creation);
+
+    const EditMaskStyle& edit = column.editMask;
+    std::u16string buffer;
+    MaskedEditCreation masked{.mask = std::u16string(rvExprTextAttr(instance, edit.mask, buffer)),
+                              .kind = maskKind(instance.table->column(column.column).type),
+                              .autoSkip = edit.autoSkip};
+    if (edit.codeTable)
+        for (const auto& entry : instance.table->codeTable(column.column).entries())
+            masked.codes.push_back({entry.display, entry.data});
+    if (edit.spin) masked.spin = MaskSpin{std::max(edit.spinIncrement, 1), edit.spinRange};
+    if (edit.calendar) masked.calendar = MaskCalendar{.alignRight = edit.calendarRight};
+    creation.className = u"QFEDIT105";
+    creation.parameter = &masked;
+    return createWindow(creation);
+}
+
 void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     RVInstance& instance = view_.instance;
     const auto control = static_cast<WindowHandle>(instance.window);
@@ -187,7 +269,7 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     const bool isNew = !isOpen() || column_ != column.column || (windowStyle(window_) & ~WS_VISIBLE) != style;
     if (isNew) {
         close();
-        window_ = createWindow({.className = u"edit", .style = style, .parent = control, .id = editorId});
+        window_ = make(column, style);
         if (!window_) return;
         column_ = column.column;
         setWindowProcedure(window_, editorProcedure);
@@ -206,7 +288,8 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     // The row may be another by now, or somebody has changed its item.
     const std::u16string text = instance.editorChanged ? instance.typedText.value_or(u"")
                                                        : shown(column, rvCurrentItemGetText(instance));
-    if (isNew || (!instance.editorChanged && text != windowText(window_))) load(column, text);
+    const std::u16string known = hasMask(instance, column) ? masked_ : windowText(window_);
+    if (isNew || (!instance.editorChanged && text != known)) load(column, text);
     if (isNew) showWindow(window_, true);
     if (focusWindow() == control) setFocus(window_);
 }
@@ -248,21 +331,50 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
 }
 
 void CellEditor::load(const RVColumnGob& column, std::u16string text) {
+    const RVTableBlock& table = *view_.instance.table;
     isLoading_ = true;
-    setWindowText(window_, text);
+    MaskedEdit* masked = findMaskedEdit(window_);
+    const RVRowRecord* row = table.row(table.currentRow + table.currentRowInDetail);
+    // A host may give a text that isn't the item's.
+    if (masked && row && text == rvCurrentItemGetText(view_.instance))
+        masked->setValue(maskValue(table.rows().value(*row, column.column)));
+    else
+        setWindowText(window_, text);
     isLoading_ = false;
+    masked_ = text;
     view_.instance.typedText = std::move(text);
     const bool selectsAll = dropDownStyle(column).allowEdit ||
                             (column.editStyle == RVEditStyleKind::Edit && column.edit.autoSelect);
     sendMessage(window_, EM_SETSEL, 0, selectsAll ? -1 : 0);
 }
 
+void CellEditor::chooseColors(ControlColors& colors) const {
+    RVInstance& instance = view_.instance;
+    const RVTableBlock& table = *instance.table;
+    const RVColumnGob* column = findColumnObject(instance, table.currentColumn);
+    if (!column) return;
+    constexpr int transparentMode = 1;
+    const std::int32_t evaluationRow =
+        std::exchange(instance.evaluationRow, table.currentRow + table.currentRowInDetail);
+    auto colorOf = [&](const RVAttribute& color) {
+        return static_cast<RVColor>(rvExprEvalIntAttr(instance, color));
+    };
+    const RVBackground& background = column->background;
+    const bool isClear = rvExprEvalIntAttr(instance, background.mode) == transparentMode ||
+                         isTransparent(colorOf(background.color));
+    colors.text = rvColorToRGB(colorOf(column->color));
+    colors.background = rvColorToRGB(isClear ? instance.color : colorOf(background.color));
+    instance.evaluationRow = evaluationRow;
+}
+
 LResult CellEditor::textChanged() {
     RVInstance& instance = view_.instance;
     if (isLoading_ || !isOpen()) return 0;
-    instance.typedText = windowText(window_);
-    instance.editorChanged = true;
     const RVTableBlock& table = *instance.table;
+    MaskedEdit* masked = findMaskedEdit(window_);
+    instance.typedText =
+        masked ? textThroughMask(*masked, window_, table.column(column_).type) : windowText(window_);
+    instance.editorChanged = true;
     instance.notify.words[0] = table.currentRow + table.currentRowInDetail + 1;
     instance.notify.words[3] = table.currentColumn;
     instance.notify.object = instance.findColumnObject(table.currentColumn);

@@ -5,6 +5,7 @@
 
 #include "control/report_view.h"
 #include "platform/window.h"
+#include "platform/window_paint.h"
 
 namespace rowvane {
 
@@ -23,18 +24,23 @@ class CellEditor {
     // The user changed the text: answers what the owner says to it.
     LResult textChanged();
 
+    // Those of the cell below it.
+    void chooseColors(ControlColors&) const;
+
     bool isOpen() const { return isWindow(window_); }
     WindowHandle window() const { return window_; }
 
  private:
     void open(const RVColumnGob&, const Rect& place);
+    WindowHandle make(const RVColumnGob&, std::uint32_t style) const;
     void close();
     std::u16string shown(const RVColumnGob&, std::u16string_view text) const;
     void load(const RVColumnGob&, std::u16string text);
 
     ReportView& view_;
     WindowHandle window_;
-    int column_ = 0;  // for which the field was made
+    int column_ = 0;         // for which the field was made
+    std::u16string masked_;  // the value that a field with a mask was last given
     bool isPlacing_ = false, isLoading_ = false;
 };
 

@@ -7,6 +7,7 @@
 #include "control/borders.h"
 #include "control/control_requests.h"
 #include "control/control_styles.h"
+#include "control/mouse_target.h"
 #include "control/report_paint.h"
 #include "control/scroll_bars.h"
 #include "control/scroll_position.h"
@@ -21,6 +22,8 @@
 #include "data/retrieve.h"
 #include "expr/aggregate.h"
 #include "expr/depends.h"
+#include "platform/input.h"
+#include "platform/masked_edit.h"
 #include "platform/resource_images.h"
 #include "platform/update_region.h"
 #include "platform/window_messages.h"
@@ -346,7 +349,19 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_COMMAND:
             if (highWord(wParam) == EN_CHANGE && WindowHandle::of(lParam) == editor_.window())
                 return editor_.textChanged();
+            if (highWord(wParam) == MaskedEdit::nextField && WindowHandle::of(lParam) == editor_.window())
+                return input_.handle(WM_KEYDOWN, VK_TAB, 0).value_or(0);
             return input_.handle(message, wParam, lParam).value_or(0);
+        case WM_CTLCOLOREDIT:
+        case WM_CTLCOLORSTATIC:
+            if (WindowHandle::of(lParam) != editor_.window()) return byDefault();
+            editor_.chooseColors(*reinterpret_cast<ControlColors*>(wParam));
+            return 1;
+        case WM_SETCURSOR:
+            if (lowWord(static_cast<std::uintptr_t>(lParam)) != HTCLIENT || WindowHandle(wParam) != handle)
+                return byDefault();
+            setCursor(mouseTargetAt(view(), screenToClient(handle, mousePosition())).cursor);
+            return 1;
         case WM_NCHITTEST:
             return ask(RVNotifyCode::HitTest, message, wParam, lParam);
         case WM_NCLBUTTONDOWN:

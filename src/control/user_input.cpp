@@ -124,6 +124,9 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
         case WM_MOUSEWHEEL:
             wheel(highWord(wParam));
             return 0;
+        case WM_CAPTURECHANGED:
+            drag_.cancel();
+            return std::nullopt;
         case WM_COMMAND:
             if (!list_ || WindowHandle::of(lParam) != list_) return std::nullopt;
             if (const RVColumnGob* column = currentColumn()) {
@@ -287,6 +290,7 @@ LResult UserInput::press(Point at) {
     if (clickTree(control_.view(), at)) return 0;
     if (tellOfMouse(control_.view(), RVNotifyCode::Clicked, at) != 0) return 1;
 
+    if (drag_.begin(control_, at) && !drag_.moves()) return 0;
     ReportView& view = control_.view();
     const HitPlace place = rvHitTest(view, at);
     if (place.gob && place.gob->kind() == RVGobKind::Button) {
@@ -341,6 +345,11 @@ LResult UserInput::release(Point at) {
     RVInstance& instance = this->instance();
     ReportView& view = control_.view();
     const RVGob* pressed = std::exchange(view.pressedButton, nullptr);
+    if (drag_.isRunning() && drag_.finish(control_, at)) {
+        // Changing the report has made the pointer stale, and it was no click.
+        pressed = nullptr;
+        invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);
+    }
     if (pressed) {
         const HitPlace place = rvHitTest(view, at);
         invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "control/mouse_drag.h"
 #include "platform/geometry.h"
 #include "platform/window.h"
 
@@ -49,6 +50,7 @@ class UserInput {
 
     RVRowvaneCtrl& control_;
     WindowHandle list_;
+    MouseDrag drag_;
     int wheelRest_ = 0;  // of a notch that isn't full yet
 };
 

@@ -3,32 +3,36 @@
 #include "control/control.h"
 #include "control/window_procedure.h"
 #include "core/compile.h"
+#include "core/describe.h"
+#include "core/modify.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/value_text.h"
 #include "platform/input.h"
 #include "platform/text.h"
 #include "platform/window_messages.h"
+#include "platform/window_paint.h"
 
 using namespace rowvane;
 
 namespace {
 
 // Ten rows of 20 pixels: a text, a number that can't be changed, another text, a
-// check box, two radio buttons and a list. Below stands a button that adds a row.
+// check box, two radio buttons and a list and a day behind a mask. Below stands a button that adds a row.
 class Hands : public testing::Test {
  protected:
     void SetUp() override {
         std::u16string rows;
         for (int i = 0; i < 10; ++i)
-            rows += std::u16string(i == 0 ? u"" : u",") + u"\"ab\",7,\"cd\",\"N\",\"1\",\"1\"";
+            rows += std::u16string(i == 0 ? u"" : u",") + u"\"ab\",7,\"cd\",\"N\",\"1\",\"1\",2003-07-04,1.5";
         std::u16string error;
         auto compiled = rvCompile(
             u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
             u"table(column=(type=char(10) name=a dbname=\"a\") column=(type=long name=n dbname=\"n\") "
             u"column=(type=char(10) name=b dbname=\"b\") column=(type=char(1) name=c dbname=\"c\") "
             u"column=(type=char(1) name=r dbname=\"r\" values=\"one\t1/two\t2\") "
-            u"column=(type=char(1) name=l dbname=\"l\" values=\"one\t1/two\t2/three\t3\")) data(" +
+            u"column=(type=char(1) name=l dbname=\"l\" values=\"one\t1/two\t2/three\t3\") "
+            u"column=(type=date name=d dbname=\"d\") column=(type=number name=m dbname=\"m\")) data(" +
                 rows +
                 u") column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"18\" tabsequence=10 "
                 u"edit.autoselect=yes) "
@@ -43,6 +47,10 @@ class Hands : public testing::Test {
                 u"radiobuttons.columns=2) "
                 u"column(id=6 name=l band=detail x=\"300\" y=\"0\" width=\"80\" height=\"18\" tabsequence=60 "
                 u"ddlb.limit=0) "
+                u"column(id=7 name=d band=detail x=\"380\" y=\"0\" width=\"80\" height=\"18\" tabsequence=70 "
+                u"editmask.mask=\"dd/mm/yyyy\") "
+                u"column(id=8 name=m band=detail x=\"460\" y=\"0\" width=\"80\" height=\"18\" tabsequence=80 "
+                u"editmask.mask=\"#,##0.00\") "
                 u"button(name=more band=footer x=\"0\" y=\"0\" width=\"50\" height=\"18\" text=\"More\" "
                 u"action=\"11\")",
             &error);
@@ -51,7 +59,7 @@ class Hands : public testing::Test {
         id = instance->id;
         window = createWindow({.className = controlWindowClass(),
                                .style = WS_VISIBLE,
-                               .width = 400,
+                               .width = 560,
                                .height = 100,
                                .parameter = reinterpret_cast<void*>(std::uintptr_t{id})});
         ASSERT_TRUE(window);
@@ -89,6 +97,9 @@ TEST_F(Hands, TypeIntoTheCellsThatAreOpen) {
     typeText(u"xy");
     EXPECT_TRUE(heard(RVNotifyCode::EditChanged));
     EXPECT_EQ(item(2, 1), u"ab");  // not accepted yet
+    ASSERT_EQ(rvModify(*instance, u"a.background.mode=0 a.background.color=255"), u"");
+    dispatchMessages();
+    EXPECT_EQ(windowImage(window).at(45, 30), pixelOf(255));
     typeKey(VK_TAB);
     EXPECT_EQ(item(2, 1), u"xy");
     EXPECT_TRUE(heard(RVNotifyCode::ItemChanged));
@@ -141,10 +152,10 @@ TEST_F(Hands, GoOnFromRowToRow) {
     setKeyDown(VK_CONTROL, true);
     typeKey(VK_END);
     setKeyDown(VK_CONTROL, false);
-    EXPECT_EQ(cell(), Cell(10, 6));
+    EXPECT_EQ(cell(), Cell(10, 8));
     typeKey(VK_TAB);
     EXPECT_TRUE(heard(RVNotifyCode::TabOut));
-    EXPECT_EQ(cell(), Cell(10, 6));
+    EXPECT_EQ(cell(), Cell(10, 8));
 }
 
 TEST_F(Hands, TurnTheWheel) {
@@ -188,7 +199,45 @@ TEST_F(Hands, ChooseFromLists) {
     EXPECT_EQ(childrenOf({}).size(), 2u);
     typeKey(VK_TAB);
     EXPECT_EQ(childrenOf({}).size(), 1u);
+    EXPECT_EQ(cell(), Cell(2, 7));
+}
+
+TEST_F(Hands, TypeThroughMasks) {
+    click(window, {390, 30});
+    typeText(u"24122026");
+    typeKey(VK_TAB);
+    EXPECT_EQ(cell(), Cell(2, 8));
+    auto value = [&](int column) {
+        std::u16string text;
+        const RVTableBlock& table = *instance->table;
+        rvValueToText(text, table.rows().value(*table.row(1), column), table.column(column).type);
+        return text;
+    };
+    EXPECT_EQ(value(7), u"2026-12-24");
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+    typeText(u"12.25");
+    typeKey(VK_TAB);
+    EXPECT_EQ(value(8), u"12.25");
     EXPECT_EQ(cell(), Cell(3, 1));
+}
+
+TEST_F(Hands, DragWhatCanBeMoved) {
+    ASSERT_EQ(rvModify(*instance, u"more.moveable=1 more.resizeable=1 rowvane.row.resize=1"), u"");
+    dispatchMessages();
+    drag(window, {20, 90}, {30, 90});
+    EXPECT_EQ(rvDescribe(*instance, u"more.x more.width"), u"10\n50");
+    EXPECT_TRUE(heard(RVNotifyCode::ColumnsMoved));
+    drag(window, {61, 90}, {71, 90});
+    EXPECT_EQ(rvDescribe(*instance, u"more.x more.width"), u"10\n60");
+    EXPECT_EQ(instance->table->rowCount(), 10);
+    click(window, {30, 90});  // it still is a button
+    EXPECT_EQ(instance->table->rowCount(), 11);
+    turnWheel(1200);
+
+    drag(window, {550, 19}, {550, 29});
+    const RVLayout& layout = rvInstanceGetCtrl(*instance)->view().layout;
+    EXPECT_EQ(layout.line(0).height, 30);
+    EXPECT_EQ(layout.line(1).height, 20);
 }
 
 TEST_F(Hands, PressButtons) {
