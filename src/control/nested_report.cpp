@@ -422,6 +422,13 @@ void RVNestedReport::followParent() {
     ++child_->scaleGeneration;
 }
 
+RVInstance* RVNestedReport::showRow(std::int32_t row) {
+    Rows* rows = rowsFor(row);
+    if (!rows) return nullptr;
+    turnTo(*rows);
+    return child_.get();
+}
+
 // --- Its place
 // ------------------------------------------------------------------------------------------------
 

@@ -53,6 +53,9 @@ class RVNestedReport {
     // With the rows that belong to a row of the parent. Null when there are none or they can't be had.
     RVInstance* showFor(std::int32_t row);
 
+    // The report with what belongs to a row, for those who write it as text; null when there is nothing.
+    RVInstance* showRow(std::int32_t row);
+
     // Of all that it retrieved for the parent's present rows, with those of the reports in it.
     int rowCount() const;
     // Null until a row needed it, and when it can't be had.

@@ -27,7 +27,8 @@ struct CellContent {
     std::u16string link, linkTarget;
 };
 
-// Whether the object is of a kind that such pages have: texts, columns, computed fields, pictures, buttons.
+// Whether the object is of a kind that such pages have: texts, columns, computed fields, pictures, buttons,
+// other reports.
 bool hasCellContent(const RVGob&);
 // Nothing for a hidden object.
 std::optional<CellContent> cellContent(RVInstance&, RVPaintContext&, const RVGob&);

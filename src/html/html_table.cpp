@@ -1,8 +1,10 @@
 #include "html/html_table.h"
 
 #include <cstdio>
+#include <numeric>
 #include <unordered_map>
 
+#include "control/nested_report.h"
 #include "control/repeated_values.h"
 #include "core/colors.h"
 #include "core/control_view.h"
@@ -15,6 +17,7 @@
 #include "html/report_walk.h"
 #include "html/table_grid.h"
 #include "objects/paint_context.h"
+#include "objects/report_gob.h"
 #include "platform/text.h"
 #include "saveas/report_page.h"
 #include "xml/web_settings.h"
@@ -74,10 +77,29 @@ std::u16string_view borderRule(BorderStyle border) {
     }
 }
 
+// Cells that look the same share a class, also those of reports inside others.
+class LookClasses {
+ public:
+    int number(std::u16string_view look) {
+        auto [entry, isNew] = numbers_.try_emplace(std::u16string(look), static_cast<int>(numbers_.size()));
+        if (isNew) {
+            appendNumber(rules_ += u".rv .c", entry->second);
+            rules_.append(u"{").append(look).append(u"}\n");
+        }
+        return entry->second;
+    }
+    const std::u16string& rules() const { return rules_; }
+
+ private:
+    std::unordered_map<std::u16string, int> numbers_;
+    std::u16string rules_;
+};
+
 class TableWriter {
  public:
-    explicit TableWriter(RVInstance& instance)
+    TableWriter(RVInstance& instance, LookClasses& classes)
         : instance_(instance),
+          classes_(classes),
           settings_(settingsOf(instance)),
           grid_(instance),
           context_(instance),
@@ -88,10 +110,29 @@ class TableWriter {
             writeColumns();
         else
             walkReport(instance_, [this](const BandOnRow& shown) { writeBand(shown); });
-        std::u16string page = styleSheet();
-        writeTableStart(page);
-        page.append(rows_).append(u"</table>\n");
-        return page;
+        std::u16string table = tableStart();
+        return table.append(rows_).append(u"</table>\n");
+    }
+
+    std::u16string styleSheet() const {
+        std::u16string sheet = u"<style>\n.rv{border-collapse:";
+        const int spacing = setting(&RVHTMLTable::cellSpacing, 0);
+        if (spacing > 0) {
+            appendNumber(sheet += u"separate;border-spacing:", spacing);
+            sheet += u"px;background:";
+        } else {
+            sheet += u"collapse;background:";
+        }
+        appendColor(sheet, rvColorToRGB(instance_.color));
+        appendNumber(sheet += u"}\n.rv td,.rv th{padding:", setting(&RVHTMLTable::cellPadding, 1));
+        sheet += u"px 3px;vertical-align:top;text-align:left;font-weight:normal";
+        const int border = setting(&RVHTMLTable::border, instance_.isGridLike() ? 1 : 0);
+        if (border > 0) {
+            appendNumber(sheet += u";border:", border);
+            sheet += u"px solid #c0c0c0";
+        }
+        if (setting(&RVHTMLTable::noWrap, 0) != 0) sheet += u";white-space:nowrap";
+        return sheet.append(u"}\n").append(classes_.rules()).append(u"</style>\n");
     }
 
  private:
@@ -104,46 +145,27 @@ class TableWriter {
         return settings_ && settings_->*which ? rvExprEvalIntAttr(instance_, settings_->*which) : absent;
     }
 
-    // Cells that look the same share a class.
-    void appendClass(std::u16string_view rules) {
-        if (rules.empty()) return;
-        auto [entry, isNew] = classes_.try_emplace(std::u16string(rules), static_cast<int>(classes_.size()));
-        if (isNew) {
-            classRules_ += u".rv .c";
-            appendNumber(classRules_, entry->second);
-            classRules_.append(u"{").append(rules).append(u"}\n");
-        }
-        rows_ += u" class=\"c";
-        appendNumber(rows_, entry->second);
+    void appendClass(std::u16string_view look) {
+        if (look.empty()) return;
+        appendNumber(rows_ += u" class=\"c", classes_.number(look));
         rows_ += u'"';
     }
 
-    std::u16string styleSheet() const {
-        std::u16string sheet = u"<style>\n.rv{border-collapse:collapse;background:";
-        appendColor(sheet, rvColorToRGB(instance_.color));
-        sheet += u"}\n.rv td,.rv th{padding:";
-        appendNumber(sheet, setting(&RVHTMLTable::cellPadding, 1));
-        sheet += u"px 3px;vertical-align:top;text-align:left;font-weight:normal";
-        const int border = setting(&RVHTMLTable::border, instance_.isGridLike() ? 1 : 0);
-        if (border > 0) {
-            sheet += u";border:";
-            appendNumber(sheet, border);
-            sheet += u"px solid #c0c0c0";
+    std::u16string tableStart() const {
+        std::u16string start = u"<table class=\"rv\"";
+        const std::vector<int>& widths = grid_.columnWidths();
+        if (setting(&RVHTMLTable::width, 0) != 0 && !widths.empty()) {
+            appendNumber(start += u" style=\"width:", std::accumulate(widths.begin(), widths.end(), 0));
+            start += u"px\"";
         }
-        if (setting(&RVHTMLTable::noWrap, 0) != 0) sheet += u";white-space:nowrap";
-        return sheet.append(u"}\n").append(classRules_).append(u"</style>\n");
-    }
-
-    void writeTableStart(std::u16string& page) const {
-        page += u"<table class=\"rv\">\n";
-        if (grid_.columnWidths().empty()) return;
-        page += u"<colgroup>";
-        for (int width : grid_.columnWidths()) {
-            page += u"<col style=\"width:";
-            appendNumber(page, width);
-            page += u"px\">";
+        start += u">\n";
+        if (widths.empty()) return start;
+        start += u"<colgroup>";
+        for (int width : widths) {
+            appendNumber(start += u"<col style=\"width:", width);
+            start += u"px\">";
         }
-        page += u"</colgroup>\n";
+        return start += u"</colgroup>\n";
     }
 
     void writeBand(const BandOnRow& shown) {
@@ -181,7 +203,7 @@ class TableWriter {
         content_.clear();
         const auto behind = cell.shape ? fillColor(instance_, *cell.shape) : std::nullopt;
         bool isFirst = true;
-        for (const RVGob* object : cell.objects) {
+        for (RVGob* object : cell.objects) {
             instance_.evaluationRow = shown.rowOf(*object);
             auto content = cellContent(instance_, context_, *object);
             if (!content) continue;
@@ -213,7 +235,15 @@ class TableWriter {
         appendClass(rules_.starts_with(u';') ? std::u16string_view(rules_).substr(1) : rules_);
     }
 
-    void writeContent(const CellContent& content, const RVGob& object) {
+    void writeContent(const CellContent& content, RVGob& object) {
+        if (object.kind() == RVGobKind::Report) {
+            auto& report = RVNestedReport::of(instance_, static_cast<RVReportGob&>(object));
+            if (RVInstance* inside = report.showRow(instance_.evaluationRow)) {
+                const PageScope scope(*inside);
+                content_ += TableWriter(*inside, classes_).write();
+            }
+            return;
+        }
         const bool isLink = isSafeAddress(content.link);
         if (isLink) {
             appendEscaped(content_ += u"<a href=\"", content.link);
@@ -258,12 +288,12 @@ class TableWriter {
     }
 
     RVInstance& instance_;
+    LookClasses& classes_;
     const RVHTMLTable* settings_;
     TableGrid grid_;
     RVPaintContext context_;
     RepeatedValues repeated_;
-    std::unordered_map<std::u16string, int> classes_;
-    std::u16string classRules_, rows_, content_, rules_;
+    std::u16string rows_, content_, rules_;
 };
 
 // A code page may lack characters: as numbers every page can have them.
@@ -286,7 +316,10 @@ std::string withNumberedCharacters(std::u16string_view page) {
 std::u16string rvHtmlTable(RVInstance& instance) {
     if (instance.view) instance.view->bringUpToDate();
     const PageScope scope(instance);
-    return TableWriter(instance).write();
+    LookClasses classes;
+    TableWriter writer(instance, classes);
+    const std::u16string table = writer.write();
+    return writer.styleSheet() + table;
 }
 
 // The tags that a page may leave out are left out: its text can be put into another page as it is.

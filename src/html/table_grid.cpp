@@ -15,7 +15,7 @@ namespace {
 constexpr int linesPerInch = 8;
 
 struct Area {
-    std::vector<const RVGob*> objects;
+    std::vector<RVGob*> objects;
     GridExtent across, down;
 
     bool meets(const Area& other) const { return across.meets(other.across) && down.meets(other.down); }

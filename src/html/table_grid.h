@@ -17,7 +17,7 @@ class TableGrid {
     // One cell, or a gap without objects. Where several objects stand in the same place, as when only one of
     // them is visible at a time, they share a cell.
     struct Cell {
-        std::vector<const RVGob*> objects;
+        std::vector<RVGob*> objects;
         int columns = 1, rows = 1;         // that it spans
         const RVRectGob* shape = nullptr;  // behind it
     };

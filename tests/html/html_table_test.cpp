@@ -10,6 +10,7 @@
 #include "core/instance.h"
 #include "html/markup.h"
 #include "platform/files.h"
+#include "platform/library_file.h"
 #include "platform/text.h"
 #include "saveas/save_as.h"
 
@@ -122,6 +123,31 @@ TEST(HtmlTable, IsSavedInEveryEncoding) {
     EXPECT_NE(saved(RV_ANSI).find(">&#931;</td>"), std::string::npos);
     EXPECT_TRUE(saved(RV_UTF16LE).starts_with("\xFF\xFE<"));
     EXPECT_EQ(rvSaveAs(*instance, {u"/nowhere/a.html", RV_SAVE_HTML_TABLE}).error().code, -1);
+}
+
+// Each row has the report that belongs to it in a table of its own.
+TEST(HtmlTable, HoldsTheReportsInside) {
+    const auto library =
+        std::filesystem::temp_directory_path() / ("rowvane-html-" + std::to_string(getpid()) + ".rvl");
+    {
+        auto file = LibraryFile::open(library.string(), LibraryFile::Access::ReadWrite);
+        ASSERT_TRUE(file);
+        ASSERT_TRUE(file->write(
+            u"inside", toUtf8(u"release 9; rowvane(units=1) detail(height=20) " + sales +
+                              u"data(\"x\",1,\"y\",2) " + object(u"column(band=detail id=1", 0, 0))));
+    }
+    auto instance =
+        compile(u"detail(height=20) " + sales + u"data(\"a\",1) " + object(u"column(band=detail id=1", 0, 0) +
+                object(u"report(band=detail dataobject=\"inside\"", 1, 0));
+    instance->libraries = {library.u16string()};
+    const std::string page = toUtf8(rvHtmlTable(*instance));
+    std::filesystem::remove(library);
+    std::size_t tables = 0;
+    for (std::size_t at = 0; (at = page.find("<table", at)) != page.npos; ++at) ++tables;
+    EXPECT_EQ(tables, 2u);
+    EXPECT_LT(page.find(">a</td>"), page.find(">x</td>"));
+    EXPECT_NE(page.find(">y</td>"), page.npos) << page;
+    EXPECT_EQ(page.find("<style>"), page.rfind("<style>"));
 }
 
 // A report without objects shows its columns.

@@ -72,6 +72,9 @@ TEST_F(Program, WritesWhatTheEndingSays) {
     EXPECT_EQ(run("staff.rv -d staff.db -a 15 -o staff.csv -o staff.txt -o staff.pdf -o staff.png"), "");
     EXPECT_EQ(run("staff.rv -d staff.db -a 15 -o - -t csv"), content("staff.csv"));
     EXPECT_EQ(content("staff.csv"), "dept,amt\r\nZürich,20.5\r\nB,30\r\n");
+    EXPECT_EQ(run("staff.rv -d staff.db -a 25 -o staff.html"), "");
+    EXPECT_THAT(content("staff.html"), testing::StartsWith("<!DOCTYPE html>"));
+    EXPECT_THAT(content("staff.html"), testing::HasSubstr("<td>B</td><td>30</td>"));
     EXPECT_EQ(content("staff.txt"), "dept\tamt\r\nZürich\t20.5\r\nB\t30\r\n");
     EXPECT_TRUE(content("staff.pdf").starts_with("%PDF"));
     EXPECT_TRUE(content("staff.png").starts_with("\x89PNG"));
