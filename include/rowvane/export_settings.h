@@ -205,4 +205,7 @@ RV_API IRV_DataTemplateList* CreateExportDataList();
 RV_API IRV_DataTemplateList* CreateImportDataList();
 }
 
+// The encoding of XML documents whose template names none; the caller releases the text.
+extern "C" RV_API void rvXMLGetDefaultEncoding(IRV_String** encoding);
+
 #endif

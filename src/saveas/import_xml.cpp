@@ -2,6 +2,8 @@
 
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/transaction.h"
+#include "platform/files.h"
 #include "platform/text.h"
 #include "saveas/import_reader.h"
 #include "xml/export_rows.h"
@@ -59,6 +61,26 @@ void collectRows(const XmlNode& element, Fields& around, std::vector<Fields>& ro
 
 // --- By a template
 
+// What a program that writes documents for a report wants to know: how each text of the template was taken.
+class Trace {
+ public:
+    void open(const RVXMLImport& settings) {
+        if (settings.trace) fileName_ = settings.traceFile;
+    }
+    void line(const std::u16string& text) {
+        if (!fileName_.empty()) (text_ += text) += u'\n';
+    }
+    // Nobody's import fails for want of a trace.
+    ~Trace() {
+        if (fileName_.empty()) return;
+        Result<OutputFile> file = OutputFile::create(toUtf8(fileName_));
+        if (file && file->writeText(text_, TextEncoding::Utf8)) (void)file->close();
+    }
+
+ private:
+    std::u16string fileName_, text_;
+};
+
 // Documents with a schema may have a prefix that their template lacks.
 std::u16string_view localName(std::u16string_view name) {
     return name.substr(name.find(u':') + 1);
@@ -75,7 +97,8 @@ struct Place {
 
 class TemplateReader {
  public:
-    TemplateReader(const RVTableBlock& table, const XmlNode& pattern) : table_(table) {
+    TemplateReader(const RVTableBlock& table, const XmlNode& pattern, Trace& trace)
+        : table_(table), trace_(trace) {
         root_ = placeOf(pattern, !hasDetail(pattern));
         root_.startsRow = root_.inRow;
     }
@@ -108,11 +131,16 @@ class TemplateReader {
         for (int number = 1; number <= table_.columnCount() && !found; ++number)
             if (table_.column(number).databaseName == name) found = number;
         if (!found) found = table_.findColumn(toLower(name));
-        if (!found || std::find(taken_.begin(), taken_.end(), found) != taken_.end()) return 0;
-        const RVColumnDef& column = table_.column(found);
-        if (column.compute || column.destroyed || column.type == RVColumnType::Blob) return 0;
-        taken_.push_back(found);
-        return found;
+        const bool isTaken = std::find(taken_.begin(), taken_.end(), found) != taken_.end();
+        const RVColumnDef* column = found ? &table_.column(found) : nullptr;
+        const bool fits = column && !isTaken && !column->compute && !column->destroyed &&
+                          column->type != RVColumnType::Blob;
+        trace_.line(u"\"" + std::u16string(name) + u"\" " +
+                    (fits      ? u"goes to column " + fromUtf8(std::to_string(found)) + u"."
+                     : isTaken ? u"is left out: its column has a value already."
+                               : u"is left out: it names no column that takes values."));
+        if (fits) taken_.push_back(found);
+        return fits ? found : 0;
     }
 
     Place placeOf(const XmlNode& node, bool inRow) {
@@ -150,43 +178,49 @@ class TemplateReader {
     }
 
     const RVTableBlock& table_;
+    Trace& trace_;
     std::vector<int> taken_;
     Place root_;
     Fields around_;  // values of the elements around the rows
     std::vector<Fields> rows_;
 };
 
-std::unique_ptr<RVImportData> fail(RVInstance& instance, std::u16string reason) {
-    instance.messageText = std::move(reason);
-    return nullptr;
-}
-
 }  // namespace
 
 std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, std::u16string_view document, int& failure) {
+    Trace trace;
+    const auto fail = [&](const std::u16string& reason) {
+        trace.line(reason);
+        showMessage(instance, reason);
+        return nullptr;
+    };
     failure = templateUnfit;
     std::optional<TemplateReader> reader;
     for (const auto& settings : instance.settings) {
         auto* import = dynamic_cast<RVXMLImport*>(settings.get());
         if (!import) continue;
+        trace.open(*import);
         std::u16string name;
         IRV_ImportDataXMLTemplate* chosen = chosenTemplate(instance, import->list(), &name);
         if (name.empty()) continue;
-        if (!chosen || !chosen->GetXML())
-            return fail(instance, u"There is no XML template \"" + name + u"\".");
+        if (!chosen || !chosen->GetXML()) return fail(u"There is no XML template \"" + name + u"\".");
         const Result<XmlDocument> pattern = parseXml(chosen->GetXML()->GetText());
-        if (!pattern) return fail(instance, u"The XML template can't be read. " + pattern.error().text);
-        reader.emplace(*instance.table, pattern->root);
+        if (!pattern) return fail(u"The XML template can't be read. " + pattern.error().text);
+        trace.line(u"The template is \"" + name + u"\".");
+        reader.emplace(*instance.table, pattern->root, trace);
         if (!reader->fits())
-            return fail(instance, u"The XML template \"" + name + u"\" names no column of the report.");
+            return fail(u"The XML template \"" + name + u"\" names no column of the report.");
     }
     failure = documentBroken;
     const Result<XmlDocument> read = parseXml(document);
-    if (!read) return fail(instance, u"The XML document can't be read. " + read.error().text);
-    if (reader) return std::make_unique<XmlRows>(reader->read(read->root));
+    if (!read) return fail(u"The XML document can't be read. " + read.error().text);
     std::vector<Fields> rows;
     Fields around;
-    collectRows(read->root, around, rows);
+    if (reader)
+        rows = reader->read(read->root);
+    else
+        collectRows(read->root, around, rows);
+    trace.line(u"Rows in the document: " + fromUtf8(std::to_string(rows.size())));
     return std::make_unique<XmlRows>(std::move(rows));
 }
 

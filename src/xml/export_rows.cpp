@@ -337,7 +337,8 @@ void writeAside(XmlWriter& out, const XmlNode& node) {
         out.instruction(node.name, node.text);
 }
 
-std::optional<TextEncoding> encodingNamed(const std::u16string& name) {
+// Where every character has a place. None for older encodings.
+std::optional<TextEncoding> unicodeNamed(std::u16string_view name) {
     constexpr std::pair<std::u16string_view, TextEncoding> known[] = {
         {u"", TextEncoding::Utf8},
         {u"utf-8", TextEncoding::Utf8},
@@ -348,11 +349,27 @@ std::optional<TextEncoding> encodingNamed(const std::u16string& name) {
         if (equalCaseBlind(name, each)) return encoding;
     return std::nullopt;
 }
+// Older ones in which ASCII is itself.
+bool extendsAscii(std::u16string_view name) {
+    constexpr std::u16string_view starts[] = {u"us-ascii", u"iso-8859-", u"windows-",  u"gb2312",
+                                              u"big5",     u"euc-",      u"shift_jis", u"koi8-"};
+    return std::any_of(std::begin(starts), std::end(starts),
+                       [name](std::u16string_view start) { return startsWithCaseBlind(name, start); });
+}
+XmlWriter writerFor(const XmlExport& wanted) {
+    const bool isUnicode = unicodeNamed(wanted.encoding).has_value();
+    return XmlWriter(wanted.indents, isUnicode ? XmlWriter::Letters::All : XmlWriter::Letters::Ascii);
+}
 
-Status saveText(const std::u16string& fileName, std::u16string_view text, TextEncoding encoding) {
+Status saveText(const std::u16string& fileName, std::u16string_view text, const std::u16string& encoding) {
+    const auto unicode = unicodeNamed(encoding);
+    const bool isAscii =
+        unicode || std::all_of(text.begin(), text.end(), [](char16_t unit) { return unit < 0x80; });
+    if (!isAscii || (!unicode && !extendsAscii(encoding)))
+        return Error{-1, u"The XML document can't be saved in the encoding \"" + encoding + u"\"."};
     Result<OutputFile> file = OutputFile::create(toUtf8(fileName));
     if (!file) return file.error();
-    file->writeText(text, encoding);
+    file->writeText(text, unicode.value_or(TextEncoding::Utf8));
     return file->close();
 }
 
@@ -427,7 +444,7 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
 
 std::u16string rowsAsXml(RVInstance& instance, const XmlExport& wanted, std::u16string_view metaDataFile) {
     EvaluationRowKept kept(instance);
-    XmlWriter out(wanted.indents);
+    XmlWriter out = writerFor(wanted);
     const XmlDocument& pattern = wanted.pattern;
     const bool hasSchema = wanted.metaData == MetaData::Schema, isWithin = !wanted.metaDataBeside;
     const bool hasType = wanted.metaData == MetaData::DocumentType;
@@ -481,14 +498,13 @@ Status saveXml(RVInstance& instance, const std::u16string& fileName) {
     if (!wanted) return wanted.error();
     if (wanted->holdsReports && wanted->metaData != MetaData::None)
         return Error{-1, u"A schema or document type can't describe the reports inside this one yet."};
-    const auto encoding = encodingNamed(wanted->encoding);
-    if (!encoding) return Error{-1, u"XML can't be saved in the encoding \"" + wanted->encoding + u"\"."};
     const std::u16string beside = metaDataFileName(*wanted, fileName);
     const std::u16string location = beside.substr(beside.rfind(u'/') + 1);
-    const Status saved = saveText(fileName, rowsAsXml(instance, *wanted, location), *encoding);
+    const Status saved = saveText(fileName, rowsAsXml(instance, *wanted, location), wanted->encoding);
     if (!saved || beside.empty()) return saved;
     const bool isSchema = wanted->metaData == MetaData::Schema;
-    return saveText(beside, isSchema ? schemaDocument(instance, *wanted) : typeDocument(*wanted), *encoding);
+    return saveText(beside, isSchema ? schemaDocument(instance, *wanted) : typeDocument(*wanted),
+                    wanted->encoding);
 }
 
 }  // namespace rowvane

@@ -402,8 +402,13 @@ void XmlWriter::escape(std::u16string_view text, bool inAttribute) {
                 else
                     out_ += static_cast<char16_t>(next.code);
                 break;
-            default:
-                appendCharacter(out_, isCharacter(next.code) ? next.code : 0xFFFD);
+            default: {
+                const char32_t code = isCharacter(next.code) ? next.code : 0xFFFD;
+                if (code < 0x80 || letters_ == Letters::All)
+                    appendCharacter(out_, code);
+                else
+                    out_.append(u"&#").append(fromUtf8(std::to_string(std::uint32_t{code}))) += u';';
+            }
         }
     }
 }
@@ -453,6 +458,8 @@ void XmlWriter::text(std::u16string_view text) {
 }
 
 void XmlWriter::cdata(std::u16string_view text) {
+    const bool isAscii = std::all_of(text.begin(), text.end(), [](char16_t unit) { return unit < 0x80; });
+    if (letters_ == Letters::Ascii && !isAscii) return this->text(text);
     endTag();
     open_.back().hasText = true;
     out_ += u"<![CDATA[";

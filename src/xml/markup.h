@@ -51,8 +51,10 @@ std::u16string xmlNameFor(std::u16string_view);
 // Writes a document from its start to its end. Characters that XML can't hold become U+FFFD.
 class XmlWriter {
  public:
+    enum class Letters { All, Ascii };  // with references for the others, where texts may have them
+
     // With indentation, each element that holds others has them on lines of their own.
-    explicit XmlWriter(bool indents) : indents_(indents) {}
+    explicit XmlWriter(bool indents, Letters letters = Letters::All) : indents_(indents), letters_(letters) {}
 
     void declaration(std::u16string_view version, std::u16string_view encoding,
                      std::u16string_view standalone);
@@ -79,6 +81,7 @@ class XmlWriter {
     void escape(std::u16string_view, bool inAttribute);
 
     const bool indents_;
+    const Letters letters_;
     bool inTag_ = false;
     std::vector<Open> open_;
     std::u16string out_;

@@ -7,6 +7,7 @@
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/instance.h"
+#include "core/table_block.h"
 #include "data/arrange.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -120,6 +121,51 @@ TEST(SaveXml, IsReadBack) {
         EXPECT_EQ(rvDescribe(*read, u"rowvane.syntax.data"), rvDescribe(*saved, u"rowvane.syntax.data"));
     }
     std::filesystem::remove_all(folder);
+}
+
+TEST(SaveXml, KnowsOlderEncodings) {
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("rowvane-xml-encoding-" + std::to_string(getpid()));
+    const struct {
+        const char16_t *encoding, *element;
+        const char* document;  // null: refused
+    } cases[] = {
+        {u"iso-8859-1", u"a", "<?xml version=\"1.0\" encoding=\"iso-8859-1\"?><a>&#233;&#8364;&#128512;</a>"},
+        {u"UTF-8", u"é", "<?xml version=\"1.0\" encoding=\"UTF-8\"?><é>é€\U0001F600</é>"},
+        {u"iso-8859-1", u"é", nullptr},
+        {u"klingon", u"a", nullptr},
+    };
+    for (const auto& [encoding, element, document] : cases) {
+        const std::u16string name = element;
+        auto instance = report(u"export.xml(useTemplate=\"t\" template=(name=\"t\" encoding=\"" +
+                                   std::u16string(encoding) + u"\" xml=\"<?xml version='1.0'?><" + name +
+                                   u">é€\U0001F600</" + name + u">\"))",
+                               people);
+        EXPECT_EQ(bool(rvSaveAs(*instance, {fromUtf8(file.string()), RV_SAVE_XML})), document != nullptr);
+        if (document) {
+            EXPECT_EQ(*readFile(file), document);
+        }
+        std::filesystem::remove(file);
+    }
+}
+
+TEST(ImportXml, TracesTheTemplate) {
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("rowvane-xml-trace-" + std::to_string(getpid()));
+    auto instance =
+        report(chosen(u"<a><b>emp.id</b><c>id</c><d>other</d></a>") +
+                   u"import.xml(useTemplate=\"t\" trace=yes tracefile=\"" + fromUtf8(file.string()) + u"\")",
+               u"");
+    EXPECT_EQ(rvImportFile(*instance,
+                           RVImportDescriptor{.source = u"<a><b>7</b><c>8</c></a>",
+                                              .flags = RVImportDescriptor::Text | RVImportDescriptor::Xml}),
+              1);
+    EXPECT_EQ(instance->table->number(*instance->table->row(0), 3), 7);
+    EXPECT_EQ(
+        *readFile(file),
+        "The template is \"t\".\n\"emp.id\" goes to column 3.\n\"id\" is left out: its column has a value "
+        "already.\n\"other\" is left out: it names no column that takes values.\nRows in the document: 1\n");
+    std::filesystem::remove(file);
 }
 
 TEST(ImportXml, TellsWhyItFails) {

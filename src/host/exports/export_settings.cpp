@@ -24,3 +24,7 @@ IRV_DataTemplateList* CreateExportDataList() {
 IRV_DataTemplateList* CreateImportDataList() {
     return guarded([]() -> IRV_DataTemplateList* { return &(new ImportLists)->xml; });
 }
+
+void rvXMLGetDefaultEncoding(IRV_String** encoding) {
+    if (encoding) *encoding = shrStringCreate(u"UTF-16LE");
+}

@@ -1,0 +1,42 @@
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <string_view>
+
+#include "xml/markup.h"
+
+// Any bytes must be read as a document or refused, and what was read must read the same when it is written.
+
+using namespace rowvane;
+
+namespace {
+
+void write(XmlWriter& out, const XmlNode& node) {
+    out.open(node.name);
+    for (const auto& [name, value] : node.attributes) out.attribute(name, value);
+    for (const XmlNode& child : node.children) {
+        if (child.kind == XmlNode::Kind::Element) write(out, child);
+        if (child.kind == XmlNode::Kind::Text) out.text(child.text);
+        if (child.kind == XmlNode::Kind::CData) out.cdata(child.text);
+    }
+    out.close();
+}
+
+std::u16string written(const XmlDocument& document) {
+    XmlWriter out(false);
+    write(out, document.root);
+    return out.take();
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    const auto text = decodeXml({reinterpret_cast<const char*>(data), size});
+    if (!text) return 0;
+    const Result<XmlDocument> read = parseXml(*text);
+    if (!read) return 0;
+    const std::u16string once = written(*read);
+    const Result<XmlDocument> again = parseXml(once);
+    if (!again || written(*again) != once) std::abort();
+    return 0;
+}
