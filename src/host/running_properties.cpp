@@ -21,9 +21,9 @@
 #include "data/stored_rows.h"
 #include "expr/evaluate.h"
 #include "host/crosstab_properties.h"
-#include "html/html_table.h"
 #include "objects/compute_gob.h"
 #include "objects/tree_settings.h"
+#include "xml/web_settings.h"
 #include "xml/metadata.h"
 
 // The report-level properties that no statement of a definition has: what a running control shows, and how.

@@ -1,5 +1,3 @@
-#include "html/html_table.h"
-
 #include <cstdio>
 #include <numeric>
 #include <unordered_map>
@@ -190,7 +188,7 @@ class TableWriter {
     }
 
     void writeCell(const TableGrid::Cell& cell, const BandOnRow& shown) {
-        const bool isHeading = !shown.isRepeated && !cell.objects.empty();
+        const bool isHeading = shown.band.kind() == RVBandKind::Header && !cell.objects.empty();
         rows_ += isHeading ? u"<th" : u"<td";
         auto span = [this](std::u16string_view name, int count) {
             if (count <= 1) return;

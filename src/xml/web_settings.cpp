@@ -52,6 +52,13 @@ Answer modifyPageSize(RVSyntaxContext& context, void* holder, const Attribute&) 
 }
 constexpr AttributeWays pageSizeWays = {.modify = modifyPageSize};
 
+// Who asks for the style sheet gets the page that has it.
+Answer describePage(RVDescribeContext& context, void*, const Attribute&) {
+    answerText(context, rvHtmlTable(context.instance));
+    return Answer::Done;
+}
+constexpr AttributeWays pageWays = {.describe = describePage};
+
 }  // namespace
 
 const AttributeTable& RVJSGen::attributes() const {
@@ -100,8 +107,8 @@ const AttributeTable& RVHTMLTable::attributes() const {
         {.name = u"styleSheet",
          .field = at<&RVHTMLTable::styleSheet>(),
          .form = Form::String,
-         .inDescribe = false,  // asks for the page itself, which nobody writes yet
-         .inModify = false},
+         .inModify = false,
+         .ways = &pageWays},
     };
     static const AttributeTable table{std::span(rows)};
     return table;

@@ -1,5 +1,3 @@
-#include "html/html_table.h"
-
 #include <unistd.h>
 
 #include <filesystem>
@@ -13,6 +11,7 @@
 #include "platform/library_file.h"
 #include "platform/text.h"
 #include "saveas/save_as.h"
+#include "xml/web_settings.h"
 
 namespace rowvane {
 
@@ -68,7 +67,7 @@ TEST(HtmlTable, ShowsGroupsWithTheirTotals) {
               "<tr><td>South</td><td></td></tr>\n"
               "<tr><td></td><td>4</td></tr>\n"
               "<tr><td></td><td>4</td></tr>\n"
-              "<tr><td></td><th>7</th></tr>\n"
+              "<tr><td></td><td>7</td></tr>\n"
               "</table>\n");
 }
 

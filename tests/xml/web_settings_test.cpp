@@ -34,7 +34,6 @@ TEST(WebSettings, AnswerWhatTheirStatementsSay) {
         {u"htmlgen(selflink=\"p\" selflinkargs=\"a='id'\")",
          u"rowvane.htmlgen.selflink rowvane.htmlgen.selflinkargs", "p\na='id'"},
         {u"xmlgen(paging=3 inline=\"1\")", u"rowvane.xmlgen.inline rowvane.xmlgen.paging", "1!"},
-        {u"htmltable(stylesheet=\"s\")", u"rowvane.htmltable.stylesheet", "!"},  // asks for the page
         {u"", u"rowvane.htmlgen.rendergobsinzeroheightband", "!"},
     };
     for (auto& c : cases) {
@@ -42,6 +41,10 @@ TEST(WebSettings, AnswerWhatTheirStatementsSay) {
         ASSERT_NE(instance, nullptr) << toUtf8(c.settings);
         EXPECT_EQ(toUtf8(rvDescribe(*instance, c.request)), c.answer) << toUtf8(c.settings);
     }
+    // Who asks for the style sheet gets the page.
+    const std::u16string page =
+        rvDescribe(*compile(u"htmltable(stylesheet=\"s\")"), u"rowvane.htmltable.stylesheet");
+    EXPECT_TRUE(page.starts_with(u"<style>")) << toUtf8(page);
     // What only a running control has stands in no statement.
     for (const char16_t* refused :
          {u"htmlgen(fourglweb=yes)", u"htmlgen(displayonly=yes)", u"jsgen(inline=\"1\")"})
