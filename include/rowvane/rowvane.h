@@ -20,6 +20,7 @@
 #endif
 
 #include "rowvane/codes.h"
+#include "rowvane/input_events.h"
 
 #define RV_API __attribute__((visibility("default")))
 

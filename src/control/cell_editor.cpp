@@ -178,9 +178,19 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
     const int key = static_cast<int>(wParam);
     switch (message) {
         case WM_KEYDOWN:
-            if (!leavesCell(*instance, editor, key)) break;
-            sendMessage(control, message, wParam, lParam);
-            return 0;
+            if (leavesCell(*instance, editor, key)) {
+                sendMessage(control, message, wParam, lParam);
+                return 0;
+            }
+            try {
+                tellOfKey(*instance, key);
+            } catch (const InstanceGone&) {
+                return 0;
+            }
+            break;
+        case WM_SYSKEYDOWN:
+        case WM_SYSCHAR:
+            return sendMessage(control, message, wParam, lParam);
         case WM_CHAR:
             if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !takesLines(*instance, editor)))
                 return 0;
@@ -224,7 +234,8 @@ void CellEditor::place() {
     const bool isWanted =
         column && table.row(row) && !instance.readOnly && !instance.print.preview &&
         !(instance.windowStyle & withoutEditors) && instance.style != RVPresentationStyle::Label &&
-        (hasFocus(instance) || instance.editorChanged) && isTypedInto(instance, *column, row);
+        instance.style != RVPresentationStyle::Crosstab && (hasFocus(instance) || instance.editorChanged) &&
+        isTypedInto(instance, *column, row);
     const std::int32_t evaluationRow = std::exchange(instance.evaluationRow, row);
     auto cell = isWanted ? rvColumnCellRect(view_, *column, row) : std::nullopt;
     if (const DropDownStyle style = cell ? dropDownStyle(*column) : DropDownStyle();

@@ -15,7 +15,9 @@
 #include "control/scroll_actions.h"
 #include "control/scroll_bars.h"
 #include "control/tree_changes.h"
+#include "core/band.h"
 #include "core/describe_write.h"
+#include "core/expression.h"
 #include "core/modify.h"
 #include "core/notify.h"
 #include "core/table_block.h"
@@ -65,6 +67,17 @@ LResult tellOfMouse(const ReportView& view, RVNotifyCode code, Point at) {
     return notifyOwner(instance, code);
 }
 
+// The letter behind the last "&" of a text; "&&" shows the sign itself. 0 for none.
+char16_t accessKeyOf(std::u16string_view text) {
+    char16_t key = 0;
+    for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+        if (text[i] != u'&') continue;
+        ++i;
+        if (text[i] != u'&') key = toUpper(text[i]);
+    }
+    return key;
+}
+
 int currentRow(const RVInstance& instance) {
     return instance.table->currentRow + instance.table->currentRowInDetail;
 }
@@ -110,6 +123,12 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
             return key(static_cast<int>(wParam));
         case WM_CHAR:
             return character(static_cast<char16_t>(wParam), lParam);
+        case WM_SYSCHAR:
+            return accessKey(static_cast<char16_t>(wParam)) ? std::optional<LResult>(0) : std::nullopt;
+        case WM_SYSKEYDOWN:
+            // Alt opens lists; elsewhere it belongs to menus.
+            if (wParam == VK_UP || wParam == VK_DOWN) return key(static_cast<int>(wParam));
+            return std::nullopt;
         case WM_LBUTTONDOWN:
             return press(pointOf(lParam));
         case WM_LBUTTONUP:
@@ -147,13 +166,17 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
 
 // --- Keys
 
-LResult UserInput::key(int key) {
-    RVInstance& instance = this->instance();
-    wheelRest_ = 0;
+void tellOfKey(RVInstance& instance, int key) {
     constexpr int shift = 1, ctrl = 2;
     instance.notify.words[0] = key;
     instance.notify.words[1] = (keyIsDown(VK_SHIFT) ? shift : 0) + (keyIsDown(VK_CONTROL) ? ctrl : 0);
     notifyOwner(instance, RVNotifyCode::KeyPressed);
+}
+
+LResult UserInput::key(int key) {
+    RVInstance& instance = this->instance();
+    wheelRest_ = 0;
+    tellOfKey(instance, key);
     if (key == VK_RETURN && notifyOwner(instance, RVNotifyCode::KeyAction) != 0) return 1;
     const bool wasOpen = isWindow(list_);
     if (key == VK_ESCAPE && wasOpen) {
@@ -278,6 +301,42 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
     control_.placeEditor();
     if (control_.editor().isOpen()) sendMessage(control_.editor().window(), WM_CHAR, unit, lParam);
     return 1;
+}
+
+// Alt and a letter lead to the column that has it, or press the button whose text shows it.
+bool UserInput::accessKey(char16_t unit) {
+    RVInstance& instance = this->instance();
+    const char16_t key = toUpper(unit);
+    const int row = currentRow(instance);
+    if (instance.table->rowCount() == 0 || key == 0) return false;
+    for (const auto& object : instance.detail->objects()) {
+        if (object->kind() != RVGobKind::Column) continue;
+        const auto& column = static_cast<const RVColumnGob&>(*object);
+        const bool isCheckBox = column.editStyle == RVEditStyleKind::CheckBox;
+        const bool isMeant = (!column.accelerator.empty() && toUpper(column.accelerator.front()) == key) ||
+                             (isCheckBox && accessKeyOf(column.checkBox.text) == key);
+        if (!isMeant) continue;
+        const int number = column.column;
+        goToCell(instance, ScrollAction::ToColumn, number);
+        control_.takeFocus();
+        const RVColumnGob* entered = currentColumn();
+        if (isCheckBox && entered && entered->column == number) toggle(*entered);
+        return true;
+    }
+    instance.evaluationRow = row;
+    std::u16string buffer;
+    for (const RVBand* band : {instance.detail.get(), instance.headers.front().get(), instance.summary.get(),
+                               instance.footer.get()}) {
+        if (!band) continue;
+        for (const auto& object : band->objects()) {
+            if (object->kind() != RVGobKind::Button) continue;
+            const auto& button = static_cast<const RVButtonGob&>(*object);
+            if (accessKeyOf(rvExprTextAttr(instance, button.text, buffer)) != key) continue;
+            rvButtonAction(instance, button, row);
+            return true;
+        }
+    }
+    return false;
 }
 
 // --- Mouse

@@ -13,6 +13,9 @@ class RVColumnGob;
 class RVInstance;
 class RVRowvaneCtrl;
 
+// Tells the owner of a key before anybody answers it.
+void tellOfKey(RVInstance&, int key);
+
 // What people do to a control with mouse and keyboard. The owner is told and may end the control at any time:
 // InstanceGone.
 class UserInput {
@@ -30,6 +33,7 @@ class UserInput {
     LResult key(int key);
     bool moveByKey(int key);
     LResult character(char16_t unit, LParam);
+    bool accessKey(char16_t unit);
     LResult press(Point);
     LResult release(Point);
     LResult doubleClick(Point);

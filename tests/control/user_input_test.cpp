@@ -9,6 +9,7 @@
 #include "core/table_block.h"
 #include "data/value_text.h"
 #include "platform/input.h"
+#include "platform/scroll_bar.h"
 #include "platform/text.h"
 #include "platform/window_messages.h"
 #include "platform/window_paint.h"
@@ -21,7 +22,8 @@ namespace {
 // check box, two radio buttons and a list and a day behind a mask. Below stands a button that adds a row.
 class Hands : public testing::Test {
  protected:
-    void SetUp() override {
+    void SetUp() override { open(0); }
+    void open(std::uint32_t style) {
         std::u16string rows;
         for (int i = 0; i < 10; ++i)
             rows += std::u16string(i == 0 ? u"" : u",") + u"\"ab\",7,\"cd\",\"N\",\"1\",\"1\",2003-07-04,1.5";
@@ -51,14 +53,14 @@ class Hands : public testing::Test {
                 u"editmask.mask=\"dd/mm/yyyy\") "
                 u"column(id=8 name=m band=detail x=\"460\" y=\"0\" width=\"80\" height=\"18\" tabsequence=80 "
                 u"editmask.mask=\"#,##0.00\") "
-                u"button(name=more band=footer x=\"0\" y=\"0\" width=\"50\" height=\"18\" text=\"More\" "
+                u"button(name=more band=footer x=\"0\" y=\"0\" width=\"50\" height=\"18\" text=\"&More\" "
                 u"action=\"11\")",
             &error);
         ASSERT_NE(compiled, nullptr) << toUtf8(error);
         instance = compiled.get();
         id = instance->id;
         window = createWindow({.className = controlWindowClass(),
-                               .style = WS_VISIBLE,
+                               .style = WS_VISIBLE | style,
                                .width = 560,
                                .height = 100,
                                .parameter = reinterpret_cast<void*>(std::uintptr_t{id})});
@@ -251,4 +253,27 @@ TEST_F(Hands, PressButtons) {
     EXPECT_EQ(instance->table->rowCount(), 11);
     EXPECT_TRUE(heard(RVNotifyCode::ButtonClicked));
     EXPECT_EQ(cell(), Cell(11, 1));
+    setKeyDown(VK_MENU, true);
+    typeKey('M');
+    setKeyDown(VK_MENU, false);
+    EXPECT_EQ(instance->table->rowCount(), 12);
+}
+
+TEST_F(Hands, PullScrollBars) {
+    destroyWindow(window);
+    open(WS_VSCROLL | WS_HSCROLL);
+    EXPECT_TRUE(isScrollBarShown(window, SB_VERT));
+    EXPECT_FALSE(isScrollBarShown(window, SB_HORZ));
+    const int end = scrollInfo(window, SB_VERT).end();
+    auto scroll = [&](int code, int thumb = 0) {
+        sendMessage(window, WM_VSCROLL, packWords(code, thumb));
+        dispatchMessages();
+        return instance->table->firstVisibleRow;
+    };
+    EXPECT_EQ(scroll(SB_THUMBPOSITION, end), instance->table->rowCount() - 3);
+    EXPECT_EQ(scrollInfo(window, SB_VERT).position, end);
+    EXPECT_EQ(scroll(SB_LINEUP), 6);
+    EXPECT_EQ(scroll(SB_PAGEUP), 3);
+    EXPECT_EQ(scroll(SB_PAGEDOWN), 6);
+    EXPECT_EQ(scroll(SB_TOP), 0);
 }
