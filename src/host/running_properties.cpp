@@ -78,9 +78,9 @@ Answer describeSyntax(RVDescribeContext& context, void* holder, const Attribute&
 std::u16string xmlDocument(RVInstance& instance, XmlExport& wanted) {
     return rowsAsXml(instance, wanted, metaDataFileName(wanted, wanted.rootName));
 }
-std::u16string xmlType(RVInstance&, XmlExport& wanted) {
+std::u16string xmlType(RVInstance& instance, XmlExport& wanted) {
     wanted.encoding = u"UTF-16LE";
-    return typeDocument(wanted);
+    return typeDocument(instance, wanted);
 }
 std::u16string xmlSchema(RVInstance& instance, XmlExport& wanted) {
     wanted.metaData = MetaData::Schema;
@@ -91,9 +91,7 @@ Answer describeXml(RVDescribeContext& context, void* holder, const Attribute&) {
     RVInstance& instance = *static_cast<RVInstance*>(holder);
     Result<XmlExport> wanted = xmlExportOf(instance);
     if (!wanted) return Answer::Failed;
-    const bool describes = document != xmlDocument || wanted->metaData != MetaData::None;
-    if (wanted->holdsReports && describes) return Answer::Failed;
-    answerText(context, document(instance, *wanted));
+    answerText(context, withDataShown(instance, [&] { return document(instance, *wanted); }));
     return Answer::Done;
 }
 template <auto document>

@@ -7,6 +7,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
+#include "data/query_mode.h"
 #include "platform/column_writer.h"
 #include "platform/text.h"
 #include "platform/window.h"
@@ -154,7 +155,7 @@ Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vect
 Result<std::int32_t> saveAsXml(RVInstance& instance, const std::u16string& fileName) {
     if (!instance.table) return Error{-1, u"The report has no rows."};
     if (!instance.queryMode) rvAcceptText(instance);
-    const Status saved = saveXml(instance, fileName);
+    const Status saved = withDataShown(instance, [&] { return saveXml(instance, fileName); });
     if (!saved) return Error{-1, saved.error().text};
     return 1;
 }

@@ -292,7 +292,10 @@ class RowWriter {
         if (!child) return;
         Result<XmlExport> wanted = xmlExportOf(*child, xmlNameFor(report.definition));
         if (!wanted) return;
-        wanted->metaData = MetaData::None;
+        // One schema describes both.
+        wanted->metaData = wanted_.metaData;
+        wanted->prefix = wanted_.prefix;
+        wanted->uri = wanted_.uri;
         const EvaluationRowKept kept(*child);
         RowWriter(*child, *wanted, out_).writeContent();
     }
@@ -323,12 +326,6 @@ class RowWriter {
     std::vector<const Item*> path_;  // from the root to the element that holds the rows
     std::u16string text_;
 };
-
-bool namesReport(RVInstance& instance, const XmlNode& node) {
-    if (node.kind == XmlNode::Kind::Text) return XmlValue::ofMarked(instance, node.text, true).report();
-    return std::any_of(node.children.begin(), node.children.end(),
-                       [&](const XmlNode& child) { return namesReport(instance, child); });
-}
 
 void writeAside(XmlWriter& out, const XmlNode& node) {
     if (node.kind == XmlNode::Kind::Comment)
@@ -434,7 +431,6 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
         wanted.pattern.root = patternOfColumns(instance, wanted.rootName, wanted.headGroups);
         wanted.encoding = u"UTF-16LE";
     }
-    wanted.holdsReports = namesReport(instance, wanted.pattern.root);
     // A template with a document type of its own keeps it.
     const bool hasDocumentType =
         !wanted.publicId.empty() || !wanted.systemId.empty() || !wanted.internalSubset.empty();
@@ -454,7 +450,7 @@ std::u16string rowsAsXml(RVInstance& instance, const XmlExport& wanted, std::u16
     const std::u16string root = hasSchema ? wanted.qualified(pattern.root.name) : pattern.root.name;
     if (hasType)
         out.documentType(root, u"", isWithin ? u"" : metaDataFile,
-                         isWithin ? u"\r\n" + typeDeclarations(wanted) : u"");
+                         isWithin ? u"\r\n" + typeDeclarations(instance, wanted) : u"");
     else if (!pattern.documentType.empty() || !wanted.publicId.empty() || !wanted.systemId.empty() ||
              !wanted.internalSubset.empty())
         out.documentType(hasSchema && isWithin ? wanted.tableName : root, wanted.publicId, wanted.systemId,
@@ -496,14 +492,12 @@ Status saveXml(RVInstance& instance, const std::u16string& fileName) {
     std::replace(name.begin(), name.end(), u' ', u'_');
     Result<XmlExport> wanted = xmlExportOf(instance, isXmlName(name) ? name : u"");
     if (!wanted) return wanted.error();
-    if (wanted->holdsReports && wanted->metaData != MetaData::None)
-        return Error{-1, u"A schema or document type can't describe the reports inside this one yet."};
     const std::u16string beside = metaDataFileName(*wanted, fileName);
     const std::u16string location = beside.substr(beside.rfind(u'/') + 1);
     const Status saved = saveText(fileName, rowsAsXml(instance, *wanted, location), wanted->encoding);
     if (!saved || beside.empty()) return saved;
     const bool isSchema = wanted->metaData == MetaData::Schema;
-    return saveText(beside, isSchema ? schemaDocument(instance, *wanted) : typeDocument(*wanted),
+    return saveText(beside, isSchema ? schemaDocument(instance, *wanted) : typeDocument(instance, *wanted),
                     wanted->encoding);
 }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "control/nested_report.h"
+#include "objects/report_gob.h"
 #include "platform/text.h"
 #include "xml/export_values.h"
 
@@ -12,28 +14,49 @@ namespace {
 
 using Kind = XmlNode::Kind;
 
-bool isElement(const XmlNode& node) {
-    return node.kind == Kind::Element;
-}
-bool isMixed(const XmlNode& node) {
-    return std::any_of(node.children.begin(), node.children.end(), [](const XmlNode& child) {
-        return child.kind == Kind::Text && !trimSpace(child.text).empty();
-    });
-}
+// An element as it will stand in documents, with those of the reports inside this one in their places.
+struct Described {
+    std::u16string name;
+    std::vector<std::u16string> attributes;
+    std::vector<Described> children;
+    std::u16string_view type = u"xs:string";
+    bool isBand = false, isMixed = false, mayBeNil = false;
+    bool repeatsHead = false;  // what stands around its rows comes again for each group
+};
 
-std::vector<std::u16string_view> attributesOf(const XmlNode& element) {
-    std::vector<std::u16string_view> names;
+Described describe(RVInstance& instance, const XmlExport& wanted, const XmlNode& element) {
+    Described result{.name = element.name, .attributes = {}, .children = {}, .isBand = isBand(element)};
     for (const auto& [name, value] : element.attributes)
-        if (name != bandAttribute || !isBand(element)) names.push_back(name);
-    return names;
+        if (name != bandAttribute || !result.isBand) result.attributes.push_back(name);
+    if (!element.hasElements()) {
+        const XmlValue value = XmlValue::of(instance, element.content());
+        RVInstance* child =
+            value.report() ? RVNestedReport::of(instance, *value.report()).showFor(0) : nullptr;
+        if (child) {
+            if (const auto inner = xmlExportOf(*child, xmlNameFor(value.report()->definition))) {
+                Described root = describe(*child, *inner, inner->pattern.root);
+                result.children = std::move(root.children);
+                result.repeatsHead = inner->repeatsHead;
+            }
+            return result;
+        }
+        result.type = value.schemaType(instance);
+        result.mayBeNil = !value.isLiteral() && !value.report();
+        return result;
+    }
+    for (const XmlNode& child : element.children) {
+        if (child.kind == Kind::Element) result.children.push_back(describe(instance, wanted, child));
+        if (child.kind == Kind::Text && !trimSpace(child.text).empty()) result.isMixed = true;
+    }
+    result.repeatsHead = &element == &wanted.pattern.root && wanted.repeatsHead;
+    return result;
 }
 
 // The elements in another one, and which of them begins what repeats.
 struct Content {
-    explicit Content(const XmlNode& element) {
-        for (const XmlNode& child : element.children) {
-            if (!isElement(child)) continue;
-            if (isBand(child)) repeats = elements.size();
+    explicit Content(const Described& element) {
+        for (const Described& child : element.children) {
+            if (child.isBand) repeats = elements.size();
             elements.push_back(&child);
         }
         if (repeats == none) repeats = elements.size();
@@ -41,16 +64,16 @@ struct Content {
     bool isRepeated() const { return repeats < elements.size(); }
 
     static constexpr std::size_t none = static_cast<std::size_t>(-1);
-    std::vector<const XmlNode*> elements;
+    std::vector<const Described*> elements;
     std::size_t repeats = none;
 };
 
 class SchemaWriter {
  public:
-    SchemaWriter(RVInstance& instance, const XmlExport& wanted, Beside beside, XmlWriter& out)
-        : instance_(instance), wanted_(wanted), beside_(beside), out_(out) {}
+    SchemaWriter(const XmlExport& wanted, Beside beside, XmlWriter& out)
+        : wanted_(wanted), beside_(beside), out_(out) {}
 
-    void write() {
+    void write(const Described& root) {
         out_.open(u"xs:schema");
         out_.attribute(u"xmlns:xs", u"http://www.w3.org/2001/XMLSchema");
         if (!wanted_.uri.empty()) {
@@ -59,8 +82,8 @@ class SchemaWriter {
             out_.attribute(u"elementFormDefault", u"qualified");
             out_.attribute(u"attributeFormDefault", u"unqualified");
         }
-        declare(wanted_.pattern.root, true);
-        for (const XmlNode* leaf : leaves_) declareLeaf(*leaf);
+        declare(root);
+        for (const Described* leaf : leaves_) declareLeaf(*leaf);
         out_.close();
     }
 
@@ -73,7 +96,7 @@ class SchemaWriter {
         out_.attribute(u"maxOccurs", u"unbounded");
     }
 
-    void declare(const XmlNode& element, bool isRoot) {
+    void declare(const Described& element) {
         if (!known_.insert(element.name).second) return;
         const Content content(element);
         if (content.elements.empty()) {
@@ -83,7 +106,7 @@ class SchemaWriter {
         out_.open(u"xs:element");
         out_.attribute(u"name", element.name);
         out_.open(u"xs:complexType");
-        if (isMixed(element)) out_.attribute(u"mixed", u"true");
+        if (element.isMixed) out_.attribute(u"mixed", u"true");
         out_.open(u"xs:sequence");
         const bool isLast = content.repeats + 1 == content.elements.size();
         for (std::size_t i = 0; i < content.elements.size(); ++i) {
@@ -91,7 +114,7 @@ class SchemaWriter {
                 out_.open(u"xs:sequence");
                 repeat();
             }
-            const bool before = i < content.repeats && isRoot && wanted_.repeatsHead;
+            const bool before = i < content.repeats && element.repeatsHead;
             writeParticle(*content.elements[i], before || (isLast && i == content.repeats));
         }
         if (content.isRepeated() && !isLast) out_.close();
@@ -99,24 +122,24 @@ class SchemaWriter {
         writeAttributes(element);
         out_.close();
         out_.close();
-        for (const XmlNode* child : content.elements) declare(*child, false);
+        for (const Described* child : content.elements) declare(*child);
     }
 
-    void writeParticle(const XmlNode& child, bool repeated) {
+    void writeParticle(const Described& child, bool repeated) {
         out_.open(u"xs:element");
-        if (child.hasElements() || attributesOf(child).empty()) {
+        if (!child.children.empty() || child.attributes.empty()) {
             out_.attribute(u"ref", reference(child.name));
         } else {
             out_.attribute(u"name", child.name);
             out_.attribute(u"type", reference(child.name + u"_type"));
-            if (!valueOf(child).isLiteral()) out_.attribute(u"nillable", u"true");
+            if (child.mayBeNil) out_.attribute(u"nillable", u"true");
         }
         if (repeated) repeat();
         out_.close();
     }
 
-    void writeAttributes(const XmlNode& element) {
-        for (std::u16string_view name : attributesOf(element)) {
+    void writeAttributes(const Described& element) {
+        for (std::u16string_view name : element.attributes) {
             out_.open(u"xs:attribute");
             out_.attribute(u"name", name);
             out_.attribute(u"type", u"xs:string");
@@ -124,16 +147,12 @@ class SchemaWriter {
         }
     }
 
-    XmlValue valueOf(const XmlNode& leaf) { return XmlValue::of(instance_, leaf.content()); }
-
-    void declareLeaf(const XmlNode& leaf) {
-        const XmlValue value = valueOf(leaf);
-        const std::u16string_view type = value.schemaType(instance_);
-        if (attributesOf(leaf).empty()) {
+    void declareLeaf(const Described& leaf) {
+        if (leaf.attributes.empty()) {
             out_.open(u"xs:element");
             out_.attribute(u"name", leaf.name);
-            out_.attribute(u"type", type);
-            if (!value.isLiteral()) out_.attribute(u"nillable", u"true");
+            out_.attribute(u"type", leaf.type);
+            if (leaf.mayBeNil) out_.attribute(u"nillable", u"true");
             out_.close();
             return;
         }
@@ -141,22 +160,21 @@ class SchemaWriter {
         out_.attribute(u"name", leaf.name + u"_type");
         out_.open(u"xs:simpleContent");
         out_.open(u"xs:extension");
-        out_.attribute(u"base", type);
+        out_.attribute(u"base", leaf.type);
         writeAttributes(leaf);
         for (int i = 0; i < 3; ++i) out_.close();
     }
 
-    RVInstance& instance_;
     const XmlExport& wanted_;
     const Beside beside_;
     XmlWriter& out_;
     std::set<std::u16string_view> known_;
-    std::vector<const XmlNode*> leaves_;
+    std::vector<const Described*> leaves_;
 };
 
 class TypeWriter {
  public:
-    explicit TypeWriter(const XmlExport& wanted) : wanted_(wanted) { declare(wanted.pattern.root, true); }
+    explicit TypeWriter(const Described& root) { declare(root); }
 
     std::u16string text() const {
         std::u16string all;
@@ -165,38 +183,37 @@ class TypeWriter {
     }
 
  private:
-    void declare(const XmlNode& element, bool isRoot) {
+    void declare(const Described& element) {
         if (!known_.insert(element.name).second) return;
         const Content content(element);
         std::u16string model;
         for (std::size_t i = 0; i < content.elements.size(); ++i) {
-            if (i > 0) model += isMixed(element) ? u" | " : u", ";
-            if (i == content.repeats && content.elements.size() > 1 && !isMixed(element)) model += u'(';
+            if (i > 0) model += element.isMixed ? u" | " : u", ";
+            if (i == content.repeats && content.elements.size() > 1 && !element.isMixed) model += u'(';
             model += content.elements[i]->name;
-            if (isRoot && wanted_.repeatsHead && !content.isRepeated() && !isMixed(element)) model += u'*';
+            if (element.repeatsHead && !content.isRepeated() && !element.isMixed) model += u'*';
         }
         if (content.elements.empty()) {
             model = u"#PCDATA";
-        } else if (isMixed(element)) {
+        } else if (element.isMixed) {
             model = u"#PCDATA | " + model + u")*";
         } else if (content.isRepeated()) {
             model += content.elements.size() > 1 ? u")*" : u"*";
         }
-        if (!isMixed(element) || content.elements.empty()) model += u')';
+        if (!element.isMixed || content.elements.empty()) model += u')';
         std::u16string text = u"<!ELEMENT " + element.name + u" (" + model + u">\r\n";
-        const std::vector<std::u16string_view> attributes = attributesOf(element);
+        const std::vector<std::u16string>& attributes = element.attributes;
         if (!attributes.empty()) text += u"<!ATTLIST " + element.name;
         for (std::u16string_view name : attributes)
             text.append(u"\r\n\t").append(name).append(u" CDATA #REQUIRED");
         if (!attributes.empty()) text += u">\r\n";
-        for (const XmlNode* child : content.elements) declare(*child, false);
+        for (const Described* child : content.elements) declare(*child);
         if (content.elements.empty())
             leaves_ += text;
         else
             elements_.push_back(std::move(text));
     }
 
-    const XmlExport& wanted_;
     std::set<std::u16string_view> known_;
     std::vector<std::u16string> elements_;  // the innermost first
     std::u16string leaves_;
@@ -205,7 +222,7 @@ class TypeWriter {
 }  // namespace
 
 void writeSchema(RVInstance& instance, const XmlExport& wanted, Beside beside, XmlWriter& out) {
-    SchemaWriter(instance, wanted, beside, out).write();
+    SchemaWriter(wanted, beside, out).write(describe(instance, wanted, wanted.pattern.root));
 }
 
 std::u16string schemaDocument(RVInstance& instance, const XmlExport& wanted) {
@@ -215,14 +232,14 @@ std::u16string schemaDocument(RVInstance& instance, const XmlExport& wanted) {
     return out.take();
 }
 
-std::u16string typeDeclarations(const XmlExport& wanted) {
-    return TypeWriter(wanted).text();
+std::u16string typeDeclarations(RVInstance& instance, const XmlExport& wanted) {
+    return TypeWriter(describe(instance, wanted, wanted.pattern.root)).text();
 }
 
-std::u16string typeDocument(const XmlExport& wanted) {
+std::u16string typeDocument(RVInstance& instance, const XmlExport& wanted) {
     XmlWriter out(false);
     out.declaration(u"1.0", wanted.encoding.empty() ? u"UTF-8" : wanted.encoding, u"");
-    return out.take() + typeDeclarations(wanted);
+    return out.take() + typeDeclarations(instance, wanted);
 }
 
 }  // namespace rowvane

@@ -15,7 +15,7 @@ void writeSchema(RVInstance&, const XmlExport&, Beside, XmlWriter&);
 std::u16string schemaDocument(RVInstance&, const XmlExport&);
 
 // The declarations of a document type, without anything around them; and as a file.
-std::u16string typeDeclarations(const XmlExport&);
-std::u16string typeDocument(const XmlExport&);
+std::u16string typeDeclarations(RVInstance&, const XmlExport&);
+std::u16string typeDocument(RVInstance&, const XmlExport&);
 
 }  // namespace rowvane

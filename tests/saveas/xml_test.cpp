@@ -10,6 +10,7 @@
 #include "core/table_block.h"
 #include "data/arrange.h"
 #include "platform/files.h"
+#include "platform/library_file.h"
 #include "platform/text.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
@@ -84,7 +85,7 @@ TEST(SaveXml, DescribesTheDocument) {
         people);
     auto wanted = xmlExportOf(*instance);
     ASSERT_TRUE(wanted);
-    EXPECT_EQ(typeDeclarations(*wanted),
+    EXPECT_EQ(typeDeclarations(*instance, *wanted),
               u"<!ELEMENT e (h, (r, s)*)>\r\n<!ELEMENT r (pay, x)>\r\n<!ATTLIST r\r\n\tn CDATA #REQUIRED>\r\n"
               u"<!ELEMENT h (#PCDATA)>\r\n<!ELEMENT pay (#PCDATA)>\r\n<!ELEMENT x (#PCDATA)>\r\n"
               u"<!ATTLIST x\r\n\tc CDATA #REQUIRED>\r\n<!ELEMENT s (#PCDATA)>\r\n");
@@ -121,6 +122,31 @@ TEST(SaveXml, IsReadBack) {
         EXPECT_EQ(rvDescribe(*read, u"rowvane.syntax.data"), rvDescribe(*saved, u"rowvane.syntax.data"));
     }
     std::filesystem::remove_all(folder);
+}
+
+TEST(SaveXml, HoldsReportsInReports) {
+    const std::filesystem::path library =
+        std::filesystem::temp_directory_path() / ("rowvane-xml-" + std::to_string(getpid()) + ".rvl");
+    {
+        auto file = LibraryFile::open(library.string(), LibraryFile::Access::ReadWrite);
+        ASSERT_TRUE(file);
+        ASSERT_TRUE(file->write(u"pets",
+                                "release 10.5; rowvane(units=1) table(column=(type=char(9) name=pet "
+                                "dbname=\"pet\")) data(\"cat\", \"dog\")"));
+    }
+    auto instance = report(
+        u"report(band=detail name=inner x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
+        u"dataobject=\"pets\") " +
+            chosen(u"<e><r __qfband='detail'><id>id</id><p>inner</p></r></e>", u"metadatatype=2"),
+        u"\"A\",\"x\",1,null,null");
+    instance->libraries = {library.u16string()};
+    const std::string document = xml(*instance);
+    std::filesystem::remove(library);
+    EXPECT_TRUE(
+        document.ends_with("<e><r><id>1</id><p><pets_row><pet>cat</pet></pets_row><pets_row><pet>dog</pet>"
+                           "</pets_row></p></r></e>"))
+        << document;
+    EXPECT_NE(document.find("<!ELEMENT p (pets_row*)>"), document.npos) << document;
 }
 
 TEST(SaveXml, KnowsOlderEncodings) {
