@@ -6,6 +6,7 @@
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "data/query_mode.h"
 #include "html/cell_content.h"
 #include "html/grid_lines.h"
 #include "html/page_scope.h"
@@ -174,12 +175,14 @@ class FormattedText {
 
 Status saveFormattedText(RVInstance& instance, const std::string& path, const TextLayout& layout,
                          TextEncoding encoding) {
-    if (instance.view) instance.view->bringUpToDate();
-    const PageScope scope(instance);
     Result<OutputFile> file = OutputFile::create(path);
     if (!file) return file.error();
-    FormattedText(instance, layout, encoding, *file).write();
-    return file->close();
+    return withDataShown(instance, [&] {
+        if (instance.view) instance.view->bringUpToDate();
+        const PageScope scope(instance);
+        FormattedText(instance, layout, encoding, *file).write();
+        return file->close();
+    });
 }
 
 }  // namespace rowvane

@@ -8,6 +8,7 @@
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/table_block.h"
+#include "data/query_mode.h"
 #include "data/value_text.h"
 #include "html/cell_content.h"
 #include "html/markup.h"
@@ -312,12 +313,14 @@ std::string withNumberedCharacters(std::u16string_view page) {
 }  // namespace
 
 std::u16string rvHtmlTable(RVInstance& instance) {
-    if (instance.view) instance.view->bringUpToDate();
-    const PageScope scope(instance);
-    LookClasses classes;
-    TableWriter writer(instance, classes);
-    const std::u16string table = writer.write();
-    return writer.styleSheet() + table;
+    return withDataShown(instance, [&] {
+        if (instance.view) instance.view->bringUpToDate();
+        const PageScope scope(instance);
+        LookClasses classes;
+        TableWriter writer(instance, classes);
+        const std::u16string table = writer.write();
+        return writer.styleSheet() + table;
+    });
 }
 
 // The tags that a page may leave out are left out: its text can be put into another page as it is.

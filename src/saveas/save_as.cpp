@@ -171,7 +171,7 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
         if (instance.table && !instance.queryMode) rvAcceptText(instance);
         Status saved = saveHtmlTable(instance, toUtf8(args.fileName), encodingOf(args.encoding));
         if (!saved) return Error{-1, saved.error().text};
-        return instance.table ? instance.table->rowCount() : 0;
+        return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     std::optional<ColumnFormat> format = columnFormat(args.type);
     if (!format) return Error{-1, u"Saving in this format isn't possible yet."};

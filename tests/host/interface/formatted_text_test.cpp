@@ -67,6 +67,20 @@ TEST_F(FormattedText, KeepsTextsThatShareAColumn) {
     EXPECT_EQ(save(u"|", nullptr), "left|right||\n||far|\nx|\n1|\n");
 }
 
+TEST_F(FormattedText, HasTheDataWhileCriteriaAreTyped) {
+    compile(
+        u"detail(height=20) table(column=(type=char(20) name=a dbname=\"a\") retrieve=\"SELECT a FROM t\") "
+        u"data(\"x\",\"y\") column(band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\")");
+    rvCreateWindow(nullptr, u"", 0x10000000, 0, 0, 100, 100, nullptr, 0, nullptr, control_);
+    EXPECT_EQ(rvModify(control_, u"rowvane.querymode=yes"), nullptr);
+    EXPECT_EQ(save(nullptr, nullptr), "x\ny\n");
+    char16_t* page = rvDescribe(control_, u"rowvane.data.htmltable rowvane.querymode");
+    const std::u16string text = page;
+    rvStgFree(control_, page);
+    EXPECT_NE(text.find(u">x</td>"), text.npos);
+    EXPECT_TRUE(text.ends_with(u"yes"));
+}
+
 TEST_F(FormattedText, LeavesNoFileWhenItFails) {
     compile(u"detail(height=20) " + table +
             u"data(\"\u03A3\",1) column(band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\")");
