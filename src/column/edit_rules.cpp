@@ -139,6 +139,16 @@ std::optional<EditCell> openCell(RVInstance& instance, EditCell from, TabWay way
     return found;
 }
 
+bool isOpenCell(RVInstance& instance, EditCell cell) {
+    const int rowInDetail = cell.row % std::max(instance.rowsPerDetail, 1);
+    const std::int32_t evaluationRow = std::exchange(instance.evaluationRow, cell.row);
+    const int column = firstTabStop(instance, rowInDetail, [&](const RVColumnGob& object) {
+        return object.column == cell.column && isOpen(instance, object);
+    });
+    instance.evaluationRow = evaluationRow;
+    return column != 0;
+}
+
 int columnStillOpen(RVInstance& instance) {
     const RVTableBlock& table = *instance.table;
     const std::int32_t evaluationRow =

@@ -62,11 +62,16 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
             cell.row = argument;
             break;
         case ScrollAction::NextRow:
-            if (reaches(instance, cell.row + step)) cell.row += step;
+        case ScrollAction::PriorRow: {
+            // On to the next row in which the column is open.
+            const int way = action == ScrollAction::NextRow ? step : -step;
+            for (int row = cell.row + way; row >= 0 && reaches(instance, row); row += way) {
+                if (cell.column != 0 && !isOpenCell(instance, {row, cell.column})) continue;
+                cell.row = row;
+                break;
+            }
             break;
-        case ScrollAction::PriorRow:
-            if (cell.row >= step) cell.row -= step;
-            break;
+        }
         case ScrollAction::NextPage:
             reaches(instance, table.lastVisibleRow + 2 * (table.lastVisibleRow - table.firstVisibleRow + 1));
             cell.row = page(1);

@@ -349,7 +349,7 @@ LResult UserInput::press(Point at) {
     if (clickTree(control_.view(), at)) return 0;
     if (tellOfMouse(control_.view(), RVNotifyCode::Clicked, at) != 0) return 1;
 
-    if (drag_.begin(control_, at) && !drag_.moves()) return 0;
+    if (drag_.begin(control_, at) && !drag_.moves()) return 1;
     ReportView& view = control_.view();
     const HitPlace place = rvHitTest(view, at);
     if (place.gob && place.gob->kind() == RVGobKind::Button) {
@@ -360,7 +360,7 @@ LResult UserInput::press(Point at) {
     }
     if (!instance.print.preview) enterCellAt(at);
     if (wasOpen) closeList();  // the second click on an arrow
-    return 0;
+    return drag_.isRunning();
 }
 
 void UserInput::enterCellAt(Point at) {

@@ -41,6 +41,7 @@ bool rvSetCurrentRow(RVInstance& instance, int row) {
     notify.words[1] = row + 1;
     if (notifyOwner(instance, RVNotifyCode::RowFocusChanging) != 0 || row >= table.rowCount()) return false;
     renumberCurrentRow(instance, row);
+    if (table.currentColumn != 0) table.currentColumn = columnStillOpen(instance);
     // Not to an owner that goes on from there itself.
     if (std::exchange(instance.tellsRowChanged, true)) return true;
     notify.words[0] = row + 1;

@@ -14,7 +14,7 @@ class RVInstance;
 // False when the owner wants to stay in the row. What was typed and not accepted is lost.
 bool rvSetEditCell(RVInstance&, int row, int column = 0);
 
-// Goes to another row in the same column. False when the owner wants to stay.
+// Goes to another row in the same column, or in one that is open there. False when the owner wants to stay.
 bool rvSetCurrentRow(RVInstance&, int row);
 
 // The current row has another number, or is gone for -1; nobody is asked or told.
@@ -31,6 +31,7 @@ struct EditCell {
 };
 enum class TabWay : std::uint8_t { HereOrNext, Next, Prior };
 std::optional<EditCell> openCell(RVInstance&, EditCell from, TabWay);
+bool isOpenCell(RVInstance&, EditCell);
 // The column in which the user goes on in the current row when some may be hidden or protected by now: the
 // same one, if it can be. Implemented in column/.
 int columnStillOpen(RVInstance&);

@@ -160,6 +160,17 @@ TEST_F(Hands, GoOnFromRowToRow) {
     EXPECT_EQ(cell(), Cell(10, 8));
 }
 
+TEST_F(Hands, PassRowsWhereTheColumnIsClosed) {
+    ASSERT_EQ(rvModify(*instance, u"a.protect=\"0~tif(getrow()=2,1,0)\""), u"");
+    click(window, {10, 10});
+    typeKey(VK_DOWN);
+    EXPECT_EQ(cell(), Cell(3, 1));
+    typeKey(VK_UP);
+    EXPECT_EQ(cell(), Cell(1, 1));
+    click(window, {10, 30});
+    EXPECT_EQ(cell(), Cell(2, 3));
+}
+
 TEST_F(Hands, TurnTheWheel) {
     click(window, {10, 10});
     for (int half = 0; half < 2; ++half) {
