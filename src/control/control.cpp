@@ -372,7 +372,9 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             return ask(RVNotifyCode::FrameRightButtonDown, message, wParam, lParam);
         default:
             if (message < WM_USER) {
-                const auto answer = staysInBackground ? std::nullopt : input_.handle(message, wParam, lParam);
+                // What is printed stays as it is until the last page.
+                const bool isDeaf = staysInBackground || instance_.printing;
+                const auto answer = isDeaf ? std::nullopt : input_.handle(message, wParam, lParam);
                 return answer ? *answer : byDefault();
             }
             return answerRequest(instance_, message, wParam, lParam).value_or(0);

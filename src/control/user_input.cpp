@@ -191,7 +191,7 @@ LResult UserInput::key(int key) {
         const bool isRadio = column->editStyle == RVEditStyleKind::RadioButtons;
         const bool isDropDown = dropDownStyle(*column).isDropDown;
         if (isDropDown && (key == VK_F4 || (isUpDown && keyIsDown(VK_MENU)))) {
-            wasOpen ? closeList() : openList(*column);
+            wasOpen ? closeList() : openList();
             return 0;
         }
         const bool walks =
@@ -390,7 +390,7 @@ void UserInput::clickCell(const RVColumnGob& column, Point at) {
     const auto cell = rvObjectRowRect(view, column, currentRow(instance), paneAt(view, at.x));
     if (const DropDownStyle style = dropDownStyle(column); style.isDropDown && cell) {
         const ArrowButton arrow = arrowButton(RVPaintAccentHelper(instance), column, *cell);
-        if (!style.allowEdit || arrow.outer.contains(at)) openList(column);
+        if (!style.allowEdit || arrow.outer.contains(at)) openList();
         return;
     }
     if (column.editStyle != RVEditStyleKind::RadioButtons) return;
@@ -412,7 +412,7 @@ LResult UserInput::release(Point at) {
     if (pressed) {
         const HitPlace place = rvHitTest(view, at);
         invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);
-        if (place.gob == pressed && place.row == view.pressedRow &&
+        if (place.gob == pressed && pressed->kind() == RVGobKind::Button && place.row == view.pressedRow &&
             (!instance.print.preview || instance.print.previewButtons))
             rvButtonAction(instance, static_cast<const RVButtonGob&>(*place.gob), place.row);
     }
@@ -478,10 +478,12 @@ void UserInput::closeList() {
 }
 
 // Below the cell; it goes with the next key or click that isn't for it.
-void UserInput::openList(const RVColumnGob& column) {
+void UserInput::openList() {
     closeList();
-    if (instance().readOnly) return;
-    if (notifyOwner(instance(), RVNotifyCode::DropDown) != 0) return;
+    if (instance().readOnly || notifyOwner(instance(), RVNotifyCode::DropDown) != 0) return;
+    const RVColumnGob* current = currentColumn();  // the owner may have gone elsewhere
+    if (!current || !dropDownStyle(*current).isDropDown) return;
+    const RVColumnGob& column = *current;
     const ReportView& view = control_.view();
     const auto cell = rvColumnCellRect(view, column, currentRow(instance()));
     const Choices choices = choicesOf(instance(), column);

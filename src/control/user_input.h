@@ -46,7 +46,7 @@ class UserInput {
     void toggle(const RVColumnGob&);
     void chooseEntry(const RVColumnGob&, int entry);
     bool stepThroughList(const RVColumnGob&, int step);
-    void openList(const RVColumnGob&);
+    void openList();
     void putIntoItem(const std::u16string& data);
 
     RVInstance& instance() const;
