@@ -75,14 +75,14 @@ Answer describeSyntax(RVDescribeContext& context, void* holder, const Attribute&
 }
 
 // The rows as XML, and what can be said of such documents.
-std::u16string xmlDocument(RVInstance& instance, XmlExport& wanted) {
+Result<std::u16string> xmlDocument(RVInstance& instance, XmlExport& wanted) {
     return rowsAsXml(instance, wanted, metaDataFileName(wanted, wanted.rootName));
 }
-std::u16string xmlType(RVInstance& instance, XmlExport& wanted) {
+Result<std::u16string> xmlType(RVInstance& instance, XmlExport& wanted) {
     wanted.encoding = u"UTF-16LE";
     return typeDocument(instance, wanted);
 }
-std::u16string xmlSchema(RVInstance& instance, XmlExport& wanted) {
+Result<std::u16string> xmlSchema(RVInstance& instance, XmlExport& wanted) {
     wanted.metaData = MetaData::Schema;
     return schemaDocument(instance, wanted);
 }
@@ -91,7 +91,9 @@ Answer describeXml(RVDescribeContext& context, void* holder, const Attribute&) {
     RVInstance& instance = *static_cast<RVInstance*>(holder);
     Result<XmlExport> wanted = xmlExportOf(instance);
     if (!wanted) return Answer::Failed;
-    answerText(context, withDataShown(instance, [&] { return document(instance, *wanted); }));
+    const Result<std::u16string> text = withDataShown(instance, [&] { return document(instance, *wanted); });
+    if (!text) return Answer::Failed;
+    answerText(context, *text);
     return Answer::Done;
 }
 template <auto document>

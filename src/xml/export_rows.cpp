@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
 #include "control/nested_report.h"
 #include "core/expression.h"
@@ -133,6 +134,8 @@ class RowWriter {
     }
 
     void writeAttributes() { writeAttributes(root_); }
+    // Of a template of a report inside this one.
+    const std::optional<Error>& failure() const { return failure_; }
 
     // What stands in the root element. Values around the rows are those of the first one.
     void writeContent() {
@@ -291,13 +294,18 @@ class RowWriter {
         RVInstance* child = RVNestedReport::of(instance_, report).showFor(instance_.evaluationRow);
         if (!child) return;
         Result<XmlExport> wanted = xmlExportOf(*child, xmlNameFor(report.definition));
-        if (!wanted) return;
+        if (!wanted) {
+            failure_ = wanted.error();
+            return;
+        }
         // One schema describes both.
         wanted->metaData = wanted_.metaData;
         wanted->prefix = wanted_.prefix;
         wanted->uri = wanted_.uri;
         const EvaluationRowKept kept(*child);
-        RowWriter(*child, *wanted, out_).writeContent();
+        RowWriter rows(*child, *wanted, out_);
+        rows.writeContent();
+        if (rows.failure_) failure_ = rows.failure_;
     }
 
     void valueOf(const XmlValue& value) {
@@ -325,6 +333,7 @@ class RowWriter {
     int levels_ = 0, count_ = 0;
     std::vector<const Item*> path_;  // from the root to the element that holds the rows
     std::u16string text_;
+    std::optional<Error> failure_;
 };
 
 void writeAside(XmlWriter& out, const XmlNode& node) {
@@ -438,7 +447,8 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
     return wanted;
 }
 
-std::u16string rowsAsXml(RVInstance& instance, const XmlExport& wanted, std::u16string_view metaDataFile) {
+Result<std::u16string> rowsAsXml(RVInstance& instance, const XmlExport& wanted,
+                                 std::u16string_view metaDataFile) {
     EvaluationRowKept kept(instance);
     XmlWriter out = writerFor(wanted);
     const XmlDocument& pattern = wanted.pattern;
@@ -472,6 +482,7 @@ std::u16string rowsAsXml(RVInstance& instance, const XmlExport& wanted, std::u16
     RowWriter rows(instance, wanted, out);
     rows.writeAttributes();
     rows.writeContent();
+    if (rows.failure()) return *rows.failure();
     out.close();
     if (hasSchema && isWithin) out.close();
     return out.take();
@@ -494,7 +505,9 @@ Status saveXml(RVInstance& instance, const std::u16string& fileName) {
     if (!wanted) return wanted.error();
     const std::u16string beside = metaDataFileName(*wanted, fileName);
     const std::u16string location = beside.substr(beside.rfind(u'/') + 1);
-    const Status saved = saveText(fileName, rowsAsXml(instance, *wanted, location), wanted->encoding);
+    const Result<std::u16string> document = rowsAsXml(instance, *wanted, location);
+    if (!document) return document.error();
+    const Status saved = saveText(fileName, *document, wanted->encoding);
     if (!saved || beside.empty()) return saved;
     const bool isSchema = wanted->metaData == MetaData::Schema;
     return saveText(beside, isSchema ? schemaDocument(instance, *wanted) : typeDocument(instance, *wanted),

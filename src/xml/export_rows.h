@@ -46,7 +46,7 @@ inline constexpr std::u16string_view bandAttribute = u"__qfband";
 bool isBand(const XmlNode& element);
 
 // The rows as a document. `metaDataFile` is the name under which it refers to its schema or document type.
-std::u16string rowsAsXml(RVInstance&, const XmlExport&, std::u16string_view metaDataFile = {});
+Result<std::u16string> rowsAsXml(RVInstance&, const XmlExport&, std::u16string_view metaDataFile = {});
 
 // Beside a document of this name; empty when its settings ask for no such file.
 std::u16string metaDataFileName(const XmlExport&, std::u16string_view documentName);

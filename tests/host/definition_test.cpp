@@ -106,6 +106,13 @@ TEST(Definition, AnswersWhatItHolds) {
 
         {numbers(u"-1e999,2"), u"rowvane.syntax.data", u"data( -1e999, 2,) "},
         {numbers(u"7") + u" data(1,2)", u"rowvane.data", u"1\r\n2"},
+        {numbers(u"7") + u" data(1)", u"rowvane.data.xmldtd",
+         u"<?xml version=\"1.0\" encoding=\"UTF-16LE\"?><!ELEMENT data (data_row*)>\r\n<!ELEMENT data_row "
+         u"(v)>\r\n"
+         u"<!ELEMENT v (#PCDATA)>\r\n"},
+        {numbers(u"7") + u" data(1)", u"rowvane.data.xml",
+         u"<?xml version=\"1.0\" encoding=\"UTF-16LE\" "
+         u"standalone=\"no\"?><data><data_row><v>1</v></data_row></data>"},
 
         // Settings that no statement gave are there all the same.
         {numbers(u"7") + u" export.pdf(method=1)",

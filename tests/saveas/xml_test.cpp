@@ -47,7 +47,9 @@ std::u16string chosen(const std::u16string& pattern, const std::u16string& more 
 
 std::string xml(RVInstance& instance) {
     auto wanted = xmlExportOf(instance, u"emp");
-    return wanted ? toUtf8(rowsAsXml(instance, *wanted)) : toUtf8(wanted.error().text);
+    if (!wanted) return toUtf8(wanted.error().text);
+    auto document = rowsAsXml(instance, *wanted);
+    return toUtf8(document ? *document : document.error().text);
 }
 
 }  // namespace
@@ -97,7 +99,7 @@ TEST(SaveXml, DescribesTheDocument) {
           "<xs:element name=\"pay\" type=\"xs:decimal\" nillable=\"true\"/>",
           "<xs:extension base=\"xs:dateTime\"><xs:attribute name=\"c\" type=\"xs:string\"/>"})
         EXPECT_NE(schema.find(part), schema.npos) << part << "\n" << schema;
-    const std::string document = toUtf8(rowsAsXml(*instance, *wanted, u"e.xsd"));
+    const std::string document = toUtf8(*rowsAsXml(*instance, *wanted, u"e.xsd"));
     for (const char* part : {"xsi:noNamespaceSchemaLocation=\"e.xsd\"", "<x c=\"1\">2004-05-06T07:08:09</x>",
                              "<pay xsi:nil=\"true\"/>"})
         EXPECT_NE(document.find(part), document.npos) << part << "\n" << document;
