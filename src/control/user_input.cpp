@@ -491,15 +491,24 @@ void UserInput::openList() {
     const auto window = static_cast<WindowHandle>(instance().window);
     RVPaintContext context(instance());
     const RealFont& font = context.font(column.font);
-    constexpr int mostLines = 8, borders = 2;
-    const int count = static_cast<int>(choices.entries.size()), lines = std::min(count, mostLines);
-    const Point corner = clientToScreen(window, {cell->left, cell->bottom});
+    constexpr int usualLines = 8, borders = 2;
+    const bool isReport = column.editStyle == RVEditStyleKind::DropDownReport;
+    const int mostLines =
+        isReport && column.dropDownReport.lines > 0 ? column.dropDownReport.lines : usualLines;
+    const int percent =
+        isReport && column.dropDownReport.percentWidth > 0 ? column.dropDownReport.percentWidth : 100;
+    const int count = static_cast<int>(choices.entries.size());
+    const int height = std::min(count, mostLines) * font.metrics().height + borders;
+    // Above the cell where the screen ends below it.
+    Point corner = clientToScreen(window, {cell->left, cell->bottom});
+    if (corner.y + height > GetSystemMetrics(SM_CYSCREEN))
+        corner.y = std::max(corner.y - cell->height() - height, 0);
     list_ = createWindow({.className = u"LISTBOX",
                           .style = WS_POPUP | WS_BORDER | LBS_NOTIFY | (count > mostLines ? WS_VSCROLL : 0),
                           .x = corner.x,
                           .y = corner.y,
-                          .width = cell->width(),
-                          .height = lines * font.metrics().height + borders,
+                          .width = cell->width() * percent / 100,
+                          .height = height,
                           .parent = window});
     sendMessage(list_, WM_SETFONT, reinterpret_cast<WParam>(&font));
     for (const auto& entry : choices.entries)

@@ -70,6 +70,7 @@ class Hands : public testing::Test {
         instance->owner = [this](RVInstance& told, RVNotifyCode code) {
             events.push_back(code);
             if (code == refused) told.actionCode = 1;
+            if (code == last) destroyWindow(window);
         };
         dispatchMessages();
     }
@@ -88,7 +89,7 @@ class Hands : public testing::Test {
     std::uint32_t id = 0;
     WindowHandle window;
     std::vector<RVNotifyCode> events;
-    RVNotifyCode refused{};
+    RVNotifyCode refused{}, last{};  // the second ends the control
 };
 
 }  // namespace
@@ -287,4 +288,29 @@ TEST_F(Hands, PullScrollBars) {
     EXPECT_EQ(scroll(SB_PAGEUP), 3);
     EXPECT_EQ(scroll(SB_PAGEDOWN), 6);
     EXPECT_EQ(scroll(SB_TOP), 0);
+}
+
+TEST_F(Hands, LetTheOwnerEndTheControl) {
+    using Code = RVNotifyCode;
+    for (Code code : {Code::KeyPressed, Code::FocusGained, Code::Clicked, Code::RowFocusChanging,
+                      Code::RowFocusChanged, Code::ItemFocusChanged, Code::EditChanged, Code::ItemChanged,
+                      Code::DropDown, Code::LeftButtonUp, Code::MouseMoved, Code::ScrolledVertically,
+                      Code::ButtonClicking, Code::ButtonClicked, Code::TabOut, Code::FocusLost}) {
+        last = code;
+        click(window, {10, 30});
+        typeText(u"x");
+        typeKey(VK_TAB);
+        click(window, {310, 30});
+        turnWheel(-120);
+        click(window, {10, 90});
+        setKeyDown(VK_CONTROL, true);
+        typeKey(VK_END);
+        setKeyDown(VK_CONTROL, false);
+        typeKey(VK_TAB);
+        setFocus({});
+        EXPECT_FALSE(isWindow(window)) << static_cast<int>(code);
+        last = {};
+        destroyWindow(window);
+        open(0);
+    }
 }
