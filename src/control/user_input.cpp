@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "column/cell_text.h"
 #include "column/column_gob.h"
 #include "column/drop_down_report.h"
 #include "control/button_action.h"
@@ -185,7 +186,8 @@ LResult UserInput::key(int key) {
     }
     if (key == VK_ESCAPE) {
         rvCurrentEditReload(instance);
-    } else if (const RVColumnGob* column = currentColumn(); column && !instance.queryMode) {
+    } else if (const RVColumnGob* column = currentColumn();
+               column && !hasPlainCriteria(instance, *column, currentRow(instance))) {
         const bool isUpDown = key == VK_UP || key == VK_DOWN, isAcross = key == VK_LEFT || key == VK_RIGHT;
         const int step = key == VK_UP || key == VK_LEFT ? -1 : 1;
         const bool isRadio = column->editStyle == RVEditStyleKind::RadioButtons;
@@ -279,11 +281,13 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         return 0;
     }
     if (unit < VK_SPACE) return 0;
-    if (column->editStyle == RVEditStyleKind::CheckBox && column->isStyleComplete() && !instance.queryMode) {
+    const bool isPlain = hasPlainCriteria(instance, *column, currentRow(instance));
+    if (!isPlain && column->editStyle == RVEditStyleKind::CheckBox && column->isStyleComplete()) {
         if (unit == VK_SPACE) toggle(*column);
         return 0;
     }
-    if (const DropDownStyle style = dropDownStyle(*column); style.isDropDown && !style.allowEdit) {
+    if (const DropDownStyle style = dropDownStyle(*column);
+        !isPlain && style.isDropDown && !style.allowEdit) {
         // Each time on to the next entry that begins with it.
         const Choices choices = choicesOf(instance, *column);
         const int count = static_cast<int>(choices.entries.size());
@@ -384,7 +388,9 @@ void UserInput::enterCellAt(Point at) {
 
 void UserInput::clickCell(const RVColumnGob& column, Point at) {
     RVInstance& instance = this->instance();
-    if (instance.readOnly || instance.queryMode || !column.isStyleComplete()) return;
+    if (instance.readOnly || !column.isStyleComplete() ||
+        hasPlainCriteria(instance, column, currentRow(instance)))
+        return;
     if (column.editStyle == RVEditStyleKind::CheckBox) return toggle(column);
     const ReportView& view = control_.view();
     const auto cell = rvObjectRowRect(view, column, currentRow(instance), paneAt(view, at.x));

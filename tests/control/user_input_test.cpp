@@ -34,7 +34,8 @@ class Hands : public testing::Test {
             u"column=(type=char(10) name=b dbname=\"b\") column=(type=char(1) name=c dbname=\"c\") "
             u"column=(type=char(1) name=r dbname=\"r\" values=\"one\t1/two\t2\") "
             u"column=(type=char(1) name=l dbname=\"l\" values=\"one\t1/two\t2/three\t3\") "
-            u"column=(type=date name=d dbname=\"d\") column=(type=number name=m dbname=\"m\")) data(" +
+            u"column=(type=date name=d dbname=\"d\") column=(type=number name=m dbname=\"m\") "
+            u"retrieve=\"select a, n, b, c, r, l, d, m from t\") data(" +
                 rows +
                 u") column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"18\" tabsequence=10 "
                 u"edit.autoselect=yes) "
@@ -252,6 +253,17 @@ TEST_F(Hands, DragWhatCanBeMoved) {
     const RVLayout& layout = rvInstanceGetCtrl(*instance)->view().layout;
     EXPECT_EQ(layout.line(0).height, 30);
     EXPECT_EQ(layout.line(1).height, 20);
+}
+
+TEST_F(Hands, SayWhatTheyLookFor) {
+    ASSERT_EQ(rvModify(*instance, u"rowvane.querymode=yes"), u"");
+    dispatchMessages();
+    ASSERT_TRUE(instance->queryMode);
+    click(window, {10, 10});
+    typeText(u">b");
+    click(window, {155, 10});
+    EXPECT_EQ(item(1, 1), u">b");
+    EXPECT_EQ(item(1, 4), u"Y");
 }
 
 TEST_F(Hands, PressButtons) {
