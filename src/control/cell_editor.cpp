@@ -371,7 +371,8 @@ void CellEditor::chooseColors(ControlColors& colors) const {
         return static_cast<RVColor>(rvExprEvalIntAttr(instance, color));
     };
     const RVBackground& background = column->background;
-    const bool isClear = rvExprEvalIntAttr(instance, background.mode) == transparentMode ||
+    const bool isClear = !background.color ||
+                         rvExprEvalIntAttr(instance, background.mode) == transparentMode ||
                          isTransparent(colorOf(background.color));
     colors.text = rvColorToRGB(colorOf(column->color));
     colors.background = rvColorToRGB(isClear ? instance.color : colorOf(background.color));

@@ -263,7 +263,7 @@ void RVRowvaneCtrl::takeFocus() {
     placeEditor();
 }
 
-LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
+void RVRowvaneCtrl::resize(Size size) {
     const bool placesChanged =
         size.height != view_.size.height || (instance_.print.preview && instance_.print.previewFits);
     view_.size = size;
@@ -272,6 +272,10 @@ LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
         layOutLater();
     else
         repaintAll();
+}
+
+LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
+    resize(size);
     // There may be room for rows that haven't come yet.
     if (instance_.table->transaction.moreRows &&
         verticalScrollPosition(*this) >= verticalScrollMaximum(*this))

@@ -6,6 +6,7 @@
 #include "control/cell_editor.h"
 #include "control/page_metrics.h"
 #include "control/report_view.h"
+#include "control/scroll_bars.h"
 #include "control/user_input.h"
 #include "core/control_view.h"
 #include "platform/window.h"
@@ -40,6 +41,9 @@ class RVRowvaneCtrl : public ControlView {
     // Where the user types in the current cell.
     CellEditor& editor() { return editor_; }
     void placeEditor() { view(), editor_.place(); }
+    SplitScrollBars& splitBars() { return splitBars_; }
+    // The part of the window that shows the report.
+    void resize(Size);
     // Into the editor, if there is one. The owner hears of it when the control didn't have it.
     void takeFocus();
 
@@ -75,6 +79,7 @@ class RVRowvaneCtrl : public ControlView {
     PageMetrics pageMetrics_;
     CellEditor editor_{view_};
     UserInput input_{*this};
+    SplitScrollBars splitBars_;
     bool needsLayout_ = true;
     std::optional<ChangedRows> changed_;  // no more than these rows need a new layout
     bool findsGroups_ = false;            // before the next layout

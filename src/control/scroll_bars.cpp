@@ -1,11 +1,14 @@
 #include "control/scroll_bars.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "control/control.h"
+#include "control/control_styles.h"
 #include "control/scroll_position.h"
 #include "core/table_block.h"
 #include "platform/scroll_bar.h"
+#include "platform/system_table.h"
 #include "platform/window_messages.h"
 
 namespace rowvane {
@@ -36,8 +39,8 @@ int positionOfThumb(const Extent& extent, int thumb) {
 Extent vertical(RVRowvaneCtrl& control) {
     return {verticalScrollMaximum(control), control.view().frame().rows.height};
 }
-Extent horizontal(RVRowvaneCtrl& control) {
-    return {horizontalScrollMaximum(control, Pane::Left), paneArea(control.view(), Pane::Left).width()};
+Extent horizontal(RVRowvaneCtrl& control, Pane pane) {
+    return {horizontalScrollMaximum(control, pane), paneArea(control.view(), pane).width()};
 }
 
 // The upper edge of the line that a step leads to.
@@ -71,19 +74,109 @@ std::int64_t lineBeside(const ReportView& view, int code) {
 }  // namespace
 
 void updateScrollBars(RVRowvaneCtrl& control) {
+    if (control.splitBars().update(control)) return;
     const RVInstance& instance = control.view().instance;
     const auto window = static_cast<WindowHandle>(instance.window);
     if (instance.windowStyle & WS_VSCROLL)
         setScrollInfo(window, SB_VERT, barFor(vertical(control), verticalScrollPosition(control)));
     if (instance.windowStyle & WS_HSCROLL)
         setScrollInfo(window, SB_HORZ,
-                      barFor(horizontal(control), horizontalScrollPosition(control, Pane::Left)));
+                      barFor(horizontal(control, Pane::Left), horizontalScrollPosition(control, Pane::Left)));
 }
 
-void scrollAcross(RVRowvaneCtrl& control, int code, int thumb) {
+bool SplitScrollBars::update(RVRowvaneCtrl& control) {
+    ReportView& view = control.view();
+    const auto window = static_cast<WindowHandle>(view.instance.window);
+    const std::uint32_t style = view.instance.windowStyle;
+    if (!(style & controlCanSplit) || !(style & WS_HSCROLL)) {
+        if (!pieces_[LeftBar].window) return false;
+        for (Piece& piece : pieces_) destroyWindow(std::exchange(piece, {}).window);
+        splitWindow(control, 0);
+        control.resize(clientSize(window));
+        return false;
+    }
+    showScrollBar(window, SB_BOTH, false);
+    constexpr std::array<std::pair<std::u16string_view, std::uint32_t>, Count> kinds = {
+        {{u"SCROLLBAR", 0},
+         {u"SCROLLBAR", 0},
+         {u"SCROLLBAR", SBS_VERT},
+         {u"STATIC", SS_BLACKRECT},
+         {u"STATIC", 0}}};
+    for (std::size_t i = 0; i < pieces_.size(); ++i)
+        if (!pieces_[i].window)
+            pieces_[i].window = createWindow({.className = kinds[i].first,
+                                              .style = WS_CHILD | WS_CLIPSIBLINGS | kinds[i].second,
+                                              .parent = window,
+                                              .id = static_cast<int>(i) + 1});
+
+    // One bar takes the room that makes the other one necessary.
+    const Size client = clientSize(window);
+    constexpr int breadth = GetSystemMetrics(SM_CXVSCROLL);
+    bool across = !pieces_[LeftBar].place.isEmpty(), down = !pieces_[VerticalBar].place.isEmpty();
+    auto makeRoom = [&] {
+        const Size room{std::max(client.width - (down ? breadth : 0), 0),
+                        std::max(client.height - (across ? breadth : 0), 0)};
+        if (room != view.size) control.resize(room);
+    };
+    for (int pass = 0; pass < 3; ++pass) {
+        makeRoom();
+        across = view.splitX > 0 || horizontalScrollMaximum(control, Pane::Left) > 0;
+        down = (style & WS_VSCROLL) && verticalScrollMaximum(control) > 0;
+    }
+    makeRoom();
+    control.view();
+
+    const auto [width, height] = view.size;
+    const int split = view.splitX, rest = split + splitBarWidth;
+    auto below = [&](int left, int right) {
+        return across ? Rect{left, height, right, height + breadth} : Rect();
+    };
+    show(Box, below(split, rest));
+    show(LeftBar, split > 0 ? below(0, split) : below(rest, width));
+    show(RightBar, split > 0 ? below(rest, width) : Rect());
+    show(VerticalBar, down ? Rect{width, 0, width + breadth, height} : Rect());
+    show(Corner, down ? below(width, width + breadth) : Rect());
+    for (Pane pane : {Pane::Left, Pane::Right})
+        setScrollInfo(pieces_[pane == Pane::Left ? LeftBar : RightBar].window, SB_CTL,
+                      barFor(horizontal(control, pane), horizontalScrollPosition(control, pane)));
+    setScrollInfo(pieces_[VerticalBar].window, SB_CTL,
+                  barFor(vertical(control), verticalScrollPosition(control)));
+    return true;
+}
+
+void SplitScrollBars::show(Name name, const Rect& place) {
+    Piece& piece = pieces_[name];
+    if (place == piece.place) return;
+    piece.place = place;
+    if (!place.isEmpty()) moveWindow(piece.window, place.left, place.top, place.width(), place.height());
+    showWindow(piece.window, !place.isEmpty());
+}
+
+Pane SplitScrollBars::paneOf(WindowHandle bar) const {
+    return bar && bar == pieces_[RightBar].window ? Pane::Right : Pane::Left;
+}
+
+bool SplitScrollBars::beginDrag(RVRowvaneCtrl& control, Point at) {
+    isDragged_ = pieces_[Box].place.contains(at);
+    if (isDragged_) setCapture(static_cast<WindowHandle>(control.view().instance.window));
+    return isDragged_;
+}
+
+bool SplitScrollBars::drag(RVRowvaneCtrl& control, int x) const {
+    if (isDragged_) splitWindow(control, x + 1);
+    return isDragged_;
+}
+
+bool SplitScrollBars::endDrag() {
+    const bool wasDragged = std::exchange(isDragged_, false);
+    if (wasDragged) releaseCapture();
+    return wasDragged;
+}
+
+void scrollAcross(RVRowvaneCtrl& control, Pane pane, int code, int thumb) {
     constexpr int lineStep = 10;
-    const Extent extent = horizontal(control);
-    const int now = horizontalScrollPosition(control, Pane::Left);
+    const Extent extent = horizontal(control, pane);
+    const int now = horizontalScrollPosition(control, pane);
     int target = now;
     switch (code) {
         case SB_LINELEFT:
@@ -105,7 +198,7 @@ void scrollAcross(RVRowvaneCtrl& control, int code, int thumb) {
         default:
             return;
     }
-    scrollHorizontally(control, Pane::Left, target);
+    scrollHorizontally(control, pane, target);
 }
 
 void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <array>
+
 #include "control/report_view.h"
+#include "platform/window.h"
 
 namespace rowvane {
 
@@ -12,8 +15,35 @@ class RVRowvaneCtrl;
 // Brings them in line with what the window shows. Bars that come or go change the window's size.
 void updateScrollBars(RVRowvaneCtrl&);
 
+// The bars of a control that people may split: windows of their own, one below each pane and one beside the
+// rows, with the box from which the split is dragged.
+class SplitScrollBars {
+ public:
+    // Makes and places them, or removes them, as the control's style asks. False for a control without them.
+    bool update(RVRowvaneCtrl&);
+    Pane paneOf(WindowHandle bar) const;
+
+    // The split follows the mouse while it holds the box. Each answers whether it does.
+    bool beginDrag(RVRowvaneCtrl&, Point);
+    bool drag(RVRowvaneCtrl&, int x) const;
+    bool endDrag();
+    void cancelDrag() { isDragged_ = false; }
+
+ private:
+    struct Piece {
+        WindowHandle window;
+        Rect place;  // empty: not shown
+    };
+    enum Name { LeftBar, RightBar, VerticalBar, Box, Corner, Count };
+
+    void show(Name, const Rect&);
+
+    std::array<Piece, Count> pieces_;
+    bool isDragged_ = false;
+};
+
 // Moves the window over the report as WM_HSCROLL and WM_VSCROLL ask for it, by whole rows where rows scroll.
-void scrollAcross(RVRowvaneCtrl&, int code, int thumb);
+void scrollAcross(RVRowvaneCtrl&, Pane, int code, int thumb);
 void scrollDown(RVRowvaneCtrl&, int code, int thumb);
 
 }  // namespace rowvane

@@ -131,8 +131,10 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
             if (wParam == VK_UP || wParam == VK_DOWN) return key(static_cast<int>(wParam));
             return std::nullopt;
         case WM_LBUTTONDOWN:
+            if (control_.splitBars().beginDrag(control_, pointOf(lParam))) return 0;
             return press(pointOf(lParam));
         case WM_LBUTTONUP:
+            if (control_.splitBars().endDrag()) return 0;
             return release(pointOf(lParam));
         case WM_LBUTTONDBLCLK:
             return doubleClick(pointOf(lParam));
@@ -140,12 +142,14 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
         case WM_RBUTTONUP:
         case WM_RBUTTONDBLCLK:
         case WM_MOUSEMOVE:
+            if (control_.splitBars().drag(control_, pointOf(lParam).x)) return 0;
             return tell(message, pointOf(lParam));
         case WM_MOUSEWHEEL:
             wheel(highWord(wParam));
             return 0;
         case WM_CAPTURECHANGED:
             drag_.cancel();
+            control_.splitBars().cancelDrag();
             return std::nullopt;
         case WM_COMMAND:
             if (!list_ || WindowHandle::of(lParam) != list_) return std::nullopt;
@@ -158,7 +162,8 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
             return 0;
         case WM_VSCROLL:
         case WM_HSCROLL:
-            scrollBar(message, lowWord(wParam), static_cast<std::uint16_t>(wParam >> 16));
+            scrollBar(message, control_.splitBars().paneOf(WindowHandle::of(lParam)), lowWord(wParam),
+                      static_cast<std::uint16_t>(wParam >> 16));
             return 0;
         default:
             return std::nullopt;
@@ -234,7 +239,7 @@ bool UserInput::moveByKey(int key) {
         return true;
     };
     auto scrollAcross = [&](int code) {
-        scrollBar(WM_HSCROLL, code, 0);
+        scrollBar(WM_HSCROLL, Pane::Left, code, 0);
         return true;
     };
     switch (key) {
@@ -536,13 +541,13 @@ void UserInput::wheel(int distance) {
     const int lines = wheelRest_ / wheelNotch * linesPerNotch;
     wheelRest_ %= wheelNotch;
     for (int line = 0; line < std::abs(lines); ++line)
-        scrollBar(WM_VSCROLL, lines > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
+        scrollBar(WM_VSCROLL, Pane::Left, lines > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
 }
 
-void UserInput::scrollBar(unsigned message, int code, int thumb) {
+void UserInput::scrollBar(unsigned message, Pane pane, int code, int thumb) {
     closeList();
     if (message == WM_HSCROLL)
-        scrollAcross(control_, code, thumb);
+        scrollAcross(control_, pane, code, thumb);
     else
         scrollDown(control_, code, thumb);
     control_.placeEditor();

@@ -39,7 +39,7 @@ class UserInput {
     LResult doubleClick(Point);
     LResult tell(unsigned message, Point);
     void wheel(int distance);
-    void scrollBar(unsigned message, int code, int thumb);
+    void scrollBar(unsigned message, Pane, int code, int thumb);
 
     void enterCellAt(Point);
     void clickCell(const RVColumnGob&, Point);

@@ -1,6 +1,7 @@
 #include "control/user_input.h"
 
 #include "control/control.h"
+#include "control/control_styles.h"
 #include "control/window_procedure.h"
 #include "core/compile.h"
 #include "core/describe.h"
@@ -11,6 +12,7 @@
 #include "platform/input.h"
 #include "platform/scroll_bar.h"
 #include "platform/text.h"
+#include "platform/update_region.h"
 #include "platform/window_messages.h"
 #include "platform/window_paint.h"
 
@@ -101,6 +103,7 @@ TEST_F(Hands, TypeIntoTheCellsThatAreOpen) {
     typeText(u"xy");
     EXPECT_TRUE(heard(RVNotifyCode::EditChanged));
     EXPECT_EQ(item(2, 1), u"ab");  // not accepted yet
+    EXPECT_EQ(windowImage(window).at(45, 30), pixelOf(0xFFFFFF));
     ASSERT_EQ(rvModify(*instance, u"a.background.mode=0 a.background.color=255"), u"");
     dispatchMessages();
     EXPECT_EQ(windowImage(window).at(45, 30), pixelOf(255));
@@ -264,6 +267,41 @@ TEST_F(Hands, SayWhatTheyLookFor) {
     click(window, {155, 10});
     EXPECT_EQ(item(1, 1), u">b");
     EXPECT_EQ(item(1, 4), u"Y");
+}
+
+TEST_F(Hands, SplitTheWindow) {
+    auto shown = [&] {
+        std::vector<int> ids;
+        for (int id = 1; id <= 5; ++id)
+            if (isWindowVisible(childWithId(window, id))) ids.push_back(id);
+        return ids;
+    };
+    const auto style = WS_VISIBLE | WS_HSCROLL | WS_VSCROLL;
+    instance->windowStyle = style | controlCanSplit;
+    moveWindow(window, 0, 0, 300, 120);
+    dispatchMessages();
+    // One bar below the window and one beside it, the box and the corner.
+    EXPECT_EQ(shown(), (std::vector{1, 3, 4, 5}));
+    drag(window, {1, 115}, {100, 115});
+    dispatchMessages();
+    EXPECT_EQ(shown(), (std::vector{1, 2, 3, 4, 5}));
+    EXPECT_EQ(rvDescribe(*instance, u"rowvane.horizontalscrollsplit"), u"100");
+
+    // Each pane goes its own way.
+    auto positions = u"rowvane.horizontalscrollposition rowvane.horizontalscrollposition2";
+    const std::u16string before = rvDescribe(*instance, positions);
+    sendMessage(window, WM_HSCROLL, SB_LEFT, childWithId(window, 2).lParam());
+    EXPECT_EQ(rvDescribe(*instance, positions), u"0\n0") << toUtf8(before);
+    sendMessage(window, WM_HSCROLL, SB_LINERIGHT, childWithId(window, 1).lParam());
+    EXPECT_EQ(rvDescribe(*instance, positions), u"10\n0");
+    sendMessage(window, WM_VSCROLL, SB_BOTTOM, childWithId(window, 3).lParam());
+    EXPECT_EQ(instance->table->lastVisibleRow, 9);
+
+    instance->windowStyle = style;
+    invalidateWindow(window, Erase::No);
+    dispatchMessages();
+    EXPECT_EQ(shown(), std::vector<int>());
+    EXPECT_EQ(rvDescribe(*instance, u"rowvane.horizontalscrollsplit"), u"0");
 }
 
 TEST_F(Hands, PressButtons) {
