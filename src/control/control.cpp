@@ -99,6 +99,7 @@ void RVRowvaneCtrl::repaintAll() {
     if (repaintsAll_) return;
     repaintsAll_ = true;
     invalidateWindow(window(), Erase::No);
+    if (editor_.isOpen()) invalidateWindow(editor_.window(), Erase::No);
 }
 
 void RVRowvaneCtrl::itemChanged(int row, int column) {

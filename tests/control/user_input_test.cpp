@@ -103,6 +103,7 @@ TEST_F(Hands, TypeIntoTheCellsThatAreOpen) {
     typeText(u"xy");
     EXPECT_TRUE(heard(RVNotifyCode::EditChanged));
     EXPECT_EQ(item(2, 1), u"ab");  // not accepted yet
+    dispatchMessages();
     EXPECT_EQ(windowImage(window).at(45, 30), pixelOf(0xFFFFFF));
     ASSERT_EQ(rvModify(*instance, u"a.background.mode=0 a.background.color=255"), u"");
     dispatchMessages();
