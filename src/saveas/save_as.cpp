@@ -152,10 +152,11 @@ Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vect
 }
 
 // Answers 1. Criteria that are shown aren't saved, the data is.
-Result<std::int32_t> saveAsXml(RVInstance& instance, const std::u16string& fileName) {
+Result<std::int32_t> saveAsXml(RVInstance& instance, const RVSaveAsArgs& args) {
     if (!instance.table) return Error{-1, u"The report has no rows."};
     if (!instance.queryMode) rvAcceptText(instance);
-    const Status saved = withDataShown(instance, [&] { return saveXml(instance, fileName); });
+    const Status saved =
+        withDataShown(instance, [&] { return saveXml(instance, args.fileName, encodingOf(args.encoding)); });
     if (!saved) return Error{-1, saved.error().text};
     return 1;
 }
@@ -166,7 +167,7 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     RVSaveAsArgs args(request);
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
     WaitCursor cursor;
-    if (args.type == RV_SAVE_XML) return saveAsXml(instance, args.fileName);
+    if (args.type == RV_SAVE_XML) return saveAsXml(instance, args);
     if (args.type == RV_SAVE_HTML_TABLE) {
         if (instance.table && !instance.queryMode) rvAcceptText(instance);
         Status saved = saveHtmlTable(instance, toUtf8(args.fileName), encodingOf(args.encoding));

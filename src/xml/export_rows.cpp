@@ -403,7 +403,8 @@ IRV_ImportDataXMLTemplate* chosenTemplate(RVInstance& instance, IRV_DataTemplate
     return static_cast<IRV_ImportDataXMLTemplate*>(list.GetValue()->FindByName(heldText(name).Get()));
 }
 
-Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName) {
+Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName,
+                              std::u16string_view encoding) {
     XmlExport wanted;
     wanted.rootName = rootName.empty()
                           ? xmlNameFor(instance.libraryEntry.empty() ? u"data" : instance.libraryEntry)
@@ -438,7 +439,7 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
     } else {
         wanted.pattern = {.isDeclared = true, .version = u"1.0", .standalone = u"no"};
         wanted.pattern.root = patternOfColumns(instance, wanted.rootName, wanted.headGroups);
-        wanted.encoding = u"UTF-16LE";
+        wanted.encoding = encoding;
     }
     // A template with a document type of its own keeps it.
     const bool hasDocumentType =
@@ -496,12 +497,15 @@ std::u16string metaDataFileName(const XmlExport& wanted, std::u16string_view doc
            (wanted.metaData == MetaData::Schema ? u".xsd" : u".dtd");
 }
 
-Status saveXml(RVInstance& instance, const std::u16string& fileName) {
+Status saveXml(RVInstance& instance, const std::u16string& fileName, TextEncoding encoding) {
     // The file names the document, up to its first dot.
     std::u16string name = fileName.starts_with(u"/dev/") ? u"" : fileName.substr(fileName.rfind(u'/') + 1);
     name.resize(std::min(name.find(u'.'), name.size()));
     std::replace(name.begin(), name.end(), u' ', u'_');
-    Result<XmlExport> wanted = xmlExportOf(instance, isXmlName(name) ? name : u"");
+    const std::u16string_view encodingName = encoding == TextEncoding::Utf8             ? u"UTF-8"
+                                             : encoding == TextEncoding::Utf16BigEndian ? u"UTF-16BE"
+                                                                                        : u"UTF-16LE";
+    Result<XmlExport> wanted = xmlExportOf(instance, isXmlName(name) ? name : u"", encodingName);
     if (!wanted) return wanted.error();
     const std::u16string beside = metaDataFileName(*wanted, fileName);
     const std::u16string location = beside.substr(beside.rfind(u'/') + 1);

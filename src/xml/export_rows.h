@@ -35,8 +35,9 @@ struct XmlExport {
     std::u16string schemaNamespace() const;  // the attribute that declares the prefix
 };
 
-// An error when the template can't be read.
-Result<XmlExport> xmlExportOf(RVInstance&, std::u16string_view rootName = {});
+// An error when the template can't be read. Name and encoding are for documents without a template.
+Result<XmlExport> xmlExportOf(RVInstance&, std::u16string_view rootName = {},
+                              std::u16string_view encoding = u"UTF-16LE");
 
 // The template that a list of settings names; null without one.
 IRV_ImportDataXMLTemplate* chosenTemplate(RVInstance&, IRV_DataTemplateList&, std::u16string* name = nullptr);
@@ -51,7 +52,8 @@ Result<std::u16string> rowsAsXml(RVInstance&, const XmlExport&, std::u16string_v
 // Beside a document of this name; empty when its settings ask for no such file.
 std::u16string metaDataFileName(const XmlExport&, std::u16string_view documentName);
 
-// Saves the rows, and beside them the schema or document type where the settings ask for it.
-Status saveXml(RVInstance&, const std::u16string& fileName);
+// Saves the rows, and beside them the schema or document type where the settings ask for it. The template's
+// encoding comes first; without one, all but the forms of Unicode give UTF-16.
+Status saveXml(RVInstance&, const std::u16string& fileName, TextEncoding);
 
 }  // namespace rowvane

@@ -175,6 +175,11 @@ TEST(SaveXml, KnowsOlderEncodings) {
         }
         std::filesystem::remove(file);
     }
+    // Without a template the caller chooses.
+    auto instance = report(u"", people);
+    ASSERT_TRUE(rvSaveAs(*instance, {fromUtf8(file.string()), RV_SAVE_XML, RV_UTF8}));
+    EXPECT_TRUE(readFile(file)->starts_with("<?xml version=\"1.0\" encoding=\"UTF-8\""));
+    std::filesystem::remove(file);
 }
 
 TEST(ImportXml, TracesTheTemplate) {
