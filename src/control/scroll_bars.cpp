@@ -126,7 +126,7 @@ bool SplitScrollBars::update(RVRowvaneCtrl& control) {
     makeRoom();
     control.view();
 
-    const auto [width, height] = view.size;
+    const int width = view.size.width, height = view.size.height;
     const int split = view.splitX, rest = split + splitBarWidth;
     auto below = [&](int left, int right) {
         return across ? Rect{left, height, right, height + breadth} : Rect();
