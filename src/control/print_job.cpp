@@ -188,6 +188,8 @@ Status PrintJob::run() {
     notifyOwner(instance_, RVNotifyCode::PrintStart);
     printAll(isSetUp && chosen.makesCopies() ? 1 : instance_.print.copies);
     if (status_ && instance_.printCancelled) status_ = cancelled();
+    if (own && status_ && sheets_ == 0)
+        status_ = Error{-1, u"There is nothing to print: none of the pages was asked for."};
     instance_.notify.words[0] = sheets_;
     notifyOwner(instance_, RVNotifyCode::PrintEnd);
 

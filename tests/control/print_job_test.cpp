@@ -94,6 +94,11 @@ TEST_F(PrintJob, TellsTheOwnerOfThePagesThatTheSettingsChoose) {
                                      "8 of copy 2", "10 of copy 2", "end 6"));
     EXPECT_THAT(printedPages(), ElementsAre("2", "8", "10", "2", "8", "10"));
     EXPECT_FALSE(instance->printing);
+
+    instance->print.pageRange = u"11-12";
+    fs::remove(file_);
+    EXPECT_FALSE(rvPrint(*instance));
+    EXPECT_TRUE(leftNothing());
 }
 
 TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {
