@@ -151,15 +151,14 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
             drag_.cancel();
             control_.splitBars().cancelDrag();
             return std::nullopt;
-        case WM_COMMAND:
+        case WM_COMMAND: {
             if (!list_ || WindowHandle::of(lParam) != list_) return std::nullopt;
-            if (const RVColumnGob* column = currentColumn()) {
-                const auto entry = static_cast<int>(sendMessage(list_, LB_GETCURSEL));
-                control_.takeFocus();
-                closeList();
-                chooseEntry(*column, entry);
-            }
+            const auto entry = static_cast<int>(sendMessage(list_, LB_GETCURSEL));
+            control_.takeFocus();  // the owner is told and may change the columns
+            closeList();
+            if (const RVColumnGob* column = currentColumn()) chooseEntry(*column, entry);
             return 0;
+        }
         case WM_VSCROLL:
         case WM_HSCROLL:
             scrollBar(message, control_.splitBars().paneOf(WindowHandle::of(lParam)), lowWord(wParam),

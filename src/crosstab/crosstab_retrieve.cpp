@@ -104,10 +104,10 @@ bool calculateCrosstab(RVCrosstabRV& root) {
         notifyOwner(instance, RVNotifyCode::CrosstabMessage);
     };
     const FetchMark mark(instance);  // the owner, who is told how far the work is, can't start it again
-    const RVCrosstabGob* crosstab = findCrosstab(instance);
-    if (!crosstab) return refuse(instance);
     tell(text_id::CalculatingCrosstabColumns);
     tell(text_id::CalculatingCrosstabRows);
+    const RVCrosstabGob* crosstab = findCrosstab(instance);
+    if (!crosstab) return refuse(instance);
     const auto table = makeCrossTable(*root.source, listsOf(*crosstab));
     if (!table) return refuse(instance);
     const bool hasNoColumns =
@@ -128,9 +128,7 @@ bool calculateCrosstab(RVCrosstabRV& root) {
 }
 
 bool retrieveCrosstab(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
-    RVCrosstabRV* root = crosstabRoot(instance);
-    const RVCrosstabGob* crosstab = findCrosstab(instance);
-    if (!root || !crosstab) return refuse(instance);
+    if (!crosstabRoot(instance) || !findCrosstab(instance)) return refuse(instance);
 
     const std::uint32_t id = instance.id;
     std::unique_ptr<RVInstance> source = sourceRows(instance);
@@ -139,6 +137,10 @@ bool retrieveCrosstab(RVInstance& instance, const RVRetrieveArgs& args, Messages
     if (!source->messageText.empty()) instance.messageText = source->messageText;
     if (retrieved <= 0) return retrieved == 0;
 
+    // The owner may have changed the definition while the rows came.
+    RVCrosstabRV* root = crosstabRoot(instance);
+    const RVCrosstabGob* crosstab = findCrosstab(instance);
+    if (!root || !crosstab) return refuse(instance);
     source->owner = nullptr;
     source->table->transaction.bound = nullptr;
     crosstab->nameColumns(*source->table);

@@ -7,6 +7,7 @@
 #include "control/nested_report.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/report_lists.h"
 #include "core/table_block.h"
 #include "objects/report_gob.h"
@@ -100,16 +101,19 @@ XmlNode patternOfColumns(RVInstance& instance, const std::u16string& rootName, b
     return root;
 }
 
-// The evaluation row comes back to where it was.
+// The evaluation row comes back to where it was. Expressions may call functions of the host, which may destroy
+// the control.
 class EvaluationRowKept {
  public:
-    explicit EvaluationRowKept(RVInstance& instance) : instance_(instance), row_(instance.evaluationRow) {}
-    ~EvaluationRowKept() { instance_.evaluationRow = row_; }
+    explicit EvaluationRowKept(const RVInstance& instance) : id_(instance.id), row_(instance.evaluationRow) {}
+    ~EvaluationRowKept() {
+        if (RVInstance* instance = findInstance(id_)) instance->evaluationRow = row_;
+    }
     EvaluationRowKept(const EvaluationRowKept&) = delete;
     EvaluationRowKept& operator=(const EvaluationRowKept&) = delete;
 
  private:
-    RVInstance& instance_;
+    const std::uint32_t id_;
     const std::int32_t row_;
 };
 

@@ -81,3 +81,43 @@ TEST(HostServices, GiveExpressionsTheFunctionsOfTheProgram) {
     rvFree(control);
     std::remove(file.c_str());
 }
+
+namespace {
+
+struct Quitter {
+    RVHandle control = nullptr;
+    int calls = 0;
+};
+
+}  // namespace
+
+TEST(HostServices, MayDestroyTheControlThatSavesItsRows) {
+    const RVHostServices services{
+        .findFunction = [](void*, const char16_t* name, const std::int32_t*, std::int32_t) -> std::int32_t {
+            return std::u16string(name) == u"quit" ? RV_NUMBER : 0;
+        },
+        .callFunction =
+            [](void* host, const char16_t*, const RVFunctionValue*, std::int32_t, RVFunctionValue*) {
+                auto& quitter = *static_cast<Quitter*>(host);
+                ++quitter.calls;
+                rvFree(quitter.control);
+            }};
+    const std::u16string file = u"/dev/null";
+    for (std::int32_t format : {RV_SAVE_XML, RV_SAVE_HTML_TABLE}) {
+        Quitter quitter;
+        ASSERT_EQ(rvSetHostServices(&quitter, &services), 0);
+        quitter.control = rvCompile(
+            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=number name=n "
+            u"dbname=\"n\")) "
+            u"data(1, 2) compute(name=last band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\" "
+            u"expression=\"quit()\") export.xml(usetemplate=\"t\" template=(name=\"t\" "
+            u"xml=\"<a><r __qfband='detail'>last</r></a>\"))",
+            nullptr, &quitter, nullptr);
+        ASSERT_NE(quitter.control, nullptr);
+        const RVSaveAsRequest request = {file.c_str(), format, RV_UTF8};
+        EXPECT_LT(
+            rvSendMessage(quitter.control, RV_MSG_SAVE_AS, 0, reinterpret_cast<std::intptr_t>(&request)), 0);
+        EXPECT_EQ(quitter.calls, 1) << format;
+        rvSetHostServices(&quitter, nullptr);
+    }
+}
