@@ -8,6 +8,7 @@
 #include "column/column_gob.h"
 #include "control/report_view.h"
 #include "control/tree_nodes.h"
+#include "core/evaluation_row.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/units.h"
@@ -23,19 +24,6 @@ int gapOf(const RVInstance& instance) {
     constexpr int onScreen = 2;
     return instance.scalesForDevice ? onScreen * instance.device.dpiX / instance.screen.dpiX : onScreen;
 }
-
-// Expressions stand for the first row.
-class FirstRow {
- public:
-    explicit FirstRow(RVInstance& instance) : instance_(instance), row_(instance.evaluationRow) {
-        instance.evaluationRow = 0;
-    }
-    ~FirstRow() { instance_.evaluationRow = row_; }
-
- private:
-    RVInstance& instance_;
-    std::int32_t row_;
-};
 
 bool isHidden(const RVGob& object) {
     return object.visible && object.visible->isLiteral() && literalNumber(object.visible) == 0;
@@ -122,7 +110,8 @@ bool belongsToColumns(const RVBand& band) {
 }  // namespace
 
 void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageWidth) {
-    FirstRow firstRow(instance);
+    const EvaluationRowKept kept(instance);
+    instance.evaluationRow = 0;
     const RVGob* first = columns_.empty() ? nullptr : columns_.front().key;
     findKeys(instance, objects);
     if (columns_.empty()) return;
@@ -226,7 +215,8 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
 bool RVGridColumnOrder::move(RVInstance& instance, std::size_t column, std::size_t before) {
     if (column >= columns_.size() || before > columns_.size() || before == column || before == column + 1)
         return false;
-    FirstRow firstRow(instance);
+    const EvaluationRowKept kept(instance);
+    instance.evaluationRow = 0;
     const RVGob* first = columns_.front().key;
     const auto from = columns_.begin() + static_cast<std::ptrdiff_t>(column),
                to = columns_.begin() + static_cast<std::ptrdiff_t>(before);

@@ -5,9 +5,9 @@
 #include <optional>
 
 #include "control/nested_report.h"
+#include "core/evaluation_row.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/report_lists.h"
 #include "core/table_block.h"
 #include "objects/report_gob.h"
@@ -100,22 +100,6 @@ XmlNode patternOfColumns(RVInstance& instance, const std::u16string& rootName, b
     root.children.push_back(std::move(levels.front()));
     return root;
 }
-
-// The evaluation row comes back to where it was. Expressions may call functions of the host, which may destroy
-// the control.
-class EvaluationRowKept {
- public:
-    explicit EvaluationRowKept(const RVInstance& instance) : id_(instance.id), row_(instance.evaluationRow) {}
-    ~EvaluationRowKept() {
-        if (RVInstance* instance = findInstance(id_)) instance->evaluationRow = row_;
-    }
-    EvaluationRowKept(const EvaluationRowKept&) = delete;
-    EvaluationRowKept& operator=(const EvaluationRowKept&) = delete;
-
- private:
-    const std::uint32_t id_;
-    const std::int32_t row_;
-};
 
 // A template with its values found once for all rows.
 struct Item {
