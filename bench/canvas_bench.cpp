@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "platform/raster_canvas.h"
-#include "platform/text.h"
-#include "platform/text_layout.h"
+#include "platform/draw/raster_canvas.h"
+#include "platform/draw/text_layout.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -5,8 +5,8 @@
 #include <cstring>
 
 #include "bench/sales.h"
-#include "platform/database.h"
-#include "platform/text.h"
+#include "platform/database/database.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 

@@ -4,7 +4,7 @@
 #include <ctime>
 #include <string>
 
-#include "platform/display_format.h"
+#include "platform/values/display_format.h"
 
 using namespace rowvane;
 

@@ -1,4 +1,4 @@
-#include "control/layout.h"
+#include "layout/layout.h"
 
 #include <benchmark/benchmark.h>
 
@@ -7,7 +7,7 @@
 
 #include "core/compile.h"
 #include "core/table_block.h"
-#include "platform/text_layout.h"
+#include "platform/draw/text_layout.h"
 
 using namespace rowvane;
 

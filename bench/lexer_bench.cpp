@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "platform/lexer.h"
+#include "platform/text/lexer.h"
 
 using namespace rowvane;
 

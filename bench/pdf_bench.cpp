@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "platform/printer.h"
-#include "platform/text.h"
-#include "platform/text_layout.h"
+#include "platform/draw/text_layout.h"
+#include "platform/print/printer.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

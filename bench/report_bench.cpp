@@ -6,12 +6,12 @@
 #include <filesystem>
 #include <string>
 
-#include "control/print_job.h"
 #include "core/compile.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
-#include "platform/printer.h"
-#include "platform/text.h"
+#include "paint/print_job.h"
+#include "platform/print/printer.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

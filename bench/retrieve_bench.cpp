@@ -3,7 +3,7 @@
 
 #include "bench/sales.h"
 #include "data/retrieve.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;

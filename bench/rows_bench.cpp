@@ -11,7 +11,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/sort.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 

@@ -4,7 +4,7 @@
 #include "core/compile.h"
 #include "core/table_block.h"
 #include "data/retrieve.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "saveas/save_as.h"
 
 using namespace rowvane;

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "platform/stable_sort.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 

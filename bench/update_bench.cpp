@@ -3,8 +3,8 @@
 
 #include "data/item.h"
 #include "data/update.h"
-#include "platform/database.h"
-#include "platform/text.h"
+#include "platform/database/database.h"
+#include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;

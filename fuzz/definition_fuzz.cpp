@@ -3,9 +3,9 @@
 #include <cstdlib>
 #include <string>
 
-#include "control/control_setup.h"
 #include "core/compile.h"
 #include "core/describe.h"
+#include "layout/control_setup.h"
 
 // Any text is a definition or an error, and what a definition writes is one again.
 

@@ -2,10 +2,10 @@
 #include <cstdint>
 #include <string>
 
-#include "control/control_setup.h"
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/modify.h"
+#include "layout/control_setup.h"
 
 // A running report withstands any change and any question.
 

@@ -8,7 +8,7 @@
 #include "data/edit_rules.h"
 #include "data/value_text.h"
 #include "expr/evaluate.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -92,7 +92,7 @@ std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const 
 }
 
 std::optional<std::u16string> typedValueText(const RVInstance& instance) {
-    const std::optional<std::u16string>& typed = instance.typedText;
+    const std::optional<std::u16string>& typed = instance.editing.typedText;
     const int column = instance.table->currentColumn;
     const RVColumnGob* object = findColumnObject(instance, column);
     if (!typed || !object || instance.queryMode) return typed;
@@ -121,13 +121,13 @@ std::u16string itemDisplayText(RVInstance& instance, int row, int column) {
         rvValueToText(text, value, type);
         return text;
     }
-    const std::int32_t before = std::exchange(instance.evaluationRow, row);
+    const std::int32_t before = std::exchange(instance.evaluation.row, row);
     const std::u16string_view format = object ? rvExprTextAttr(instance, object->format, buffer) : u"";
     if (object && object->editStyle == RVEditStyleKind::DropDownReport)
         appendChosen(text, instance, *object, value, type, format);
     else
         appendFormatted(text, value, type, format, &table.codeTable(column));
-    instance.evaluationRow = before;
+    instance.evaluation.row = before;
     return text;
 }
 

@@ -12,9 +12,9 @@
 #include "core/table_block.h"
 #include "data/table_statement.h"
 #include "objects/paint_context.h"
-#include "platform/system_table.h"
-#include "platform/text.h"
-#include "platform/text_layout.h"
+#include "platform/draw/system_table.h"
+#include "platform/draw/text_layout.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

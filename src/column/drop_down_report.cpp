@@ -14,9 +14,9 @@
 #include "data/value_text.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
-#include "platform/number_text.h"
-#include "platform/pattern.h"
-#include "platform/text.h"
+#include "platform/text/pattern.h"
+#include "platform/text/text.h"
+#include "platform/values/number_text.h"
 
 namespace rowvane {
 
@@ -131,7 +131,7 @@ bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& colu
 bool DropDownReport::appendComputed(std::u16string& out, int row) {
     const RVGob* object = child_->findObject(toLower(displayName_));
     if (!object || object->kind() != RVGobKind::Compute) return false;
-    child_->evaluationRow = row;
+    child_->evaluation.row = row;
     rvComputeFormatText(out, *child_, static_cast<const RVComputeGob&>(*object));
     return true;
 }
@@ -219,7 +219,7 @@ std::optional<std::u16string> DropDownReport::selectTyped(const RVInstance& pare
         std::optional<std::u16string> text = listedText(row);
         if (!text || !startsWithCaseBlind(*text, typed)) continue;
         child_->selectedRows = {table.row(row)->id};
-        child_->aggregatesStale = true;  // some are over the selected rows
+        child_->evaluation.aggregatesStale = true;  // some are over the selected rows
         table.currentRow = row;
         return text;
     }

@@ -10,7 +10,7 @@
 
 #include "core/types.h"
 #include "data/sharing.h"
-#include "platform/cell_value.h"
+#include "platform/values/cell_value.h"
 
 namespace rowvane {
 

@@ -120,7 +120,7 @@ std::optional<EditCell> openCell(RVInstance& instance, EditCell from, TabWay way
 
     // Where all rows are alike, one line tells about all others.
     int linesLeft = std::ranges::any_of(order, [](auto* cell) { return differsByRow(*cell); }) ? rows : 1;
-    const std::int32_t evaluationRow = instance.evaluationRow;
+    const std::int32_t evaluationRow = instance.evaluation.row;
     std::optional<EditCell> found;
     while (!found) {
         if (place < 0 || place >= count) {
@@ -130,36 +130,36 @@ std::optional<EditCell> openCell(RVInstance& instance, EditCell from, TabWay way
         }
         if (line < 0 || line >= rows) break;
         const RVColumnGob& cell = *order[static_cast<std::size_t>(place)];
-        instance.evaluationRow = rowOf(cell);
-        if (instance.evaluationRow < rows && isOpen(instance, cell))
-            found = {instance.evaluationRow, cell.column};
+        instance.evaluation.row = rowOf(cell);
+        if (instance.evaluation.row < rows && isOpen(instance, cell))
+            found = {instance.evaluation.row, cell.column};
         place += step;
     }
-    instance.evaluationRow = evaluationRow;
+    instance.evaluation.row = evaluationRow;
     return found;
 }
 
 bool isOpenCell(RVInstance& instance, EditCell cell) {
     const int rowInDetail = cell.row % std::max(instance.rowsPerDetail, 1);
-    const std::int32_t evaluationRow = std::exchange(instance.evaluationRow, cell.row);
+    const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, cell.row);
     const int column = firstTabStop(instance, rowInDetail, [&](const RVColumnGob& object) {
         return object.column == cell.column && isOpen(instance, object);
     });
-    instance.evaluationRow = evaluationRow;
+    instance.evaluation.row = evaluationRow;
     return column != 0;
 }
 
 int columnStillOpen(RVInstance& instance) {
     const RVTableBlock& table = *instance.table;
     const std::int32_t evaluationRow =
-        std::exchange(instance.evaluationRow, table.currentRow + table.currentRowInDetail);
+        std::exchange(instance.evaluation.row, table.currentRow + table.currentRowInDetail);
     int column = firstTabStop(instance, table.currentRowInDetail, [&](const RVColumnGob& cell) {
         return cell.column == table.currentColumn && isOpen(instance, cell);
     });
     if (column == 0)
         column = firstTabStop(instance, table.currentRowInDetail,
                               [&](const RVColumnGob& cell) { return isOpen(instance, cell); });
-    instance.evaluationRow = evaluationRow;
+    instance.evaluation.row = evaluationRow;
     return column;
 }
 

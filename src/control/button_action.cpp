@@ -10,7 +10,7 @@
 #include "core/table_block.h"
 #include "data/query_mode.h"
 #include "objects/button_gob.h"
-#include "platform/window.h"
+#include "platform/window/window.h"
 #include "rowvane/codes.h"
 
 namespace rowvane {
@@ -141,21 +141,21 @@ class ButtonPress {
 
 void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_t row) {
     if (!button.enabled) return;
-    instance.evaluationRow = row;
+    instance.evaluation.row = row;
     const auto action = static_cast<ButtonAction>(rvExprEvalIntAttr(instance, button.action));
     const bool tells = !button.suppressEvents;
     const bool isOnRow = button.band->kind() == RVBandKind::Detail;
     const std::u16string name = button.name;  // the button may go meanwhile
     if (tells) {
-        instance.notify.words[0] = row + 1;
-        instance.notify.object = const_cast<RVButtonGob*>(&button);
+        instance.owner.notify.words[0] = row + 1;
+        instance.owner.notify.object = const_cast<RVButtonGob*>(&button);
         if (notifyOwner(instance, RVNotifyCode::ButtonClicking) != 0) return;
     }
     const std::intptr_t result = ButtonPress(instance, isOnRow ? row + 1 : 0).run(action);
     if (!tells) return;
-    instance.notify.words[0] = row + 1;
-    instance.notify.words[1] = result;
-    instance.notify.object = instance.findObject(name);
+    instance.owner.notify.words[0] = row + 1;
+    instance.owner.notify.words[1] = result;
+    instance.owner.notify.object = instance.findObject(name);
     notifyOwner(instance, RVNotifyCode::ButtonClicked);
 }
 

@@ -6,20 +6,20 @@
 
 #include "column/cell_text.h"
 #include "column/column_gob.h"
-#include "control/cell_buttons.h"
-#include "control/cell_focus.h"
 #include "control/control.h"
-#include "control/control_setup.h"
-#include "control/control_styles.h"
 #include "core/colors.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/value_text.h"
+#include "layout/control_setup.h"
+#include "layout/control_styles.h"
 #include "objects/paint_context.h"
-#include "platform/masked_edit.h"
-#include "platform/window_messages.h"
+#include "paint/cell_buttons.h"
+#include "paint/cell_focus.h"
+#include "platform/window/masked_edit.h"
+#include "platform/window/window_messages.h"
 
 namespace rowvane {
 
@@ -224,7 +224,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
 
 void CellEditor::place() {
     RVInstance& instance = view_.instance;
-    if (isPlacing_ || !instance.table || instance.printing) return;
+    if (isPlacing_ || !instance.table || instance.printRun.active) return;
     isPlacing_ = true;
     const RVTableBlock& table = *instance.table;
     const RVColumnGob* column =
@@ -234,9 +234,9 @@ void CellEditor::place() {
     const bool isWanted =
         column && table.row(row) && !instance.readOnly && !instance.print.preview &&
         !(instance.windowStyle & withoutEditors) && instance.style != RVPresentationStyle::Label &&
-        instance.style != RVPresentationStyle::Crosstab && (hasFocus(instance) || instance.editorChanged) &&
+        instance.style != RVPresentationStyle::Crosstab && (hasFocus(instance) || instance.editing.changed) &&
         isTypedInto(instance, *column, row);
-    const std::int32_t evaluationRow = std::exchange(instance.evaluationRow, row);
+    const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, row);
     auto cell = isWanted ? rvColumnCellRect(view_, *column, row) : std::nullopt;
     if (const DropDownStyle style = cell ? dropDownStyle(*column) : DropDownStyle();
         style.isDropDown && !style.showList)
@@ -246,7 +246,7 @@ void CellEditor::place() {
         open(*column, *cell);
     else
         close();
-    instance.evaluationRow = evaluationRow;
+    instance.evaluation.row = evaluationRow;
     isPlacing_ = false;
 }
 
@@ -297,10 +297,10 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
         moveWindow(window_, cell.left, cell.top, cell.width(), height);
     }
     // The row may be another by now, or somebody has changed its item.
-    const std::u16string text = instance.editorChanged ? instance.typedText.value_or(u"")
-                                                       : shown(column, rvCurrentItemGetText(instance));
+    const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
+                                                         : shown(column, rvCurrentItemGetText(instance));
     const std::u16string known = hasMask(instance, column) ? masked_ : windowText(window_);
-    if (isNew || (!instance.editorChanged && text != known)) load(column, text);
+    if (isNew || (!instance.editing.changed && text != known)) load(column, text);
     if (isNew) showWindow(window_, true);
     if (focusWindow() == control) setFocus(window_);
 }
@@ -333,9 +333,9 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
     } else if (column.editStyle == RVEditStyleKind::DropDownReport &&
                text == rvCurrentItemGetText(instance)) {
         std::u16string chosen;
-        const std::int32_t evaluationRow = std::exchange(instance.evaluationRow, row);
+        const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, row);
         rvCellText(chosen, instance, column, row);
-        instance.evaluationRow = evaluationRow;
+        instance.evaluation.row = evaluationRow;
         return chosen;
     }
     return std::u16string(text);
@@ -353,7 +353,7 @@ void CellEditor::load(const RVColumnGob& column, std::u16string text) {
         setWindowText(window_, text);
     isLoading_ = false;
     masked_ = text;
-    view_.instance.typedText = std::move(text);
+    view_.instance.editing.typedText = std::move(text);
     const bool selectsAll = dropDownStyle(column).allowEdit ||
                             (column.editStyle == RVEditStyleKind::Edit && column.edit.autoSelect);
     sendMessage(window_, EM_SETSEL, 0, selectsAll ? -1 : 0);
@@ -366,7 +366,7 @@ void CellEditor::chooseColors(ControlColors& colors) const {
     if (!column) return;
     constexpr int transparentMode = 1;
     const std::int32_t evaluationRow =
-        std::exchange(instance.evaluationRow, table.currentRow + table.currentRowInDetail);
+        std::exchange(instance.evaluation.row, table.currentRow + table.currentRowInDetail);
     auto colorOf = [&](const RVAttribute& color) {
         return static_cast<RVColor>(rvExprEvalIntAttr(instance, color));
     };
@@ -376,7 +376,7 @@ void CellEditor::chooseColors(ControlColors& colors) const {
                          isTransparent(colorOf(background.color));
     colors.text = rvColorToRGB(colorOf(column->color));
     colors.background = rvColorToRGB(isClear ? instance.color : colorOf(background.color));
-    instance.evaluationRow = evaluationRow;
+    instance.evaluation.row = evaluationRow;
 }
 
 LResult CellEditor::textChanged() {
@@ -384,13 +384,13 @@ LResult CellEditor::textChanged() {
     if (isLoading_ || !isOpen()) return 0;
     const RVTableBlock& table = *instance.table;
     MaskedEdit* masked = findMaskedEdit(window_);
-    instance.typedText =
+    instance.editing.typedText =
         masked ? textThroughMask(*masked, window_, table.column(column_).type) : windowText(window_);
-    instance.editorChanged = true;
-    instance.notify.words[0] = table.currentRow + table.currentRowInDetail + 1;
-    instance.notify.words[3] = table.currentColumn;
-    instance.notify.object = instance.findColumnObject(table.currentColumn);
-    instance.notify.text = *instance.typedText;
+    instance.editing.changed = true;
+    instance.owner.notify.words[0] = table.currentRow + table.currentRowInDetail + 1;
+    instance.owner.notify.words[3] = table.currentColumn;
+    instance.owner.notify.object = instance.findColumnObject(table.currentColumn);
+    instance.owner.notify.text = *instance.editing.typedText;
     return notifyOwner(instance, RVNotifyCode::EditChanged);
 }
 

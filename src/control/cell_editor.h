@@ -3,9 +3,9 @@
 #include <string>
 #include <string_view>
 
-#include "control/report_view.h"
-#include "platform/window.h"
-#include "platform/window_paint.h"
+#include "paint/report_view.h"
+#include "platform/window/window.h"
+#include "platform/window/window_paint.h"
 
 namespace rowvane {
 

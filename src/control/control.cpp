@@ -4,11 +4,8 @@
 #include <utility>
 
 #include "column/column_gob.h"
-#include "control/borders.h"
 #include "control/control_requests.h"
-#include "control/control_styles.h"
 #include "control/mouse_target.h"
-#include "control/report_paint.h"
 #include "control/scroll_bars.h"
 #include "control/scroll_position.h"
 #include "control/tree_changes.h"
@@ -22,12 +19,15 @@
 #include "data/retrieve.h"
 #include "expr/aggregate.h"
 #include "expr/depends.h"
-#include "platform/input.h"
-#include "platform/masked_edit.h"
-#include "platform/resource_images.h"
-#include "platform/update_region.h"
-#include "platform/window_messages.h"
-#include "platform/window_paint.h"
+#include "layout/borders.h"
+#include "layout/control_styles.h"
+#include "paint/report_paint.h"
+#include "platform/draw/resource_images.h"
+#include "platform/window/input.h"
+#include "platform/window/masked_edit.h"
+#include "platform/window/update_region.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_paint.h"
 
 namespace rowvane {
 
@@ -55,7 +55,7 @@ bool RVRowvaneCtrl::isDataStore() const {
 
 ReportView& RVRowvaneCtrl::view() {
     // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
-    if (!needsLayout_ || isLayingOut_ || instance_.printing) return view_;
+    if (!needsLayout_ || isLayingOut_ || instance_.printRun.active) return view_;
     const std::int32_t firstRow = instance_.table->firstVisibleRow;
     isLayingOut_ = true;
     needsLayout_ = false;
@@ -69,7 +69,7 @@ ReportView& RVRowvaneCtrl::view() {
         view_.scrollY = view_.layout.topWithHeaders(firstRow);
         rvVisibleRowsCompute(view_);
     }
-    instance_.pages = &view_.layout;
+    instance_.evaluation.pages = &view_.layout;
     isLayingOut_ = keepsFirstRow_ = false;
     return view_;
 }
@@ -141,7 +141,7 @@ void RVRowvaneCtrl::selectCurrentRow() {
     const RVRowRecord* row = table.row(table.currentRow);
     instance_.selectedRows.clear();
     if (row) instance_.selectedRows.insert(row->id);
-    instance_.aggregatesStale = true;
+    instance_.evaluation.aggregatesStale = true;
     repaintAll();
 }
 
@@ -156,11 +156,11 @@ void RVRowvaneCtrl::objectChanged(RVGob& object, int row) {
 }
 
 void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
-    if (repaintsAll_ || instance_.printing) return;
+    if (repaintsAll_ || instance_.printRun.active) return;
     if (needsLayout_) return repaintAll();
     const RVTableBlock& table = *instance_.table;
     const int first = row < 0 ? table.firstVisibleRow : row, last = row < 0 ? table.lastVisibleRow + 1 : row;
-    const std::int32_t evaluationRow = instance_.evaluationRow;
+    const std::int32_t evaluationRow = instance_.evaluation.row;
     for (int shown = std::max(first, 0); shown <= last && shown < table.rowCount(); ++shown) {
         for (Pane pane : {Pane::Left, Pane::Right}) {
             if (pane == Pane::Right && view_.splitX == 0) continue;
@@ -170,7 +170,7 @@ void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
             invalidateRect(window(), RVPaintAccentHelper(instance_).GetBorderRect(border, *place), Erase::No);
         }
     }
-    instance_.evaluationRow = evaluationRow;
+    instance_.evaluation.row = evaluationRow;
 }
 
 void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {
@@ -225,7 +225,7 @@ bool RVRowvaneCtrl::SelectCells(std::u16string_view text) {
 // -------------------------------------------------------------------------------------------------
 
 Region RVRowvaneCtrl::Paint(Canvas& canvas, const std::optional<Rect>& area) {
-    if (instance_.printing) return {};  // what is there stays
+    if (instance_.printRun.active) return {};  // what is there stays
     view();
     const Region region = area ? Region(*area) : updateRegion(window());
     repaintsAll_ = false;
@@ -238,7 +238,7 @@ Region RVRowvaneCtrl::Paint(Canvas& canvas, const std::optional<Rect>& area) {
 }
 
 void RVRowvaneCtrl::paintWindow() {
-    if (instance_.printing) {
+    if (instance_.printRun.active) {
         Painting keepsWhatIsThere(window());
         return;
     }
@@ -281,9 +281,9 @@ LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
     if (instance_.table->transaction.moreRows &&
         verticalScrollPosition(*this) >= verticalScrollMaximum(*this))
         rvRetrieveContinue(instance_, false);
-    instance_.notify.words[0] = static_cast<std::intptr_t>(kind);
-    instance_.notify.words[1] = size.width;
-    instance_.notify.words[2] = size.height;
+    instance_.owner.notify.words[0] = static_cast<std::intptr_t>(kind);
+    instance_.owner.notify.words[1] = size.width;
+    instance_.owner.notify.words[2] = size.height;
     notifyOwner(instance_, RVNotifyCode::Resized);
     return 0;
 }
@@ -336,13 +336,13 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
                 repaintObject(*animation->object, animation->row);
                 return 0;
             }
-            if (wParam != refreshTimer || instance_.printing) return byDefault();
+            if (wParam != refreshTimer || instance_.printRun.active) return byDefault();
             rvDependsRefreshList(instance_, rvDependencies(instance_).time, -1);
             return 0;
         case WM_CLOSE:
-            return instance_.printing;  // only the host ends a control
+            return instance_.printRun.active;  // only the host ends a control
         case WM_QUERYENDSESSION:
-            return !instance_.printing;
+            return !instance_.printRun.active;
         case WM_GETDLGCODE:
             return wantsKeys;
         case WM_ACTIVATE:
@@ -378,7 +378,7 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         default:
             if (message < WM_USER) {
                 // What is printed stays as it is until the last page.
-                const bool isDeaf = staysInBackground || instance_.printing;
+                const bool isDeaf = staysInBackground || instance_.printRun.active;
                 const auto answer = isDeaf ? std::nullopt : input_.handle(message, wParam, lParam);
                 return answer ? *answer : byDefault();
             }

@@ -4,12 +4,12 @@
 #include <span>
 
 #include "control/cell_editor.h"
-#include "control/page_metrics.h"
-#include "control/report_view.h"
 #include "control/scroll_bars.h"
 #include "control/user_input.h"
 #include "core/control_view.h"
-#include "platform/window.h"
+#include "layout/page_metrics.h"
+#include "paint/report_view.h"
+#include "platform/window/window.h"
 
 namespace rowvane {
 

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "platform/window.h"
+#include "platform/window/window.h"
 #include "rowvane/codes.h"
 
 namespace rowvane {

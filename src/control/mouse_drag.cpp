@@ -3,12 +3,12 @@
 #include <utility>
 
 #include "control/control.h"
-#include "control/hit_test.h"
 #include "core/describe_write.h"
 #include "core/modify.h"
 #include "core/notify.h"
 #include "core/units.h"
 #include "data/row_edit.h"
+#include "paint/hit_test.h"
 
 namespace rowvane {
 
@@ -71,7 +71,7 @@ void MouseDrag::placeObject(RVRowvaneCtrl& control, Point distance) const {
     RVInstance& instance = control.view().instance;
     const RVGob* object = instance.findObject(object_);
     if (!object) return;
-    instance.evaluationRow = row_;
+    instance.evaluation.row = row_;
     const MovedEdges moves = edgesOf(handle_);
     const int x = object->x(instance), y = object->y(instance);
     const int left = moves.left ? x + distance.x : x, top = moves.top ? y + distance.y : y;

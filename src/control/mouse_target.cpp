@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "control/hit_test.h"
-#include "control/report_root.h"
 #include "core/table_block.h"
 #include "expr/pointer.h"
+#include "layout/report_root.h"
+#include "paint/hit_test.h"
 
 namespace rowvane {
 
@@ -105,7 +105,7 @@ MouseTarget mouseTargetAt(const ReportView& view, Point at) {
     MouseTarget target;
     if (instance.hasPointers || instance.rowResize != 0) target = objectTarget(view, at);
     if (!target.cursor) {
-        instance.evaluationRow = instance.table->currentRow;
+        instance.evaluation.row = instance.table->currentRow;
         target.cursor = pointerOf(instance, instance.pointer);
     }
     if (!target.cursor) target.cursor.id = arrowCursor;

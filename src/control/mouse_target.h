@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "control/report_view.h"
-#include "platform/window.h"
+#include "paint/report_view.h"
+#include "platform/window/window.h"
 
 namespace rowvane {
 

@@ -8,12 +8,12 @@
 #include "data/argument_text.h"
 #include "data/retrieve.h"
 #include "expr/compile.h"
-#include "platform/dialogs.h"
-#include "platform/message_format.h"
-#include "platform/scroll_bar.h"
-#include "platform/string_table.h"
-#include "platform/user_interface.h"
-#include "platform/window_messages.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/scroll_bar.h"
+#include "platform/window/user_interface.h"
+#include "platform/window/window_messages.h"
 
 namespace rowvane {
 

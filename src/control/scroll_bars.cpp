@@ -4,12 +4,12 @@
 #include <utility>
 
 #include "control/control.h"
-#include "control/control_styles.h"
 #include "control/scroll_position.h"
 #include "core/table_block.h"
-#include "platform/scroll_bar.h"
-#include "platform/system_table.h"
-#include "platform/window_messages.h"
+#include "layout/control_styles.h"
+#include "platform/draw/system_table.h"
+#include "platform/window/scroll_bar.h"
+#include "platform/window/window_messages.h"
 
 namespace rowvane {
 

@@ -6,7 +6,7 @@
 #include "core/notify.h"
 #include "core/units.h"
 #include "data/retrieve.h"
-#include "platform/update_region.h"
+#include "platform/window/update_region.h"
 
 namespace rowvane {
 
@@ -45,7 +45,7 @@ void scrollHorizontally(RVRowvaneCtrl& control, Pane pane, int position) {
     position = std::clamp(position, 0, horizontalScrollMaximum(control, pane));
     if (position == std::exchange(positionOf(view, pane), position)) return;
     repaint(view);
-    NotifyWords& notify = view.instance.notify;
+    NotifyWords& notify = view.instance.owner.notify;
     notify.words[0] = rvPixelsToUnitsX(view.instance, position);
     notify.words[1] = pane == Pane::Left ? 1 : 2;
     notifyOwner(view.instance, RVNotifyCode::ScrolledHorizontally);
@@ -80,7 +80,7 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
     if (top == std::exchange(view.scrollY, top)) return;
     rvVisibleRowsCompute(view);
     repaint(view);
-    view.instance.notify.words[0] = rvPixelsToUnitsY(view.instance, narrowed(top));
+    view.instance.owner.notify.words[0] = rvPixelsToUnitsY(view.instance, narrowed(top));
     notifyOwner(view.instance, RVNotifyCode::ScrolledVertically);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "control/report_view.h"
+#include "paint/report_view.h"
 
 namespace rowvane {
 

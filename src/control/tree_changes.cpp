@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "control/tree_nodes.h"
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/notify.h"
 #include "objects/tree_settings.h"
+#include "paint/tree_nodes.h"
 #include "rowvane/codes.h"
 
 namespace rowvane {
@@ -14,8 +14,8 @@ namespace rowvane {
 namespace {
 
 std::int32_t tell(RVInstance& instance, RVNotifyCode code, std::int32_t row, std::int32_t level) {
-    instance.notify.words[0] = row < 0 ? -1 : row + 1;
-    instance.notify.words[1] = level < 0 ? -1 : level + 1;
+    instance.owner.notify.words[0] = row < 0 ? -1 : row + 1;
+    instance.owner.notify.words[1] = level < 0 ? -1 : level + 1;
     return notifyOwner(instance, code);
 }
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "platform/geometry.h"
+#include "platform/draw/geometry.h"
 
 namespace rowvane {
 

@@ -8,11 +8,8 @@
 #include "column/column_gob.h"
 #include "column/drop_down_report.h"
 #include "control/button_action.h"
-#include "control/cell_buttons.h"
 #include "control/cell_editor.h"
 #include "control/control.h"
-#include "control/control_styles.h"
-#include "control/hit_test.h"
 #include "control/scroll_actions.h"
 #include "control/scroll_bars.h"
 #include "control/tree_changes.h"
@@ -24,11 +21,14 @@
 #include "core/table_block.h"
 #include "data/accept_text.h"
 #include "data/current_cell.h"
+#include "layout/control_styles.h"
 #include "objects/button_gob.h"
 #include "objects/paint_context.h"
-#include "platform/text.h"
-#include "platform/update_region.h"
-#include "platform/window_messages.h"
+#include "paint/cell_buttons.h"
+#include "paint/hit_test.h"
+#include "platform/text/text.h"
+#include "platform/window/update_region.h"
+#include "platform/window/window_messages.h"
 
 namespace rowvane {
 
@@ -61,10 +61,10 @@ LResult tellOfMouse(const ReportView& view, RVNotifyCode code, Point at) {
     if (!ownerWants(instance, code)) return 0;
     const HitPlace place = rvHitTest(view, at);
     const bool isOnRow = place.band == instance.detail.get() && rvRowRect(view, place.row);
-    instance.notify.words[0] = at.x;
-    instance.notify.words[1] = at.y;
-    instance.notify.words[2] = isOnRow && rvRowRect(view, place.row)->contains(at) ? place.row + 1 : 0;
-    instance.notify.object = place.gob;
+    instance.owner.notify.words[0] = at.x;
+    instance.owner.notify.words[1] = at.y;
+    instance.owner.notify.words[2] = isOnRow && rvRowRect(view, place.row)->contains(at) ? place.row + 1 : 0;
+    instance.owner.notify.object = place.gob;
     return notifyOwner(instance, code);
 }
 
@@ -173,8 +173,8 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
 
 void tellOfKey(RVInstance& instance, int key) {
     constexpr int shift = 1, ctrl = 2;
-    instance.notify.words[0] = key;
-    instance.notify.words[1] = (keyIsDown(VK_SHIFT) ? shift : 0) + (keyIsDown(VK_CONTROL) ? ctrl : 0);
+    instance.owner.notify.words[0] = key;
+    instance.owner.notify.words[1] = (keyIsDown(VK_SHIFT) ? shift : 0) + (keyIsDown(VK_CONTROL) ? ctrl : 0);
     notifyOwner(instance, RVNotifyCode::KeyPressed);
 }
 
@@ -280,7 +280,7 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
     const RVColumnGob* column = currentColumn();
     if (!column) {
         if (unit != VK_SPACE) return 0;
-        instance.notify.words[2] = currentRow(instance) + 1;
+        instance.owner.notify.words[2] = currentRow(instance) + 1;
         notifyOwner(instance, RVNotifyCode::Clicked);
         return 0;
     }
@@ -331,7 +331,7 @@ bool UserInput::accessKey(char16_t unit) {
         if (isCheckBox && entered && entered->column == number) toggle(*entered);
         return true;
     }
-    instance.evaluationRow = row;
+    instance.evaluation.row = row;
     std::u16string buffer;
     for (const RVBand* band : {instance.detail.get(), instance.headers.front().get(), instance.summary.get(),
                                instance.footer.get()}) {
@@ -450,8 +450,8 @@ LResult UserInput::tell(unsigned message, Point at) {
 void UserInput::putIntoItem(const std::u16string& data) {
     RVInstance& instance = this->instance();
     if (instance.readOnly) return;
-    instance.editorChanged = true;
-    if (!rvAcceptText(instance, data)) instance.editorChanged = false;
+    instance.editing.changed = true;
+    if (!rvAcceptText(instance, data)) instance.editing.changed = false;
     rvCurrentEditReload(instance);
 }
 

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "control/mouse_drag.h"
-#include "platform/geometry.h"
-#include "platform/window.h"
+#include "platform/draw/geometry.h"
+#include "platform/window/window.h"
 
 namespace rowvane {
 

@@ -5,15 +5,15 @@
 #include <utility>
 
 #include "control/control.h"
-#include "control/control_setup.h"
-#include "control/control_styles.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/load_library.h"
 #include "core/notify.h"
 #include "data/current_cell.h"
-#include "platform/system_table.h"
-#include "platform/window_messages.h"
+#include "layout/control_setup.h"
+#include "layout/control_styles.h"
+#include "platform/draw/system_table.h"
+#include "platform/window/window_messages.h"
 
 namespace rowvane {
 
@@ -44,7 +44,7 @@ void attach(RVInstance& instance, WindowHandle window, std::uint32_t style) {
     linkWindow(instance, window);
     // The owner hears of what happens to the control, not of how it starts.
     const bool isDataStore = style & controlIsDataStore;
-    auto owner = std::exchange(instance.owner, nullptr);
+    auto owner = std::exchange(instance.owner.listener, nullptr);
     if (!isDataStore && parentOf(window)) owner = tellParent;
     if (style & controlIsDropDown) style |= controlIsPassive;
     instance.windowStyle = style;
@@ -55,7 +55,7 @@ void attach(RVInstance& instance, WindowHandle window, std::uint32_t style) {
         setUpControl(instance);
     instance.view = std::make_unique<RVRowvaneCtrl>(instance);
     if (!isDataStore) rvSetEditCell(instance, 0);
-    instance.owner = std::move(owner);
+    instance.owner.listener = std::move(owner);
 }
 
 LResult create(WindowHandle window, const WindowCreation& creation) {

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "platform/window.h"
+#include "platform/window/window.h"
 
 namespace rowvane {
 

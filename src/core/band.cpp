@@ -7,7 +7,7 @@
 #include "core/instance.h"
 #include "core/rich_text.h"
 #include "core/syntax_read.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "core/display_formats.h"
-#include "platform/datetime_text.h"
-#include "platform/display_format.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/display_format.h"
 
 namespace rowvane {
 

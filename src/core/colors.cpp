@@ -1,6 +1,6 @@
 #include "core/colors.h"
 
-#include "platform/system_table.h"
+#include "platform/draw/system_table.h"
 
 namespace rowvane {
 

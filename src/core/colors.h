@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/types.h"
-#include "platform/image.h"
+#include "platform/draw/image.h"
 
 namespace rowvane {
 

@@ -4,7 +4,7 @@
 #include <tuple>
 
 #include "core/types.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 // The order of two values: -1, 0 or 1. A null is less than any value and equal to another null.
 

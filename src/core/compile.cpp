@@ -7,9 +7,9 @@
 #include "core/statement.h"
 #include "core/syntax_read.h"
 #include "platform/host_vm.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
-#include "platform/user_interface.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/window/user_interface.h"
 
 namespace rowvane {
 

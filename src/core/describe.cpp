@@ -4,7 +4,7 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/table_block.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

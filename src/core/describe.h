@@ -36,7 +36,7 @@ std::optional<std::u16string> evaluateText(RVInstance&, std::u16string_view expr
 // the instance. In host/.
 const AttributeTable& reportProperties();
 
-// The name of the printer that the report would print on; none without one. In control/.
+// The name of the printer that the report would print on; none without one. In layout/.
 std::optional<std::u16string> printerInUse(RVInstance&);
 
 }  // namespace rowvane

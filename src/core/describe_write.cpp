@@ -2,8 +2,8 @@
 
 #include <charconv>
 
-#include "platform/lexer.h"
-#include "platform/text.h"
+#include "platform/text/lexer.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -3,9 +3,9 @@
 #include <optional>
 #include <unordered_map>
 
-#include "platform/display_format.h"
 #include "platform/settings.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
+#include "platform/values/display_format.h"
 
 namespace rowvane {
 

@@ -2,9 +2,9 @@
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "platform/dialogs.h"
 #include "platform/host_vm.h"
-#include "platform/window_messages.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/window_messages.h"
 
 namespace rowvane {
 

@@ -9,9 +9,10 @@ namespace rowvane {
 // destroy the control.
 class EvaluationRowKept {
  public:
-    explicit EvaluationRowKept(const RVInstance& instance) : id_(instance.id), row_(instance.evaluationRow) {}
+    explicit EvaluationRowKept(const RVInstance& instance)
+        : id_(instance.id), row_(instance.evaluation.row) {}
     ~EvaluationRowKept() {
-        if (RVInstance* instance = findInstance(id_)) instance->evaluationRow = row_;
+        if (RVInstance* instance = findInstance(id_)) instance->evaluation.row = row_;
     }
     EvaluationRowKept(const EvaluationRowKept&) = delete;
     EvaluationRowKept& operator=(const EvaluationRowKept&) = delete;

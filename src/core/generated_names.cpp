@@ -1,7 +1,7 @@
 #include "core/generated_names.h"
 
-#include "platform/message_format.h"
-#include "platform/text.h"
+#include "platform/text/message_format.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

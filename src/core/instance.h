@@ -22,6 +22,7 @@
 namespace rowvane {
 
 class ControlView;  // core/control_view.h
+class RVInstance;
 enum class RVNotifyCode : std::uint16_t;
 class HostVm;          // platform/host_vm.h
 class RVPageLayout;    // expr/page_layout.h
@@ -74,6 +75,41 @@ struct NotifyWords {
     std::intptr_t words[6] = {};
     std::u16string text;
     RVGob* object = nullptr;
+};
+
+// What expressions are evaluated for.
+struct Evaluation {
+    std::int32_t row = 0;                                // from 0
+    const RVPageLayout* pages = nullptr;                 // of whoever lays the rows out at the moment
+    std::u16string validationText;                       // the typed text while a column's rule is evaluated
+    std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
+    bool aggregatesStale = false;
+    // The last condition by which a host looked for rows, and the names for which it was compiled.
+    RVAttribute findCondition;
+    std::uint64_t findNames = 0;
+};
+
+// The text that somebody types into the current cell.
+struct Editing {
+    std::optional<std::u16string> typedText;  // of a control without an editor: what hosts put into the cell
+    bool changed = false;                     // it isn't accepted yet
+    bool tellsItemChanged = false;            // the owner is being asked about it
+    bool tellsRowChanged = false;             // the owner is being told of another current row
+};
+
+// The running print job.
+struct PrintRun {
+    bool active = false;
+    bool cancelled = false;  // it is to end
+    RVDateTime moment;       // when it started
+};
+
+// Who hears what happens in a control.
+struct Owner {
+    std::function<void(RVInstance&, RVNotifyCode)> listener;
+    std::uint32_t eventWords[2] = {};  // which notifications it wants
+    NotifyWords notify;                // of the running notification
+    std::int32_t actionCode = 0;       // what it answers
 };
 
 // One compiled report definition with everything that belongs to it: settings, bands with their objects,
@@ -170,19 +206,16 @@ class RVInstance {
     std::u16string libraryEntry;            // under which it was found in one of them
     RVInstance* parent = nullptr;           // the report that shows this one inside itself
     std::unique_ptr<RVRowvane> root;
-    bool running = false;  // set up as a control or data store: see control/control_setup.h
+    bool running = false;  // set up as a control or data store: see layout/control_setup.h
     // noUserPrompt isn't the definition's own: the host is silent, or there is no window.
     bool silencedByRun = false;
 
-    std::int32_t evaluationRow = 0;                  // the row for which expressions are evaluated, from 0
-    const RVPageLayout* pages = nullptr;             // of whoever lays the rows out at the moment
+    Evaluation evaluation;
+    Editing editing;
+    PrintRun printRun;
+    Owner owner;
+
     std::unordered_set<std::uint32_t> selectedRows;  // by row id
-    std::u16string validationText;                   // the typed text while a column's rule is evaluated
-    RVDateTime printMoment;                          // when the running print job started
-    std::optional<std::u16string> typedText;  // of a control without an editor: what hosts put into the cell
-    bool editorChanged = false;               // the typed text isn't accepted yet
-    bool tellsItemChanged = false;            // the owner is being asked about a typed text
-    bool tellsRowChanged = false;             // the owner is being told of another current row
     bool queryMode = false;
     bool readOnly = false;
     bool showsDefinition = false;  // names and expressions stand in place of the data
@@ -190,21 +223,8 @@ class RVInstance {
     bool scrollsByPage = false;    // where others scroll by a line
     bool backColorWithThemes = false;
     std::int32_t dataStoreWidth = 0, dataStoreHeight = 0;  // for what a control without a window lays out
-    bool printing = false;
-    bool printCancelled = false;                         // the running print job is to end
-    GroupBreaks groupBreaks;                             // of the rows in their present order
-    std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
-    bool aggregatesStale = false;
-
-    std::function<void(RVInstance&, RVNotifyCode)> owner;
-    std::int32_t actionCode = 0;  // what the owner answers to the running notification
-    NotifyWords notify;
-    std::u16string messageText;  // the last message to the user, shown or not
-
-    // The last condition by which a host looked for rows, and the names for which it was compiled.
-    RVAttribute findCondition;
-    std::uint64_t findNames = 0;
-    std::uint32_t eventWords[2] = {};  // which notifications the owner wants
+    GroupBreaks groupBreaks;                               // of the rows in their present order
+    std::u16string messageText;                            // the last message to the user, shown or not
 };
 
 }  // namespace rowvane

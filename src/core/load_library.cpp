@@ -3,7 +3,7 @@
 #include "core/compile.h"
 #include "platform/host_vm.h"
 #include "platform/library_file.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

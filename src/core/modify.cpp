@@ -7,7 +7,7 @@
 #include "core/statement.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

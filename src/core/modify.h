@@ -34,7 +34,7 @@ void destroyColumn(RVSyntaxContext&, int column);
 void objectCreated(RVSyntaxContext&, RVGob&);
 // Makes the columns and rows of a crosstab anew. In crosstab/.
 void definitionChanged(RVInstance& crosstab);
-// The work that the changes ask for, once all statements have been applied. In control/.
+// The work that the changes ask for, once all statements have been applied. In layout/.
 void applyEffects(RVSyntaxContext&);
 
 }  // namespace rowvane

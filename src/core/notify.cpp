@@ -52,9 +52,9 @@ std::intptr_t wordOf(const std::u16string& text) {
 }  // namespace
 
 bool ownerWants(const RVInstance& instance, RVNotifyCode code) {
-    if (!instance.owner) return false;
+    if (!instance.owner.listener) return false;
     auto isSet = [&](int word, int bit) {
-        return word == 0 || (instance.eventWords[word - 1] >> bit & 1) != 0;
+        return word == 0 || (instance.owner.eventWords[word - 1] >> bit & 1) != 0;
     };
     switch (code) {
 #define NOTIFICATION(code, name, word, bit) \
@@ -69,17 +69,17 @@ std::int32_t notifyOwner(RVInstance& instance, RVNotifyCode code) {
     std::int32_t answer = 0;
     if (ownerWants(instance, code)) {
         std::uint32_t id = instance.id;
-        instance.actionCode = 0;
-        NotifyWords& notify = instance.notify;
+        instance.owner.actionCode = 0;
+        NotifyWords& notify = instance.owner.notify;
         if (int word = textWord(code); word >= 0) notify.words[word] = wordOf(notify.text);
         const std::u16string object = notify.object ? notify.object->name : u"";  // the owner may destroy it
         if (!object.empty()) notify.words[objectWord(code)] = wordOf(object);
-        auto owner = instance.owner;  // may be replaced during the call
+        auto owner = instance.owner.listener;  // may be replaced during the call
         owner(instance, code);
         if (!findInstance(id)) throw InstanceGone{id};
-        answer = std::exchange(instance.actionCode, 0);
+        answer = std::exchange(instance.owner.actionCode, 0);
     }
-    instance.notify = {};
+    instance.owner.notify = {};
     return answer;
 }
 

@@ -8,7 +8,7 @@
 #include "core/row_memory.h"
 #include "core/row_record.h"
 #include "core/types.h"
-#include "platform/cell_value.h"
+#include "platform/values/cell_value.h"
 
 namespace rowvane {
 

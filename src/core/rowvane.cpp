@@ -6,7 +6,7 @@
 #include "core/report_attributes.h"
 #include "core/rich_text.h"
 #include "core/table_block.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -58,7 +58,7 @@ Answer RVRowvane::modify(RVSyntaxContext& context, std::u16string_view property)
 }
 
 std::optional<std::u16string> RVRowvane::editValueText() const {
-    return instance.typedText;
+    return instance.editing.typedText;
 }
 
 void RVRowvane::writeSyntax(RVDescribeContext& context) {

@@ -1,7 +1,7 @@
 #include "core/show_help.h"
 
 #include "core/instance.h"
-#include "platform/user_interface.h"
+#include "platform/window/user_interface.h"
 
 namespace rowvane {
 

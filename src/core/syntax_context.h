@@ -9,7 +9,7 @@
 
 #include "core/expr_root.h"
 #include "core/table_source.h"
-#include "platform/lexer.h"
+#include "platform/text/lexer.h"
 
 namespace rowvane {
 

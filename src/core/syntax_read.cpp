@@ -3,9 +3,9 @@
 #include "core/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "platform/message_format.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -1,6 +1,6 @@
 #include "core/table_block.h"
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

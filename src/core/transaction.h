@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "core/types.h"
-#include "platform/database.h"
+#include "platform/database/database.h"
 
 namespace rowvane {
 

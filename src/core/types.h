@@ -4,8 +4,8 @@
 #include <limits>
 #include <string_view>
 
-#include "platform/datetime.h"
-#include "platform/decimal.h"
+#include "platform/values/datetime.h"
+#include "platform/values/decimal.h"
 #include "rowvane/codes.h"
 
 // The codes that definitions and stored files use, beside those of hosts. Their numbers are fixed.

@@ -8,8 +8,8 @@
 #include "core/table_block.h"
 #include "data/arrange.h"
 #include "data/sort.h"
-#include "platform/lexer.h"
-#include "platform/text.h"
+#include "platform/text/lexer.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -4,7 +4,6 @@
 #include <set>
 
 #include "column/column_gob.h"
-#include "control/control_setup.h"
 #include "core/attribute_table.h"
 #include "core/compile.h"
 #include "core/describe.h"
@@ -13,10 +12,11 @@
 #include "core/table_block.h"
 #include "data/table_statement.h"
 #include "expr/node.h"
+#include "layout/control_setup.h"
 #include "objects/crosstab_gob.h"
 #include "objects/text_gob.h"
-#include "platform/lexer.h"
-#include "platform/text.h"
+#include "platform/text/lexer.h"
+#include "platform/text/text.h"
 #include "syntaxgen/definition_writer.h"
 
 namespace rowvane {

@@ -11,7 +11,7 @@
 #include "data/transaction.h"
 #include "expr/evaluate.h"
 #include "objects/crosstab_gob.h"
-#include "platform/string_table.h"
+#include "platform/text/string_table.h"
 
 namespace rowvane {
 
@@ -27,8 +27,8 @@ void tellOwner(std::uint32_t crosstabId, RVInstance& rows, RVNotifyCode code) {
         to.errorCode = from.errorCode;
         to.errorText = from.errorText;
         to.statement = from.statement;
-        crosstab->notify = rows.notify;
-        rows.actionCode = notifyOwner(*crosstab, code);
+        crosstab->owner.notify = rows.owner.notify;
+        rows.owner.actionCode = notifyOwner(*crosstab, code);
         from.statement = std::exchange(to.statement, {});
         from.bound = to.bound;
     }
@@ -50,8 +50,10 @@ std::unique_ptr<RVInstance> sourceRows(const RVInstance& crosstab) {
     rows->host = crosstab.host;
     rows->messageTitle = crosstab.messageTitle;
     rows->noUserPrompt = crosstab.noUserPrompt;
-    rows->eventWords[0] = rows->eventWords[1] = ~std::uint32_t{0};
-    rows->owner = [id = crosstab.id](RVInstance& from, RVNotifyCode code) { tellOwner(id, from, code); };
+    rows->owner.eventWords[0] = rows->owner.eventWords[1] = ~std::uint32_t{0};
+    rows->owner.listener = [id = crosstab.id](RVInstance& from, RVNotifyCode code) {
+        tellOwner(id, from, code);
+    };
     return rows;
 }
 
@@ -100,7 +102,7 @@ bool refuse(RVInstance& instance) {
 bool calculateCrosstab(RVCrosstabRV& root) {
     RVInstance& instance = root.instance;
     const auto tell = [&](int message) {
-        instance.notify.text = stringOrNotice(message);
+        instance.owner.notify.text = stringOrNotice(message);
         notifyOwner(instance, RVNotifyCode::CrosstabMessage);
     };
     const FetchMark mark(instance);  // the owner, who is told how far the work is, can't start it again
@@ -141,7 +143,7 @@ bool retrieveCrosstab(RVInstance& instance, const RVRetrieveArgs& args, Messages
     RVCrosstabRV* root = crosstabRoot(instance);
     const RVCrosstabGob* crosstab = findCrosstab(instance);
     if (!root || !crosstab) return refuse(instance);
-    source->owner = nullptr;
+    source->owner.listener = nullptr;
     source->table->transaction.bound = nullptr;
     crosstab->nameColumns(*source->table);
     // A host may have given it another select.

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "control/report_root.h"
 #include "core/instance.h"
+#include "layout/report_root.h"
 
 namespace rowvane {
 

@@ -4,7 +4,6 @@
 #include <set>
 
 #include "column/column_gob.h"
-#include "control/report_view.h"
 #include "core/expression.h"
 #include "core/generated_names.h"
 #include "core/modify.h"
@@ -14,7 +13,8 @@
 #include "crosstab/object_copies.h"
 #include "data/sharing.h"
 #include "expr/node.h"
-#include "platform/text.h"
+#include "paint/report_view.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

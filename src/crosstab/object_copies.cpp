@@ -7,8 +7,8 @@
 #include "core/compile_finish.h"
 #include "core/instance.h"
 #include "core/statement.h"
-#include "platform/lexer.h"
-#include "platform/text.h"
+#include "platform/text/lexer.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

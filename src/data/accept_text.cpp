@@ -8,7 +8,7 @@
 #include "data/item_text.h"
 #include "data/query_criteria.h"
 #include "data/value_text.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -43,7 +43,7 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
         rules.isMask && table.column(column).type == RVColumnType::Decimal && text && text->empty();
     if (clearsMask) {
         if (wasNull || rules.required) {
-            instance.editorChanged = false;
+            instance.editing.changed = false;
             return true;
         }
         text.reset();
@@ -52,7 +52,7 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
         checked = rvItemSetFromText(instance, text, row, column);
         bool becomesNull = !text && !checked.refused && !wasNull && !rules.required;
         if ((!checked.value && !becomesNull) || moves != table.rowMoves) {
-            if (checked.mayLeave) instance.editorChanged = false;
+            if (checked.mayLeave) instance.editing.changed = false;
             return checked.mayLeave;
         }
     }
@@ -62,12 +62,12 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
         case OwnerConsent::Refused:
             return mayLeave(rvItemError(instance, editedText(instance, value, column), row, column, false));
         case OwnerConsent::RefusedLeave:
-            instance.editorChanged = false;
+            instance.editing.changed = false;
             return true;
         case OwnerConsent::Given:
             break;
     }
-    instance.editorChanged = false;
+    instance.editing.changed = false;
     rvItemSetTyped(instance, {row + 1, column}, value);
     return true;
 }
@@ -82,14 +82,14 @@ bool rvAcceptText(RVInstance& instance, std::optional<std::u16string> text) {
     if (table.row(row)->isDeleted) return true;
 
     EditRules rules = editRules(instance, column);
-    if (!instance.editorChanged) return leaveUnchanged(instance, row, column, rules);
+    if (!instance.editing.changed) return leaveUnchanged(instance, row, column, rules);
     if (!text && instance.root) text = instance.root->editValueText();
     if (text && (equalCaseBlind(*text, u"null!") || (text->empty() && rules.emptyIsNull))) text.reset();
     return acceptItem(instance, std::move(text), row, column, rules);
 }
 
 void rvCurrentEditReload(RVInstance& instance) {
-    instance.editorChanged = false;
+    instance.editing.changed = false;
     if (instance.view && instance.table->currentColumn != 0)
         instance.view->showEditorText(rvCurrentItemGetText(instance));
 }

@@ -472,7 +472,7 @@ RowRange visibleRows(const RVTableBlock& table) {
 }  // namespace
 
 void rvPageAggregatesRecalc(RVInstance& instance) {
-    if (!instance.table || instance.aggregatesStale) return;
+    if (!instance.table || instance.evaluation.aggregatesStale) return;
     for (auto& aggregate : aggregatesInUse(instance))
         if (aggregate->call.range == pageRows)
             computeAggregate(instance, *aggregate, {visibleRows(*instance.table)});
@@ -480,7 +480,7 @@ void rvPageAggregatesRecalc(RVInstance& instance) {
 
 void rvAggregatesRecalcNow(RVInstance& instance) {
     // Cleared first: the arguments are evaluated on the way and must not start this again.
-    instance.aggregatesStale = false;
+    instance.evaluation.aggregatesStale = false;
     if (!instance.table) return;
     const std::int32_t rows = instance.table->rowCount();
     std::vector<std::shared_ptr<const std::vector<std::int32_t>>> starts(instance.groups.size());

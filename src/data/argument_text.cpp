@@ -3,12 +3,12 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/transaction.h"
-#include "platform/datetime_text.h"
-#include "platform/message_format.h"
-#include "platform/number_text.h"
 #include "platform/settings.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/number_text.h"
 
 namespace rowvane {
 

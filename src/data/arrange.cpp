@@ -201,21 +201,21 @@ int rvTableFilter(RVInstance& instance) {
 
 void rvGroupsRecalc(RVInstance& instance) {
     findBreaks(instance);
-    instance.aggregatesStale = true;
+    instance.evaluation.aggregatesStale = true;
     if (instance.table->sharePrimary) return;  // the order of rows is their owner's
     bool isOtherOrder = false;
     for (std::size_t level = 0; level < instance.groups.size(); ++level) {
         if (instance.groups[level]->sort.empty() || instance.table->rowCount() == 0) continue;
         if (!sortGroups(instance, static_cast<std::int32_t>(level))) continue;
         findBreaks(instance);
-        instance.aggregatesStale = true;
+        instance.evaluation.aggregatesStale = true;
         isOtherOrder = true;
     }
     if (isOtherOrder && !instance.table->sharers.empty()) rowsReplaced(instance);
 }
 
 void arrangeRows(RVInstance& instance) {
-    instance.aggregatesStale = true;
+    instance.evaluation.aggregatesStale = true;
     rvTableResort(instance);
     rvFilterApply(instance);
     rvGroupsRecalc(instance);

@@ -3,9 +3,9 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/table_block.h"
-#include "platform/sql_text.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "platform/database.h"
+#include "platform/database/database.h"
 
 namespace rowvane {
 

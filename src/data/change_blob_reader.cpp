@@ -6,7 +6,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/change_blob_format.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -36,17 +36,17 @@ bool rvSetCurrentRow(RVInstance& instance, int row) {
     RVTableBlock& table = *instance.table;
     const int before = table.currentRow + table.currentRowInDetail;
     if (row == before) return true;
-    NotifyWords& notify = instance.notify;
+    NotifyWords& notify = instance.owner.notify;
     notify.words[0] = before + 1;
     notify.words[1] = row + 1;
     if (notifyOwner(instance, RVNotifyCode::RowFocusChanging) != 0 || row >= table.rowCount()) return false;
     renumberCurrentRow(instance, row);
     if (table.currentColumn != 0) table.currentColumn = columnStillOpen(instance);
     // Not to an owner that goes on from there itself.
-    if (std::exchange(instance.tellsRowChanged, true)) return true;
+    if (std::exchange(instance.editing.tellsRowChanged, true)) return true;
     notify.words[0] = row + 1;
     notifyOwner(instance, RVNotifyCode::RowFocusChanged);
-    instance.tellsRowChanged = false;
+    instance.editing.tellsRowChanged = false;
     return true;
 }
 
@@ -64,9 +64,9 @@ bool rvSetEditCell(RVInstance& instance, int row, int column) {
     if (agreed && row >= 0 && row < table.rowCount()) {
         place(instance, row, column);
         if (column != 0 && (row != rowBefore || column != columnBefore)) {
-            instance.notify.words[0] = row + 1;
-            instance.notify.object = instance.findColumnObject(column);
-            instance.notify.words[2] = column;
+            instance.owner.notify.words[0] = row + 1;
+            instance.owner.notify.object = instance.findColumnObject(column);
+            instance.owner.notify.words[2] = column;
             notifyOwner(instance, RVNotifyCode::ItemFocusChanged);
         }
     }

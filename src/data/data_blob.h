@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/datetime.h"
-#include "platform/decimal.h"
+#include "platform/values/datetime.h"
+#include "platform/values/decimal.h"
 
 namespace rowvane {
 

@@ -59,9 +59,9 @@ int formatItem(RVInstance& instance, const ItemPlace& place, std::u16string& tex
         textBesideEditor(text, instance, value, type);
         return answer;
     }
-    std::int32_t before = std::exchange(instance.evaluationRow, place.row - 1);
+    std::int32_t before = std::exchange(instance.evaluation.row, place.row - 1);
     rvValueFormatText(text, value, type, rvExprEvalStringAttr(instance, format));
-    instance.evaluationRow = before;
+    instance.evaluation.row = before;
     return answer;
 }
 

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "core/types.h"
-#include "platform/cell_value.h"
+#include "platform/values/cell_value.h"
 
 namespace rowvane {
 

@@ -12,11 +12,11 @@
 #include "data/text_value.h"
 #include "data/transaction.h"
 #include "expr/evaluate.h"
-#include "platform/datetime_text.h"
-#include "platform/message_format.h"
-#include "platform/number_text.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/number_text.h"
 
 namespace rowvane {
 
@@ -92,9 +92,9 @@ bool passesRule(RVInstance& instance, const RVColumnDef& column, std::u16string_
         const bool* constant = std::get_if<bool>(&column.validation->literal);
         return !constant || *constant;
     }
-    instance.validationText = text;
+    instance.evaluation.validationText = text;
     int passes = rvExprEvalBoolean(*column.validation->tree, RVExprEvalContext(instance, row));
-    instance.validationText = {};
+    instance.evaluation.validationText = {};
     return passes == 1;
 }
 
@@ -113,9 +113,9 @@ std::u16string messageOf(RVInstance& instance, RVAttribute message, int row) {
     if (message->isLiteral())
         if (auto whole = rvExprCompile(instance, message->source, RootKind::Text, Split::Whole))
             message = whole;
-    std::int32_t before = std::exchange(instance.evaluationRow, row);
+    std::int32_t before = std::exchange(instance.evaluation.row, row);
     std::u16string text = rvExprEvalStringAttr(instance, message);
-    instance.evaluationRow = before;
+    instance.evaluation.row = before;
     return text;
 }
 
@@ -153,9 +153,9 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
 
 ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_view> text, int row,
                             int column, bool required) {
-    instance.notify.words[0] = row + 1;
-    instance.notify.object = instance.findColumnObject(column);
-    instance.notify.text = text.value_or(u"");
+    instance.owner.notify.words[0] = row + 1;
+    instance.owner.notify.object = instance.findColumnObject(column);
+    instance.owner.notify.text = text.value_or(u"");
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemError);
     if (answer >= 1 && answer <= 3) return static_cast<ItemErrorAnswer>(answer);
 
@@ -174,15 +174,15 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
 }
 
 OwnerConsent askOwnerAboutItem(RVInstance& instance, int row, int column, std::u16string_view text) {
-    if (instance.tellsItemChanged) return OwnerConsent::Given;
+    if (instance.editing.tellsItemChanged) return OwnerConsent::Given;
     std::uint32_t moves = instance.table->rowMoves;
-    instance.notify.words[0] = row + 1;
-    instance.notify.words[3] = column;
-    instance.notify.object = instance.findColumnObject(column);
-    instance.notify.text = text;
-    instance.tellsItemChanged = true;
+    instance.owner.notify.words[0] = row + 1;
+    instance.owner.notify.words[3] = column;
+    instance.owner.notify.object = instance.findColumnObject(column);
+    instance.owner.notify.text = text;
+    instance.editing.tellsItemChanged = true;
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemChanged);
-    instance.tellsItemChanged = false;
+    instance.editing.tellsItemChanged = false;
     if (answer == 1) return OwnerConsent::Refused;
     return answer == 2 || moves != instance.table->rowMoves ? OwnerConsent::RefusedLeave
                                                             : OwnerConsent::Given;

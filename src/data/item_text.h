@@ -4,7 +4,7 @@
 #include <optional>
 #include <string_view>
 
-#include "platform/cell_value.h"
+#include "platform/values/cell_value.h"
 
 namespace rowvane {
 

@@ -8,9 +8,9 @@
 #include "data/item_text.h"
 #include "data/query_mode.h"
 #include "data/row_events.h"
-#include "platform/lexer.h"
 #include "platform/settings.h"
-#include "platform/text.h"
+#include "platform/text/lexer.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -244,7 +244,7 @@ std::optional<CriteriaCell> rvQueryFindRequired(const RVInstance& instance, Crit
 
 bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string> text, int column, int row) {
     if (!text) {
-        if (!instance.editorChanged) return true;
+        if (!instance.editing.changed) return true;
         text = instance.root->editValueText();
     }
     if (text &&
@@ -268,14 +268,14 @@ bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string>
         case OwnerConsent::Refused:
             return rvItemError(instance, text, row, column, false) == ItemErrorAnswer::RefuseLeave;
         case OwnerConsent::RefusedLeave:
-            instance.editorChanged = false;
+            instance.editing.changed = false;
             return true;
         case OwnerConsent::Given:
             break;
     }
     RVTableBlock& table = *instance.table;
     table.rows().storeValue(*table.row(row), column, text ? CellValue(*text) : CellValue());
-    instance.editorChanged = false;
+    instance.editing.changed = false;
     criterionChanged(instance, row, column);
     return true;
 }

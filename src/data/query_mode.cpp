@@ -7,10 +7,10 @@
 #include "data/current_cell.h"
 #include "data/retrieve.h"
 #include "data/row_events.h"
-#include "platform/graphic_select.h"
-#include "platform/sql_text.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/database/graphic_select.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -109,7 +109,7 @@ void rvQueryClear(RVInstance& instance) {
     table.criteria->rows.clear();
     table.criteria->sorts = false;
     appendRows(table.criteria->rows);
-    instance.editorChanged = false;
+    instance.editing.changed = false;
     if (instance.queryMode) startAtFirstCell(instance);
 }
 

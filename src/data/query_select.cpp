@@ -13,12 +13,12 @@
 #include "data/query_criteria.h"
 #include "data/query_mode.h"
 #include "data/value_text.h"
-#include "platform/graphic_select.h"
-#include "platform/lexer.h"
-#include "platform/number_text.h"
-#include "platform/sql_text.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/database/graphic_select.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/lexer.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/values/number_text.h"
 
 namespace rowvane {
 
@@ -84,7 +84,7 @@ constexpr std::u16string_view isNothing = u"is";
 // one is shown. What can't be had equals nothing.
 void takeParentValue(RVInstance& parent, RVColumnType type, RVQueryCriterion& criterion) {
     std::u16string& text = criterion.values.front();
-    const ItemPlace place{.row = parent.evaluationRow + 1, .column = columnNumber(parent, text.substr(1))};
+    const ItemPlace place{.row = parent.evaluation.row + 1, .column = columnNumber(parent, text.substr(1))};
     text.clear();
     CellValue value;
     int answer;

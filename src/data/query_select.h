@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/database.h"
+#include "platform/database/database.h"
 
 namespace rowvane {
 

@@ -6,7 +6,7 @@
 #include "data/transaction.h"
 #include "data/update.h"
 #include "data/update_context.h"
-#include "platform/string_table.h"
+#include "platform/text/string_table.h"
 
 namespace rowvane {
 
@@ -45,7 +45,7 @@ bool rvReselectBuildSelect(RVUpdateContext& context, const std::vector<int>& col
 void showOwner(RVUpdateContext& context) {
     std::u16string& shown = context.table.transaction.statement;
     shown = context.text;
-    NotifyWords& notify = context.instance.notify;
+    NotifyWords& notify = context.instance.owner.notify;
     notify.text = context.text;
     notify.words[0] = 2;
     notify.words[1] = static_cast<std::intptr_t>(StatementKind::Select);

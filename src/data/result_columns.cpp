@@ -5,9 +5,9 @@
 
 #include "core/generated_names.h"
 #include "core/table_block.h"
-#include "platform/message_format.h"
-#include "platform/sql_text.h"
-#include "platform/string_table.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
 
 namespace rowvane {
 

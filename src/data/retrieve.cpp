@@ -17,10 +17,10 @@
 #include "data/retrieve_statement.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
-#include "platform/sql_text.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
-#include "platform/window.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/window/window.h"
 
 namespace rowvane {
 
@@ -67,7 +67,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         bool quits = !dispatchMessages();
         if (!findInstance(id)) throw InstanceGone{id};
         if (quits) break;
-        instance.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
+        instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
         if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
     }
     if (limit > 0) transaction.moreRows = false;
@@ -75,7 +75,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
 }
 
 bool sumsUp(const RVInstance& instance) {
-    return std::any_of(instance.aggregates.begin(), instance.aggregates.end(),
+    return std::any_of(instance.evaluation.aggregates.begin(), instance.evaluation.aggregates.end(),
                        [](const auto& aggregate) { return !aggregate.expired(); });
 }
 
@@ -135,8 +135,8 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     if (!statement) return reportDatabaseError(instance, text_id::SelectArgumentsNotValid, statement.error());
 
     transaction.statement = statement->text;
-    instance.notify.words[0] = instance.notify.words[1] = 1;
-    instance.notify.text = statement->text;
+    instance.owner.notify.words[0] = instance.owner.notify.words[1] = 1;
+    instance.owner.notify.text = statement->text;
     if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return true;  // no rows, as he wants
     statement->text = std::exchange(transaction.statement, {});
 
@@ -163,7 +163,7 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
 
 void endRetrieve(RVInstance& instance) {
     RowSet& rows = instance.table->data();
-    instance.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size() + rows.filtered.size());
+    instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size() + rows.filtered.size());
     notifyOwner(instance, RVNotifyCode::RetrieveEnd);
 }
 

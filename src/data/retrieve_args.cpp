@@ -3,8 +3,8 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/transaction.h"
-#include "platform/message_format.h"
-#include "platform/string_table.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
 
 namespace rowvane {
 

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "core/table_source.h"
-#include "platform/cell_value.h"
+#include "platform/values/cell_value.h"
 
 namespace rowvane {
 

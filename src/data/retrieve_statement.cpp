@@ -5,10 +5,10 @@
 #include "core/describe_write.h"
 #include "data/transaction.h"
 #include "data/update_context.h"
-#include "platform/graphic_select.h"
-#include "platform/sql_text.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/database/graphic_select.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

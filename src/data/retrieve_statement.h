@@ -6,7 +6,7 @@
 
 #include "core/table_source.h"
 #include "data/retrieve_args.h"
-#include "platform/database.h"
+#include "platform/database/database.h"
 
 namespace rowvane {
 

@@ -10,7 +10,7 @@
 #include "data/row_events.h"
 #include "data/text_value.h"
 #include "platform/clock.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

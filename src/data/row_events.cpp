@@ -30,7 +30,7 @@ Changed whatIsShown(const RVInstance& instance) {
 template <typename Work>
 void forAllMembers(RVInstance& instance, Changed changed, Work work) {
     if (!instance.table->sharePrimary && instance.table->sharers.empty()) {
-        instance.aggregatesStale = true;
+        instance.evaluation.aggregatesStale = true;
         if (changed == whatIsShown(instance)) work(instance);
         return;
     }
@@ -41,7 +41,7 @@ void forAllMembers(RVInstance& instance, Changed changed, Work work) {
     for (std::uint32_t id : members) {
         RVInstance* member = findInstance(id);
         if (!member || !member->table) continue;
-        member->aggregatesStale = true;
+        member->evaluation.aggregatesStale = true;
         // Each control has criteria of its own.
         if (changed == whatIsShown(*member) && (changed == Changed::Data || id == caller)) work(*member);
     }
@@ -93,9 +93,9 @@ void moveCurrentCell(RVInstance& member, int row) {
 
 // The same for a row that is still there: so is what was typed in it.
 void followCurrentRow(RVInstance& member, int row) {
-    const bool isTyping = member.editorChanged;
+    const bool isTyping = member.editing.changed;
     moveCurrentCell(member, row);
-    member.editorChanged = isTyping;
+    member.editing.changed = isTyping;
 }
 
 }  // namespace

@@ -5,10 +5,10 @@
 #include "core/table_block.h"
 #include "data/result_columns.h"
 #include "data/transaction.h"
-#include "platform/lexer.h"
-#include "platform/sql_text.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/lexer.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -11,7 +11,7 @@
 #include "core/table_block.h"
 #include "expr/evaluate.h"
 #include "platform/stable_sort.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

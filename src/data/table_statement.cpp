@@ -13,8 +13,8 @@
 #include "core/syntax_read.h"
 #include "data/arrange.h"
 #include "data/query_select.h"
-#include "platform/graphic_select.h"
-#include "platform/text.h"
+#include "platform/database/graphic_select.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -2,9 +2,9 @@
 
 #include "core/compare.h"
 #include "core/table_block.h"
-#include "platform/datetime_text.h"
-#include "platform/number_text.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/number_text.h"
 
 namespace rowvane {
 

@@ -6,9 +6,9 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
-#include "platform/message_format.h"
-#include "platform/string_table.h"
-#include "platform/user_interface.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/window/user_interface.h"
 
 namespace rowvane {
 
@@ -56,7 +56,7 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
     transaction.errorCode = code;
     transaction.errorText = text;
     transaction.statement = statement;
-    NotifyWords& notify = instance.notify;
+    NotifyWords& notify = instance.owner.notify;
     notify.text = text;
     notify.words[0] = code;
     notify.words[2] = reinterpret_cast<std::intptr_t>(transaction.statement.c_str());

@@ -11,7 +11,7 @@
 #include "data/row_moves.h"
 #include "data/transaction.h"
 #include "data/update_statements.h"
-#include "platform/string_table.h"
+#include "platform/text/string_table.h"
 
 namespace rowvane {
 
@@ -154,9 +154,9 @@ int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     if (!done) counts = {};
     if (done) forgetBlobChanges(instance);
     if (done && flags == UpdateFlags::Reset) rvClearOriginalValues(instance);
-    instance.notify.words[0] = counts.inserted;
-    instance.notify.words[1] = counts.updated;
-    instance.notify.words[2] = counts.deleted;
+    instance.owner.notify.words[0] = counts.inserted;
+    instance.owner.notify.words[1] = counts.updated;
+    instance.owner.notify.words[2] = counts.deleted;
     notifyOwner(instance, RVNotifyCode::UpdateEnd);
     // Objects may show what is changed, or values that the database gave.
     rowsReplaced(instance);

@@ -10,8 +10,8 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/transaction.h"
-#include "platform/sql_text.h"
-#include "platform/text.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -201,7 +201,7 @@ Sent rvUpdateShowOwner(RVUpdateContext& context, StatementKind kind) {
     if (!ownerWants(instance, RVNotifyCode::SqlPreview)) return Sent::Done;
     std::u16string& shown = context.table.transaction.statement;
     shown = context.text;
-    NotifyWords& notify = instance.notify;
+    NotifyWords& notify = instance.owner.notify;
     notify.text = context.text;
     notify.words[0] = 3;
     notify.words[1] = static_cast<std::intptr_t>(kind);

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/row_set.h"
-#include "platform/database.h"
+#include "platform/database/database.h"
 
 namespace rowvane {
 

@@ -11,7 +11,7 @@
 #include "data/transaction.h"
 #include "data/update_statements.h"
 #include "expr/aggregate.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -24,7 +24,7 @@ class BufferInFront {
     BufferInFront(RVUpdateContext& context)
         : rows_(context.rows.primary), other_(context.rows.buffer(context.buffer)) {
         if (&rows_ == &other_) return;
-        if (context.instance.aggregatesStale) rvAggregatesRecalcNow(context.instance);
+        if (context.instance.evaluation.aggregatesStale) rvAggregatesRecalcNow(context.instance);
         std::swap(rows_, other_);
     }
     ~BufferInFront() {

@@ -4,8 +4,8 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/transaction.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

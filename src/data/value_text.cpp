@@ -5,10 +5,10 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/edit_rules.h"
-#include "platform/datetime_text.h"
-#include "platform/display_format.h"
-#include "platform/format_code.h"
 #include "platform/settings.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/display_format.h"
+#include "platform/values/format_code.h"
 
 namespace rowvane {
 
@@ -48,10 +48,10 @@ std::uint32_t formatDate(std::u16string& out, const RVDateTime& value, RVColumnT
 // Texts and their looks come from the definition; a literal isn't evaluated.
 std::u16string formatOf(RVInstance& instance, const RVAttribute& format) {
     if (!format) return {};
-    std::int32_t before = instance.evaluationRow;
-    instance.evaluationRow = instance.table->currentRow;
+    std::int32_t before = instance.evaluation.row;
+    instance.evaluation.row = instance.table->currentRow;
     std::u16string text = rvExprEvalStringAttr(instance, format);
-    instance.evaluationRow = before;
+    instance.evaluation.row = before;
     return text;
 }
 

@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "core/types.h"
-#include "platform/cell_value.h"
-#include "platform/datetime_text.h"
+#include "platform/values/cell_value.h"
+#include "platform/values/datetime_text.h"
 
 namespace rowvane {
 

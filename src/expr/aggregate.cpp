@@ -16,7 +16,7 @@ std::size_t RVAggregate::placeOf(std::int32_t row) const {
 
 std::vector<std::shared_ptr<RVAggregate>> aggregatesInUse(RVInstance& instance) {
     std::vector<std::shared_ptr<RVAggregate>> live;
-    std::erase_if(instance.aggregates, [&live](const std::weak_ptr<RVAggregate>& known) {
+    std::erase_if(instance.evaluation.aggregates, [&live](const std::weak_ptr<RVAggregate>& known) {
         auto aggregate = known.lock();
         if (aggregate) live.push_back(std::move(aggregate));
         return known.expired();
@@ -36,8 +36,8 @@ void rvExprBindAggregates(RVInstance& instance, RVExprNode& tree) {
     if (!aggregate) {
         aggregate = std::make_shared<RVAggregate>();
         aggregate->call = tree;
-        instance.aggregates.push_back(aggregate);
-        instance.aggregatesStale = true;
+        instance.evaluation.aggregates.push_back(aggregate);
+        instance.evaluation.aggregatesStale = true;
     }
     tree.value = std::move(aggregate);
 }

@@ -30,7 +30,7 @@ std::int32_t rvExprAttrLiteralPixels(const RVInstance& instance, const RVAttribu
 
 std::int32_t rvExprEvalIntAttr(const RVInstance& instance, const RVAttribute& attribute) {
     if (!attribute || attribute->isLiteral()) return rvExprAttrLiteralPixels(instance, attribute);
-    double value = rvExprEvalDouble(*attribute->tree, RVExprEvalContext(instance, instance.evaluationRow));
+    double value = rvExprEvalDouble(*attribute->tree, RVExprEvalContext(instance, instance.evaluation.row));
     if (isNull(value)) return rvExprAttrLiteralPixels(instance, attribute);
     return toPixels(instance, *attribute, toWhole(value));
 }
@@ -39,7 +39,7 @@ double rvExprEvalDoubleAttr(const RVInstance& instance, const RVAttribute& attri
     if (!attribute) return 0;
     double value = nullNumber;
     if (attribute->tree)
-        value = rvExprEvalDouble(*attribute->tree, RVExprEvalContext(instance, instance.evaluationRow));
+        value = rvExprEvalDouble(*attribute->tree, RVExprEvalContext(instance, instance.evaluation.row));
     return isNull(value) ? literalOf(*attribute, 0.0) : value;
 }
 
@@ -48,7 +48,7 @@ std::u16string rvExprEvalStringAttr(const RVInstance& instance, const RVAttribut
     if (attribute->tree) {
         TextBuffer buffer;
         std::u16string_view text =
-            rvExprEvalString(*attribute->tree, RVExprEvalContext(instance, instance.evaluationRow), buffer);
+            rvExprEvalString(*attribute->tree, RVExprEvalContext(instance, instance.evaluation.row), buffer);
         if (!isNull(text)) return std::u16string(text);
     }
     return literalOf(*attribute, std::u16string());

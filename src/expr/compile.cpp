@@ -6,12 +6,12 @@
 #include "core/table_block.h"
 #include "expr/aggregate.h"
 #include "expr/parser.h"
-#include "platform/datetime_text.h"
-#include "platform/message_format.h"
-#include "platform/number_text.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
-#include "platform/user_interface.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/number_text.h"
+#include "platform/window/user_interface.h"
 
 namespace rowvane {
 

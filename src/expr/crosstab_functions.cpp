@@ -1,7 +1,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "expr/evaluator.h"
-#include "platform/decimal.h"
+#include "platform/values/decimal.h"
 
 namespace rowvane {
 

@@ -33,7 +33,7 @@ RVDependencies& rvDependencies(RVInstance&);
 // Repaints the readers on a row; on all visible ones for -1.
 void rvDependsRefreshList(RVInstance&, const RVDependencies::Readers&, int row);
 
-// --- In control/ ---
+// --- In layout/ ---
 
 // Marks the place of an object on a row to be painted again; for row -1 on every visible row.
 void rvObjectInvalidateRow(RVInstance&, RVGob&, int row);

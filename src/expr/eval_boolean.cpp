@@ -6,10 +6,10 @@
 #include "core/table_block.h"
 #include "expr/like.h"
 #include "expr/value_kinds.h"
-#include "platform/datetime_text.h"
-#include "platform/number_text.h"
-#include "platform/pattern.h"
-#include "platform/text.h"
+#include "platform/text/pattern.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/number_text.h"
 
 namespace rowvane {
 

@@ -4,7 +4,7 @@
 #include "core/table_block.h"
 #include "expr/evaluator.h"
 #include "platform/clock.h"
-#include "platform/datetime_text.h"
+#include "platform/values/datetime_text.h"
 
 namespace rowvane {
 
@@ -37,8 +37,8 @@ constexpr RVDateTime midnight{.hour = 0};
 
 // One moment for all pages of a print job.
 RVDateTime currentMoment(const RVExprEvalContext& context) {
-    const RVDateTime& printed = context.instance.printMoment;
-    return context.instance.printing && !printed.isNull() ? printed : systemClock().now();
+    const RVDateTime& printed = context.instance.printRun.moment;
+    return context.instance.printRun.active && !printed.isNull() ? printed : systemClock().now();
 }
 
 RVDateTime fromText(const RVExprNode& node, const RVExprEvalContext& context) {

@@ -6,7 +6,7 @@
 #include "core/types.h"
 #include "expr/node.h"
 #include "expr/text_buffer.h"
-#include "platform/cell_value.h"
+#include "platform/values/cell_value.h"
 
 // The evaluators, one for each type of value. They report nothing: what can't be computed is null.
 

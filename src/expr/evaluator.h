@@ -68,7 +68,7 @@ inline RVInstance& instanceOf(const RVExprEvalContext& context) {
 
 template <typename T>
 const T* aggregateResult(const RVExprNode& node, const RVExprEvalContext& context) {
-    if (context.instance.aggregatesStale) rvAggregatesRecalcNow(instanceOf(context));
+    if (context.instance.evaluation.aggregatesStale) rvAggregatesRecalcNow(instanceOf(context));
     return node.aggregate()->resultFor<T>(context.row);
 }
 

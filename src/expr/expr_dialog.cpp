@@ -5,12 +5,12 @@
 #include "core/table_block.h"
 #include "expr/compile.h"
 #include "expr/function_table.h"
-#include "platform/dialogs.h"
-#include "platform/message_format.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
-#include "platform/user_interface.h"
-#include "platform/window_messages.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/user_interface.h"
+#include "platform/window/window_messages.h"
 
 namespace rowvane {
 

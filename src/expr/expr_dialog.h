@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/window.h"
+#include "platform/window/window.h"
 
 namespace rowvane {
 

@@ -4,9 +4,9 @@
 #include "core/table_block.h"
 #include "expr/function_table.h"
 #include "expr/parser.h"
-#include "platform/message_format.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -5,11 +5,11 @@
 #include "core/resource_name.h"
 #include "core/table_block.h"
 #include "expr/evaluator.h"
-#include "platform/code_page.h"
-#include "platform/number_text.h"
 #include "platform/profile_file.h"
 #include "platform/random.h"
-#include "platform/text.h"
+#include "platform/text/code_page.h"
+#include "platform/text/text.h"
+#include "platform/values/number_text.h"
 
 namespace rowvane {
 

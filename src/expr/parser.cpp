@@ -6,9 +6,9 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "expr/field_reference.h"
-#include "platform/datetime_text.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
 
 namespace rowvane {
 

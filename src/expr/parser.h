@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "expr/node.h"
-#include "platform/lexer.h"
+#include "platform/text/lexer.h"
 
 namespace rowvane {
 

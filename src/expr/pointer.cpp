@@ -1,7 +1,7 @@
 #include "expr/pointer.h"
 
 #include "core/expression.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

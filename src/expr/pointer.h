@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/expr_root.h"
-#include "platform/window.h"
+#include "platform/window/window.h"
 
 namespace rowvane {
 

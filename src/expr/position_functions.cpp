@@ -26,7 +26,7 @@ int RowsPerPage::pageCount(int) const {
 double positionFunction(const RVExprNode& node, const RVExprEvalContext& context) {
     static const RVPageLayout onePage;
     const RVInstance& instance = context.instance;
-    const RVPageLayout& pages = instance.pages ? *instance.pages : onePage;
+    const RVPageLayout& pages = instance.evaluation.pages ? *instance.evaluation.pages : onePage;
     switch (node.opcode) {
         case Op::Page:
             return std::clamp(pages.page(context.row), 1, std::max(1, pages.pageCount(context.row)));

@@ -5,9 +5,9 @@
 #include "core/instance.h"
 #include "core/resource_name.h"
 #include "expr/evaluator.h"
-#include "platform/code_page.h"
 #include "platform/profile_file.h"
-#include "platform/text.h"
+#include "platform/text/code_page.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -196,7 +196,7 @@ class Function {
 
     std::u16string_view typedText() const {
         auto& instance = context_.instance;
-        std::optional<std::u16string> text = instance.validationText;
+        std::optional<std::u16string> text = instance.evaluation.validationText;
         if (text->empty() && instance.root) text = instance.root->editValueText();
         return text ? buffer_.keep(*text) : std::u16string_view();
     }

@@ -3,8 +3,8 @@
 #include "expr/evaluator.h"
 #include "expr/parser.h"
 #include "platform/host_vm.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
 
 // Calls of functions that the host's scripts define.
 

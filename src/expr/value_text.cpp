@@ -2,8 +2,8 @@
 #include "core/instance.h"
 #include "expr/evaluator.h"
 #include "expr/page_layout.h"
-#include "platform/datetime_text.h"
-#include "platform/display_format.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/display_format.h"
 
 namespace rowvane {
 
@@ -86,7 +86,7 @@ std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& c
 }  // namespace
 
 std::u16string_view rvExprPageMark(const RVExprNode& node, const RVInstance& instance) {
-    const RVPageLayout* pages = instance.pages;
+    const RVPageLayout* pages = instance.evaluation.pages;
     if (!pages) return {};
     if (node.opcode == Op::Page || node.opcode == Op::PageAbs) return pages->pageMark();
     return node.opcode == Op::PageCount ? pages->pageCountMark() : std::u16string_view();

@@ -5,10 +5,10 @@
 #include <cstring>
 #include <new>
 
-#include "control/control_setup.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/table_block.h"
+#include "layout/control_setup.h"
 
 namespace rowvane {
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <type_traits>
 
-#include "platform/window.h"
+#include "platform/window/window.h"
 #include "rowvane/rowvane.h"
 
 // What all exported functions share: a handle is looked up, never followed, and no exception gets out.

@@ -3,11 +3,11 @@
 #include <map>
 
 #include "column/column_gob.h"
-#include "control/report_root.h"
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
 #include "crosstab/crosstab_root.h"
+#include "layout/report_root.h"
 #include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
 

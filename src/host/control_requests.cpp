@@ -4,10 +4,7 @@
 
 #include "column/column_gob.h"
 #include "column/drop_down_report.h"
-#include "control/column_look.h"
 #include "control/control.h"
-#include "control/nested_report.h"
-#include "control/print_job.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -22,9 +19,12 @@
 #include "host/api_frame.h"
 #include "host/retrieve_request.h"
 #include "host/view_requests.h"
+#include "layout/nested_report.h"
 #include "objects/report_gob.h"
 #include "objects/tree_settings.h"
-#include "platform/text.h"
+#include "paint/column_look.h"
+#include "paint/print_job.h"
+#include "platform/text/text.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
 
@@ -148,7 +148,7 @@ int selectRow(RVInstance& instance, int row, bool select) {
             instance.selectedRows.erase(table.row(index)->id);
     }
     if (instance.selectedRows.size() == before) return 0;
-    instance.aggregatesStale = true;  // some are over the selected rows
+    instance.evaluation.aggregatesStale = true;  // some are over the selected rows
     if (instance.view) instance.view->definitionChanged(Effect::Repaint, {});
     return 0;
 }

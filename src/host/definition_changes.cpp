@@ -78,7 +78,7 @@ bool replaceTable(RVSyntaxContext& context) {
     std::swap(*instance.table, *before);
     instance.table->transaction = std::move(before->transaction);
 
-    instance.findCondition = nullptr;
+    instance.evaluation.findCondition = nullptr;
     followColumns(context, *before);
     compileAllAgain(context);
     rvQueryCriteriaRebuild(instance, *before);

@@ -1,8 +1,6 @@
 #include <algorithm>
 
 #include "control/control.h"
-#include "control/control_styles.h"
-#include "control/report_root.h"
 #include "control/scroll_position.h"
 #include "core/attribute_table.h"
 #include "core/describe.h"
@@ -21,10 +19,12 @@
 #include "data/stored_rows.h"
 #include "expr/evaluate.h"
 #include "host/crosstab_properties.h"
+#include "layout/control_styles.h"
+#include "layout/report_root.h"
 #include "objects/compute_gob.h"
 #include "objects/tree_settings.h"
-#include "xml/web_settings.h"
 #include "xml/metadata.h"
+#include "xml/web_settings.h"
 
 // The report-level properties that no statement of a definition has: what a running control shows, and how.
 

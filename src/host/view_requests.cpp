@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
-#include "control/control_styles.h"
-#include "control/nested_report.h"
 #include "control/scroll_actions.h"
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -12,6 +10,8 @@
 #include "data/retrieve.h"
 #include "data/table_statement.h"
 #include "host/api_frame.h"
+#include "layout/control_styles.h"
+#include "layout/nested_report.h"
 
 namespace rowvane {
 
@@ -47,7 +47,7 @@ std::optional<ScrollAction> scrollAction(unsigned message) {
 }
 
 int reloadEditor(RVInstance& instance) {
-    instance.editorChanged = false;
+    instance.editing.changed = false;
     rvCurrentEditReload(instance);
     return 0;
 }

@@ -2,7 +2,6 @@
 
 #include "column/cell_text.h"
 #include "column/column_gob.h"
-#include "control/cell_buttons.h"
 #include "core/colors.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -14,7 +13,8 @@
 #include "objects/paint_context.h"
 #include "objects/shape_gobs.h"
 #include "objects/text_gob.h"
-#include "platform/button_glyphs.h"
+#include "paint/cell_buttons.h"
+#include "platform/window/button_glyphs.h"
 
 namespace rowvane {
 
@@ -85,7 +85,7 @@ class ContentReader {
             content_.link += u'=';
             if (argument.value)
                 appendUrlEncoded(content_.link,
-                                 rvExprEvalText(instance_, *argument.value, instance_.evaluationRow));
+                                 rvExprEvalText(instance_, *argument.value, instance_.evaluation.row));
             separator = u'&';
         }
     }
@@ -105,7 +105,7 @@ class ContentReader {
         readLook(gob.font, gob.background, gob.color);
         readLink(gob.htmlLink);
         content_.alignment = number(gob.alignment);
-        const std::int32_t row = instance_.evaluationRow;
+        const std::int32_t row = instance_.evaluation.row;
         if (!instance_.table || !instance_.table->row(row)) return;
         if (gob.editStyle == RVEditStyleKind::CheckBox && !hasPlainCriteria(instance_, gob, row)) {
             const GlyphState state = checkState(gob.checkBox, storedText(instance_, gob, row));

@@ -3,9 +3,9 @@
 #include <optional>
 #include <string>
 
-#include "control/borders.h"
-#include "platform/font.h"
-#include "platform/image.h"
+#include "layout/borders.h"
+#include "platform/draw/font.h"
+#include "platform/draw/image.h"
 
 namespace rowvane {
 

@@ -12,7 +12,7 @@
 #include "html/page_scope.h"
 #include "html/report_walk.h"
 #include "objects/paint_context.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "saveas/report_page.h"
 
 namespace rowvane {
@@ -146,7 +146,7 @@ class FormattedText {
     }
 
     void appendText(const RVGob& object, const BandOnRow& shown) {
-        instance_.evaluationRow = shown.rowOf(object);
+        instance_.evaluation.row = shown.rowOf(object);
         const auto content = cellContent(instance_, context_, object);
         if (!content) return;
         const std::u16string& text = content->text;

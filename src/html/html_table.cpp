@@ -2,8 +2,6 @@
 #include <numeric>
 #include <unordered_map>
 
-#include "control/nested_report.h"
-#include "control/repeated_values.h"
 #include "core/colors.h"
 #include "core/control_view.h"
 #include "core/expression.h"
@@ -15,9 +13,11 @@
 #include "html/page_scope.h"
 #include "html/report_walk.h"
 #include "html/table_grid.h"
+#include "layout/nested_report.h"
 #include "objects/paint_context.h"
 #include "objects/report_gob.h"
-#include "platform/text.h"
+#include "paint/repeated_values.h"
+#include "platform/text/text.h"
 #include "saveas/report_page.h"
 #include "xml/web_settings.h"
 
@@ -168,7 +168,7 @@ class TableWriter {
     }
 
     void writeBand(const BandOnRow& shown) {
-        instance_.evaluationRow = shown.row;
+        instance_.evaluation.row = shown.row;
         if (&shown.band == instance_.detail.get() && !repeated_.isEmpty())
             repeated_.rvSuppressRepeatingValues(
                 shown.row, shown.row > 0 && instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
@@ -203,7 +203,7 @@ class TableWriter {
         const auto behind = cell.shape ? fillColor(instance_, *cell.shape) : std::nullopt;
         bool isFirst = true;
         for (RVGob* object : cell.objects) {
-            instance_.evaluationRow = shown.rowOf(*object);
+            instance_.evaluation.row = shown.rowOf(*object);
             auto content = cellContent(instance_, context_, *object);
             if (!content) continue;
             if (!content->background) content->background = behind;
@@ -237,7 +237,7 @@ class TableWriter {
     void writeContent(const CellContent& content, RVGob& object) {
         if (object.kind() == RVGobKind::Report) {
             auto& report = RVNestedReport::of(instance_, static_cast<RVReportGob&>(object));
-            if (RVInstance* inside = report.showRow(instance_.evaluationRow)) {
+            if (RVInstance* inside = report.showRow(instance_.evaluation.row)) {
                 const PageScope scope(*inside);
                 content_ += TableWriter(*inside, classes_).write();
             }

@@ -11,8 +11,8 @@ class PageScope {
  public:
     explicit PageScope(RVInstance& instance)
         : id_(instance.id),
-          row_(instance.evaluationRow),
-          pages_(instance.pages),
+          row_(instance.evaluation.row),
+          pages_(instance.evaluation.pages),
           zoom_(instance.zoom),
           preview_(instance.print.preview),
           scalesForDevice_(instance.scalesForDevice) {
@@ -21,7 +21,7 @@ class PageScope {
     ~PageScope() {
         RVInstance* instance = findInstance(id_);
         if (!instance) return;
-        instance->evaluationRow = row_;
+        instance->evaluation.row = row_;
         set(*instance, pages_, zoom_, preview_, scalesForDevice_);
     }
     PageScope(const PageScope&) = delete;
@@ -30,7 +30,7 @@ class PageScope {
  private:
     static void set(RVInstance& instance, const RVPageLayout* pages, std::int32_t zoom, bool preview,
                     bool scalesForDevice) {
-        instance.pages = pages;
+        instance.evaluation.pages = pages;
         instance.zoom = zoom;
         instance.print.preview = preview;
         instance.scalesForDevice = scalesForDevice;

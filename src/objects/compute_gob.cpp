@@ -13,8 +13,8 @@
 #include "expr/evaluate.h"
 #include "expr/page_layout.h"
 #include "objects/paint_context.h"
-#include "platform/text.h"
-#include "platform/text_layout.h"
+#include "platform/draw/text_layout.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -162,7 +162,7 @@ std::uint32_t rvComputeFormatText(std::u16string& out, const RVInstance& instanc
         return 0;
     }
     const std::int32_t lastRow = instance.table ? std::max(instance.table->rowCount() - 1, 0) : 0;
-    const RVExprEvalContext context(instance, std::min(instance.evaluationRow, lastRow));
+    const RVExprEvalContext context(instance, std::min(instance.evaluation.row, lastRow));
     TextBuffer text;
     const CellValue value = rvExprEvalValue(*root.tree, context, text);
     const std::u16string_view format = rvExprTextAttr(instance, gob.format, buffer);
@@ -241,9 +241,9 @@ int rvComputeItemGetString(RVInstance& instance, int number, int row, std::u16st
     int answer = readItem(instance, number, row, value, evaluate,
                           [](const CellValue& found) { return isNull(found); });
     if (answer != 0) return answer;
-    const std::int32_t before = std::exchange(instance.evaluationRow, row);
+    const std::int32_t before = std::exchange(instance.evaluation.row, row);
     rvComputeFormatText(text, instance, *rvComputeItemFind(instance, number));
-    instance.evaluationRow = before;
+    instance.evaluation.row = before;
     return 0;
 }
 

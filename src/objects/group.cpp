@@ -8,7 +8,7 @@
 #include "core/syntax_read.h"
 #include "core/table_block.h"
 #include "expr/compile.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -7,8 +7,8 @@
 #include "core/instance.h"
 #include "core/units.h"
 #include "objects/shared_attributes.h"
-#include "platform/text.h"
-#include "platform/text_layout.h"
+#include "platform/draw/text_layout.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "core/expr_root.h"
-#include "platform/font.h"
+#include "platform/draw/font.h"
 
 namespace rowvane {
 

@@ -8,7 +8,7 @@
 
 namespace rowvane {
 
-class RVNestedReport;  // control/nested_report.h
+class RVNestedReport;  // layout/nested_report.h
 
 // Another report inside a band: for each row of this one, the other report is retrieved with values of the
 // row as its arguments.

@@ -5,7 +5,7 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/syntax_read.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "platform/datetime.h"
+#include "platform/values/datetime.h"
 
 namespace rowvane {
 

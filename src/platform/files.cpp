@@ -11,9 +11,9 @@
 #include <system_error>
 #include <utility>
 
-#include "platform/code_page.h"
 #include "platform/settings.h"
-#include "platform/text.h"
+#include "platform/text/code_page.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -8,8 +8,8 @@
 #include <variant>
 #include <vector>
 
-#include "platform/datetime.h"
-#include "platform/decimal.h"
+#include "platform/values/datetime.h"
+#include "platform/values/decimal.h"
 
 namespace rowvane {
 

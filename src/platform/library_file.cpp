@@ -10,7 +10,7 @@
 #include <optional>
 
 #include "platform/files.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

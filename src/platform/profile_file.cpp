@@ -2,9 +2,9 @@
 
 #include <optional>
 
-#include "platform/code_page.h"
 #include "platform/files.h"
-#include "platform/text.h"
+#include "platform/text/code_page.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

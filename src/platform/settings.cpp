@@ -5,7 +5,7 @@
 
 #include "platform/files.h"
 #include "platform/profile_file.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -7,8 +7,8 @@
 #include "core/instance_registry.h"
 #include "core/show_help.h"
 #include "platform/files.h"
-#include "platform/string_table.h"
-#include "platform/user_interface.h"
+#include "platform/text/string_table.h"
+#include "platform/window/user_interface.h"
 
 namespace rowvane {
 

@@ -1,6 +1,6 @@
 #include <vector>
 
-#include "platform/code_page.h"
+#include "platform/text/code_page.h"
 #include "saveas/import_reader.h"
 
 namespace rowvane {

@@ -4,7 +4,7 @@
 #include "core/table_block.h"
 #include "data/transaction.h"
 #include "platform/files.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "saveas/import_reader.h"
 #include "xml/export_rows.h"
 #include "xml/export_settings.h"

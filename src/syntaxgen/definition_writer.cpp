@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "core/units.h"
-#include "platform/system_table.h"
-#include "platform/text_layout.h"
+#include "platform/draw/system_table.h"
+#include "platform/draw/text_layout.h"
 #include "syntaxgen/generated_text.h"
 
 namespace rowvane {

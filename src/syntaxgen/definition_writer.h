@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "platform/geometry.h"
+#include "platform/draw/geometry.h"
 #include "syntaxgen/style_description.h"
 
 namespace rowvane {

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "platform/message_format.h"
-#include "platform/string_table.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
 #include "syntaxgen/definition_writer.h"
 #include "syntaxgen/generated_text.h"
 

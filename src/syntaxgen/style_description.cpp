@@ -6,7 +6,7 @@
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/units.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/types.h"
-#include "platform/font.h"
+#include "platform/draw/font.h"
 
 namespace rowvane {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "core/table_source.h"
-#include "platform/database.h"
+#include "platform/database/database.h"
 
 namespace rowvane {
 

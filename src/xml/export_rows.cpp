@@ -4,14 +4,14 @@
 #include <memory>
 #include <optional>
 
-#include "control/nested_report.h"
 #include "core/evaluation_row.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/report_lists.h"
 #include "core/table_block.h"
+#include "layout/nested_report.h"
 #include "objects/report_gob.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "xml/export_settings.h"
 #include "xml/export_values.h"
 #include "xml/metadata.h"
@@ -202,7 +202,7 @@ class RowWriter {
         return nullptr;
     }
 
-    void moveTo(int row) { instance_.evaluationRow = row; }
+    void moveTo(int row) { instance_.evaluation.row = row; }
 
     // The elements around the rows, up to where these begin.
     void openPath() {
@@ -229,7 +229,7 @@ class RowWriter {
 
     // Answers the row behind those that were written inside.
     int write(const Item& item, int level = noLevel) {
-        const int row = instance_.evaluationRow;
+        const int row = instance_.evaluation.row;
         switch (item.kind) {
             case XmlNode::Kind::Element:
                 break;
@@ -256,7 +256,7 @@ class RowWriter {
     }
 
     int writeChildren(const Item& item, int level = noLevel) {
-        const int row = instance_.evaluationRow;
+        const int row = instance_.evaluation.row;
         const std::size_t band = level == noLevel ? item.children.size() : bandAt(item.children);
         int next = row;
         for (std::size_t i = 0; i < band; ++i) {
@@ -279,7 +279,7 @@ class RowWriter {
 
     // What its own document would have in the root element.
     void writeReport(RVReportGob& report) {
-        RVInstance* child = RVNestedReport::of(instance_, report).showFor(instance_.evaluationRow);
+        RVInstance* child = RVNestedReport::of(instance_, report).showFor(instance_.evaluation.row);
         if (!child) return;
         Result<XmlExport> wanted = xmlExportOf(*child, xmlNameFor(report.definition));
         if (!wanted) {

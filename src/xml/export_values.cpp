@@ -12,8 +12,8 @@
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
 #include "objects/text_gob.h"
-#include "platform/column_formats.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
+#include "platform/values/saved_value.h"
 
 namespace rowvane {
 
@@ -50,7 +50,7 @@ void appendBytes(std::u16string& out, const RVBlobValue* blob) {
 
 void appendColumn(std::u16string& out, const RVInstance& instance, int column, bool forSchema) {
     const RowSet& rows = instance.table->data();
-    const auto row = static_cast<std::size_t>(instance.evaluationRow);
+    const auto row = static_cast<std::size_t>(instance.evaluation.row);
     if (row >= rows.primary.size()) return;
     if (instance.table->column(column).type == RVColumnType::Blob)
         appendBytes(out, rows.blob(*rows.primary[row], column));
@@ -66,7 +66,7 @@ void appendResult(std::u16string& out, const RVInstance& instance, const RVExprR
         return;
     }
     TextBuffer buffer;
-    const RVExprEvalContext context(instance, instance.evaluationRow);
+    const RVExprEvalContext context(instance, instance.evaluation.row);
     appendValue(out, rvExprEvalValue(*root.tree, context, buffer), forSchema);
 }
 

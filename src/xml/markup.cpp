@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/code_page.h"
-#include "platform/text.h"
+#include "platform/text/code_page.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

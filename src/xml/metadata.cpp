@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <set>
 
-#include "control/nested_report.h"
+#include "layout/nested_report.h"
 #include "objects/report_gob.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "xml/export_values.h"
 
 namespace rowvane {

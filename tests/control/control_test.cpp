@@ -1,6 +1,5 @@
 #include "control/control.h"
 
-#include "control/control_setup.h"
 #include "control/window_procedure.h"
 #include "core/colors.h"
 #include "core/describe.h"
@@ -9,13 +8,15 @@
 #include "core/notify.h"
 #include "data/current_cell.h"
 #include "data/row_events.h"
+#include "layout/control_setup.h"
 #include "platform/clock.h"
-#include "platform/raster_canvas.h"
-#include "platform/text.h"
-#include "platform/update_region.h"
-#include "platform/window_messages.h"
-#include "platform/window_paint.h"
-#include "tests/control/report.h"
+#include "platform/draw/raster_canvas.h"
+#include "platform/text/text.h"
+#include "platform/window/update_region.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_paint.h"
+#include "tests/layout/report.h"
+#include "tests/support/source_folder.h"
 
 using namespace rowvane;
 
@@ -136,8 +137,9 @@ TEST(Control, MovesTheCurrentCell) {
                    u"tabsequence=10)",
                3));
     std::vector<std::intptr_t> told;
-    control.instance.owner = [&](RVInstance& teller, RVNotifyCode code) {
-        if (code == RVNotifyCode::ItemFocusChanged) told = {teller.notify.words[0], teller.notify.words[2]};
+    control.instance.owner.listener = [&](RVInstance& teller, RVNotifyCode code) {
+        if (code == RVNotifyCode::ItemFocusChanged)
+            told = {teller.owner.notify.words[0], teller.owner.notify.words[2]};
     };
     rvInstanceGetCtrl(control.instance)->SetRowFocusIndicator(1, {});
     control.image();
@@ -164,7 +166,7 @@ TEST(Control, MovesItsPictures) {
     ControlWindow control(report(
         u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) bitmap(band=detail name=p "
         u"filename=\"" +
-            fromUtf8(ROWVANE_SOURCE_DIR "/tests/platform/pictures/moving.gif") +
+            fromUtf8(sourceFolder() + "/tests/platform/draw/pictures/moving.gif") +
             u"\" x=\"0\" y=\"0\" width=\"40\" height=\"20\")",
         1));
     const std::uint32_t blue = pixelOf(0xFF0000);
@@ -212,7 +214,7 @@ TEST(Control, TellsItsParent) {
 TEST(Control, EndsInTheMiddleOfAMessage) {
     auto instance = report(redRows, 1);
     std::uint32_t id = instance->id;
-    instance->owner = [](RVInstance& control, RVNotifyCode code) {
+    instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {
         if (code == RVNotifyCode::HitTest) destroyWindow(static_cast<WindowHandle>(control.window));
     };
     WindowHandle window = createWindow({.className = controlWindowClass(),

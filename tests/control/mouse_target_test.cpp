@@ -1,7 +1,7 @@
 #include "control/mouse_target.h"
 
-#include "control/control_setup.h"
-#include "tests/control/report.h"
+#include "layout/control_setup.h"
+#include "tests/layout/report.h"
 
 using namespace rowvane;
 

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "data/retrieve.h"
-#include "platform/dialogs.h"
-#include "platform/user_interface.h"
-#include "platform/window_messages.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/user_interface.h"
+#include "platform/window/window_messages.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;

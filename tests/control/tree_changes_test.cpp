@@ -2,16 +2,16 @@
 
 #include <sstream>
 
-#include "control/control_setup.h"
-#include "control/tree_nodes.h"
 #include "core/expression.h"
 #include "core/modify.h"
 #include "core/notify.h"
 #include "data/arrange.h"
 #include "data/row_edit.h"
+#include "layout/control_setup.h"
 #include "objects/tree_settings.h"
+#include "paint/tree_nodes.h"
 #include "rowvane/codes.h"
-#include "tests/control/report.h"
+#include "tests/layout/report.h"
 
 using namespace rowvane;
 
@@ -87,10 +87,10 @@ TEST(TreeChanges, NodesKeepToTheirRowsUntilTheseAreSorted) {
 TEST(TreeChanges, TheOwnerMayRefuse) {
     auto instance = tree(u"", values);
     std::ostringstream told;
-    instance->owner = [&](RVInstance& control, RVNotifyCode code) {
-        told << std::hex << static_cast<int>(code) << ' ' << control.notify.words[0] << ' '
-             << control.notify.words[1] << ", ";
-        control.actionCode = code == RVNotifyCode::TreeNodeCollapsing;
+    instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
+        told << std::hex << static_cast<int>(code) << ' ' << control.owner.notify.words[0] << ' '
+             << control.owner.notify.words[1] << ", ";
+        control.owner.actionCode = code == RVNotifyCode::TreeNodeCollapsing;
     };
     EXPECT_EQ(expandTreeNodes(*instance, Expand::Yes, TreeNodes::One, 3, 0), 1);
     EXPECT_EQ(expandTreeNodes(*instance, Expand::No, TreeNodes::All), 0);

@@ -1,7 +1,6 @@
 #include "control/user_input.h"
 
 #include "control/control.h"
-#include "control/control_styles.h"
 #include "control/window_procedure.h"
 #include "core/compile.h"
 #include "core/describe.h"
@@ -9,12 +8,13 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/value_text.h"
-#include "platform/input.h"
-#include "platform/scroll_bar.h"
-#include "platform/text.h"
-#include "platform/update_region.h"
-#include "platform/window_messages.h"
-#include "platform/window_paint.h"
+#include "layout/control_styles.h"
+#include "platform/text/text.h"
+#include "platform/window/input.h"
+#include "platform/window/scroll_bar.h"
+#include "platform/window/update_region.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_paint.h"
 
 using namespace rowvane;
 
@@ -69,10 +69,10 @@ class Hands : public testing::Test {
                                .parameter = reinterpret_cast<void*>(std::uintptr_t{id})});
         ASSERT_TRUE(window);
         (void)compiled.release();
-        instance->eventWords[0] = instance->eventWords[1] = ~0u;
-        instance->owner = [this](RVInstance& told, RVNotifyCode code) {
+        instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+        instance->owner.listener = [this](RVInstance& told, RVNotifyCode code) {
             events.push_back(code);
-            if (code == refused) told.actionCode = 1;
+            if (code == refused) told.owner.actionCode = 1;
             if (code == last) destroyWindow(window);
         };
         dispatchMessages();

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/system_table.h"
+#include "platform/draw/system_table.h"
 
 using namespace rowvane;
 

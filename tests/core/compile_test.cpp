@@ -5,8 +5,8 @@
 #include "core/describe.h"
 #include "core/instance.h"
 #include "platform/host_vm.h"
-#include "platform/text.h"
-#include "platform/user_interface.h"
+#include "platform/text/text.h"
+#include "platform/window/user_interface.h"
 
 using namespace rowvane;
 

@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "core/instance.h"
-#include "platform/dialogs.h"
 #include "platform/host_vm.h"
-#include "platform/user_interface.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/user_interface.h"
 
 using namespace rowvane;
 

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "control/control_setup.h"
 #include "control/window_procedure.h"
 #include "core/compile.h"
 #include "core/expression.h"
@@ -10,11 +9,12 @@
 #include "crosstab/cross_table.h"
 #include "crosstab/crosstab_requests.h"
 #include "data/retrieve.h"
-#include "platform/database.h"
-#include "platform/text.h"
-#include "platform/window.h"
-#include "platform/window_messages.h"
-#include "platform/window_paint.h"
+#include "layout/control_setup.h"
+#include "platform/database/database.h"
+#include "platform/text/text.h"
+#include "platform/window/window.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_paint.h"
 
 using namespace rowvane;
 
@@ -350,7 +350,7 @@ TEST_F(Crosstab, StopsAtTheMostColumns) {
 TEST_F(Crosstab, LetsItsOwnerChangeTheStatement) {
     auto instance = report(byYear, amountObjects);
     std::vector<RVNotifyCode> heard;
-    instance->owner = [&](RVInstance& crosstab, RVNotifyCode code) {
+    instance->owner.listener = [&](RVInstance& crosstab, RVNotifyCode code) {
         heard.push_back(code);
         if (code == RVNotifyCode::SqlPreview) crosstab.table->transaction.statement += u" WHERE year = 2025";
     };
@@ -363,7 +363,7 @@ TEST_F(Crosstab, LetsItsOwnerChangeTheStatement) {
 TEST_F(Crosstab, LetsNobodyStartItsWorkAgain) {
     auto instance = report(byYear, amountObjects);
     int told = 0;
-    instance->owner = [&](RVInstance& crosstab, RVNotifyCode code) {
+    instance->owner.listener = [&](RVInstance& crosstab, RVNotifyCode code) {
         if (code != RVNotifyCode::CrosstabMessage) return;
         ++told;
         EXPECT_EQ(rvTableRetrieve(crosstab), retrieveFailed);
@@ -390,7 +390,7 @@ TEST_F(Crosstab, ComparesAValueWithItsTotals) {
 
 TEST_F(Crosstab, MayBeEndedByItsOwner) {
     auto instance = report(byYear, amountObjects);
-    instance->owner = [&](RVInstance&, RVNotifyCode code) {
+    instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
         if (code == RVNotifyCode::SqlPreview) instance.reset();
     };
     EXPECT_THROW(rvTableRetrieve(*instance), InstanceGone);

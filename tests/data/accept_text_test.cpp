@@ -9,8 +9,8 @@
 #include "data/item.h"
 #include "data/item_text.h"
 #include "data/value_text.h"
-#include "platform/text.h"
-#include "platform/user_interface.h"
+#include "platform/text/text.h"
+#include "platform/window/user_interface.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;
@@ -70,12 +70,12 @@ TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
     DataFixture control{{.name = u"n", .type = Type::Number}};
     control.addRow({2.5});
     control.noUserPrompt = true;
-    control.eventWords[0] = 1u << 19;
+    control.owner.eventWords[0] = 1u << 19;
     std::int32_t answer = 0;
-    control.owner = [&](RVInstance& instance, RVNotifyCode code) {
+    control.owner.listener = [&](RVInstance& instance, RVNotifyCode code) {
         EXPECT_EQ(code, RVNotifyCode::ItemError);
-        EXPECT_EQ(instance.notify.text, u"abc");
-        instance.actionCode = answer;
+        EXPECT_EQ(instance.owner.notify.text, u"abc");
+        instance.owner.actionCode = answer;
     };
     struct Case {
         std::int32_t answer;
@@ -86,7 +86,7 @@ TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
         answer = given;
         EXPECT_EQ(typed(control, 1, u"abc"), result) << given;
     }
-    control.owner = [](RVInstance& instance, RVNotifyCode) { instance.actionCode = 2; };
+    control.owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.actionCode = 2; };
     EXPECT_EQ(typed(control, 1, u"12abc"), u"12") << "as far as it is a number";
 }
 
@@ -114,7 +114,7 @@ struct Typing : testing::Test {
         forgetShown();
     }
     bool type(std::u16string text) {
-        control->editorChanged = true;
+        control->editing.changed = true;
         return rvAcceptText(*control, std::move(text));
     }
     std::u16string name() { return std::u16string(control->table->text(*control->table->row(0), 1)); }
@@ -131,7 +131,7 @@ TEST_F(Typing, ReachesTheItemWhenItPassesTheRule) {
     ASSERT_FALSE(shownToUser().empty());
     EXPECT_EQ(shownToUser().back().text, u"not three");
     EXPECT_EQ(shownToUser().back().caption, u"Rowvane Error");
-    EXPECT_TRUE(control->editorChanged) << "the text is still to be accepted";
+    EXPECT_TRUE(control->editing.changed) << "the text is still to be accepted";
 }
 
 TEST_F(Typing, CanLeaveACellWithoutAValue) {
@@ -144,7 +144,7 @@ TEST_F(Typing, CanLeaveACellWithoutAValue) {
     control->table->currentColumn = 2;
     EXPECT_FALSE(type(u"null!"));
     EXPECT_EQ(shownToUser().back().text, u"Value required for this item.");
-    control->editorChanged = false;
+    control->editing.changed = false;
     EXPECT_TRUE(rvAcceptText(*control)) << "it still has one";
     control->table->data().storeValue(*control->table->row(0), 2, {});
     EXPECT_FALSE(rvAcceptText(*control));
@@ -153,19 +153,19 @@ TEST_F(Typing, CanLeaveACellWithoutAValue) {
 TEST_F(Typing, KeepsAValueThatTheOwnerDoesNotLetGo) {
     control->table->column(1).validation =
         rvExprCompile(*control, u"not isnull(gettext())", RootKind::Boolean, Split::Whole);
-    control->eventWords[0] = 1u << 19;
-    control->owner = [](RVInstance& instance, RVNotifyCode) { instance.actionCode = 3; };
+    control->owner.eventWords[0] = 1u << 19;
+    control->owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.actionCode = 3; };
     EXPECT_TRUE(type(u"null!"));
     EXPECT_EQ(name(), u"old");
 }
 
 TEST_F(Typing, IsTheOwnersToRefuse) {
-    control->eventWords[0] = 1u << 21;
+    control->owner.eventWords[0] = 1u << 21;
     std::int32_t answer = 0;
-    control->owner = [&](RVInstance& instance, RVNotifyCode) {
-        EXPECT_EQ(instance.notify.text, u"longer");
-        EXPECT_EQ(instance.notify.words[0], 1);
-        instance.actionCode = answer;
+    control->owner.listener = [&](RVInstance& instance, RVNotifyCode) {
+        EXPECT_EQ(instance.owner.notify.text, u"longer");
+        EXPECT_EQ(instance.owner.notify.words[0], 1);
+        instance.owner.actionCode = answer;
     };
     answer = 2;
     EXPECT_TRUE(type(u"longer"));
@@ -206,8 +206,8 @@ TEST(TypedText, MeansTheValueBehindIt) {
         {1, u"Closed", u"c"}, {1, u"o", u"o"}, {1, u"other", u"other"}, {1, u"None", u""}, {2, u"", u""}};
     for (auto& [column, typed, value] : cases) {
         control->table->currentColumn = column;
-        control->typedText = typed;
-        control->editorChanged = true;
+        control->editing.typedText = typed;
+        control->editing.changed = true;
         EXPECT_TRUE(rvAcceptText(*control)) << toUtf8(typed);
         std::u16string text;
         EXPECT_EQ(rvItemGetText(*control, {1, column}, text), *value ? 0 : -6) << toUtf8(typed);

@@ -9,7 +9,7 @@
 #include "data/arrange.h"
 #include "data/row_edit.h"
 #include "data/sharing.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;

@@ -6,7 +6,7 @@
 #include "core/rowvane.h"
 #include "data/item.h"
 #include "data/row_edit.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;

@@ -9,7 +9,7 @@
 #include "data/arrange.h"
 #include "data/row_edit.h"
 #include "data/row_events.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;
@@ -33,12 +33,14 @@ struct CurrentCell : testing::Test {
 
     void SetUp() override {
         ASSERT_TRUE(control) << toUtf8(fault);
-        control->eventWords[0] = control->eventWords[1] = ~0u;
-        control->owner = [this](RVInstance& teller, RVNotifyCode code) {
-            const auto number = [&](int word) { return " " + std::to_string(teller.notify.words[word]); };
+        control->owner.eventWords[0] = control->owner.eventWords[1] = ~0u;
+        control->owner.listener = [this](RVInstance& teller, RVNotifyCode code) {
+            const auto number = [&](int word) {
+                return " " + std::to_string(teller.owner.notify.words[word]);
+            };
             if (code == RVNotifyCode::RowFocusChanging) {
                 told.push_back("leaves" + number(0) + number(1));
-                teller.actionCode = refuses;
+                teller.owner.actionCode = refuses;
             }
             if (code == RVNotifyCode::RowFocusChanged) told.push_back("row" + number(0));
             if (code == RVNotifyCode::ItemFocusChanged) told.push_back("item" + number(0) + number(2));
@@ -47,8 +49,8 @@ struct CurrentCell : testing::Test {
         told.clear();
     }
     void type(std::u16string text) {
-        control->typedText = std::move(text);
-        control->editorChanged = true;
+        control->editing.typedText = std::move(text);
+        control->editing.changed = true;
     }
     std::pair<int, int> cell() const { return {control->table->currentRow, control->table->currentColumn}; }
 };

@@ -3,7 +3,7 @@
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/table_block.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 

@@ -11,7 +11,7 @@
 #include "data/query_select.h"
 #include "data/retrieve.h"
 #include "data/row_moves.h"
-#include "platform/graphic_select.h"
+#include "platform/database/graphic_select.h"
 #include "tests/support/fake_database.h"
 
 using namespace rowvane;

@@ -13,7 +13,7 @@
 #include "data/query_mode.h"
 #include "data/stored_rows.h"
 #include "data/update.h"
-#include "platform/database.h"
+#include "platform/database/database.h"
 #include "tests/support/fake_database.h"
 
 using namespace rowvane;
@@ -97,13 +97,13 @@ TEST_F(Retrieve, GoesByWhatWasChangedLast) {
     EXPECT_EQ(rows(*instance), u"data( 3, 2,) ");
 
     // Also when a handler gives another source, and the work that called it goes on.
-    instance->eventWords[0] = instance->eventWords[1] = ~0u;
-    instance->owner = [](RVInstance& control, RVNotifyCode code) {
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {
         if (code == RVNotifyCode::RowFocusChanging)
             rvModify(control, u"table(column=(type=long name=id dbname=\"id\"))");
     };
     EXPECT_EQ(rvTableRetrieve(*instance), 0);
-    instance->owner = nullptr;
+    instance->owner.listener = nullptr;
 
     rvTableReset(*instance);
     EXPECT_EQ(instance->table->rowCount() + instance->table->data().filtered.size(), 0);
@@ -114,9 +114,9 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
         u"retrieve=\"SELECT id, lname, pay FROM emp WHERE lname = :n AND id IN (:l)\" "
         u"arguments=((\"n\", string), (\"l\", numberlist))");
     std::u16string sent;
-    instance->eventWords[0] = instance->eventWords[1] = ~0u;
-    instance->owner = [&](RVInstance& control, RVNotifyCode code) {
-        if (code == RVNotifyCode::SqlPreview) sent = control.notify.text;
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::SqlPreview) sent = control.owner.notify.text;
     };
     RVRetrieveArgs args{{text(u"O'Neil"), {RVColumnType::Number, true, {1.0, 2.0}}}};
     EXPECT_EQ(rvTableRetrieve(*instance, &args), 1);
@@ -134,11 +134,12 @@ TEST_F(Retrieve, WritesArgumentsAsTheDatabaseReadsThem) {
 
 TEST_F(Retrieve, AsksTheOwnerBeforeRowsGoAndWhileTheyCome) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
-    instance->eventWords[0] = instance->eventWords[1] = ~0u;
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
     int start = 0, stopAfter = 0;
-    instance->owner = [&](RVInstance& control, RVNotifyCode code) {
-        if (code == RVNotifyCode::RetrieveStart) control.actionCode = start;
-        if (code == RVNotifyCode::RowRetrieved) control.actionCode = control.notify.words[0] == stopAfter;
+    instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::RetrieveStart) control.owner.actionCode = start;
+        if (code == RVNotifyCode::RowRetrieved)
+            control.owner.actionCode = control.owner.notify.words[0] == stopAfter;
     };
     EXPECT_EQ(rvTableRetrieve(*instance), 3);
     start = 1;
@@ -174,16 +175,16 @@ TEST_F(Retrieve, ReportsWhatTheDatabaseSays) {
 
 TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
     auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
-    instance->eventWords[0] = ~0u;
+    instance->owner.eventWords[0] = ~0u;
     int ends = 0;
-    instance->owner = [&](RVInstance& control, RVNotifyCode code) {
+    instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
         ends += code == RVNotifyCode::RetrieveEnd;
-        if (code == RVNotifyCode::RowRetrieved && control.notify.words[0] == 2)
+        if (code == RVNotifyCode::RowRetrieved && control.owner.notify.words[0] == 2)
             rvRetrieveCloseCursor(control);
     };
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2);
     EXPECT_EQ(ends, 1);
-    instance->owner = [&](RVInstance&, RVNotifyCode code) {
+    instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
         if (code == RVNotifyCode::RowRetrieved) instance.reset();
     };
     RVInstance& gone = *instance;

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "data/text_value.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;

@@ -6,7 +6,7 @@
 #include <random>
 
 #include "core/expression.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;

@@ -12,7 +12,7 @@
 #include "data/retrieve.h"
 #include "data/row_edit.h"
 #include "data/select_statement.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "tests/support/fake_database.h"
 
 using namespace rowvane;
@@ -64,9 +64,9 @@ struct Report {
         instance->table->transaction.bound = {std::shared_ptr<void>(), &database};
     }
     void listen() {
-        instance->eventWords[0] = instance->eventWords[1] = ~0u;
-        instance->owner = [this](RVInstance& control, RVNotifyCode code) {
-            const NotifyWords& notify = control.notify;
+        instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+        instance->owner.listener = [this](RVInstance& control, RVNotifyCode code) {
+            const NotifyWords& notify = control.owner.notify;
             if (code == RVNotifyCode::SqlPreview) {
                 statements.push_back(toUtf8(notify.text));
                 if (preview) preview(control);
@@ -131,7 +131,7 @@ TEST(Update, DoesTheSameWhenNobodyLooks) {
     Report report(*database);
     report.retrieve();
     report.change();
-    report.instance->owner = nullptr;
+    report.instance->owner.listener = nullptr;
     EXPECT_EQ(rvUpdateRun(*report.instance, UpdateFlags::Keep), 0);
     EXPECT_EQ(contents(*database), "6 'x' \n7 'it''s' \n8 NULL \n");
     EXPECT_EQ(report.rowStates(), "03 01 00 10 ");
@@ -204,7 +204,7 @@ TEST(Update, LeavesAllAsItWasWhenOneStatementFails) {
         report.change();
         report.set(3, 2, u"bad");
         std::string before = report.rowStates();
-        if (!watched) report.instance->eventWords[1] = 0;
+        if (!watched) report.instance->owner.eventWords[1] = 0;
         EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
         EXPECT_EQ(contents(**outside), "5 'gone' \n6 'old' \n8 'c' \n");
         EXPECT_EQ(report.rowStates(), before);
@@ -259,9 +259,9 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     report.retrieve();
     report.change();
     report.preview = [](RVInstance& control) {
-        switch (control.notify.words[1]) {
+        switch (control.owner.notify.words[1]) {
             case 2:
-                control.actionCode = 2;
+                control.owner.actionCode = 2;
                 break;
             case 3:
                 control.table->transaction.statement = u"DELETE FROM emp WHERE id = 8";
@@ -273,7 +273,7 @@ TEST(Update, LetsTheOwnerReplaceSkipAndStopStatements) {
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
     EXPECT_EQ(contents(*database), "5 'gone' \n6 'x' \n");
     report.set(2, 2, u"y");
-    report.preview = [](RVInstance& control) { control.actionCode = 1; };
+    report.preview = [](RVInstance& control) { control.owner.actionCode = 1; };
     EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
     // Rows that go while they are written end the run.
     report.preview = [](RVInstance& control) { rvTableDeleteRow(control, 2, RVBuffer::Primary); };
@@ -432,7 +432,7 @@ TEST(Update, WritesTheDecimalsThatAColumnHas) {
                       u"column=(type=decimal(2) update=yes name=pay dbname=\"emp.pay\") "
                       u"column=(type=date update=yes name=day dbname=\"emp.day\")");
         report.retrieve();
-        if (!watched) report.instance->owner = nullptr;
+        if (!watched) report.instance->owner.listener = nullptr;
         for (double value : {1.0 / 3, 2.0 / 3, 1.0}) {  // each finds the row by the one before
             report.set(1, 3, value);
             EXPECT_EQ(rvUpdateRun(*report.instance), 0) << value;

@@ -1,7 +1,7 @@
 #include "expr/compile.h"
 
 #include "core/instance.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 
@@ -133,5 +133,5 @@ TEST(ExprNode, KnowsItsStoredSizeAndEqualTrees) {
     EXPECT_EQ(rvExprNodeSize((*choice->tree)[2]), 12u);
     EXPECT_TRUE(rvExprEqual(*tree(u"sum(1 + 2)")->tree, *tree(u"SUM( 1+2 FOR ALL )")->tree));
     EXPECT_FALSE(rvExprEqual(*tree(u"sum(1 + 2)")->tree, *tree(u"sum(1 + 3)")->tree));
-    EXPECT_EQ(instance.aggregates.size(), 2u);
+    EXPECT_EQ(instance.evaluation.aggregates.size(), 2u);
 }

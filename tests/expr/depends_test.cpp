@@ -3,7 +3,7 @@
 #include "core/compile.h"
 #include "core/modify.h"
 #include "expr/compile.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 

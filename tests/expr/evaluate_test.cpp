@@ -11,7 +11,8 @@
 #include "core/table_block.h"
 #include "objects/compute_gob.h"
 #include "platform/host_vm.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
+#include "tests/support/source_folder.h"
 
 using namespace rowvane;
 
@@ -67,7 +68,7 @@ std::string evaluate(RVInstance& instance, std::u16string_view text, int row) {
 
 // Runs the lines "expression -> value" of a file; "#" starts a remark. A line may name its row: "2: id -> 2".
 void runCases(const std::string& file, RVInstance& instance) {
-    std::ifstream cases(ROWVANE_SOURCE_DIR "/tests/expr/" + file);
+    std::ifstream cases(sourceFolder() + "/tests/expr/" + file);
     ASSERT_TRUE(cases) << file;
     std::string line;
     for (int number = 1; std::getline(cases, line); ++number) {

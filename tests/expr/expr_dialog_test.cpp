@@ -4,8 +4,8 @@
 
 #include "core/instance.h"
 #include "core/table_block.h"
-#include "platform/dialogs.h"
-#include "platform/user_interface.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/user_interface.h"
 
 using namespace rowvane;
 

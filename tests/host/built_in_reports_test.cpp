@@ -1,7 +1,7 @@
 #include "core/compile.h"
 #include "core/describe.h"
 #include "platform/library_file.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

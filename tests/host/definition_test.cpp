@@ -4,7 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "control/control_setup.h"
 #include "core/attribute_table.h"
 #include "core/compile.h"
 #include "core/describe.h"
@@ -15,7 +14,8 @@
 #include "core/rich_text.h"
 #include "core/table_block.h"
 #include "data/item.h"
-#include "platform/text.h"
+#include "layout/control_setup.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 
@@ -349,7 +349,7 @@ TEST(Definition, ReadsItsExpressionsAgainForOtherColumns) {
     RVRowRecord* row = rows.newRow();
     rows.storeValue(*row, 1, 7);
     rows.primary.push_back(row);
-    instance->evaluationRow = 0;
+    instance->evaluation.row = 0;
     EXPECT_EQ(rvExprEvalIntAttr(*instance, instance->detail->color), 2);
     RVGob& report = *instance->findObject(u"r");
     double argument = 0;

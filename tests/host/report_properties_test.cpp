@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "control/control_setup.h"
 #include "control/window_procedure.h"
 #include "core/compile.h"
 #include "core/describe.h"
@@ -10,9 +9,10 @@
 #include "core/table_block.h"
 #include "data/current_cell.h"
 #include "data/retrieve.h"
-#include "platform/database.h"
-#include "platform/text.h"
-#include "platform/window_messages.h"
+#include "layout/control_setup.h"
+#include "platform/database/database.h"
+#include "platform/text/text.h"
+#include "platform/window/window_messages.h"
 
 using namespace rowvane;
 
@@ -106,9 +106,9 @@ TEST(ReportProperties, BringMoreRowsAtTheEnd) {
 TEST(ReportProperties, TellTheOwnerWhereItScrolls) {
     ReportWindow control(rowsOf20);
     std::vector<std::intptr_t> told;
-    control.instance->owner = [&](RVInstance& instance, RVNotifyCode code) {
+    control.instance->owner.listener = [&](RVInstance& instance, RVNotifyCode code) {
         if (code == RVNotifyCode::ScrolledHorizontally || code == RVNotifyCode::ScrolledVertically)
-            told.insert(told.end(), {static_cast<std::intptr_t>(code), instance.notify.words[0]});
+            told.insert(told.end(), {static_cast<std::intptr_t>(code), instance.owner.notify.words[0]});
     };
     control.change(u"rowvane.horizontalscrollposition=10 rowvane.verticalscrollposition=20");
     control.change(u"rowvane.horizontalscrollposition=10 rowvane.verticalscrollposition=20");

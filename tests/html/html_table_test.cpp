@@ -3,13 +3,13 @@
 #include <filesystem>
 #include <stdexcept>
 
-#include "control/control_setup.h"
 #include "core/compile.h"
 #include "core/instance.h"
 #include "html/markup.h"
+#include "layout/control_setup.h"
 #include "platform/files.h"
 #include "platform/library_file.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "saveas/save_as.h"
 #include "xml/web_settings.h"
 

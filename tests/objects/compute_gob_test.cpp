@@ -4,7 +4,7 @@
 
 #include "core/compile.h"
 #include "core/instance.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 

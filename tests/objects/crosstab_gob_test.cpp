@@ -7,7 +7,7 @@
 #include "core/describe.h"
 #include "core/instance.h"
 #include "core/table_block.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 

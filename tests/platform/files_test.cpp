@@ -8,7 +8,7 @@
 #include <fstream>
 
 #include "platform/settings.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

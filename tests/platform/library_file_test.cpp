@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

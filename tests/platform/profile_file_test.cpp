@@ -7,7 +7,7 @@
 #include <fstream>
 
 #include "platform/settings.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 

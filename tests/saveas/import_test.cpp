@@ -9,8 +9,8 @@
 #include "core/describe.h"
 #include "core/instance.h"
 #include "core/table_block.h"
-#include "platform/clipboard.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
+#include "platform/window/clipboard.h"
 #include "saveas/save_as.h"
 
 using namespace rowvane;

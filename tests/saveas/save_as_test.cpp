@@ -7,10 +7,10 @@
 
 #include "core/compile.h"
 #include "core/table_block.h"
-#include "platform/clipboard.h"
 #include "platform/files.h"
-#include "platform/text.h"
-#include "platform/user_interface.h"
+#include "platform/text/text.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/user_interface.h"
 
 namespace rowvane {
 

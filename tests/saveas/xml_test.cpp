@@ -11,7 +11,7 @@
 #include "data/arrange.h"
 #include "platform/files.h"
 #include "platform/library_file.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
 #include "xml/metadata.h"

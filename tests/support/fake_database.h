@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "platform/database.h"
-#include "platform/text.h"
+#include "platform/database/database.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

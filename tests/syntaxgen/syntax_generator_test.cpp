@@ -5,7 +5,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/retrieve.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 

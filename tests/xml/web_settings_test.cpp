@@ -5,7 +5,7 @@
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/modify.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 using namespace rowvane;
 

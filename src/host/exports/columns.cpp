@@ -7,7 +7,7 @@
 #include "expr/compile.h"
 #include "host/api_frame.h"
 #include "objects/compute_gob.h"
-#include "platform/text.h"
+#include "platform/text/text.h"
 
 // What hosts may ask and change about columns while a control runs.
 

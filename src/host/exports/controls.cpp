@@ -3,8 +3,6 @@
 #include <cstdlib>
 
 #include "control/control_requests.h"
-#include "control/control_setup.h"
-#include "control/page_metrics.h"
 #include "control/window_procedure.h"
 #include "core/compile.h"
 #include "core/describe.h"
@@ -17,10 +15,12 @@
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
 #include "host/exports/host_services.h"
-#include "platform/string_table.h"
-#include "platform/text.h"
-#include "platform/update_region.h"
-#include "platform/window_messages.h"
+#include "layout/control_setup.h"
+#include "layout/page_metrics.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/window/update_region.h"
+#include "platform/window/window_messages.h"
 #include "saveas/report_page.h"
 
 // Making, asking and ending controls.
@@ -246,9 +246,9 @@ int32_t rvControlStyleDlgProc(void*, uint32_t, uintptr_t, intptr_t) {
 
 int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
     return withControl(control, [=](RVInstance& instance) {
-        instance.owner = nullptr;
+        instance.owner.listener = nullptr;
         if (callback)
-            instance.owner = [callback](RVInstance& teller, RVNotifyCode code) {
+            instance.owner.listener = [callback](RVInstance& teller, RVNotifyCode code) {
                 RVHandle handle = handleOf(teller);
                 const auto id = static_cast<std::uint16_t>(windowId(WindowHandle(teller.window)));
                 callback(handle, commandMessage, static_cast<std::uintptr_t>(code) << 16 | id,
@@ -261,20 +261,20 @@ int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
 
 const intptr_t* rvGetNotifyArgs(RVHandle window, RVHandle control) {
     return withControl(either(window, control),
-                       [](RVInstance& instance) -> const intptr_t* { return instance.notify.words; });
+                       [](RVInstance& instance) -> const intptr_t* { return instance.owner.notify.words; });
 }
 
 int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandle control) {
     return withControl(either(window, control), [=](RVInstance& instance) {
-        instance.eventWords[0] = word1;
-        instance.eventWords[1] = word2;
+        instance.owner.eventWords[0] = word1;
+        instance.owner.eventWords[1] = word2;
         return 0;
     });
 }
 
 int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control) {
     return withControl(either(window, control), [=](RVInstance& instance) {
-        instance.actionCode = code;
+        instance.owner.actionCode = code;
         return 0;
     });
 }

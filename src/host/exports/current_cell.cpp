@@ -38,8 +38,8 @@ int moveTo(RVInstance& instance, int row, int column) {
 int currentText(RVInstance& instance, std::u16string& text) {
     const RVTableBlock& table = *instance.table;
     if (!hasCells(instance) || table.currentColumn == 0) return RV_ERR_NOTHING_CURRENT;
-    if (instance.editorChanged) {
-        text = instance.typedText.value_or(u"");
+    if (instance.editing.changed) {
+        text = instance.editing.typedText.value_or(u"");
         return 0;
     }
     text = rvCurrentItemGetText(instance);
@@ -89,9 +89,9 @@ int32_t rvSetCurrentText(RVHandle control, const char16_t* text) {
         if (!hasCells(instance) || instance.table->currentColumn == 0 ||
             instance.style == RVPresentationStyle::Crosstab)
             return RV_ERR_NOTHING_CURRENT;
-        instance.typedText = textOf(text);
-        if (instance.view) instance.view->showEditorText(*instance.typedText);
-        instance.editorChanged = true;
+        instance.editing.typedText = textOf(text);
+        if (instance.view) instance.view->showEditorText(*instance.editing.typedText);
+        instance.editing.changed = true;
         return 0;
     });
 }

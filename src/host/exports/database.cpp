@@ -9,7 +9,7 @@
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
 #include "host/retrieve_request.h"
-#include "platform/database.h"
+#include "platform/database/database.h"
 #include "syntaxgen/syntax_generator.h"
 
 // Connections, and how controls are bound to them.

@@ -5,7 +5,7 @@
 #include "core/table_block.h"
 #include "data/item.h"
 #include "host/api_frame.h"
-#include "platform/ole_object.h"
+#include "platform/draw/ole_object.h"
 
 // Reading and changing the items of a control.
 

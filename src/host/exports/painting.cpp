@@ -3,7 +3,7 @@
 #include "control/control.h"
 #include "core/instance.h"
 #include "host/api_frame.h"
-#include "platform/raster_canvas.h"
+#include "platform/draw/raster_canvas.h"
 
 // What a control looks like, for programs that show it themselves.
 

@@ -2,14 +2,14 @@
 
 #include "column/column_gob.h"
 #include "control/control.h"
-#include "control/fit_column.h"
-#include "control/hit_test.h"
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "host/api_frame.h"
-#include "platform/input.h"
-#include "platform/text.h"
+#include "layout/fit_column.h"
+#include "paint/hit_test.h"
+#include "platform/text/text.h"
+#include "platform/window/input.h"
 
 // Where the bands, rows and objects of a control are, and putting objects elsewhere.
 

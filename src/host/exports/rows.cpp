@@ -24,13 +24,13 @@ namespace {
 
 // Compiled once for a search that is asked for row by row.
 const RVExprNode* findCondition(RVInstance& instance, std::u16string_view text) {
-    RVAttribute& last = instance.findCondition;
-    if (!last || last->source != text || instance.findNames != instance.namesGeneration) {
+    RVAttribute& last = instance.evaluation.findCondition;
+    if (!last || last->source != text || instance.evaluation.findNames != instance.namesGeneration) {
         RVAttribute compiled = rvExprCompileReport(instance, text, RootKind::Boolean);
         if (!compiled || !compiled->tree) return nullptr;
         rvExprBindAggregates(instance, *compiled->tree);
         last = std::move(compiled);
-        instance.findNames = instance.namesGeneration;
+        instance.evaluation.findNames = instance.namesGeneration;
     }
     return &*last->tree;
 }

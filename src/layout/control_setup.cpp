@@ -1,0 +1,55 @@
+#include "layout/control_setup.h"
+
+#include <utility>
+
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "data/arrange.h"
+#include "data/sharing.h"
+#include "layout/report_root.h"
+#include "platform/host_vm.h"
+
+namespace rowvane {
+
+namespace {
+
+void silence(RVInstance& instance) {
+    if (instance.noUserPrompt) return;
+    instance.noUserPrompt = instance.silencedByRun = true;
+}
+
+}  // namespace
+
+void setUpControl(RVInstance& instance) {
+    // A program may have used it before it gave it a window.
+    if (std::exchange(instance.silencedByRun, false)) instance.noUserPrompt = false;
+    if (instance.host && instance.host->isSilent()) silence(instance);
+    instance.running = true;
+    instance.syntaxModified = false;
+    instance.owner.eventWords[0] = instance.owner.eventWords[1] = ~std::uint32_t{0};
+    arrangeGrid(instance, RVGridColumnOrder::Objects::AttachAnew);
+    arrangeRows(instance);
+}
+
+void setUpDataStore(RVInstance& instance) {
+    setUpControl(instance);
+    silence(instance);
+}
+
+void endControl(RVInstance* instance) {
+    rvShareDataOff(*instance);
+    delete instance;
+}
+
+RVInstance* instanceOfWindow(WindowHandle window) {
+    auto id = reinterpret_cast<std::uintptr_t>(windowData(window));
+    RVInstance* instance = id <= UINT32_MAX ? findInstance(static_cast<std::uint32_t>(id)) : nullptr;
+    return instance && instance->window == window.value() ? instance : nullptr;
+}
+
+void linkWindow(RVInstance& instance, WindowHandle window) {
+    instance.window = window.value();
+    setWindowData(window, reinterpret_cast<void*>(static_cast<std::uintptr_t>(instance.id)));
+}
+
+}  // namespace rowvane

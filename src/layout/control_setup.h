@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/window/window.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// Makes a compiled definition run: its stored rows are sorted, filtered and grouped, and its owner can hear
+// of everything. A control window does this when it is made, before it lays anything out.
+void setUpControl(RVInstance&);
+// The same for a control without a window. It shows no boxes and asks nothing.
+void setUpDataStore(RVInstance&);
+// Ends a control without a window, or one whose window is going: who shares its rows stands without them, and
+// everything that belongs to it is freed.
+void endControl(RVInstance*);
+
+// A control window keeps its instance's number as its window data: the instance may go first. Null for any
+// other window.
+RVInstance* instanceOfWindow(WindowHandle);
+void linkWindow(RVInstance&, WindowHandle);
+
+}  // namespace rowvane

@@ -1,0 +1,31 @@
+#include "layout/device_scale.h"
+
+#include "core/instance_registry.h"
+
+namespace rowvane {
+
+DeviceScaleScope::DeviceScaleScope(RVInstance& instance, int dpiX, int dpiY, Zoom zoom)
+    : id_(instance.id),
+      device_(instance.device),
+      zoom_(instance.zoom),
+      scalesForDevice_(instance.scalesForDevice),
+      preview_(instance.print.preview) {
+    instance.device.dpiX = dpiX;
+    instance.device.dpiY = dpiY;
+    if (zoom == Zoom::Off) instance.zoom = 100;
+    instance.scalesForDevice = true;
+    instance.print.preview = false;
+    ++instance.scaleGeneration;
+}
+
+DeviceScaleScope::~DeviceScaleScope() {
+    RVInstance* instance = findInstance(id_);
+    if (!instance) return;
+    instance->device = device_;
+    instance->zoom = zoom_;
+    instance->scalesForDevice = scalesForDevice_;
+    instance->print.preview = preview_;
+    ++instance->scaleGeneration;
+}
+
+}  // namespace rowvane

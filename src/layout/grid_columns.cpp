@@ -1,0 +1,241 @@
+#include "layout/grid_columns.h"
+
+#include <algorithm>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "column/column_gob.h"
+#include "core/evaluation_row.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/units.h"
+#include "layout/report_width.h"
+#include "layout/tree_indent.h"
+#include "objects/shape_gobs.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+// Before each column, in pixels.
+int gapOf(const RVInstance& instance) {
+    constexpr int onScreen = 2;
+    return instance.scalesForDevice ? onScreen * instance.device.dpiX / instance.screen.dpiX : onScreen;
+}
+
+bool isHidden(const RVGob& object) {
+    return object.visible && object.visible->isLiteral() && literalNumber(object.visible) == 0;
+}
+
+// What a column does to an object that belongs to it.
+enum class Follows : std::uint8_t { Nothing, Place, PlaceAndWidth };
+Follows followsColumn(RVGobKind kind) {
+    switch (kind) {
+        case RVGobKind::Column:
+        case RVGobKind::Compute:
+        case RVGobKind::Text:
+        case RVGobKind::TableBlob:
+        case RVGobKind::InkPicture:
+            return Follows::PlaceAndWidth;
+        case RVGobKind::Ellipse:
+        case RVGobKind::Rectangle:
+        case RVGobKind::RoundRectangle:
+        case RVGobKind::Line:
+        case RVGobKind::Button:
+        case RVGobKind::GroupBox:
+            return Follows::Place;
+        default:
+            return Follows::Nothing;
+    }
+}
+
+// Changes the literal length; an expression behind it stays.
+void setLength(RVInstance& instance, RVAttribute& attribute, std::int32_t length) {
+    if (!attribute || literalNumber(attribute) == length) return;
+    std::u16string text = fromUtf8(std::to_string(length));
+    if (attribute->tree) {
+        const std::size_t tab = attribute->source.find(u'\t');
+        text += tab == std::u16string::npos ? u'\t' + attribute->source : attribute->source.substr(tab);
+    }
+    RVAttribute changed = rvExprCompile(instance, text, RootKind::Measure, Split::LiteralOrExpression);
+    if (!changed) return;
+    changed->axis = Axis::Horizontal;
+    attribute = std::move(changed);
+}
+
+void shift(RVInstance& instance, RVGob& object, std::int32_t distance) {
+    if (distance == 0) return;
+    auto move = [&](RVAttribute& x) { setLength(instance, x, literalNumber(x) + distance); };
+    if (object.kind() != RVGobKind::Line) return move(object.place.x);
+    move(static_cast<RVLineGob&>(object).x1);
+    move(static_cast<RVLineGob&>(object).x2);
+}
+
+// What belongs to a hidden column is hidden with it, and keeps the text of its own condition for later.
+void followVisibility(RVInstance& instance, const RVGridColumnOrder::Column& column) {
+    if (!column.key->visible) return;
+    for (RVGob* object : column.objects) {
+        if (object == column.key || isHidden(*object) == isHidden(*column.key)) continue;
+        std::u16string source = object->visible ? object->visible->source : u"1";
+        if (isHidden(*column.key)) {
+            object->visible = std::make_shared<RVExprRoot>(RootKind::Measure, std::move(source));
+            object->visible->literal = std::int32_t{0};
+        } else if (auto own =
+                       rvExprCompile(instance, source, RootKind::Measure, Split::LiteralOrExpression)) {
+            object->visible = std::move(own);
+        }
+    }
+}
+
+// The user tabs through the columns as they stand. Those that are never reached stay so, and a report that
+// reads from the right keeps its own order.
+void numberTabOrder(const std::vector<RVGridColumnOrder::Column>& columns) {
+    std::vector<RVColumnGob*> reached;
+    for (const RVGridColumnOrder::Column& column : columns) {
+        if (column.key->kind() != RVGobKind::Column || isHidden(*column.key)) continue;
+        auto& object = static_cast<RVColumnGob&>(*column.key);
+        if (object.rightToLeft) return;
+        if (object.isTabStop()) reached.push_back(&object);
+    }
+    std::int32_t next = 0;
+    for (RVColumnGob* object : reached) object->tabSequence = next += 10;
+}
+
+bool belongsToColumns(const RVBand& band) {
+    return band.kind() != RVBandKind::Foreground && band.kind() != RVBandKind::Background;
+}
+
+}  // namespace
+
+void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageWidth) {
+    const EvaluationRowKept kept(instance);
+    instance.evaluation.row = 0;
+    const RVGob* first = columns_.empty() ? nullptr : columns_.front().key;
+    findKeys(instance, objects);
+    if (columns_.empty()) return;
+    attachObjects(instance);
+    keepNodesOnTheLeft(instance, first);
+    placeColumns(instance, pageWidth);
+}
+
+void RVGridColumnOrder::findKeys(RVInstance& instance, Objects objects) {
+    std::vector<Column> before = std::move(columns_);
+    columns_.clear();
+    std::unordered_set<const RVGob*> alive;
+    for (const RVBand* band : instance.bands())
+        for (auto& object : band->objects()) alive.insert(object.get());
+    for (auto& object : instance.detail->objects()) {
+        if (object->kind() != RVGobKind::Column && object->kind() != RVGobKind::Compute) continue;
+        auto known = std::ranges::find(before, object.get(), &Column::key);
+        Column column = known == before.end() ? Column{.key = object.get()} : std::move(*known);
+        if (objects == Objects::AttachAnew) column.objects.clear();
+        std::erase_if(column.objects, [&](const RVGob* member) { return !alive.contains(member); });
+        columns_.push_back(std::move(column));
+    }
+    std::ranges::stable_sort(columns_, {}, [&](const Column& column) {
+        return std::pair(isHidden(*column.key), column.key->x(instance));
+    });
+}
+
+void RVGridColumnOrder::attachObjects(const RVInstance& instance) {
+    std::unordered_set<const RVGob*> attached;
+    for (const Column& column : columns_) attached.insert(column.objects.begin(), column.objects.end());
+    for (const RVBand* band : instance.bands()) {
+        if (!belongsToColumns(*band)) continue;
+        for (auto& object : band->objects())
+            if (object->kind() != RVGobKind::Crosstab && !attached.contains(object.get()))
+                columns_[columnOf(instance, *object)].objects.push_back(object.get());
+    }
+}
+
+// The column over which the left half of an object stands.
+std::size_t RVGridColumnOrder::columnOf(const RVInstance& instance, const RVGob& object) const {
+    auto own = std::ranges::find(columns_, &object, &Column::key);
+    if (own != columns_.end()) return static_cast<std::size_t>(own - columns_.begin());
+    const int left = object.x(instance), middle = left + std::max(object.width(instance) / 2, 0);
+    auto isOver = [&](const Column& column) {
+        const int begin = column.key->x(instance), end = begin + column.key->width(instance);
+        return (left < end && middle > begin) || (left >= begin && middle <= end);
+    };
+    // Several page headers are read from the left: what reaches over many columns belongs to its first.
+    if (object.band->kind() == RVBandKind::Header && instance.headers.size() > 1) {
+        auto first = std::ranges::find_if(columns_, isOver);
+        return first == columns_.end() ? columns_.size() - 1
+                                       : static_cast<std::size_t>(first - columns_.begin());
+    }
+    std::size_t column = columns_.size() - 1;
+    while (column > 0 && !isOver(columns_[column])) --column;
+    return column;
+}
+
+void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
+    // In a tree the first column has room for the nodes, and each level stands further in.
+    auto indentOf = [&](const RVBand& band) {
+        if (band.kind() == RVBandKind::Detail)
+            return rvTreeIndentPixels(instance, static_cast<int>(instance.groups.size()));
+        return band.kind() == RVBandKind::GroupHeader ? rvTreeIndentPixels(instance, band.groupLevel) : 0;
+    };
+    // A page header above another one holds titles over several columns.
+    auto keepsWidth = [&](const RVBand& band) {
+        return band.kind() == RVBandKind::Header &&
+               band.headerIndex + 1 < static_cast<int>(instance.headers.size());
+    };
+    const int gap = gapOf(instance);
+    int x = gap;
+    for (Column& column : columns_) {
+        const bool isFirst = &column == &columns_.front();
+        const int width = column.key->width(instance) + (isFirst ? indentOf(*instance.detail) : 0);
+        const bool isLeftOut = isHidden(*column.key);
+        if (pageWidth > 0 && x % pageWidth > gap && x % pageWidth + width > pageWidth)
+            x += pageWidth - x % pageWidth + gap;
+        const std::int32_t left = isLeftOut ? column.left.value_or(literalNumber(column.key->place.x))
+                                            : rvPixelsToUnitsX(instance, x);
+        for (RVGob* object : column.objects) {
+            const Follows follows = followsColumn(object->kind());
+            // Where shapes stand in the definition they were put with care; from then on they go along.
+            if (follows == Follows::Place) shift(instance, *object, left - column.left.value_or(left));
+            if (follows != Follows::PlaceAndWidth) continue;
+            const int indent = isFirst ? indentOf(*object->band) : 0;
+            if (!isLeftOut) setLength(instance, object->place.x, rvPixelsToUnitsX(instance, x + indent));
+            if (object != column.key && !keepsWidth(*object->band))
+                setLength(instance, object->place.width,
+                          rvPixelsToUnitsX(instance, std::max(width - indent, 0)));
+        }
+        column.left = left;
+        if (!isLeftOut) x += width + gap;
+        followVisibility(instance, column);
+    }
+    numberTabOrder(columns_);
+    instance.dependencies.reset();
+    rvReportComputeWidth(instance);
+}
+
+bool RVGridColumnOrder::move(RVInstance& instance, std::size_t column, std::size_t before) {
+    if (column >= columns_.size() || before > columns_.size() || before == column || before == column + 1)
+        return false;
+    const EvaluationRowKept kept(instance);
+    instance.evaluation.row = 0;
+    const RVGob* first = columns_.front().key;
+    const auto from = columns_.begin() + static_cast<std::ptrdiff_t>(column),
+               to = columns_.begin() + static_cast<std::ptrdiff_t>(before);
+    if (before < column)
+        std::rotate(to, from, from + 1);
+    else
+        std::rotate(from, from + 1, to);
+    keepNodesOnTheLeft(instance, first);
+    placeColumns(instance);
+    return true;
+}
+
+// What the nodes of a tree show belongs to whatever column is the first.
+void RVGridColumnOrder::keepNodesOnTheLeft(const RVInstance& instance, const RVGob* formerFirst) {
+    auto former = std::ranges::find(columns_, formerFirst, &Column::key);
+    if (!instance.tree || former == columns_.begin() || former == columns_.end()) return;
+    auto isNode = [](const RVGob* object) { return object->band->kind() == RVBandKind::GroupHeader; };
+    std::ranges::copy_if(former->objects, std::back_inserter(columns_.front().objects), isNode);
+    std::erase_if(former->objects, isNode);
+}
+
+}  // namespace rowvane

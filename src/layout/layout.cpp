@@ -1,0 +1,121 @@
+#include "layout/layout.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "core/units.h"
+
+namespace rowvane {
+
+std::size_t RVLayout::runOf(std::int32_t row) const {
+    assert(row >= 0 && row < rowCount_ && "row outside the layout");
+    auto behind =
+        std::upper_bound(strips_.begin(), strips_.end(), row,
+                         [](std::int32_t value, const LayoutStrip& strip) { return value < strip.row; });
+    do --behind;
+    while (behind->kind != RVBandKind::Detail);
+    return static_cast<std::size_t>(behind - strips_.begin());
+}
+
+std::int32_t RVLayout::runEnd(std::size_t strip) const {
+    // A trailer belongs to the last row of its group.
+    if (++strip == strips_.size()) return rowCount_;
+    return strips_[strip].row +
+           (strips_[strip].kind == RVBandKind::GroupTrailer || strips_[strip].kind == RVBandKind::Summary
+                ? 1
+                : 0);
+}
+
+LayoutLine RVLayout::lineInRun(std::size_t strip, std::int32_t line) const {
+    const LayoutStrip& run = strips_[strip];
+    std::int32_t first = run.row + line * rowsPerLine_;
+    return {.top = run.top + std::int64_t{line} * run.height,
+            .height = run.height,
+            .firstRow = first,
+            .rowCount = std::min(rowsPerLine_, runEnd(strip) - first)};
+}
+
+LayoutLine RVLayout::line(std::int32_t row) const {
+    std::size_t run = runOf(row);
+    return lineInRun(run, (row - strips_[run].row) / rowsPerLine_);
+}
+
+std::int64_t RVLayout::stripBottom(std::size_t strip) const {
+    const LayoutStrip& s = strips_[strip];
+    std::int64_t lines =
+        s.kind == RVBandKind::Detail ? (runEnd(strip) - s.row + rowsPerLine_ - 1) / rowsPerLine_ : 1;
+    return s.top + lines * s.height;
+}
+
+std::size_t RVLayout::stripAt(std::int64_t y) const {
+    auto below =
+        std::upper_bound(strips_.begin(), strips_.end(), y,
+                         [](std::int64_t value, const LayoutStrip& strip) { return value < strip.top; });
+    auto found = static_cast<std::size_t>(below - strips_.begin());
+    // Strips without height may lie at y, in front of one that has some.
+    if (found > 0 && stripBottom(found - 1) > y) --found;
+    return found;
+}
+
+LayoutLine RVLayout::lineAt(std::int64_t y) const {
+    assert(rowCount_ > 0);
+    std::size_t strip = stripAt(y);
+    if (strip == strips_.size()) return line(rowCount_ - 1);
+    const LayoutStrip& found = strips_[strip];
+    if (found.kind != RVBandKind::Detail) return line(found.row);
+    return lineInRun(strip, y <= found.top ? 0 : static_cast<std::int32_t>((y - found.top) / found.height));
+}
+
+std::int64_t RVLayout::topWithHeaders(std::int32_t row) const {
+    std::size_t run = runOf(row);
+    LayoutLine line = lineInRun(run, (row - strips_[run].row) / rowsPerLine_);
+    if (line.firstRow != strips_[run].row) return line.top;
+    while (run > 0 && strips_[run - 1].kind == RVBandKind::GroupHeader) --run;
+    return strips_[run].top;
+}
+
+std::int32_t RVLayout::pageAt(std::int64_t y) const {
+    return pageHeight() > 0 ? static_cast<std::int32_t>(std::max<std::int64_t>(y, 0) / pageHeight()) : 0;
+}
+
+std::int32_t RVLayout::pages() const {
+    return height_ > 0 ? pageAt(height_ - 1) + 1 : 1;
+}
+
+std::int32_t RVLayout::pageOf(int row) const {
+    if (strips_.empty()) return 0;
+    return std::min(pageAt(line(std::clamp(row, 0, rowCount_ - 1)).top), pages() - 1);
+}
+
+int RVLayout::absolutePage(int row) const {
+    return pageOf(row) / columns_ + numbers_.absolutePage;
+}
+
+int RVLayout::page(int row) const {
+    std::int32_t page = pageOf(row);
+    auto behind = std::upper_bound(numberRestarts_.begin(), numberRestarts_.end(), page);
+    if (behind == numberRestarts_.begin()) return page / columns_ + numbers_.page;
+    return (page - behind[-1]) / columns_ + 1;
+}
+
+int RVLayout::pageCount(int row) const {
+    if (numbers_.count > 0) return numbers_.count;
+    auto behind = std::upper_bound(numberRestarts_.begin(), numberRestarts_.end(), pageOf(row));
+    std::int32_t first = behind == numberRestarts_.begin() ? 0 : behind[-1];
+    std::int32_t end = behind == numberRestarts_.end() ? pages() : *behind;
+    return (end - first + columns_ - 1) / columns_;
+}
+
+std::optional<std::int32_t> RVLayout::rowHeight(int row) const {
+    if (row < 0 || row >= instance_->table->rowCount()) return std::nullopt;
+    auto own = instance_->table->rowHeights.find(instance_->table->row(row)->id);
+    if (own != instance_->table->rowHeights.end()) return own->second;
+    if (!instance_->detail->heightAutosize) return std::nullopt;
+    // While rows are measured their heights can't depend on themselves.
+    if (!finished_ || row >= rowCount_) return 0;
+    return rvPixelsToUnitsY(*instance_, line(row).height);
+}
+
+}  // namespace rowvane

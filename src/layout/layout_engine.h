@@ -1,0 +1,74 @@
+#pragma once
+
+#include <vector>
+
+#include "core/instance.h"
+#include "layout/layout.h"
+#include "layout/sliding_object.h"
+
+namespace rowvane {
+
+// One pass that lays a report out. Every line of rows is placed exactly once, whatever its height, so the
+// pass ends for any definition.
+class RVLayoutEngine {
+ public:
+    RVLayoutEngine(RVInstance&, const LayoutRequest&, RVLayout& result);
+    void run();
+
+ private:
+    struct Group {
+        std::int32_t firstRow, endRow;
+        std::int32_t startLevel;  // the outermost that starts with the first row; the number of levels: none
+        std::int32_t endLevel;    // the outermost that ends with the last row
+    };
+
+    void placeFrame();
+    bool needsPageBreaks() const;
+    void measureAt(std::int64_t pageY);
+    void findCollapsedLevel(const Group&);
+    void placeGroup(const Group&);
+    bool goesOnHere(const LayoutLine&, std::int64_t headers, std::int64_t space);
+
+    std::int32_t lineHeight(const LayoutLine&);
+    bool canReuseHeights() const;
+    std::int32_t measuredBefore(std::int32_t row);
+    std::int32_t bandHeight(const RVBand&, std::int32_t row);
+    std::int32_t currentHeight(RVBand&, std::int32_t row);
+    std::int64_t measureHeaders(std::int32_t row, std::int32_t startLevel, bool pageStarts);
+    std::int64_t measureTrailers(const Group&);
+
+    void add(const RVBand&, std::int32_t row, std::int32_t height);
+    void addLines(std::int32_t row, std::int32_t count, std::int32_t height);
+    void advance(std::int64_t height);
+    void startPage(bool restartsNumber, std::int64_t needed);
+
+    std::int32_t levels() const { return isLabels_ ? 0 : static_cast<std::int32_t>(instance_.groups.size()); }
+    bool rowsAreHidden() const { return collapsedLevel_ < levels(); }
+    std::int64_t pageY() const { return y_ - pageTop_; }
+
+    RVInstance& instance_;
+    const LayoutRequest& request_;
+    RVLayout& result_;
+    RVPaintContext context_;
+    RVSlidingObject objects_;
+
+    bool isLabels_ = false, isTree_ = false;
+    std::int32_t rowsPerLine_ = 1;
+    std::int32_t rowHeight_ = 0;  // as the detail band declares it
+    bool rowsVary_ = false;       // in height
+    bool breaksPages_ = false;
+    bool cutsRows_ = false;  // nested reports in them are as high as the rest of the page makes them
+    const RVLayout* previous_ = nullptr;  // whose heights still hold
+    std::size_t previousRun_ = 0;         // which the present row was in
+    std::int64_t y_ = 0, pageTop_ = 0;
+    std::vector<std::int32_t> nodes_;  // the first row of the present group of each level
+    std::int32_t collapsedLevel_ = 0;  // the outermost collapsed one; the number of levels: none
+
+    struct Band {
+        const RVBand* band;
+        std::int32_t height;
+    };
+    std::vector<Band> headers_, trailers_;  // around the present line
+};
+
+}  // namespace rowvane

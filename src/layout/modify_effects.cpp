@@ -1,0 +1,51 @@
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/modify.h"
+#include "core/table_block.h"
+#include "data/arrange.h"
+#include "data/current_cell.h"
+#include "expr/depends.h"
+#include "layout/report_root.h"
+#include "layout/report_width.h"
+
+namespace rowvane {
+
+namespace {
+
+// The cell in which the user types may have gone with its object, or can't be entered any more.
+void leaveClosedCell(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    if (table.currentColumn == 0 || table.currentRow < 0) return;
+    const int column = columnStillOpen(instance);
+    if (column == table.currentColumn) return;
+    table.currentColumn = column;
+    instance.editing.typedText.reset();
+    instance.editing.changed = false;
+}
+
+}  // namespace
+
+void applyEffects(RVSyntaxContext& context) {
+    RVInstance& instance = context.instance;
+    leaveClosedCell(instance);
+    if (has(context.effects, Effect::Relayout)) ++instance.scaleGeneration;
+    if (has(context.effects, Effect::ReportWidth)) rvReportComputeWidth(instance);
+    constexpr Effect ofGrids =
+        Effect::ReportWidth | Effect::GridLayout | Effect::GridColumnOrder | Effect::GridResort;
+    if (instance.running && has(context.effects, ofGrids))
+        arrangeGrid(instance, context.created ? RVGridColumnOrder::Objects::AttachAnew
+                                              : RVGridColumnOrder::Objects::KeepTheirColumn);
+    if (has(context.effects, Effect::Groups)) rvGroupsRecalc(instance);
+    if (instance.view) instance.view->definitionChanged(context.effects, context.changedColumns);
+    // A report inside another is a part of what that one shows.
+    for (RVInstance* outer = instance.parent; outer; outer = outer->parent) {
+        ++outer->scaleGeneration;
+        if (outer->view) outer->view->definitionChanged(Effect::Relayout, {});
+    }
+}
+
+void rvObjectInvalidateRow(RVInstance& instance, RVGob& object, int row) {
+    if (instance.view) instance.view->objectChanged(object, row);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,563 @@
+#include "layout/nested_report.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/load_library.h"
+#include "core/table_block.h"
+#include "core/units.h"
+#include "data/argument_text.h"
+#include "data/arrange.h"
+#include "data/query_mode.h"
+#include "data/retrieve.h"
+#include "data/row_events.h"
+#include "data/row_watch.h"
+#include "data/transaction.h"
+#include "expr/evaluate.h"
+#include "layout/borders.h"
+#include "layout/control_setup.h"
+#include "objects/report_gob.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+using Value = RVArgumentValue::Value;
+
+// --- Values of the parent's row as arguments
+
+Value numberValue(const CellValue& value) {
+    return std::visit(
+        [](const auto& number) -> Value {
+            using Number = std::decay_t<decltype(number)>;
+            if constexpr (std::is_same_v<Number, RVDecimal>)
+                return toDouble(number);
+            else if constexpr (std::is_arithmetic_v<Number>)
+                return static_cast<double>(number);
+            else
+                return {};
+        },
+        value);
+}
+
+Value decimalValue(const CellValue& value) {
+    if (auto* decimal = std::get_if<RVDecimal>(&value)) return *decimal;
+    Value number = numberValue(value);
+    return isNull(value) ? Value() : Value(shrDecimalFromDouble(std::get<double>(number)));
+}
+
+Value momentValue(const CellValue& value, RVColumnType type) {
+    auto* moment = std::get_if<RVDateTime>(&value);
+    if (!moment) return {};
+    RVDateTime result = *moment;
+    if (type == RVColumnType::Date) {
+        result.hour = RVDateTime::noTime;
+        result.minute = result.second = 0;
+        result.microsecond = 0;
+    }
+    return result;
+}
+
+Value textValue(const CellValue& value) {
+    auto* text = std::get_if<std::u16string_view>(&value);
+    return text ? Value(std::u16string(*text)) : Value();
+}
+
+// Whether an expression of this kind can give such an argument.
+bool fits(RootKind expression, RVColumnType argument) {
+    switch (argument) {
+        case RVColumnType::Number:
+        case RVColumnType::Decimal:
+            return expression == RootKind::Number || expression == RootKind::Measure ||
+                   expression == RootKind::Decimal;
+        case RVColumnType::DateTime:
+            return expression == RootKind::DateTime;
+        case RVColumnType::Date:
+            return expression == RootKind::Date || expression == RootKind::DateTime;
+        case RVColumnType::Time:
+            return expression == RootKind::Time;
+        default:
+            return expression == RootKind::Text || expression == RootKind::Format;
+    }
+}
+
+Value convert(const CellValue& value, RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Number:
+            return numberValue(value);
+        case RVColumnType::Decimal:
+            return decimalValue(value);
+        case RVColumnType::DateTime:
+        case RVColumnType::Date:
+        case RVColumnType::Time:
+            return momentValue(value, type);
+        default:
+            return textValue(value);
+    }
+}
+
+// Equal for equal values only.
+std::string keyOf(const std::vector<RVArgumentValue>& arguments) {
+    std::string key;
+    auto append = [&key](const void* bytes, std::size_t size) {
+        key.append(static_cast<const char*>(bytes), size);
+    };
+    for (const RVArgumentValue& argument : arguments) {
+        const std::size_t count = argument.values.size();
+        append(&count, sizeof count);
+        for (const Value& value : argument.values) {
+            key += static_cast<char>(value.index());
+            std::visit(
+                [&](const auto& content) {
+                    using Content = std::decay_t<decltype(content)>;
+                    if constexpr (std::is_same_v<Content, std::u16string>) {
+                        const std::size_t length = content.size();
+                        append(&length, sizeof length);
+                        append(content.data(), length * sizeof(char16_t));
+                    } else if constexpr (!std::is_same_v<Content, std::monostate>) {
+                        append(&content, sizeof content);
+                    }
+                },
+                value);
+        }
+    }
+    return key;
+}
+
+constexpr std::int64_t highest = 1 << 28;
+
+}  // namespace
+
+RVNestedReport& RVNestedReport::of(RVInstance& parent, RVReportGob& object) {
+    if (!object.child) object.child = makeOwned<RVNestedReport>(parent, object);
+    return *object.child;
+}
+
+RVNestedReport::RVNestedReport(RVInstance& parent, RVReportGob& object) : parent_(parent), object_(object) {}
+
+RVInstance& RVNestedReport::outermost() const {
+    RVInstance* report = &parent_;
+    while (report->parent) report = report->parent;
+    return *report;
+}
+
+// Tells the user, once for the present rows. Always false.
+bool RVNestedReport::fail(std::u16string_view message) {
+    failed_ = true;
+    RVInstance& report = outermost();
+    showMessage(report, message);
+    return false;
+}
+
+// --- Its definition and rows
+// ----------------------------------------------------------------------------------
+
+void RVNestedReport::forgetRows() {
+    failed_ = false;
+    laidOut_.clear();
+    if (child_) child_->table->showData(nullptr);
+    shown_ = nullptr;
+    rows_.clear();
+    database_.reset();
+}
+
+bool RVNestedReport::isCurrent() const {
+    return definition_ == object_.definition && criteria_ == object_.criteria;
+}
+
+bool RVNestedReport::load() {
+    if (child_) return true;
+    auto refuse = [&](int message) { return fail(rvMessageFormat(message, {definition_}).value_or(u"")); };
+    for (const RVInstance* around = &parent_; around; around = around->parent)
+        if (!around->libraryEntry.empty() && equalCaseBlind(around->libraryEntry, definition_))
+            return refuse(text_id::NestedReportRecursion);
+
+    auto loaded = loadNamedReport(parent_, definition_);
+    if (!loaded) return refuse(text_id::NestedReportLoadFailed);
+    if (loaded->style == RVPresentationStyle::RichText) return refuse(text_id::RichTextNotNestable);
+    if (loaded->style == RVPresentationStyle::Crosstab && !loaded->table->source.arguments.empty() &&
+        !object_.arguments.empty() && parent_.style != RVPresentationStyle::Composite)
+        return refuse(text_id::CrosstabOnlyInComposite);
+
+    child_.reset(loaded.release());
+    child_->parent = &parent_;
+    child_->readOnly = child_->hideGrayLine = true;
+    setUpDataStore(*child_);
+    scaleGeneration_ = 0;
+    if (enterCriteria()) return true;
+    view.reset();
+    child_.reset();
+    return refuse(text_id::CriteriaNotApplicable);
+}
+
+// The criteria of the object are what somebody could have typed into the child's cells: a line for each row,
+// with tabs between the columns.
+bool RVNestedReport::enterCriteria() {
+    const RVTableBlock& table = *child_->table;
+    for (int column = 1; column <= table.columnCount(); ++column)
+        if (table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog)
+            return false;
+    if (criteria_.empty() || table.rowCount() > 0) return true;
+    if (!rvQueryModeToggle(*child_)) return false;
+    RowSet& cells = table.criteria->rows;
+    std::size_t row = 0;
+    int column = 1;
+    for (std::size_t at = 0; at <= criteria_.size() && row < cells.primary.size();) {
+        const std::size_t end = std::min(criteria_.find_first_of(u"\t\r\n", at), criteria_.size());
+        const std::u16string_view text = std::u16string_view(criteria_).substr(at, end - at);
+        if (!text.empty() && column <= table.columnCount())
+            cells.storeValue(*cells.primary[row], column, text);
+        ++column;
+        if (end < criteria_.size() && criteria_[end] != u'\t') {
+            column = 1;
+            ++row;
+        }
+        at = end + (criteria_.compare(end, 2, u"\r\n") == 0 ? 2 : 1);
+    }
+    return rvQueryModeToggle(*child_);
+}
+
+// None when the user was told why.
+std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::int32_t row) {
+    const std::vector<RVArgument>& declared = child_->table->source.arguments;
+    std::vector<RVArgumentValue> values;
+    if (declared.empty() || object_.arguments.empty()) return values;
+    auto refuse = [&] {
+        fail(stringOrNotice(text_id::NestArgumentsNotValid));
+        return std::nullopt;
+    };
+    if (declared.size() != object_.arguments.size()) return refuse();
+
+    const RVExprEvalContext context(parent_, row);
+    TextBuffer buffer;
+    for (std::size_t i = 0; i < declared.size(); ++i) {
+        // It may name what was defined behind the object.
+        RVAttribute& argument = object_.arguments[i];
+        if (!argument->tree)
+            if (auto compiled = rvExprCompile(parent_, argument->source, RootKind::Any, Split::Whole))
+                argument = std::move(compiled);
+        const RVExprRoot& expression = *argument;
+        const bool isTextOfList = declared[i].list && fits(expression.kind, RVColumnType::Char);
+        if (!expression.tree || (!isTextOfList && !fits(expression.kind, declared[i].type))) return refuse();
+        const CellValue value = rvExprEvalValue(*expression.tree, context, buffer);
+        if (isTextOfList) {
+            auto* text = std::get_if<std::u16string_view>(&value);
+            auto list = rvArgumentFromText(declared[i], text ? *text : std::u16string_view());
+            if (!list) return refuse();
+            values.push_back(std::move(*list));
+        } else {
+            values.push_back({declared[i].type, declared[i].list, {convert(value, declared[i].type)}});
+        }
+    }
+    return values;
+}
+
+// For the present rows of the parent. False when the report can't be had.
+bool RVNestedReport::prepare() {
+    const RVTableBlock* table = parent_.table.get();
+    // The child may have got another data source, or share the rows of another control.
+    const bool showsOthers = shown_ && !shown_->areStored && &child_->table->data() != &shown_->set;
+    if (table->rows().generation() != rowsGeneration_ || !isCurrent() || showsOthers) forgetRows();
+    if (!isCurrent()) {
+        view.reset();
+        child_.reset();
+        definition_ = object_.definition;
+        criteria_ = object_.criteria;
+    }
+    rowsGeneration_ = table->rows().generation();
+    return !failed_ && load();
+}
+
+RVInstance* RVNestedReport::report() {
+    RVTableBlock& table = *parent_.table;
+    if (table.rowCount() == 0) {  // there is nothing to stand on
+        table.data().primary.push_back(table.data().newRow());
+        rowsReplaced(parent_);
+    }
+    if (!prepare()) return nullptr;
+    if (Rows* rows = rowsFor(0)) turnTo(*rows);
+    if (!child_->view) {
+        child_->view = std::make_unique<RowWatch>([this] {
+            if (isRetrieving_) return;
+            laidOut_.clear();
+            failed_ = false;
+            if (parent_.view) parent_.view->definitionChanged(Effect::Relayout, {});
+        });
+    }
+    return child_.get();
+}
+
+RVInstance* RVNestedReport::showFor(std::int32_t row) {
+    Rows* rows = rowsFor(row);
+    if (!rows) return nullptr;
+    turnTo(*rows);
+    return child_.get();
+}
+
+// The rows that belong to a row of the parent; null when there are none or they can't be had.
+RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
+    const RVTableBlock* table = parent_.table.get();
+    if (!table || !table->row(row) || !prepare()) return nullptr;
+
+    auto arguments = argumentsFor(row);
+    if (!arguments) return nullptr;
+    std::string key = keyOf(*arguments);
+    // Criteria may name columns of the parent.
+    if (criteria_.find(u':') != criteria_.npos) key += std::to_string(table->row(row)->id);
+    std::unique_ptr<Rows>& rows = rows_[std::move(key)];
+    if (rows) return rows.get();
+    rows = std::make_unique<Rows>();
+    if (!child_->table->ownRows().primary.empty() || child_->table->sharePrimary) {
+        rows->areStored = true;
+        turnTo(*rows);
+        rvGroupsRecalc(*child_);
+        return rows.get();
+    }
+    Rows* added = rows.get();
+    turnTo(*added);
+    const std::int32_t evaluationRow = std::exchange(parent_.evaluation.row, row);
+    const bool isThere = retrieve(*arguments);
+    parent_.evaluation.row = evaluationRow;
+    return isThere ? added : nullptr;
+}
+
+int RVNestedReport::rowCount() const {
+    int count = child_ ? rvNestedRowCount(*child_) : 0;
+    for (const auto& [key, rows] : rows_) count += static_cast<int>(rows->set.primary.size());
+    return count;
+}
+
+bool rvNestedPageBreakEnabled() {
+    static const bool isEnabled = [] {
+        const char* value = std::getenv("QF_NoPageBreakForNestedReport");
+        return !value || std::atoi(value) == 0;
+    }();
+    return isEnabled;
+}
+
+int rvNestedRowCount(const RVInstance& instance) {
+    int count = 0;
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects())
+            if (object->kind() == RVGobKind::Report)
+                if (const auto& nested = static_cast<const RVReportGob&>(*object).child)
+                    count += nested->rowCount();
+    return count;
+}
+
+// Through the connection of the outermost report.
+bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
+    RVTableSource& source = child_->table->source;
+    if (source.kind == RVTableSource::Kind::None) return true;
+    RVTransaction& own = child_->table->transaction;
+    RVInstance& report = outermost();
+    const RVTransaction& transaction = report.table->transaction;
+    const bool isLent = !own.bound;  // unless the host gave it one
+    auto database = own.bound                         ? own.bound
+                    : database_ && !transaction.bound ? database_
+                                                      : openTransaction(report);
+    if (!database) {
+        failed_ = true;
+        return false;
+    }
+    if (isLent && !transaction.bound) database_ = database;
+    own.bound = std::move(database);
+
+    // Without arguments in the definition the user is asked for them.
+    const bool asksUser = !source.arguments.empty() && object_.arguments.empty();
+    child_->noUserPrompt = !asksUser || report.noUserPrompt;
+    child_->messageText.clear();
+    const RVRetrieveArgs given{arguments};
+    isRetrieving_ = true;
+    const int result = rvTableRetrieve(*child_, asksUser ? nullptr : &given);
+    isRetrieving_ = false;
+    child_->noUserPrompt = true;
+    if (isLent) own.bound = nullptr;
+    shown_->arguments = source.argumentValues;
+    if (result != retrieveFailed) return true;
+    failed_ = true;
+    return !asksUser && tellDatabaseError(report, own.errorCode, child_->messageText);
+}
+
+void RVNestedReport::turnTo(Rows& rows) {
+    if (shown_ == &rows) return;
+    RVTableBlock& table = *child_->table;
+    if (shown_) shown_->breaks = std::move(child_->groupBreaks);
+    shown_ = &rows;
+    // Since these rows were shown, the child may have got more columns.
+    while (!rows.areStored && rows.set.columnCount() < table.columnCount()) {
+        const RVColumnDef& column = table.column(rows.set.columnCount() + 1);
+        rows.set.addColumn(column.type, column.length);
+    }
+    if (!rows.areStored)
+        table.showData(&rows.set);
+    else
+        table.showData(table.sharePrimary ? &table.sharePrimary->table->data() : nullptr);
+    table.source.argumentValues = rows.arguments;
+    table.rowHeights.clear();
+    table.firstVisibleRow = table.lastVisibleRow = table.currentRow = -1;
+    child_->groupBreaks = std::move(rows.breaks);
+    child_->evaluation.aggregatesStale = true;
+}
+
+void RVNestedReport::followParent() {
+    child_->printRun.active = parent_.printRun.active;
+    child_->printRun.moment = parent_.printRun.moment;
+    child_->print.preview = parent_.print.preview;
+    if (scaleGeneration_ == parent_.scaleGeneration) return;
+    scaleGeneration_ = parent_.scaleGeneration;
+    child_->screen = parent_.screen;
+    child_->device = parent_.device;
+    child_->zoom = parent_.zoom;
+    child_->scalesForDevice = parent_.scalesForDevice;
+    ++child_->scaleGeneration;
+}
+
+RVInstance* RVNestedReport::showRow(std::int32_t row) {
+    Rows* rows = rowsFor(row);
+    if (!rows) return nullptr;
+    turnTo(*rows);
+    return child_.get();
+}
+
+// --- Its place
+// ------------------------------------------------------------------------------------------------
+
+std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, FontSource fonts) {
+    Rows* rows = rowsFor(row);
+    if (!rows) return 0;
+    LaidOut& result = laidOut_[parent_.table->row(row)->id];
+    if (result.rows == rows && result.place == place && result.fonts == fonts &&
+        result.scaleGeneration == parent_.scaleGeneration)
+        return result.height;
+
+    turnTo(*rows);
+    followParent();
+    const bool hasPages = place.pageHeight > 0;
+    result = {.rows = rows, .place = place, .scaleGeneration = parent_.scaleGeneration, .fonts = fonts};
+    result.layout = rowvane::layout(
+        *child_, {.medium = hasPages ? LayoutRequest::Medium::Pages : LayoutRequest::Medium::Window,
+                  .height = hasPages ? place.pageHeight : place.height,
+                  .begin = place.leavesPage ? place.pageHeight : place.y,
+                  .fonts = fonts});
+    if (result.layout.rowCount() == 0) return 0;
+    // The first column on the last page is the highest.
+    const std::int32_t columns = result.layout.columns();
+    const Part last = partOn(result, hasPages ? (result.layout.pages() - 1) / columns * columns : 0);
+    result.below = borderBelow(result, last);
+    result.height =
+        static_cast<std::int32_t>(std::min(last.top + last.frame.footer.bottom() + result.below, highest));
+    return result.height;
+}
+
+// A border around the whole has to fit on the last page.
+std::int32_t RVNestedReport::borderBelow(const LaidOut& laidOut, const Part& last) const {
+    const NestedPlace& place = laidOut.place;
+    if (!object_.trailFooter || place.height > 0 || laidOut.layout.columns() > 1) return 0;
+    const auto border = static_cast<BorderStyle>(rvExprEvalIntAttr(parent_, object_.border));
+    const int inset = RVPaintAccentHelper(parent_).GetBorderInsets(border).bottom;
+    if (place.pageHeight == 0) return inset;
+    const std::int32_t end = (last.top == 0 ? place.y : 0) + last.frame.footer.bottom();
+    return std::clamp(place.pageHeight - end, 0, inset);
+}
+
+std::int32_t RVNestedReport::height(std::int32_t row, FontSource fonts) {
+    const RVRowRecord* record = parent_.table ? parent_.table->row(row) : nullptr;
+    if (!record) return 0;
+    auto found = laidOut_.find(record->id);
+    const bool holds = found != laidOut_.end() && found->second.scaleGeneration == parent_.scaleGeneration;
+    return layOut(row, holds ? found->second.place : NestedPlace(), fonts);
+}
+
+std::optional<std::int32_t> RVNestedReport::gridWidth(std::int32_t row) {
+    if (!rowsFor(row)) return std::nullopt;
+    const RVPresentationStyle style = child_->style;
+    if (style != RVPresentationStyle::Grid && style != RVPresentationStyle::Crosstab &&
+        style != RVPresentationStyle::GridTree)
+        return std::nullopt;
+    followParent();
+    return rvUnitsToPixelsX(*child_, child_->designWidth);
+}
+
+RVNestedReport::Part RVNestedReport::partOn(const LaidOut& laidOut, std::int32_t page) const {
+    const RVLayout& layout = laidOut.layout;
+    const NestedPlace& place = laidOut.place;
+    Part part{.frame = layout.frame()};
+    if (place.height > 0) return part;
+
+    const std::int32_t sheet = page / layout.columns();
+    const bool isLast = place.pageHeight == 0 || page == layout.pages() - 1;
+    const std::int32_t taken = sheet == 0 ? place.y : 0;
+    part.column = page % layout.columns();
+    part.top = std::int64_t{sheet} * place.pageHeight - (sheet == 0 ? 0 : place.y);
+    part.scrollY = std::int64_t{page} * layout.pageHeight() + taken;
+    const std::int64_t end = isLast ? layout.height() : std::int64_t{page + 1} * layout.pageHeight();
+    part.frame.rows.height =
+        static_cast<std::int32_t>(std::clamp<std::int64_t>(end - part.scrollY, 0, highest));
+    // The footer follows the last row, or closes the page.
+    part.frame.footer.top = part.frame.rows.bottom();
+    if (isLast && !object_.trailFooter && place.pageHeight > 0)
+        part.frame.footer.top =
+            std::max(part.frame.footer.top, place.pageHeight - taken - part.frame.footer.height);
+    return part;
+}
+
+std::optional<RVNestedReport::Shown> RVNestedReport::showIn(const Rect& room, const Rect& update,
+                                                            std::int32_t row, FontSource fonts) {
+    const std::int32_t needed = object_.heightAutosize
+                                    ? height(row, fonts)
+                                    : layOut(row, {.height = std::max(room.height(), 1)}, fonts);
+    if (needed == 0) return std::nullopt;
+    LaidOut& laidOut = laidOut_.at(parent_.table->row(row)->id);
+    const std::int32_t pageHeight = laidOut.place.pageHeight;
+    std::int32_t page = 0, lastPage = 0;
+    if (pageHeight > 0) {
+        // Where no row found room on the first page, there isn't even a header.
+        page = laidOut.layout.pageAt(laidOut.layout.strips().front().top);
+        lastPage = laidOut.layout.pages() - 1;
+    }
+    Shown shown;
+    shown.place = {room.left, static_cast<int>(room.top + partOn(laidOut, page).top), room.right,
+                   room.bottom - laidOut.below};
+    // Its border begins a pixel above it, which is still on the page before.
+    if (pageHeight > 0 && shown.place.top >= update.bottom) return std::nullopt;
+    shown.area = intersect(shown.place, update);
+    if (shown.area.isEmpty()) return shown;
+    const std::int32_t columns = laidOut.layout.columns();
+    if (pageHeight > 0)
+        page = std::max(page, (shown.area.top - room.top + laidOut.place.y) / pageHeight * columns);
+
+    for (; page <= lastPage; ++page) {
+        Part& part = shown.parts.emplace_back(partOn(laidOut, page));
+        part.height = laidOut.place.height > 0 ? room.height() : part.frame.footer.bottom();
+        if (room.top + part.top >= shown.area.bottom) break;
+    }
+    turnTo(*laidOut.rows);
+    followParent();
+
+    shown.columnWidth = shown.place.width();
+    if (columns > 1) {
+        const std::int32_t given = rvUnitsToPixelsX(*child_, child_->print.columnsWidth);
+        shown.columnWidth = given > 0 ? given : shown.columnWidth / columns;
+    }
+    return shown;
+}
+
+RVNestedReport::LentLayout RVNestedReport::lendLayout(std::int32_t row) {
+    LaidOut& laidOut = laidOut_.at(parent_.table->row(row)->id);
+    return {std::move(laidOut.layout), std::exchange(laidOut.scaleGeneration, 0)};
+}
+
+void RVNestedReport::takeBack(std::int32_t row, LentLayout lent) {
+    LaidOut& laidOut = laidOut_.at(parent_.table->row(row)->id);
+    laidOut.layout = std::move(lent.layout);
+    laidOut.scaleGeneration = lent.scaleGeneration;
+}
+
+}  // namespace rowvane

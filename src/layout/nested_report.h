@@ -1,0 +1,146 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "core/group_breaks.h"
+#include "core/row_set.h"
+#include "core/table_source.h"
+#include "data/sharing.h"
+#include "layout/layout.h"
+#include "platform/draw/canvas.h"
+
+namespace rowvane {
+
+class Database;
+class RVReportGob;
+struct ReportView;  // paint/report_view.h
+
+// Where a nested report has to fit in.
+struct NestedPlace {
+    std::int32_t pageHeight = 0;  // of the report around it; 0: it has no pages
+    std::int32_t y = 0;           // where it begins on one of them
+    bool leavesPage = false;      // and goes to the next one at once
+    std::int32_t height = 0;      // its own, where it doesn't follow the content
+
+    bool operator==(const NestedPlace&) const = default;
+};
+
+// The report that a report object shows. It is loaded once, when a row first asks for it, and turned to the
+// rows that belong to each row of the report around it: those that its retrieve gave for the same arguments.
+// What is there goes when the report around it gets other rows.
+//
+// On pages it goes on where the one before it ends, and repeats its own headers there.
+class RVNestedReport {
+ public:
+    // Made when it is first asked for.
+    static RVNestedReport& of(RVInstance& parent, RVReportGob&);
+    RVNestedReport(RVInstance& parent, RVReportGob&);
+
+    // Lays out what belongs to a row. The height that it takes there; 0 when there is nothing to show.
+    std::int32_t layOut(std::int32_t row, const NestedPlace&, FontSource);
+    // The same for the place at which it was laid out last.
+    std::int32_t height(std::int32_t row, FontSource);
+    // How wide a grid is with all its columns; none for other reports, and when there is nothing to show.
+    std::optional<std::int32_t> gridWidth(std::int32_t row);
+
+    // What one page shows, or one newspaper column on it: its frame as high as its rows are there, and its
+    // place in the report.
+    struct Part {
+        std::int64_t top = 0, scrollY = 0;
+        std::int32_t column = 0;
+        PageFrame frame;
+        std::int32_t height = 0;
+    };
+    struct Shown {
+        Rect place;  // the part of the object's place that the report takes
+        Rect area;   // of it, what has to be painted
+        std::vector<Part> parts;
+        std::int32_t columnWidth = 0;
+    };
+    // Turns the report to what belongs to a row. `update` is what has to be painted of its place. None when
+    // there is nothing to show.
+    std::optional<Shown> showIn(const Rect& place, const Rect& update, std::int32_t row, FontSource);
+    // While somebody paints by the layout of a row, it is theirs. What isn't brought back is laid out again.
+    struct LentLayout {
+        RVLayout layout;
+        std::uint32_t scaleGeneration = 0;
+    };
+    LentLayout lendLayout(std::int32_t row);
+    void takeBack(std::int32_t row, LentLayout);
+    // Whoever paints the report keeps here what it needs again; goes with the report.
+    Owned<ReportView> view;
+
+    // With the rows that belong to a row of the parent. Null when there are none or they can't be had.
+    RVInstance* showFor(std::int32_t row);
+
+    // The report with what belongs to a row, for those who write it as text; null when there is nothing.
+    RVInstance* showRow(std::int32_t row);
+
+    // Of all that it retrieved for the parent's present rows, with those of the reports in it.
+    int rowCount() const;
+    // Null until a row needed it, and when it can't be had.
+    RVInstance* instance() { return child_.get(); }
+    // For hosts that work with the rows it shows for the first row of the parent, or bring their own. Null
+    // when it can't be had.
+    RVInstance* report();
+
+ private:
+    struct Rows {
+        RowSet set;
+        bool areStored = false;  // in the definition: the child shows its own
+        GroupBreaks breaks;
+        std::vector<RVArgumentValue> arguments;
+    };
+    // For one row of the parent.
+    struct LaidOut {
+        Rows* rows = nullptr;
+        NestedPlace place;
+        std::uint32_t scaleGeneration = 0;
+        FontSource fonts = FontSource::Installed;
+        RVLayout layout;
+        std::int32_t height = 0;
+        std::int32_t below = 0;  // how much of the height is for the lower border
+    };
+
+    bool prepare();
+    bool load();
+    bool isCurrent() const;
+    bool enterCriteria();
+    void forgetRows();
+    Rows* rowsFor(std::int32_t row);
+    std::optional<std::vector<RVArgumentValue>> argumentsFor(std::int32_t row);
+    bool retrieve(const std::vector<RVArgumentValue>&);
+    void turnTo(Rows&);
+    void followParent();
+    std::int32_t borderBelow(const LaidOut&, const Part& last) const;
+    Part partOn(const LaidOut&, std::int32_t page) const;
+    bool fail(std::u16string_view message);
+    RVInstance& outermost() const;
+
+    RVInstance& parent_;
+    RVReportGob& object_;
+    std::u16string definition_, criteria_;  // as it was loaded
+    std::uint64_t rowsGeneration_ = 0;      // of the parent's rows
+    bool isRetrieving_ = false;
+    bool failed_ = false;                 // the user was told; not again for these rows
+    std::shared_ptr<Database> database_;  // a connection of the parent's own
+
+    std::unordered_map<std::string, std::unique_ptr<Rows>> rows_;  // by their arguments
+    std::unordered_map<std::uint32_t, LaidOut> laidOut_;           // by the id of the parent's row
+    Rows* shown_ = nullptr;
+    std::unique_ptr<RVInstance, EndSharing>
+        child_;                          // shows one of the rows above, so that it has to go first
+    std::uint32_t scaleGeneration_ = 0;  // of the parent, as the child has it
+};
+
+// Whether they go on over several pages. The environment of the process may say otherwise.
+bool rvNestedPageBreakEnabled();
+// How many rows the reports inside this one retrieved.
+int rvNestedRowCount(const RVInstance&);
+
+}  // namespace rowvane

@@ -1,0 +1,124 @@
+#include "layout/printer.h"
+
+#include <algorithm>
+#include <iterator>
+#include <optional>
+
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/units.h"
+#include "layout/control_styles.h"
+#include "layout/device_scale.h"
+
+namespace rowvane {
+
+namespace {
+
+// Paper sizes of the report that aren't the code of a paper.
+constexpr int customPaperInUnits = 255, customPaperInMillimetres = 256;
+
+// The printer's code for the number that a report uses; the first for any other number.
+template <std::size_t count>
+constexpr int translated(const int (&codes)[count], std::int32_t number) {
+    return codes[number >= 0 && static_cast<std::size_t>(number) < count ? number : 0];
+}
+constexpr int duplexCodes[] = {1, 1, 3, 2};
+constexpr int qualityCodes[] = {-4, -4, -3, -2, -1};
+constexpr int colorCodes[] = {2, 2, 1};
+
+}  // namespace
+
+std::optional<std::u16string> printerInUse(RVInstance& instance) {
+    RVPrinter printer(instance);
+    if (!printer.GetPrinterDC()) return std::nullopt;
+    return printer.name().device;
+}
+
+std::unique_ptr<Printer> RVPrinter::GetPrinterDC() {
+    const PrintSettings& print = instance_.print;
+    std::optional<PrinterName> name = findPrinter(print.printerName);
+    if (!name && (print.printerName.empty() || print.canUseDefaultPrinter)) name = shrGetDefaultPrinter();
+    if (!name) return nullptr;
+    if (!print.fileName.empty()) name->port = print.fileName;
+    name_ = *name;
+    DEVMODE settings = BuildDevMode();
+    return CreateDCW(name_, &settings);
+}
+
+bool RVPrinter::makesCopies() const {
+    const PrintSettings& print = instance_.print;
+    return print.copies > 1 && print.copies <= maximumCopies && !print.collate;
+}
+
+DEVMODE RVPrinter::BuildDevMode() const {
+    const PrintSettings& print = instance_.print;
+    DEVMODE result;
+    auto set = [&](unsigned field, int DEVMODE::*member, int value) {
+        result.dmFields |= field;
+        result.*member = value;
+    };
+
+    // Paper is measured in tenths of a millimetre.
+    const DeviceScaleScope scale(instance_, 254, 254, DeviceScaleScope::Zoom::Off);
+    auto setPaper = [&](unsigned field, int DEVMODE::*member, std::int64_t length) {
+        constexpr std::int64_t longest = 1'000'000;
+        set(field, member, static_cast<int>(std::clamp<std::int64_t>(length, 0, longest)));
+    };
+    const LabelSettings& label = instance_.label;
+    if (instance_.style == RVPresentationStyle::Label && !label.sheet) {
+        const std::int64_t row =
+            rvUnitsToPixelsY(instance_, label.height) + rvUnitsToPixelsY(instance_, label.rowSpacing);
+        const int margins = rvUnitsToPixelsY(instance_, print.marginTop) +
+                            std::max(rvUnitsToPixelsY(instance_, print.marginBottom), 0);
+        setPaper(DM_PAPERLENGTH, &DEVMODE::dmPaperLength, row * std::max(label.rows, 1) + margins);
+    }
+    if (makesCopies()) set(DM_COPIES, &DEVMODE::dmCopies, print.copies);
+    if (print.duplex != 0) set(DM_DUPLEX, &DEVMODE::dmDuplex, translated(duplexCodes, print.duplex));
+    if (print.paperSize == customPaperInUnits || print.paperSize == customPaperInMillimetres) {
+        auto tenths = [&](Axis axis, std::int32_t length) -> std::int64_t {
+            if (print.paperSize == customPaperInMillimetres) return std::int64_t{length} * 10;
+            return rvUnitsToPixels(instance_, axis, length);
+        };
+        set(DM_PAPERSIZE, &DEVMODE::dmPaperSize, customPaper);
+        setPaper(DM_PAPERLENGTH, &DEVMODE::dmPaperLength, tenths(Axis::Vertical, print.customLength));
+        setPaper(DM_PAPERWIDTH, &DEVMODE::dmPaperWidth, tenths(Axis::Horizontal, print.customWidth));
+    } else if (print.paperSize != 0) {
+        set(DM_PAPERSIZE, &DEVMODE::dmPaperSize, print.paperSize);
+    }
+    if (print.paperSource != 0) set(DM_DEFAULTSOURCE, &DEVMODE::dmDefaultSource, print.paperSource);
+    if (print.color != 0) set(DM_COLOR, &DEVMODE::dmColor, translated(colorCodes, print.color));
+    if (print.quality != 0)
+        set(DM_PRINTQUALITY, &DEVMODE::dmPrintQuality, translated(qualityCodes, print.quality));
+    if (print.scale != 0) set(DM_SCALE, &DEVMODE::dmScale, print.scale);
+    constexpr int landscape = 1, upright = 2;
+    if (print.orientation == landscape) set(DM_ORIENTATION, &DEVMODE::dmOrientation, 2);
+    if (print.orientation == upright) set(DM_ORIENTATION, &DEVMODE::dmOrientation, 1);
+    return result;
+}
+
+PageMargins RVPrinter::ComputePageMargins(const DeviceFacts& device) const {
+    if (instance_.windowStyle & controlShowsPlainPages) return {};
+    const DeviceScaleScope scale(instance_, device.dotsPerInchX, device.dotsPerInchY,
+                                 DeviceScaleScope::Zoom::Off);
+    const PrintSettings& print = instance_.print;
+    // The last one may be given as the size of what lies between both.
+    auto far = [](int length, int near, int margin) {
+        return margin >= 0 ? margin : std::max(length - near + margin, 0);
+    };
+    PageMargins margins{.left = rvUnitsToPixelsX(instance_, print.marginLeft),
+                        .top = rvUnitsToPixelsY(instance_, print.marginTop)};
+    margins.right = far(device.width, margins.left, rvUnitsToPixelsX(instance_, print.marginRight));
+    margins.bottom = far(device.height, margins.top, rvUnitsToPixelsY(instance_, print.marginBottom));
+
+    // The border on which the device can't draw is a part of each margin.
+    auto inside = [](int& margin, int border) { margin = std::max(margin - std::max(border, 0), 0); };
+    inside(margins.left, device.offsetX);
+    inside(margins.top, device.offsetY);
+    inside(margins.right, device.physicalWidth - device.offsetX - device.width);
+    inside(margins.bottom, device.physicalHeight - device.offsetY - device.height);
+    if (margins.left + margins.right >= device.width) margins.left = margins.right = 0;
+    if (margins.top + margins.bottom >= device.height) margins.top = margins.bottom = 0;
+    return margins;
+}
+
+}  // namespace rowvane

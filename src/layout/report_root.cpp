@@ -1,0 +1,22 @@
+#include "layout/report_root.h"
+
+#include "column/cell_text.h"
+#include "core/instance.h"
+#include "objects/tree_settings.h"
+
+namespace rowvane {
+
+std::optional<std::u16string> RVReportRoot::editValueText() const {
+    return typedValueText(instance);
+}
+
+bool RVReportRoot::isNodeExpanded(int row, int level) const {
+    return instance.tree && instance.tree->state.isExpanded(instance, row, level);
+}
+
+void arrangeGrid(RVInstance& instance, RVGridColumnOrder::Objects objects, int pageWidth) {
+    auto* root = dynamic_cast<RVReportRoot*>(instance.root.get());
+    if (root && instance.isGridLike()) root->gridColumns.arrange(instance, objects, pageWidth);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/rowvane.h"
+#include "layout/grid_columns.h"
+
+namespace rowvane {
+
+// The root object of every compiled report. It keeps what a control works out from the definition.
+class RVReportRoot : public RVRowvane {
+ public:
+    using RVRowvane::RVRowvane;
+
+    std::optional<std::u16string> editValueText() const override;
+    bool isNodeExpanded(int row, int level) const override;
+
+    RVGridColumnOrder gridColumns;  // empty unless the report is a grid
+};
+
+// Lays the columns of a grid side by side; leaves every other report alone.
+void arrangeGrid(RVInstance&, RVGridColumnOrder::Objects, int pageWidth = 0);
+
+}  // namespace rowvane

@@ -1,0 +1,194 @@
+#include "paint/hit_test.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "column/column_gob.h"
+#include "core/expression.h"
+#include "core/table_block.h"
+#include "layout/label_sheet.h"
+#include "layout/sliding_object.h"
+#include "objects/shape_gobs.h"
+
+namespace rowvane {
+
+namespace {
+
+// Lines are thin: a click may miss them by this much.
+constexpr int reach = 8;
+
+bool hitsLine(const RVInstance& instance, const RVLineGob& line, const Rect& placed, Point at) {
+    // The first end stands where the object slid to; the line keeps its slope.
+    bool falls = (rvExprEvalIntAttr(instance, line.x1) <= rvExprEvalIntAttr(instance, line.x2)) ==
+                 (rvExprEvalIntAttr(instance, line.y1) <= rvExprEvalIntAttr(instance, line.y2));
+    int width = placed.width() - 1, height = placed.height() - 1;
+    auto outside = [](int value, int extent) {
+        int widened = extent < reach ? reach : 0;
+        return value < -widened || value > extent + widened;
+    };
+    int x = at.x - placed.left, y = falls ? at.y - placed.top : placed.top + height - at.y;
+    if (outside(x, width) || outside(y, height)) return false;
+    std::int64_t lineY = std::int64_t{height} * x / std::max(width, 1);
+    std::int64_t lineX = std::int64_t{width} * y / std::max(height, 1);
+    return std::abs(lineY - y) <= reach || std::abs(lineX - x) <= reach;
+}
+
+bool hits(const RVInstance& instance, const PlacedObject& object, Point at) {
+    if (object.gob->sizeToDisplay) return true;
+    if (object.gob->kind() == RVGobKind::Line)
+        return hitsLine(instance, static_cast<const RVLineGob&>(*object.gob), object.rect, at);
+    Rect rect = object.rect;
+    // An empty text keeps the place where somebody may click into it.
+    if (rect.height() == 0) rect.bottom += object.gob->height(instance);
+    if (object.gob->resizeable) {
+        rect = {rect.left - GetSystemMetrics(SM_CXFRAME), rect.top - GetSystemMetrics(SM_CYFRAME),
+                rect.right + GetSystemMetrics(SM_CXFRAME), rect.bottom + GetSystemMetrics(SM_CYFRAME)};
+    }
+    return rect.contains(at);
+}
+
+// The topmost object of a band at a point relative to it, among those of a kind or among all. Group boxes
+// only count where nothing else is, crosstabs nowhere.
+std::optional<PlacedObject> rvHitTestObjects(const ReportView& view, const RVBand& band, std::int32_t row,
+                                             Point at, std::optional<RVGobKind> kind) {
+    RVPaintContext context(view.instance);
+    RVSlidingObject objects(view.instance, context);
+    bool isLine = band.kind() == RVBandKind::Detail && row >= 0 && row < view.layout.rowCount();
+    auto& placed = objects.place(band, isLine ? view.layout.line(row) : LayoutLine{.firstRow = row});
+    for (bool boxes : {false, true}) {
+        for (auto object = placed.rbegin(); object != placed.rend(); ++object) {
+            const RVGobKind own = object->gob->kind();
+            if (own == RVGobKind::Crosstab || (kind && own != *kind)) continue;
+            if ((own == RVGobKind::GroupBox) == boxes && hits(view.instance, *object, at)) return *object;
+        }
+    }
+    return std::nullopt;
+}
+
+// The band at a window's y, with its row and top.
+HitPlace placeAt(const ReportView& view, int y) {
+    RVInstance& instance = view.instance;
+    const PageFrame& frame = view.layout.frame();
+    const RVTableBlock* table = instance.table.get();
+    std::int32_t firstRow = table ? table->firstVisibleRow : -1, lastRow = table ? table->lastVisibleRow : -1;
+    int inReport = y - view.origin.y;
+    if (inReport >= frame.footer.top && frame.footer.height > 0)
+        return {.band = instance.footer.get(), .row = lastRow};
+    if (inReport < frame.rows.top) {
+        std::size_t header = 0;
+        while (header + 1 < frame.headers.size() && inReport > frame.headers[header].bottom()) ++header;
+        return {.band = instance.headers[header].get(), .row = firstRow};
+    }
+
+    if (view.layout.rowCount() == 0) return {};
+    HitPlace rows{.band = instance.detail.get(), .row = lastRow};
+    std::int64_t at = layoutY(view, y);
+    std::size_t found = view.layout.stripAt(at);
+    if (found == view.layout.strips().size() || view.layout.strips()[found].top > at) {
+        // Below the last row, or the rest of a page.
+        rows.row = view.layout.lineAt(at).firstRow;
+        rows.top = view.layout.line(rows.row).top;
+        if (found == view.layout.strips().size()) rows.band = instance.summary.get();
+        return rows;
+    }
+    const LayoutStrip& strip = view.layout.strips()[found];
+    HitPlace place{.row = strip.row, .top = strip.top};
+    switch (strip.kind) {
+        case RVBandKind::GroupHeader:
+            place.band = instance.groups[static_cast<std::size_t>(strip.level)]->header.get();
+            break;
+        case RVBandKind::GroupTrailer:
+            place.band = instance.groups[static_cast<std::size_t>(strip.level)]->trailer.get();
+            break;
+        case RVBandKind::Summary:
+            place.band = instance.summary.get();
+            break;
+        default: {
+            LayoutLine line = view.layout.lineAt(at);
+            place.band = instance.detail.get();
+            place.row = line.firstRow;
+            place.top = line.top;
+            place.onRowEdge = instance.rowResize != 0 && line.bottom() - at <= GetSystemMetrics(SM_CYFRAME);
+        }
+    }
+    return place;
+}
+
+// The row whose label lies at a point of its sheet.
+std::int32_t rowOfLabelAt(const ReportView& view, std::int32_t firstRow, Point onSheet) {
+    const LayoutLine sheet = view.layout.line(firstRow);
+    for (int label = 0; label < sheet.rowCount; ++label)
+        if (labelPlace(view.instance, label).contains(onSheet)) return sheet.firstRow + label;
+    return -1;
+}
+
+// Without the object.
+HitPlace placeUnder(const ReportView& view, Point at) {
+    if (at.x < 0 || at.y < 0 || at.x > view.size.width || at.y > view.size.height) return {};
+    HitPlace place = placeAt(view, at.y);
+    if (place.row < 0 || place.band != view.instance.detail.get() ||
+        view.instance.style != RVPresentationStyle::Label)
+        return place;
+    const Point sheet{rvLayoutToWindowX(view, paneAt(view, at.x), 0),
+                      rvBandToWindowY(view, *place.band, place.top)};
+    place.row = rowOfLabelAt(view, place.row, {at.x - sheet.x, at.y - sheet.y});
+    return place;
+}
+
+std::optional<PlacedObject> objectAt(const ReportView& view, const HitPlace& place, const RVBand& band,
+                                     Point at, std::optional<RVGobKind> kind = {}) {
+    const std::int64_t top = &band == place.band ? place.top : 0;
+    return rvHitTestObjects(
+        view, band, place.row,
+        {at.x - rvLayoutToWindowX(view, paneAt(view, at.x), 0), at.y - rvBandToWindowY(view, band, top)},
+        kind);
+}
+
+}  // namespace
+
+HitPlace rvHitTest(const ReportView& view, Point at) {
+    HitPlace place = placeUnder(view, at);
+    const RVInstance& instance = view.instance;
+    if (place.row < 0 && place.band == instance.detail.get()) return place;  // between labels
+    view.instance.evaluation.row = place.row;
+    for (const RVBand* band : {instance.foreground.get(), place.band, instance.background.get()}) {
+        if (!band) continue;
+        if (auto object = objectAt(view, place, *band, at)) {
+            place.gob = object->gob;
+            place.row = object->row;
+            place.onRowEdge = false;
+            break;
+        }
+    }
+    return place;
+}
+
+std::int32_t rvRowAtWindowY(const ReportView& view, int y) {
+    if (view.layout.rowCount() == 0) return -1;
+    return placeAt(view, std::clamp(y, 0, std::max(view.size.height, 0))).row;
+}
+
+std::optional<CellPlace> rvHitTestItem(const ReportView& view, Point at, const CellPlace& current) {
+    const HitPlace place = placeUnder(view, at);
+    if (place.row < 0 || place.band != view.instance.detail.get()) return std::nullopt;
+    // What is drawn over a cell doesn't keep people from it.
+    const auto object = objectAt(view, place, *place.band, at, RVGobKind::Column);
+    if (!object) return std::nullopt;
+    CellPlace item{.row = object->row, .column = static_cast<RVColumnGob*>(object->gob)};
+    if (!item.column->isTabStop() || item.row >= view.layout.rowCount()) return std::nullopt;
+    bool isCurrent = item.row == current.row && item.column == current.column;
+    view.instance.evaluation.row = item.row;
+    if (!isCurrent && rvExprEvalIntAttr(view.instance, item.column->protect) != 0) return std::nullopt;
+    return item;
+}
+
+CellPlace rvHitTestRowColumn(const ReportView& view, Point at) {
+    const HitPlace place = rvHitTest(view, at);
+    if (place.row < 0 || place.band != view.instance.detail.get()) return {};
+    const auto row = rvRowRect(view, place.row);
+    if (!row || !row->contains(at)) return {};  // beside the rows
+    const bool isCell = place.gob && place.gob->kind() == RVGobKind::Column;
+    return {.row = place.row, .column = isCell ? static_cast<RVColumnGob*>(place.gob) : nullptr};
+}
+
+}  // namespace rowvane

@@ -1,0 +1,50 @@
+#include "paint/nested_paint.h"
+
+#include <utility>
+
+#include "layout/nested_report.h"
+#include "objects/report_gob.h"
+#include "paint/painter.h"
+#include "paint/report_paint.h"
+#include "paint/report_view.h"
+
+namespace rowvane {
+
+std::optional<Rect> paintNestedReport(RVInstance& parent, RVReportGob& object, Canvas& canvas,
+                                      const Rect& room, const Rect& update, std::int32_t row) {
+    RVNestedReport& nested = RVNestedReport::of(parent, object);
+    const auto shown = nested.showIn(room, update, row, canvas.fontSource());
+    if (!shown) return std::nullopt;
+    if (shown->parts.empty()) return shown->place;
+
+    RVInstance& report = *nested.instance();
+    if (!nested.view) nested.view = makeOwned<ReportView>(report);
+    ReportView& view = *nested.view;
+    RVNestedReport::LentLayout lent = nested.lendLayout(row);
+    view.layout = std::move(lent.layout);
+    if (parent.evaluation.pages)
+        view.layout.beginWith({.page = parent.evaluation.pages->page(row),
+                               .absolutePage = parent.evaluation.pages->absolutePage(row),
+                               .count = parent.evaluation.pages->pageCount(row)});
+    for (const RVNestedReport::Part& part : shown->parts) {
+        const Point corner{shown->place.left + part.column * shown->columnWidth,
+                           static_cast<int>(room.top + part.top)};
+        view.ownFrame = part.frame;
+        view.scrollY = part.scrollY;
+        view.size = {shown->columnWidth, part.height};
+        const Rect visible = intersect(Rect{0, 0, view.size.width, view.size.height},
+                                       shown->area.movedBy(-corner.x, -corner.y));
+        if (visible.isEmpty()) continue;
+        rvVisibleRowsCompute(view);
+        const CanvasState state(canvas);
+        canvas.moveOrigin(corner.x, corner.y);
+        canvas.clip(visible);
+        if (!report.printRun.active && !report.print.preview) rvPaintBackground(view, canvas, visible);
+        RVPainter(view, canvas).paint(visible);
+    }
+    lent.layout = std::move(view.layout);
+    nested.takeBack(row, std::move(lent));
+    return shown->place;
+}
+
+}  // namespace rowvane

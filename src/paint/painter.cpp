@@ -1,0 +1,318 @@
+#include "paint/painter.h"
+
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "core/band.h"
+#include "core/colors.h"
+#include "core/expression.h"
+#include "core/instance_registry.h"
+#include "core/table_block.h"
+#include "layout/label_sheet.h"
+#include "objects/bitmap_gob.h"
+#include "objects/button_gob.h"
+#include "objects/compute_gob.h"
+#include "objects/groupbox_gob.h"
+#include "objects/report_gob.h"
+#include "objects/shape_gobs.h"
+#include "objects/text_gob.h"
+#include "objects/tree_settings.h"
+#include "paint/cell_focus.h"
+#include "paint/nested_paint.h"
+
+namespace rowvane {
+
+namespace {
+
+const RVBand& bandOf(const RVInstance& instance, const LayoutStrip& strip) {
+    switch (strip.kind) {
+        case RVBandKind::GroupHeader:
+            return *instance.groups[static_cast<std::size_t>(strip.level)]->header;
+        case RVBandKind::GroupTrailer:
+            return *instance.groups[static_cast<std::size_t>(strip.level)]->trailer;
+        case RVBandKind::Summary:
+            return *instance.summary;
+        default:
+            return *instance.detail;
+    }
+}
+
+// While painting, expressions ask this layout for pages. They may call functions of the host, which may
+// destroy the control.
+class EvaluationScope {
+ public:
+    EvaluationScope(RVInstance& instance, const RVLayout& layout)
+        : id_(instance.id),
+          row_(instance.evaluation.row),
+          pages_(std::exchange(instance.evaluation.pages, &layout)) {}
+    ~EvaluationScope() {
+        RVInstance* instance = findInstance(id_);
+        if (!instance) return;
+        instance->evaluation.row = row_;
+        instance->evaluation.pages = pages_;
+    }
+    EvaluationScope(const EvaluationScope&) = delete;
+    EvaluationScope& operator=(const EvaluationScope&) = delete;
+
+ private:
+    std::uint32_t id_;
+    std::int32_t row_;
+    const RVPageLayout* pages_;
+};
+
+bool isWithin(const Rect& inner, const Rect& outer) {
+    return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
+           inner.bottom <= outer.bottom;
+}
+
+}  // namespace
+
+RVPainter::RVPainter(ReportView& view, Canvas& canvas)
+    : view_(view),
+      instance_(view.instance),
+      canvas_(canvas),
+      context_(view.instance, canvas.fontSource()),
+      objects_(view.instance, context_),
+      borders_(view.instance),
+      repeated_(view.instance) {}
+
+void RVPainter::paintPage(std::int32_t page) {
+    view_.scrollY = std::int64_t{page} * view_.layout.pageHeight();
+    rvVisibleRowsCompute(view_);
+    paint({0, 0, view_.size.width, view_.size.height});
+}
+
+void RVPainter::paint(const Rect& update) {
+    const EvaluationScope evaluation(instance_, view_.layout);
+    isFirstColumn_ = view_.layout.pageAt(view_.scrollY) % view_.layout.columns() == 0;
+    for (Pane pane : {Pane::Left, Pane::Right}) {
+        if (pane == Pane::Right && view_.splitX == 0) continue;
+        pane_ = pane;
+        CanvasState state(canvas_);
+        if (view_.splitX > 0) canvas_.clip(paneArea(view_, pane));
+        paintPane(intersect(update, paneArea(view_, pane)));
+    }
+}
+
+// A crosstab has no columns until there are rows.
+bool RVPainter::isEmptyCrosstab() const {
+    if (instance_.style != RVPresentationStyle::Crosstab ||
+        (instance_.table && instance_.table->rowCount() > 0))
+        return false;
+    return !instance_.foreground ||
+           std::ranges::none_of(instance_.foreground->objects(),
+                                [](const auto& object) { return object->kind() == RVGobKind::Crosstab; });
+}
+
+void RVPainter::paintPane(const Rect& update) {
+    if (isEmptyCrosstab()) return;
+    update_ = update;
+    const PageFrame& frame = view_.frame();
+    const std::int32_t firstRow = instance_.table ? instance_.table->firstVisibleRow : -1;
+    const std::int32_t lastRow = instance_.table ? instance_.table->lastVisibleRow : -1;
+    const PageFrame::Span all{0, view_.size.height};
+
+    paintFixedBand(instance_.background.get(), all, lastRow);
+    for (std::size_t i = 0; i < frame.headers.size(); ++i)
+        paintFixedBand(instance_.headers[i].get(), frame.headers[i], firstRow);
+    paintRows();
+    paintFixedBand(instance_.footer.get(), frame.footer, lastRow);
+    paintGridLines();
+    paintFixedBand(instance_.foreground.get(), all, lastRow);
+}
+
+// The bands that stay where they are while the rows scroll. Each begins in the line that parts it from the
+// one above.
+void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place, std::int32_t row) {
+    if (!band) return;
+    const int top = rvBandToWindowY(view_, *band, 0);
+    const Rect pane = paneArea(view_, pane_);
+    area_ = intersect({pane.left, top - 1, pane.right, top + place.height}, update_);
+    if (area_.isEmpty()) return;
+    isHighlighted_ = false;
+    fillArea(area_, *band);
+    paintObjects(*band, {.firstRow = row}, {rvLayoutToWindowX(view_, pane_, 0), top});
+}
+
+Rect RVPainter::paneRows() const {
+    const Rect pane = paneArea(view_, pane_);
+    const int top = rvBandToWindowY(view_, *instance_.detail, view_.scrollY);
+    return {pane.left, top - 1, pane.right, top + view_.frame().rows.height};
+}
+
+void RVPainter::paintRows() {
+    const Rect update = update_;
+    update_ = intersect(update, paneRows());
+    const std::int64_t begin = std::max(layoutY(view_, update_.top), view_.scrollY),
+                       end = layoutY(view_, update_.bottom);
+
+    if (!update_.isEmpty())
+        view_.layout.forEachPart(begin, end,
+                                 [&](const LayoutStrip& strip, std::int32_t row, std::int64_t top) {
+                                     paintPart(bandOf(instance_, strip), row, top, strip.height);
+                                 });
+    drawCellFocus();
+    paintTree();
+    update_ = update;
+}
+
+// A line of rows or the band of a group, at its place in the layout.
+void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top, std::int32_t height) {
+    const Rect pane = paneArea(view_, pane_);
+    const Point corner{rvLayoutToWindowX(view_, pane_, 0), rvBandToWindowY(view_, band, top)};
+    // Borders may reach into the line above.
+    area_ = intersect({pane.left, corner.y - 1, pane.right, corner.y + height}, update_);
+    if (area_.isEmpty()) return;
+
+    const RVLayout& layout = view_.layout;
+    const bool hasRows = band.kind() == RVBandKind::Detail, hasGroups = !instance_.groups.empty();
+    const bool isFirst = top <= view_.scrollY;
+    const bool startsPage = isFirst || (hasGroups && layout.pageAt(top) != layout.pageAt(top - 1));
+    instance_.evaluation.row = row;
+    isHighlighted_ = (hasRows && showsOneRow() && isSelected(row)) || isSelectedNode(band, row);
+    if (hasRows) leaveOutRepeatedValues(row, startsPage);
+
+    fillArea(isFirst ? area_ : intersect({pane.left, corner.y, pane.right, corner.y + height}, area_), band);
+    paintObjects(band, hasRows && !showsOneRow() ? layout.line(row) : LayoutLine{.firstRow = row}, corner);
+    // People see where labels end; on paper that is cut already.
+    if (instance_.style == RVPresentationStyle::Label && instance_.print.preview)
+        paintLabelOutlines(instance_, canvas_, corner, area_);
+    if (hasRows && row == instance_.table->currentRow && !linesCoverRowFocus()) drawRowFocusIndicator(row);
+    if (startsPage && hasGroups && isOnScreen() && !instance_.hideGrayLine) drawGrayLine(corner.y - 2);
+}
+
+void RVPainter::leaveOutRepeatedValues(std::int32_t row, bool startsPage) {
+    if (repeated_.isEmpty()) return;
+    const bool startsGroup = instance_.style != RVPresentationStyle::Crosstab &&
+                             instance_.groupBreaks.firstLevelThatBreaks(row) >= 0;
+    const bool isFirst = startsPage || startsGroup || row <= instance_.table->firstVisibleRow;
+    repeated_.rvSuppressRepeatingValues(row, !isFirst);
+}
+
+// A frame around a row of a grid is drawn over the lines.
+bool RVPainter::linesCoverRowFocus() const {
+    return view_.rowFocusIndicator.kind == RowFocusIndicator::Kind::Rectangle && showsGridLines();
+}
+
+void RVPainter::drawRowFocusIndicator(std::int32_t row) {
+    if (!isOnScreen()) return;
+    const RowFocusIndicator& indicator = view_.rowFocusIndicator;
+    const auto rect = rvRowRect(view_, row);
+    if (indicator.kind == RowFocusIndicator::Kind::None || !rect) return;
+    if (indicator.kind == RowFocusIndicator::Kind::Picture) {
+        const int left = rect->left + indicator.offset.x - (pane_ == Pane::Left ? view_.scrollX : 0);
+        if (!indicator.picture.pixels.empty())
+            canvas_.drawImage(indicator.picture, {left, rect->top + indicator.offset.y});
+    } else if (hasFocus(instance_) && !instance_.readOnly) {
+        canvas_.drawFocusRect({rect->left, rect->top - 1, rect->right, rect->bottom});
+    }
+}
+
+// What shows that keys go to the current cell, while no editor stands there.
+void RVPainter::drawCellFocus() {
+    if (instance_.readOnly || update_.isEmpty()) return;
+    const auto rect = currentCellFocusRect(view_, context_, pane_);
+    if (!rect) return;
+    CanvasState state(canvas_);
+    canvas_.clip(update_);
+    canvas_.drawFocusRect(*rect);
+}
+
+bool RVPainter::isSelected(std::int32_t row) const {
+    if (instance_.selectedRows.empty() || !isOnScreen()) return false;
+    const RVRowRecord* record = instance_.table->row(row);
+    return record && instance_.selectedRows.contains(record->id);
+}
+
+bool RVPainter::isSelectedNode(const RVBand& band, std::int32_t row) const {
+    if (!instance_.tree || !isOnScreen()) return false;
+    const auto selected = instance_.tree->state.selected(instance_);
+    const bool isRow = band.kind() == RVBandKind::Detail;
+    const std::int32_t level = isRow ? static_cast<std::int32_t>(instance_.groups.size()) : band.groupLevel;
+    return selected && selected->row == row && selected->level == level &&
+           band.kind() != RVBandKind::GroupTrailer;
+}
+
+Color RVPainter::rowColor() const {
+    if (instance_.detail->color) {
+        auto own = static_cast<RVColor>(number(instance_.detail->color));
+        if (!isTransparent(own)) return rvColorToRGB(own);
+    }
+    return rvColorToRGB(instance_.color);
+}
+
+// Parts the rows of one page from those of the next. It has to stand out from the rows.
+void RVPainter::drawGrayLine(int y) {
+    const Color rows = rowColor();
+    auto draw = [&](int top, SystemColor color, SystemColor other) {
+        const Rect line = intersect({0, top, paneArea(view_, pane_).right, top + 1}, update_);
+        Color usual = GetSysColor(color);
+        if (!line.isEmpty()) canvas_.fillRect(line, {.color = usual == rows ? GetSysColor(other) : usual});
+    };
+    draw(y, COLOR_3DLIGHT, COLOR_3DHILIGHT);
+    draw(y + 1, COLOR_3DSHADOW, COLOR_3DDKSHADOW);
+}
+
+void RVPainter::fillArea(const Rect& area, const RVBand& band) {
+    if (!isOnScreen() || area.isEmpty()) return;
+    if (isHighlighted_) {
+        canvas_.fillRect(area, {.color = GetSysColor(COLOR_HIGHLIGHT)});
+        return;
+    }
+    if (!band.color) return;
+    const auto color = static_cast<RVColor>(number(band.color));
+    if (!isTransparent(color)) canvas_.fillRect(area, {.color = rvColorToRGB(color)});
+}
+
+void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point corner) {
+    for (auto& [gob, place, row] : objects_.place(band, line)) {
+        if (gob->suppressed && !instance_.queryMode) continue;
+        if (gob->hideSnaked && !isFirstColumn_) continue;
+        instance_.evaluation.row = row;
+        const Rect rect = place.movedBy(corner.x, corner.y);
+        const Rect outer = borders_.GetBorderRect(borderOf(*gob), rect);
+        const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);
+        if (!reachesOut && intersect(outer, area_).isEmpty()) continue;
+        if (!reachesOut && isWithin(outer, area_)) {
+            paintObject(*gob, rect);
+            continue;
+        }
+        CanvasState state(canvas_);
+        canvas_.clip(area_);
+        paintObject(*gob, rect);
+    }
+}
+
+void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
+    switch (gob.kind()) {
+        case RVGobKind::Text:
+            return paintText(static_cast<RVTextGob&>(gob), rect);
+        case RVGobKind::Column:
+            return paintColumn(static_cast<RVColumnGob&>(gob), rect);
+        case RVGobKind::Compute:
+            return paintCompute(static_cast<RVComputeGob&>(gob), rect);
+        case RVGobKind::Rectangle:
+        case RVGobKind::Ellipse:
+        case RVGobKind::RoundRectangle:
+            return paintShape(static_cast<RVRectGob&>(gob), rect);
+        case RVGobKind::Line:
+            return paintLine(static_cast<RVLineGob&>(gob), rect);
+        case RVGobKind::Button:
+            return paintButton(static_cast<RVButtonGob&>(gob), rect);
+        case RVGobKind::Bitmap:
+            return paintBitmap(static_cast<RVBitmapGob&>(gob), rect);
+        case RVGobKind::GroupBox:
+            return paintGroupBox(static_cast<RVGroupBoxGob&>(gob), rect);
+        case RVGobKind::Report:
+            if (auto place = paintNestedReport(instance_, static_cast<RVReportGob&>(gob), canvas_, rect,
+                                               area_, instance_.evaluation.row))
+                drawBorder(gob, borderOf(gob), *place, 0);
+            return;
+        default:
+            // The content of other objects has an owner of its own; the frame shows where it will be.
+            if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);
+            return;
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,156 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "layout/borders.h"
+#include "layout/sliding_object.h"
+#include "objects/paint_context.h"
+#include "paint/repeated_values.h"
+#include "paint/report_view.h"
+#include "platform/draw/canvas.h"
+#include "platform/window/button_glyphs.h"
+
+namespace rowvane {
+
+class RVBitmapGob;
+class RVButtonGob;
+class RVColumnGob;
+class RVComputeGob;
+class RVGroupBoxGob;
+class RVLineGob;
+class RVRectGob;
+class RVTextGob;
+struct ArrowButton;  // paint/cell_buttons.h
+struct RVBackground;
+struct RVBrush;
+struct RVPen;
+struct TreeNode;  // paint/tree_nodes.h
+
+// Draws a report where its view places it: in a window, on paper, into a record of the calls. It never lays
+// anything out. One painter serves a whole print job, so that fonts are looked up once.
+class RVPainter {
+ public:
+    RVPainter(ReportView&, Canvas&);
+
+    // What the view shows now, as far as it meets this part of the canvas.
+    void paint(const Rect& update);
+    // Turns the view to a page, from 0, and paints all of it. The layout has to be one for pages; newspaper
+    // columns are pages to it.
+    void paintPage(std::int32_t page);
+
+ private:
+    // How an object's text looks on the evaluation row.
+    struct TextLook {
+        const RealFont* font = nullptr;
+        Color color = 0;
+        std::optional<Color> background = {};  // none: transparent
+        int alignment = 0;
+        bool isMarked = false;  // the colours say so, whatever the format wants
+
+        int lineHeight() const { return font->metrics().height + font->metrics().externalLeading; }
+    };
+    struct TextAttributes {
+        const RVFont& font;
+        const RVBackground& background;
+        const RVAttribute& color;
+        const RVAttribute& alignment;
+    };
+
+    void paintPane(const Rect& update);
+    void paintFixedBand(const RVBand*, const PageFrame::Span&, std::int32_t row);
+    void paintRows();
+    void paintPart(const RVBand&, std::int32_t row, std::int64_t top, std::int32_t height);
+    void leaveOutRepeatedValues(std::int32_t row, bool startsPage);
+    void fillArea(const Rect&, const RVBand&);
+    void drawGrayLine(int y);
+    void drawRowFocusIndicator(std::int32_t row);
+    bool linesCoverRowFocus() const;
+    void drawCellFocus();
+    Rect paneRows() const;  // where the rows are shown, with the line that parts them from the header
+
+    bool isEmptyCrosstab() const;
+    Color rowColor() const;
+    bool showsGridLines() const;
+    Color gridLineColor() const;
+    void paintGridLines();
+
+    void paintTree();
+    void paintTreeNode(const TreeNode&);
+    void drawTreeLine(Point from, Point to);
+    bool isSelected(std::int32_t row) const;
+    bool isSelectedNode(const RVBand&, std::int32_t row) const;
+    // Whether the object's text runs at an angle, out of its rectangle.
+    bool isTurned(const RVGob&) const;
+
+    void paintObjects(const RVBand&, const LayoutLine&, Point corner);
+    void paintObject(RVGob&, const Rect&);
+    void paintText(const RVTextGob&, const Rect&);
+    void paintColumn(const RVColumnGob&, const Rect&);
+    void paintCell(const RVColumnGob&, const Rect&, std::int32_t row, TextLook, bool isPlain, bool hasArrow);
+    void paintCompute(const RVComputeGob&, const Rect&);
+    void paintButton(const RVButtonGob&, const Rect&);
+    void paintBitmap(const RVBitmapGob&, const Rect&);
+    void paintGroupBox(const RVGroupBoxGob&, const Rect&);
+    void paintShape(const RVRectGob&, const Rect&);
+    void paintLine(const RVLineGob&, const Rect&);
+
+    // --- Cells with signs and buttons
+    struct CellGlyph {
+        ButtonGlyph kind;
+        GlyphState state;
+        Point corner;
+        int size;
+        Color background;
+        bool isSunken, scales;
+    };
+    void paintCheckBox(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
+    void paintRadioButtons(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
+    void paintDropDown(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
+    bool isBeingEdited(const RVColumnGob&, std::int32_t row) const;
+    Color cellBackground(const TextLook&) const;
+    Color takeCellText(const RVColumnGob&, std::int32_t row);
+    void drawGlyph(const CellGlyph&, const TextLook&);
+    void drawArrowButton(const ArrowButton&, Color background);
+    Rect drawMaskButtons(const RVColumnGob&, Rect, const TextLook&);
+
+    // --- What they share
+    int number(const RVAttribute&) const;
+    std::u16string_view text(const RVAttribute&);  // good until the next call
+    TextLook textLook(const TextAttributes&);
+    TextLook cellLook(const RVGob&, const TextAttributes&);
+    // An animated one moves on when its time has come, in a cell with every paint.
+    void drawPicture(const RVGob&, const std::shared_ptr<Picture>&, Point);
+    std::optional<Color> backgroundOf(const RVBackground&) const;
+    std::shared_ptr<Picture> picture(std::u16string_view name, Size, const RVAttribute& transparentColor,
+                                     const RVAttribute& rotation);
+    Pen penOf(const RVPen&, const RVBackground&) const;
+    Brush brushOf(const RVBrush&, const RVBackground&) const;
+    BorderStyle borderOf(const RVGob&) const;
+
+    unsigned cellFlags(const TextLook&, const Rect&, unsigned flags) const;
+    void drawText(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
+    void drawBorder(const RVGob&, BorderStyle, const Rect&, Color);
+
+    bool showsOneRow() const { return view_.layout.rowsPerLine() <= 1; }
+    bool isOnScreen() const { return !instance_.printRun.active && !instance_.print.preview; }
+
+    ReportView& view_;
+    RVInstance& instance_;
+    Canvas& canvas_;
+    RVPaintContext context_;
+    RVSlidingObject objects_;
+    RVPaintAccentHelper borders_;
+    RepeatedValues repeated_;
+
+    Pane pane_ = Pane::Left;
+    Rect update_;  // what has to be painted in this pane
+    Rect area_;    // of the band that is being painted; nothing is drawn outside
+    bool isHighlighted_ = false;
+    bool isFirstColumn_ = true;  // of a page in newspaper columns
+    std::u16string text_;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,98 @@
+#include <algorithm>
+
+#include "core/band.h"
+#include "core/colors.h"
+#include "core/table_block.h"
+#include "layout/report_root.h"
+#include "paint/painter.h"
+
+// The lines between the rows and columns of a grid.
+
+namespace rowvane {
+
+bool RVPainter::showsGridLines() const {
+    constexpr int always = 0, onScreen = 2, onPages = 3;
+    return instance_.isGridLike() &&
+           (instance_.gridLines == always || instance_.gridLines == (isOnScreen() ? onScreen : onPages));
+}
+
+// They have to stand out from the rows.
+Color RVPainter::gridLineColor() const {
+    if (instance_.printRun.active) return 0;
+    const Color face = GetSysColor(COLOR_BTNFACE);
+    return rowColor() == face ? GetSysColor(COLOR_BTNSHADOW) : face;
+}
+
+void RVPainter::paintGridLines() {
+    const auto* root = dynamic_cast<const RVReportRoot*>(instance_.root.get());
+    if (!root || !instance_.table || !showsGridLines()) return;
+    instance_.evaluation.row = std::max(instance_.table->firstVisibleRow, 0);
+    struct Column {
+        const RVGob* key;
+        int left, right;
+    };
+    std::vector<Column> columns;
+    const int origin = rvLayoutToWindowX(view_, pane_, 0);
+    for (const RVGridColumnOrder::Column& column : root->gridColumns.columns()) {
+        const int left = origin + column.key->x(instance_), width = column.key->width(instance_);
+        if (width > 0 && (!column.key->visible || number(column.key->visible) != 0))
+            columns.push_back({column.key, left, left + width});
+    }
+    if (columns.empty()) return;
+
+    const Rect pane = paneArea(view_, pane_);
+    const int thickness = rvScaleAtLeastOne(1, borders_.factorX());
+    const int left = std::max(origin, pane.left),
+              right = std::min(columns.back().right + thickness, pane.right);
+    const Brush brush{.color = gridLineColor()};
+    CanvasState state(canvas_);
+    canvas_.clip(intersect(update_, pane));
+    auto across = [&](int from, int to, int bottom) {
+        if (from < to) canvas_.fillRect({from, bottom - thickness, to, bottom}, brush);
+    };
+
+    const Rect rows = paneRows();
+    const bool isFramed = !isOnScreen() || instance_.parent;
+    int bottom = rows.top + 1;
+    across(left, right, bottom);  // below the headers
+    const auto& headers = view_.frame().headers;
+    for (std::size_t i = isFramed ? 0 : 1; i < headers.size(); ++i)
+        across(left, right, view_.origin.y + headers[i].top + (i == 0 ? thickness : 0));
+
+    const std::int64_t begin = view_.scrollY, end = begin + view_.frame().rows.height;
+    view_.layout.forEachPart(begin, end, [&](const LayoutStrip& strip, std::int32_t row, std::int64_t top) {
+        bottom = std::min(rvBandToWindowY(view_, *instance_.detail, top + strip.height), rows.bottom);
+        // No line parts a value from the next row where it isn't repeated.
+        const bool isWhole =
+            repeated_.isEmpty() || strip.kind != RVBandKind::Detail || row + 1 >= instance_.table->rowCount();
+        if (isWhole) return across(left, right, bottom);
+        leaveOutRepeatedValues(row + 1, false);
+        const int gap = columns.front().left - origin;
+        for (const Column& column : columns)
+            if (!column.key->suppressed)
+                across(std::max(column.left - gap, left), std::min(column.right, right), bottom);
+    });
+
+    const int top = view_.origin.y + (headers.empty() ? 0 : headers.front().top);
+    // No line runs through a title over several columns.
+    auto crossesTitle = [&](std::size_t header, int x) {
+        return std::ranges::any_of(instance_.headers[header]->objects(), [&](const auto& object) {
+            const int begin = origin + object->x(instance_), end = begin + object->width(instance_);
+            return object->kind() == RVGobKind::Text && begin < x && x + thickness < end;
+        });
+    };
+    auto down = [&](int x) {
+        int from = top;
+        for (std::size_t i = 0; i + 1 < headers.size(); ++i) {
+            if (!crossesTitle(i, x)) continue;
+            canvas_.fillRect({x, from, x + thickness, view_.origin.y + headers[i].top}, brush);
+            from = view_.origin.y + headers[i].bottom();
+        }
+        canvas_.fillRect({x, from, x + thickness, bottom}, brush);
+    };
+    for (const Column& column : columns) down(column.right);
+    if (isFramed) down(left);
+    if (linesCoverRowFocus()) drawRowFocusIndicator(instance_.table->currentRow);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,134 @@
+#include <algorithm>
+
+#include "core/colors.h"
+#include "objects/bitmap_gob.h"
+#include "objects/button_gob.h"
+#include "objects/groupbox_gob.h"
+#include "paint/animated_picture.h"
+#include "paint/painter.h"
+#include "platform/draw/resource_images.h"
+#include "platform/draw/text_layout.h"
+#include "platform/window/window.h"
+
+// Buttons, pictures and group boxes.
+
+namespace rowvane {
+
+namespace {
+
+Rect shrunk(const Rect& rect, int by) {
+    return {rect.left + by, rect.top + by, rect.right - by, rect.bottom - by};
+}
+
+// The picture that belongs to a button's action; none for an action without one.
+const Image& defaultPicture(int action) {
+    constexpr int firstPicture = 200, lastAction = 20;
+    return resourceImage(action < 1 || action > lastAction ? 0 : firstPicture + std::max(action - 2, 0));
+}
+
+}  // namespace
+
+std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
+                                            const RVAttribute& transparentColor,
+                                            const RVAttribute& rotation) {
+    if (name.empty() || size.width <= 0 || size.height <= 0) return nullptr;
+    PictureRequest request{.name = name, .size = size, .rotation = number(rotation)};
+    if (transparentColor) {
+        auto color = static_cast<RVColor>(number(transparentColor));
+        if (!isTransparent(color)) request.transparentColor = rvColorToRGB(color);
+    }
+    return view_.pictures.load(request);
+}
+
+void RVPainter::drawPicture(const RVGob& gob, const std::shared_ptr<Picture>& image, Point corner) {
+    const bool isCell = gob.kind() == RVGobKind::Column || gob.kind() == RVGobKind::Compute;
+    const std::int32_t row = gob.band->kind() == RVBandKind::Detail ? instance_.evaluation.row : -1;
+    shrPictureDraw(canvas_, *image, corner,
+                   nextFrame(view_, {&gob, row}, image, isCell ? Advance::EveryPaint : Advance::WhenDue));
+}
+
+void RVPainter::paintBitmap(const RVBitmapGob& gob, const Rect& rect) {
+    drawBorder(gob, borderOf(gob), rect, 0);
+    if (auto image =
+            picture(text(gob.fileName), {rect.width(), rect.height()}, gob.transparentColor, gob.rotation))
+        drawPicture(gob, image, {rect.left, rect.top});
+    if (gob.invert && number(gob.invert) != 0) canvas_.invertRect(rect);
+}
+
+void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
+    if (instance_.printRun.active ? !instance_.print.buttons
+                                  : instance_.print.preview && !instance_.print.previewButtons)
+        return;
+    const bool isPressed = view_.pressedButton == &gob && view_.pressedRow == instance_.evaluation.row;
+    const int bevel = borders_.GetBorderInsets(BorderStyle::ButtonUp).left;
+    const Rect inner = shrunk(rect, bevel);
+    const Rect face = isPressed ? inner.movedBy(1, 1) : inner;
+
+    TextLook look = textLook({gob.font, gob.background, gob.color, {}});
+    const bool hasBackground = look.background.has_value();
+    if (hasBackground) canvas_.fillRect(rect, {.color = *look.background});
+    look.background = std::nullopt;
+
+    const std::u16string_view fileName = text(gob.fileName);
+    const Size size{face.width(), face.height()};
+    if (gob.defaultPicture) {
+        const Image& image = defaultPicture(number(gob.action));
+        if (!image.pixels.empty() && !face.isEmpty())
+            canvas_.drawImage(shrBitmapFitToRect(image, size), {face.left, face.top});
+    } else if (auto image = picture(fileName, size, gob.transparentColor, gob.rotation)) {
+        drawPicture(gob, image, {face.left, face.top});
+    }
+    if (!gob.enabled && (gob.defaultPicture || !fileName.empty())) shrDrawDisabledArea(canvas_, face);
+
+    constexpr unsigned across[] = {DT_CENTER, 0, DT_RIGHT};
+    constexpr unsigned down[] = {DT_VCENTER | DT_SINGLELINE, DT_SINGLELINE, DT_BOTTOM | DT_SINGLELINE,
+                                 DT_WORDBREAK};
+    const auto horizontal = static_cast<std::size_t>(number(gob.horizontalAlign));
+    const auto vertical = static_cast<std::size_t>(number(gob.verticalAlign));
+    const unsigned flags = across[horizontal < std::size(across) ? horizontal : 0] |
+                           down[vertical < std::size(down) ? vertical : 0];
+    const std::u16string_view caption = text(gob.text);
+    if (!gob.enabled && hasBackground) {
+        // Pressed into the face.
+        look.color = 0xFFFFFF;
+        drawText(look, caption, {face.left + 2, face.top + 2, face.right, face.bottom}, flags);
+        look.color = GetSysColor(COLOR_GRAYTEXT);
+    }
+    drawText(look, caption, face, flags);
+    if (isPressed) canvas_.drawFocusRect(shrunk(face, 1));
+    drawBorder(gob, isPressed ? BorderStyle::ButtonDown : BorderStyle::ButtonUp, inner, 0);
+}
+
+// The frame runs through the middle of its caption, which interrupts it.
+void RVPainter::paintGroupBox(const RVGroupBoxGob& gob, const Rect& rect) {
+    TextLook look = textLook({gob.font, gob.background, gob.color, {}});
+    const std::u16string_view caption = text(gob.text);
+    const int margin = rvScaleAtLeastOne(8, borders_.factorX());
+    const Size size = caption.empty() ? Size{} : measureText({.font = look.font}, caption, 0, DT_SINGLELINE);
+    Rect gap{rect.left + margin, rect.top, std::min(rect.right, rect.left + margin + size.width + margin / 2),
+             rect.top + size.height};
+    if (gob.rightToLeft)
+        gap = {std::max(rect.left, rect.right - margin - size.width - margin / 2), gap.top,
+               rect.right - margin, gap.bottom};
+    const Rect frame{rect.left, rect.top + size.height / 2, rect.right, rect.bottom};
+
+    if (look.background) {
+        const Brush brush{.color = *std::exchange(look.background, std::nullopt)};
+        canvas_.fillRect(frame, brush);
+        if (!caption.empty()) canvas_.fillRect(gap, brush);
+    }
+    {
+        CanvasState state(canvas_);
+        if (!caption.empty()) {
+            const BorderStyle border = borderOf(gob);
+            Region around(borders_.GetBorderRect(border, frame));
+            around.remove(gap);
+            canvas_.clip(around);
+        }
+        drawBorder(gob, borderOf(gob), frame, look.color);
+    }
+    const Rect place{gap.left + margin / 4, gap.top, gap.right - margin / 4, gap.bottom};
+    drawText(look, caption, place, DT_SINGLELINE | (gob.rightToLeft ? DT_RTLREADING : 0u));
+}
+
+}  // namespace rowvane

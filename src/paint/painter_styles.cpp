@@ -1,0 +1,205 @@
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "core/colors.h"
+#include "core/table_block.h"
+#include "paint/cell_buttons.h"
+#include "paint/cell_focus.h"
+#include "paint/painter.h"
+#include "platform/draw/text_layout.h"
+#include "platform/window/button_glyphs.h"
+
+// Cells that are more than a text: check boxes, radio buttons, drop-down lists and masks with buttons.
+
+namespace rowvane {
+
+namespace {
+
+// A sign drawn with lines, for any size.
+struct DrawnGlyph {
+    Rect box;
+    Color frame, inside;
+    std::optional<Color> mark;  // none: nothing is chosen
+    bool isCrossed = false;     // in place of a tick
+};
+
+void drawCheckBox(Canvas& canvas, const DrawnGlyph& glyph) {
+    const Rect& box = glyph.box;
+    const int line = std::max(box.width() / 13, 1);
+    canvas.rectangle(box, {.style = Pen::Style::InsideFrame, .width = line, .color = glyph.frame},
+                     {.color = glyph.inside});
+    if (!glyph.mark) return;
+    if (glyph.isCrossed) {
+        const int left = box.left + line, top = box.top + line, right = box.right - line - 1,
+                  bottom = box.bottom - line - 1;
+        canvas.line({left, top}, {right, bottom}, {.width = line, .color = *glyph.mark});
+        canvas.line({left, bottom}, {right, top}, {.width = line, .color = *glyph.mark});
+        return;
+    }
+    auto at = [&](int x, int y) {  // in hundredths of the box
+        return Point{box.left + box.width() * x / 100, box.top + box.height() * y / 100};
+    };
+    const Point tick[] = {at(22, 50), at(42, 72), at(80, 24)};
+    canvas.polyline(tick, {.width = 2 * line, .color = *glyph.mark});
+}
+
+void drawRadioButton(Canvas& canvas, const DrawnGlyph& glyph) {
+    const Rect& box = glyph.box;
+    canvas.ellipse(
+        box, {.style = Pen::Style::InsideFrame, .width = std::max(box.width() / 13, 1), .color = glyph.frame},
+        {.color = glyph.inside});
+    const int inset = std::max(box.width() * 3 / 13, 2);
+    const Rect dot{box.left + inset, box.top + inset, box.right - inset, box.bottom - inset};
+    if (glyph.mark && !dot.isEmpty()) canvas.ellipse(dot, noPen, {.color = *glyph.mark});
+}
+
+unsigned labelFlags(const RVColumnGob& gob) {
+    return DT_SINGLELINE | DT_NOPREFIX | (gob.rightToLeft ? DT_RIGHT | DT_RTLREADING : 0u);
+}
+
+}  // namespace
+
+// What shows behind the signs and buttons of a cell.
+Color RVPainter::cellBackground(const TextLook& look) const {
+    if (look.background) return *look.background;
+    return isHighlighted_ ? GetSysColor(COLOR_HIGHLIGHT) : rvColorToRGB(instance_.color);
+}
+
+// A flat sign that scales is as large as the text. All others look like those of the desktop, on paper and
+// in a zoomed report as much larger as everything else.
+void RVPainter::drawGlyph(const CellGlyph& glyph, const TextLook& look) {
+    const bool isCheckBox = glyph.kind == ButtonGlyph::CheckBox, isThird = glyph.state == GlyphState::Third;
+    const bool isPlain = glyph.scales && !glyph.isSunken;
+    const int usualSize = shrGetButtonGlyphSize();
+    const bool grows = glyph.scales || instance_.printRun.active;
+    const int size = isPlain ? glyph.size
+                     : grows ? rvScaleAtLeastOne(usualSize, borders_.factorX())
+                             : usualSize;
+    if (!isPlain && size == usualSize && !instance_.printRun.active) {
+        const auto shape = glyph.isSunken ? GlyphLook::Sunken : GlyphLook::Flat;
+        canvas_.drawImage(shrGetButtonGlyphBitmap(glyph.kind, glyph.state, glyph.background, shape),
+                          glyph.corner);
+        return;
+    }
+    const Rect box{glyph.corner.x, glyph.corner.y, glyph.corner.x + size, glyph.corner.y + size};
+    DrawnGlyph drawn{.box = box, .frame = look.color, .inside = glyph.background, .mark = look.color};
+    if (isPlain) {
+        constexpr Color lightGrey = 0xC0C0C0;
+        if (isThird) drawn.inside = lightGrey;
+    } else {
+        drawn.frame = GetSysColor(COLOR_3DDKSHADOW);
+        drawn.inside = GetSysColor(isThird && !glyph.isSunken ? COLOR_3DHILIGHT : COLOR_WINDOW);
+        drawn.mark = GetSysColor(isThird ? COLOR_3DSHADOW : COLOR_WINDOWTEXT);
+        drawn.isCrossed = !glyph.isSunken;
+    }
+    if (glyph.state == GlyphState::Off || (isPlain && isThird)) drawn.mark.reset();
+    if (!isCheckBox) return drawRadioButton(canvas_, drawn);
+    drawCheckBox(canvas_, drawn);
+    if (isPlain || !glyph.isSunken) return;
+    const int bevel = borders_.GetBorderInsets(BorderStyle::Lowered).left;
+    borders_.DrawBorder(canvas_, BorderStyle::Lowered,
+                        {box.left + bevel, box.top + bevel, box.right - bevel, box.bottom - bevel}, {});
+}
+
+void RVPainter::paintCheckBox(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look) {
+    constexpr int centred = 2;
+    const int size = buttonGlyphSize(instance_, gob, look.lineHeight());
+    const CheckBoxParts parts = checkBoxParts(gob, rect, size, look.alignment == centred);
+    const Color background = cellBackground(look);
+    if (std::exchange(look.background, std::nullopt)) canvas_.fillRect(rect, {.color = background});
+    drawText(look, gob.checkBox.text, parts.caption, labelFlags(gob));
+    CanvasState state(canvas_);
+    canvas_.clip(rect);
+    drawGlyph({.kind = ButtonGlyph::CheckBox,
+               .state = checkState(gob.checkBox, storedText(instance_, gob, row)),
+               .corner = parts.box,
+               .size = size,
+               .background = background,
+               .isSunken = gob.checkBox.threeD,
+               .scales = gob.checkBox.scale},
+              look);
+}
+
+void RVPainter::paintRadioButtons(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look) {
+    const auto& entries = instance_.table->codeTable(gob.column).entries();
+    if (entries.size() < 2) return;
+    const Color background = cellBackground(look);
+    if (std::exchange(look.background, std::nullopt)) canvas_.fillRect(rect, {.color = background});
+    const int size = buttonGlyphSize(instance_, gob, look.lineHeight());
+    const RadioButtonGrid grid(gob, rect, static_cast<int>(entries.size()));
+    if (grid.isEmpty()) return;
+
+    const int chosen = chosenRadioButton(instance_, gob, row);
+    for (int i = 0; i < static_cast<int>(entries.size()); ++i) {
+        const Rect button = grid.button(i, look.lineHeight());
+        if (button.isEmpty()) continue;
+        const RadioButtonParts parts = radioButtonParts(gob, button, size);
+        drawText(look, entries[static_cast<std::size_t>(i)].display, parts.label, labelFlags(gob));
+        drawGlyph({.kind = ButtonGlyph::RadioButton,
+                   .state = i == chosen ? GlyphState::On : GlyphState::Off,
+                   .corner = parts.glyph,
+                   .size = size,
+                   .background = background,
+                   .isSunken = gob.radioButtons.threeD,
+                   .scales = gob.radioButtons.scale},
+                  look);
+    }
+}
+
+// Whether the user is in this cell and may change it.
+bool RVPainter::isBeingEdited(const RVColumnGob& gob, std::int32_t row) const {
+    const RVTableBlock& table = *instance_.table;
+    if (!isOnScreen() || table.currentColumn != gob.column ||
+        table.currentRow + table.currentRowInDetail != row || gob.tabSequence == 0)
+        return false;
+    return hasFocus(instance_) && number(gob.protect) == 0;
+}
+
+void RVPainter::drawArrowButton(const ArrowButton& button, Color background) {
+    canvas_.fillRect(button.outer, {.color = background});
+    if (button.inner.isEmpty()) return;
+    canvas_.fillRect(button.inner, {.color = GetSysColor(COLOR_BTNFACE)});
+    if (button.border > 0) borders_.DrawBorder(canvas_, BorderStyle::ButtonUp, button.inner, {});
+
+    // A triangle of lines, each shorter than the one above it.
+    const int factor = static_cast<int>(borders_.factorX()), line = factor >= 3 ? (factor + 1) / 2 : 1;
+    const int width = button.inner.width(), height = button.inner.height();
+    const int size = std::max(std::min(std::max(2 * width / 3, 2), std::max(2 * height - 1, 2)), 2);
+    const int base = std::max(size / 2 * 2 - 1, 2);
+    int y = button.inner.top + (height - size / 2 + 1) / 2;
+    int left = button.inner.left + (width - base) / 2;
+    for (int right = left + base; left < right; left += line, right -= line, y += line)
+        canvas_.fillRect({left, y, right, y + line}, {.color = 0});
+}
+
+void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look) {
+    const DropDownStyle style = dropDownStyle(gob);
+    Rect place = rect;
+    if (!style.showList) {
+        const ArrowButton button = arrowButton(borders_, gob, rect);
+        drawArrowButton(button, cellBackground(look));
+        (gob.rightToLeft ? place.left : place.right) = button.textEdge;
+    }
+    if (look.background) canvas_.fillRect(place, {.color = *std::exchange(look.background, std::nullopt)});
+    place.left += rvScaleAtLeastOne(style.allowEdit || style.showList ? 1 : 2, borders_.factorX());
+    if (const Color formatColor = takeCellText(gob, row); formatColor != 0 && !look.isMarked)
+        look.color = rvColorToRGB(formatColor);
+    drawText(look, text_, place, DT_NOPREFIX | (gob.rightToLeft ? DT_RIGHT | DT_RTLREADING : 0u));
+}
+
+// The buttons of a mask stand at the end of the cell, and the text in what is left. Paper has no use for a
+// calendar.
+Rect RVPainter::drawMaskButtons(const RVColumnGob& gob, Rect rect, const TextLook& look) {
+    if (!gob.editMask.spin && !gob.editMask.calendar) return rect;
+    const int width = gob.editMask.spin ? shrSpinGetButtonWidth() : shrCalendarGetButtonWidth();
+    Rect strip = rect;
+    strip.left = rect.right = rect.right - rvScaleAtLeastOne(width, borders_.factorX());
+    if (gob.editMask.spin) {
+        shrSpinDrawButtons(canvas_, strip, cellBackground(look));
+        rect.right -= 2;
+    } else if (isOnScreen() || gob.band->kind() != RVBandKind::Detail) {
+        shrCalendarDrawButton(canvas_, strip, cellBackground(look));
+    }
+    return rect;
+}
+
+}  // namespace rowvane

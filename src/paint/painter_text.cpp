@@ -1,0 +1,216 @@
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "core/colors.h"
+#include "core/expression.h"
+#include "core/table_block.h"
+#include "objects/compute_gob.h"
+#include "objects/text_gob.h"
+#include "paint/cell_buttons.h"
+#include "paint/painter.h"
+#include "platform/draw/picture.h"
+#include "platform/draw/text_layout.h"
+#include "platform/settings.h"
+#include "platform/text/text.h"
+
+// Everything that shows a text.
+
+namespace rowvane {
+
+namespace {
+
+constexpr unsigned alignmentFlags[] = {0, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
+
+// A text that scrolls in its editor isn't broken into lines.
+bool scrollsSideways(const RVColumnGob& gob) {
+    switch (gob.editStyle) {
+        case RVEditStyleKind::Edit:
+            return gob.edit.autoHScroll;
+        case RVEditStyleKind::InkEdit:
+            return gob.inkEdit.autoHScroll;
+        case RVEditStyleKind::DropDownList:
+            return gob.dropDownList.autoHScroll;
+        case RVEditStyleKind::DropDownReport:
+            return gob.dropDownReport.autoHScroll;
+        default:
+            return false;
+    }
+}
+
+}  // namespace
+
+int RVPainter::number(const RVAttribute& attribute) const {
+    return rvExprEvalIntAttr(instance_, attribute);
+}
+
+std::u16string_view RVPainter::text(const RVAttribute& attribute) {
+    return rvExprTextAttr(instance_, attribute, text_);
+}
+
+std::optional<Color> RVPainter::backgroundOf(const RVBackground& background) const {
+    constexpr int transparentMode = 1;
+    if (!background.color) return std::nullopt;
+    auto color = static_cast<RVColor>(number(background.color));
+    if (number(background.mode) == transparentMode || isTransparent(color)) return std::nullopt;
+    return rvColorToRGB(color);
+}
+
+BorderStyle RVPainter::borderOf(const RVGob& gob) const {
+    return gob.border ? static_cast<BorderStyle>(number(gob.border)) : BorderStyle::None;
+}
+
+RVPainter::TextLook RVPainter::textLook(const TextAttributes& attributes) {
+    TextLook look{.font = &context_.font(attributes.font), .alignment = number(attributes.alignment)};
+    if (isHighlighted_) {
+        look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
+        look.isMarked = true;
+        return look;
+    }
+    look.color = rvColorToRGB(static_cast<RVColor>(number(attributes.color)));
+    look.background = backgroundOf(attributes.background);
+    return look;
+}
+
+// Selected cells are white on black.
+RVPainter::TextLook RVPainter::cellLook(const RVGob& gob, const TextAttributes& attributes) {
+    TextLook look = textLook(attributes);
+    if (view_.selectedCells.isEmpty() || !view_.selectedCells.contains(instance_.evaluation.row, gob))
+        return look;
+    look.color = 0xFFFFFF;
+    look.background = 0;
+    look.isMarked = true;
+    return look;
+}
+
+// Where there is no room for a second line, a text stays on one.
+unsigned RVPainter::cellFlags(const TextLook& look, const Rect& rect, unsigned flags) const {
+    flags |= alignmentFlags[look.alignment & 3];
+    if (rect.height() * 2 >= look.lineHeight() * 3) return flags;
+    return (flags & ~DT_WORDBREAK) | DT_SINGLELINE | (instance_.printRun.active ? DT_VCENTER : 0u);
+}
+
+void RVPainter::drawText(const TextLook& look, std::u16string_view text, const Rect& rect, unsigned flags) {
+    const TextStyle style{.font = look.font, .color = look.color, .tabLength = 1};
+    if (look.font->description().escapement != 0) {
+        shrDrawTextLogFont(canvas_, style, text, rect,
+                           flags & DT_RIGHT    ? TextPlace::Right
+                           : flags & DT_CENTER ? TextPlace::Centre
+                                               : TextPlace::Left);
+        return;
+    }
+    if (look.background) canvas_.fillRect(rect, {.color = *look.background});
+    Rect place = rect;
+    if (!text.empty()) shrDrawText(canvas_, style, text, place, flags | DT_EXPANDTABS | DT_TABSTOP);
+}
+
+bool RVPainter::isTurned(const RVGob& gob) const {
+    const RVFont* font = gob.kind() == RVGobKind::Text      ? &static_cast<const RVTextGob&>(gob).font
+                         : gob.kind() == RVGobKind::Column  ? &static_cast<const RVColumnGob&>(gob).font
+                         : gob.kind() == RVGobKind::Compute ? &static_cast<const RVComputeGob&>(gob).font
+                                                            : nullptr;
+    return font && font->escapement && number(font->escapement) != 0;
+}
+
+void RVPainter::drawBorder(const RVGob& gob, BorderStyle style, const Rect& rect, Color color) {
+    if (style == BorderStyle::None) return;
+    borders_.DrawBorder(canvas_, style, rect,
+                        {.color = color, .isGroupBox = gob.kind() == RVGobKind::GroupBox});
+}
+
+void RVPainter::paintText(const RVTextGob& gob, const Rect& rect) {
+    const TextLook look = textLook({gob.font, gob.background, gob.color, gob.alignment});
+    const BorderStyle border = borderOf(gob);
+    unsigned flags = cellFlags(look, rect, DT_WORDBREAK);
+    // On paper a text may need a little more room than on the screen for which it was made.
+    const bool isFree = instance_.printRun.active && !instance_.print.clipText &&
+                        border == BorderStyle::None && !instance_.isGridLike();
+    if (isFree) flags |= DT_NOCLIP;
+    if (isFree && flags & DT_WORDBREAK) {
+        CanvasState state(canvas_);
+        canvas_.clip(area_);
+        drawText(look, text(gob.text), rect, flags);
+        return;
+    }
+    drawText(look, text(gob.text), rect, flags);
+    drawBorder(gob, border, rect, look.color);
+}
+
+// What a cell shows becomes the text. Answers the colour that its format asks for, 0 for none.
+Color RVPainter::takeCellText(const RVColumnGob& gob, std::int32_t row) {
+    text_.clear();
+    if (!instance_.showsDefinition) return rvCellText(text_, instance_, gob, row);
+    text_ = gob.name.empty() ? instance_.table->column(gob.column).name : gob.name;
+    return 0;
+}
+
+void RVPainter::paintColumn(const RVColumnGob& gob, const Rect& rect) {
+    const std::int32_t row = instance_.evaluation.row;
+    if (!instance_.table || !instance_.table->row(row)) return;
+    TextLook look = cellLook(gob, {gob.font, gob.background, gob.color, gob.alignment});
+    // Of several rows side by side a selected one shows it in its cells.
+    if (!showsOneRow() && isSelected(row)) {
+        look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
+        look.background = GetSysColor(COLOR_HIGHLIGHT);
+    }
+    const bool isPlain = hasPlainCriteria(instance_, gob, row);
+    const DropDownStyle dropDown = isPlain ? DropDownStyle() : dropDownStyle(gob);
+    const bool hasArrow = dropDown.useAsBorder || (dropDown.isDropDown && isBeingEdited(gob, row));
+    BorderStyle border = borderOf(gob);
+    if (hasArrow && (dropDown.useAsBorder || border == BorderStyle::None)) border = BorderStyle::Box;
+    // Last, or readers of a page that round the cell to whole pixels would paint over it.
+    const Color borderColor = look.color;
+    paintCell(gob, rect, row, std::move(look), isPlain, hasArrow);
+    drawBorder(gob, border, rect, borderColor);
+}
+
+void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look,
+                          bool isPlain, bool hasArrow) {
+    if (hasArrow) return paintDropDown(gob, rect, row, look);
+    if (gob.editStyle == RVEditStyleKind::CheckBox && !isPlain) return paintCheckBox(gob, rect, row, look);
+    if (gob.editStyle == RVEditStyleKind::RadioButtons && !isPlain)
+        return paintRadioButtons(gob, rect, row, look);
+
+    const Color formatColor = takeCellText(gob, row);
+    if (gob.bitmapName && !instance_.showsDefinition) {
+        if (auto image = picture(text_, {rect.width(), rect.height()}, {}, {}))
+            drawPicture(gob, image, {rect.left, rect.top});
+        return;
+    }
+    if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
+    if (gob.editStyle == RVEditStyleKind::Edit && gob.edit.password) text_.assign(text_.size(), u'*');
+
+    unsigned flags = DT_NOPREFIX;
+    if (!scrollsSideways(gob) || gob.rightToLeft) flags |= DT_WORDBREAK;
+    if (gob.useInternalLeading) flags |= DT_EXTERNALLEADING;
+    const bool isMask = gob.editStyle == RVEditStyleKind::EditMask && !isPlain;
+    if (isMask) look.alignment = 0;
+    if (gob.rightToLeft) {
+        flags |= DT_RTLREADING;
+        if (!settings().flag(u"Row Vane", u"RTL_NoAlignment", false)) look.alignment = 1;
+    }
+    flags = cellFlags(look, rect, flags);
+    if (isMask) flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
+    if (instance_.tabsAsBlanks && !gob.rightToLeft && (gob.heightAutosize || flags & DT_JUSTIFY))
+        for (std::size_t tab; (tab = text_.find(u'\t')) != text_.npos;) text_.replace(tab, 1, u"    ");
+    drawText(look, text_, isMask ? drawMaskButtons(gob, rect, look) : rect, flags);
+}
+
+void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
+    TextLook look = cellLook(gob, {gob.font, gob.background, gob.color, gob.alignment});
+    const Color borderColor = look.color;
+    text_.clear();
+    Color formatColor = 0;
+    if (instance_.showsDefinition)
+        text_ = gob.expression ? gob.expression->source : std::u16string();
+    else
+        formatColor = rvComputeFormatText(text_, instance_, gob);
+    if (!instance_.showsDefinition && gob.expression && gob.expression->kind == RootKind::Bitmap) {
+        if (auto image = picture(text_, {rect.width(), rect.height()}, {}, {}))
+            drawPicture(gob, image, {rect.left, rect.top});
+    } else {
+        if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
+        drawText(look, text_, rect, cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK));
+    }
+    drawBorder(gob, borderOf(gob), rect, borderColor);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,61 @@
+#include "paint/repeated_values.h"
+
+#include "column/column_gob.h"
+#include "core/compare.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/text_value.h"
+#include "objects/compute_gob.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+bool looksSame(const CellValue& a, const CellValue& b) {
+    auto *text = std::get_if<std::u16string_view>(&a), *other = std::get_if<std::u16string_view>(&b);
+    return text && other ? rvCompareStringLocale(*text, *other) == 0 : sameValue(a, b);
+}
+
+}  // namespace
+
+RepeatedValues::RepeatedValues(RVInstance& instance) : instance_(instance) {
+    std::u16string_view names = instance.sparseNames;
+    while (!names.empty()) {
+        const std::size_t end = std::min(names.find(u'\t'), names.size());
+        const std::u16string name = toLower(trimSpace(names.substr(0, end)));
+        names.remove_prefix(std::min(end + 1, names.size()));
+        RVGob* object = instance.findObject(name);
+        const int column = textToLong(name);
+        if (!object && column > 0) object = findColumnObject(instance, column);
+        if (object) objects_.push_back(object);
+    }
+}
+
+bool RepeatedValues::isSame(const RVGob& gob, std::int32_t row) {
+    if (gob.kind() == RVGobKind::Column) {
+        const RVTableBlock& table = *instance_.table;
+        const RVRowRecord *record = table.row(row), *above = table.row(row - 1);
+        const int column = gob.tableColumn();
+        return record && above &&
+               looksSame(table.rows().value(*record, column), table.rows().value(*above, column));
+    }
+    if (gob.kind() != RVGobKind::Compute) return true;
+    auto text = [&](std::int32_t of) {
+        std::u16string shown;
+        instance_.evaluation.row = of;
+        rvComputeFormatText(shown, instance_, static_cast<const RVComputeGob&>(gob));
+        return shown;
+    };
+    const std::u16string above = text(row - 1);
+    return rvCompareStringLocale(above, text(row)) == 0;
+}
+
+void RepeatedValues::rvSuppressRepeatingValues(std::int32_t row, bool repeats) {
+    for (RVGob* gob : objects_) {
+        repeats = repeats && isSame(*gob, row);
+        gob->suppressed = repeats;
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,78 @@
+#include "paint/report_paint.h"
+
+#include "column/column_gob.h"
+#include "core/colors.h"
+#include "core/table_block.h"
+#include "paint/painter.h"
+#include "platform/draw/system_table.h"
+#include "platform/window/update_region.h"
+#include "platform/window/window_paint.h"
+
+namespace rowvane {
+
+namespace {
+
+// Two pixels on each edge.
+void invalidateFrame(WindowHandle window, const Rect& r) {
+    for (const Rect& edge : {Rect{r.left - 1, r.top - 1, r.right + 1, r.top + 1},
+                             Rect{r.left - 1, r.bottom - 1, r.right + 1, r.bottom + 1},
+                             Rect{r.left - 1, r.top - 1, r.left + 1, r.bottom + 1},
+                             Rect{r.right - 1, r.top - 1, r.right + 1, r.bottom + 1}})
+        invalidateRect(window, edge, Erase::Yes);
+}
+
+}  // namespace
+
+void rvPaintBackground(const ReportView& view, Canvas& canvas, const Rect& area) {
+    const RVInstance& instance = view.instance;
+    if (isTransparent(instance.color) || area.isEmpty()) return;
+    canvas.fillRect(
+        area, {.color = instance.print.preview ? GetSysColor(COLOR_BTNFACE) : rvColorToRGB(instance.color)});
+}
+
+void paintReport(ReportView& view, Canvas& canvas, const Rect& area) {
+    CanvasState state(canvas);
+    canvas.clip(area);
+    rvPaintBackground(view, canvas, area);
+    if (view.instance.printRun.active || view.size.width < 1 || view.size.height < 1) return;
+    RVPainter(view, canvas).paint(area);
+    startAnimationTimers(view);
+    if (view.splitX > 0)
+        canvas.fillRect({view.splitX, 0, view.splitX + splitBarWidth, view.size.height},
+                        {.color = GetSysColor(COLOR_BTNSHADOW)});
+}
+
+void paintWindow(ReportView& view) {
+    Painting painting(static_cast<WindowHandle>(view.instance.window));
+    paintReport(view, painting.canvas(), painting.region().bounds());
+}
+
+void invalidateRowFocusIndicator(const ReportView& view, std::int32_t row) {
+    const RowFocusIndicator& indicator = view.rowFocusIndicator;
+    const auto place = rvRowRect(view, row);
+    if (!place || indicator.kind == RowFocusIndicator::Kind::None) return;
+    const auto window = static_cast<WindowHandle>(view.instance.window);
+    if (indicator.kind == RowFocusIndicator::Kind::Rectangle) return invalidateFrame(window, *place);
+    const int left = place->left + indicator.offset.x - view.scrollX, top = place->top + indicator.offset.y;
+    invalidateRect(window, {left, top, left + indicator.picture.width, top + indicator.picture.height},
+                   Erase::Yes);
+}
+
+void invalidateCurrentRow(const ReportView& view) {
+    const RVInstance& instance = view.instance;
+    if (!instance.table) return;
+    const RVTableBlock& table = *instance.table;
+    invalidateRowFocusIndicator(view, table.currentRow);
+    const RVColumnGob* gob = findColumnObject(instance, table.currentColumn);
+    const std::int32_t row = table.currentRow + table.currentRowInDetail;
+    if (!gob) return;
+    for (Pane pane : {Pane::Left, Pane::Right}) {
+        if (pane == Pane::Right && view.splitX == 0) continue;
+        // The whole cell: it may gain or lose the button of its list.
+        if (auto cell = rvColumnCellRect(view, *gob, row, pane))
+            invalidateRect(static_cast<WindowHandle>(instance.window),
+                           {cell->left - 1, cell->top - 1, cell->right + 1, cell->bottom + 1}, Erase::Yes);
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,103 @@
+#include "platform/database/database.h"
+
+#include <cmath>
+#include <type_traits>
+#include <utility>
+
+#include "platform/database/database_sqlite.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/text.h"
+#include "platform/values/number_digits.h"
+#include "platform/values/sql_datetime.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr double largestPlainNumber = 2147483647;
+
+// The shortest digits that read back as the same number.
+template <typename Number>
+std::optional<std::u16string> numberLiteral(Number value, LargeNumbers form) {
+    if (!std::isfinite(value)) return std::nullopt;
+    std::u16string text;
+    NumberDigits digits = digitsOf(value);
+    if (form == LargeNumbers::Plain || std::abs(value) <= largestPlainNumber) {
+        digits.appendPlain(text);
+        return text;
+    }
+    int exponent = std::exchange(digits.point, 1) - 1;
+    digits.appendPlain(text);
+    if (digits.count == 1) text += u".0";
+    return text + u"e+" + fromUtf8(std::to_string(exponent));
+}
+
+Error noProcedures() {
+    return {-1, u"This database has no stored procedures."};
+}
+
+struct Driver {
+    std::u16string_view vendor;
+    Result<std::unique_ptr<Database>> (*connect)(const DbLogin&);
+};
+constexpr Driver drivers[] = {
+    {u"", connectSqlite},
+    {u"SQLite", connectSqlite},
+};
+
+}  // namespace
+
+Status DbCursor::prepareProcedure(std::u16string_view, int) {
+    return noProcedures();
+}
+
+Status Database::canCallProcedures() {
+    return noProcedures();
+}
+
+Result<std::int64_t> Database::callProcedure(std::u16string_view, std::span<DbArgument>) {
+    return noProcedures();
+}
+
+std::optional<std::u16string> sqlLiteral(const CellValue& value, LargeNumbers form) {
+    return std::visit(
+        [form](const auto& content) -> std::optional<std::u16string> {
+            using Content = std::decay_t<decltype(content)>;
+            if constexpr (std::is_same_v<Content, std::monostate>) {
+                return u"NULL";
+            } else if constexpr (std::is_same_v<Content, std::u16string_view>) {
+                return u"'" + shrSqlQuoteString(content) + u"'";
+            } else if constexpr (std::is_floating_point_v<Content>) {
+                return numberLiteral(content, form);
+            } else if constexpr (std::is_integral_v<Content>) {
+                return fromUtf8(std::to_string(content));
+            } else if (content.isNull()) {
+                return u"NULL";
+            } else if constexpr (std::is_same_v<Content, RVDateTime>) {
+                return u"'" + fromUtf8(sqlDateTimeText(content)) + u"'";
+            } else {
+                return shrDecimalToText(content);
+            }
+        },
+        value);
+}
+
+std::optional<std::u16string> Database::literal(const CellValue& value, LargeNumbers form) const {
+    return sqlLiteral(value, form);
+}
+
+std::optional<std::u16string> Database::binaryLiteral(std::u16string_view hexadecimal) const {
+    if (startsWithCaseBlind(hexadecimal, u"0x")) hexadecimal.remove_prefix(2);
+    bool valid = hexadecimal.size() % 2 == 0 &&
+                 hexadecimal.find_first_not_of(u"0123456789abcdefABCDEF") == std::u16string_view::npos;
+    if (!valid) return std::nullopt;
+    return u"X'" + std::u16string(hexadecimal) + u"'";
+}
+
+Result<std::unique_ptr<Database>> connectDatabase(const DbLogin& login) {
+    for (const Driver& driver : drivers)
+        if (equalCaseBlind(driver.vendor, login.vendor)) return driver.connect(login);
+    return Error{-1, u"There is no driver for databases of the vendor \"" + login.vendor + u"\"."};
+}
+
+}  // namespace rowvane

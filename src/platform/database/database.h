@@ -1,0 +1,188 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/result.h"
+#include "platform/values/cell_value.h"
+
+// The way to a database, whichever it is. A Database is one connection with its transaction, a DbCursor one
+// statement on it. Both belong to the thread that made them; only cancel() may come from another one.
+namespace rowvane {
+
+// The kind of a value as hosts and stored definitions know it; the numbers are fixed.
+enum class DbType : std::int16_t {
+    Unknown = 0,  // a result without a row to tell: fits every column
+    Text = 1,
+    Double = 3,
+    Decimal = 4,
+    Date = 7,
+    Time = 8,
+    DateTime = 9,
+    Blob = 12,
+    Binary = 14,  // short binary data, fetched and bound as text: 0x1A2B
+    Timestamp = 18,
+    ULong = 20,
+    Real = 21,
+    Long = 22,
+};
+
+struct DbColumn {
+    std::u16string name;
+    DbType type = DbType::Unknown;
+    int length = 0;        // of texts: the longest and one more
+    int scale = 0;         // of decimals
+    bool isGuess = false;  // the type is that of the first row: expressions have none of their own
+    // Where the values come from; empty for those of an expression.
+    std::u16string sourceTable, sourceColumn;
+    // What fetch() makes of the values; at first the type itself. Whoever needs another form sets it before
+    // the first fetch.
+    DbType fetchAs = DbType::Unknown;
+};
+
+struct DbParameter {
+    std::u16string name;                    // with the colon that it has in the statement
+    CellValue value;                        // a text is lent until bind() returns
+    DbType type = DbType::Unknown;          // matters for Binary and Blob, and to some databases for null
+    std::span<const std::byte> bytes = {};  // of a Blob; lent like a text
+};
+
+struct DbArgument {
+    std::u16string name;
+    CellValue value;  // the text of an output is lent until the next call
+    DbType type = DbType::Unknown;
+    bool isOutput = false;
+};
+
+// One statement: prepare, bind if it has parameters, describe if it has a result, execute, fetch until the
+// end. It can be bound and executed again without another prepare. Destroying or closing it ends the result.
+class DbCursor {
+ public:
+    enum class Fetched : std::uint8_t { Row, End };
+
+    virtual ~DbCursor() = default;
+
+    virtual Status prepare(std::u16string_view statement) = 0;
+    // A call of a stored procedure, of whose results the one with this number (from 1) is wanted.
+    virtual Status prepareProcedure(std::u16string_view call, int resultNumber);
+    virtual Status bind(std::span<const DbParameter>) = 0;
+    // Fills columns(). May execute a query to look at its first row: bind before.
+    virtual Status describe() = 0;
+    // Answers how many rows a writing statement touched; below 0 when its key wasn't unique.
+    virtual Result<std::int64_t> execute() = 0;
+    // Reads the next row into row(). A value that doesn't fit the wanted form is an error, never cut.
+    virtual Result<Fetched> fetch() = 0;
+    virtual void close() = 0;
+
+    std::vector<DbColumn>& columns() { return columns_; }
+    // The row fetched last, a value for each column in its fetchAs form. Texts are lent until the next fetch.
+    std::span<const CellValue> row() const { return row_; }
+    // The content of a Blob column (from 0) in that row, whose value is null. Lent until the next fetch.
+    virtual std::span<const std::byte> blob(int /*column*/) const { return {}; }
+
+ protected:
+    std::vector<DbColumn> columns_;
+    std::vector<CellValue> row_;
+};
+
+// How a database wants to be spoken to. Drivers preset it; a host may change it.
+struct DbManners {
+    enum class Parameters : std::uint8_t {
+        Literals,  // values stand in the statement's text
+        Names,     // ":name" in queries, ":1" in updates
+        Marks,     // "?"
+        Numbered,  // "@Parm1"
+    };
+    Parameters queryParameters = Parameters::Literals;
+    Parameters updateParameters = Parameters::Literals;
+    // Updates that nobody looks at are bound with "?" all the same, which is much faster.
+    bool bindsUnseen = false;
+    bool bindNulls = false;       // a null argument of a query is bound, not written as NULL
+    bool numbersAsText = false;   // numbers are bound as texts
+    char16_t decimalMark = u'.';  // in such texts
+
+    // Values that don't compare reliably and so find no rows, unless they are part of the key.
+    bool datetimeOutOfWhere = false;
+    bool timeOutOfWhere = false;
+
+    // Whether a timestamp compares like any value, or by tsequal().
+    bool plainTimestampComparison = true;
+    bool quotesTimestampName = false;
+    bool quotesTimestampValue = false;
+
+    char16_t nameQuote = u'"';
+    bool keepsNames = false;  // names stay as they are when a row is read again
+};
+
+// How a literal shows numbers beyond those of 32-bit integers: 3000000000 or 3.0e+9.
+enum class LargeNumbers : std::uint8_t { Plain, Exponent };
+
+class Database {
+ public:
+    // Rolls back what wasn't committed.
+    virtual ~Database() = default;
+    Database(const Database&) = delete;
+    Database& operator=(const Database&) = delete;
+
+    DbManners manners;
+    // Who is connected, as owner names in the database are written.
+    std::u16string userName;
+
+    // For any number of statements at the same time. The database has to outlive its cursors.
+    virtual std::unique_ptr<DbCursor> openCursor() = 0;
+
+    // There is always a transaction: the first writing statement opens it, and only these two end it.
+    virtual Status commit() = 0;
+    virtual Status rollback() = 0;
+
+    // Ends the statement that runs, which then fails. From any thread.
+    virtual void cancel() = 0;
+
+    // The value that the database gave the identity column in the last insert, none if it gave none. A text
+    // is lent until the next call.
+    virtual Result<CellValue> identity(std::u16string_view table, std::u16string_view column, DbType) = 0;
+    // The columns that tell the rows of a table apart; none when it has no such key.
+    virtual Result<std::vector<std::u16string>> keyColumns(const std::u16string& /*table*/) {
+        return std::vector<std::u16string>();
+    }
+    // The timestamp that the last statement gave its row; null when it has to be read from the table.
+    virtual Result<CellValue> newTimestamp() { return CellValue(); }
+
+    // An error that says why when there are no procedures.
+    virtual Status canCallProcedures();
+    // Answers how many rows the procedure touched; outputs come back in the arguments.
+    virtual Result<std::int64_t> callProcedure(std::u16string_view name, std::span<DbArgument>);
+
+    // A value as it stands in a statement, with the quotes that belong to it; NULL for null. None when it
+    // can't be written there, such as an infinite number. Dates are in ISO form unless a database wants
+    // another.
+    virtual std::optional<std::u16string> literal(const CellValue& value,
+                                                  LargeNumbers form = LargeNumbers::Exponent) const;
+    // The same for binary data given as 0x1A2B, the prefix optional. None when it is nothing of the kind.
+    virtual std::optional<std::u16string> binaryLiteral(std::u16string_view hexadecimal) const;
+
+ protected:
+    Database() = default;
+};
+
+// The literal that most databases understand; see Database::literal().
+std::optional<std::u16string> sqlLiteral(const CellValue&, LargeNumbers = LargeNumbers::Exponent);
+
+// What a definition or host knows about a connection.
+struct DbLogin {
+    std::u16string vendor;  // the driver: "SQLite" or empty
+    std::u16string server, database;
+    std::u16string logId, logPassword;
+    std::u16string userId, databasePassword;
+    std::u16string parameters;
+};
+
+Result<std::unique_ptr<Database>> connectDatabase(const DbLogin&);
+
+}  // namespace rowvane

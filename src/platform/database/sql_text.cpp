@@ -1,0 +1,386 @@
+#include "platform/database/sql_text.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+// Words that can be neither a name without quotes nor an alias.
+constexpr std::u16string_view reservedWords[] = {
+    u"add",    u"all",     u"alter",    u"and",         u"as",         u"between", u"by",     u"case",
+    u"check",  u"collate", u"column",   u"commit",      u"constraint", u"create",  u"cross",  u"default",
+    u"delete", u"desc",    u"distinct", u"drop",        u"else",       u"end",     u"escape", u"except",
+    u"exists", u"foreign", u"from",     u"full",        u"grant",      u"group",   u"having", u"in",
+    u"index",  u"inner",   u"insert",   u"intersect",   u"into",       u"is",      u"isnull", u"join",
+    u"left",   u"like",    u"limit",    u"natural",     u"not",        u"notnull", u"null",   u"on",
+    u"or",     u"order",   u"outer",    u"primary",     u"references", u"right",   u"select", u"set",
+    u"table",  u"then",    u"to",       u"transaction", u"union",      u"unique",  u"update", u"user",
+    u"using",  u"values",  u"when",     u"where",       u"with",
+};
+static_assert(std::ranges::is_sorted(reservedWords));
+
+bool isReserved(std::u16string_view word) {
+    return std::ranges::binary_search(reservedWords, word,
+                                      [](auto a, auto b) { return compareCaseBlind(a, b) < 0; });
+}
+
+bool isNameStart(char32_t character) {
+    return character == U'_' || isLetter(character);
+}
+bool isNameCharacter(char32_t character) {
+    return character == U'_' || character == U'$' || isLetterOrDigit(character);
+}
+
+enum class SqlKind { Word, QuotedName, Text, Number, Sign, Open, Close, End };
+
+struct SqlToken {
+    SqlKind kind = SqlKind::End;
+    std::size_t start = 0;
+    std::size_t end = 0;
+    int depth = 0;  // open parentheses around it; a parenthesis itself counts as outside
+    std::u16string_view text;
+
+    bool is(std::u16string_view word) const { return kind == SqlKind::Word && equalCaseBlind(text, word); }
+    bool isSign(char16_t sign) const { return kind == SqlKind::Sign && text[0] == sign; }
+    bool isName() const {
+        return kind == SqlKind::QuotedName || (kind == SqlKind::Word && !isReserved(text));
+    }
+};
+
+class SqlReader {
+ public:
+    explicit SqlReader(std::u16string_view sql) : sql_(sql) {}
+
+    SqlToken next() {
+        skipBlanksAndComments();
+        SqlToken token;
+        token.start = at_;
+        token.depth = depth_;
+        if (at_ < sql_.size()) token.kind = take();
+        token.end = at_;
+        token.text = sql_.substr(token.start, at_ - token.start);
+        if (token.kind == SqlKind::Open) ++depth_;
+        if (token.kind == SqlKind::Close) token.depth = --depth_;
+        return token;
+    }
+
+ private:
+    bool standsHere(std::u16string_view text) const { return sql_.substr(at_, text.size()) == text; }
+
+    void skipPast(std::u16string_view text, std::size_t from) {
+        std::size_t found = sql_.find(text, from);
+        at_ = found == std::u16string_view::npos ? sql_.size() : found + text.size();
+    }
+
+    void skipBlanksAndComments() {
+        while (at_ < sql_.size()) {
+            if (isSpace(sql_[at_])) {
+                ++at_;
+            } else if (standsHere(u"--")) {
+                skipPast(u"\n", at_);
+            } else if (standsHere(u"/*")) {
+                skipPast(u"*/", at_ + 2);
+            } else {
+                return;
+            }
+        }
+    }
+
+    // A doubled quote belongs to the text.
+    void skipQuoted(char16_t quote) {
+        do {
+            skipPast({&quote, 1}, at_ + 1);
+        } while (at_ < sql_.size() && sql_[at_] == quote);
+    }
+
+    SqlKind take() {
+        char16_t unit = sql_[at_];
+        if (unit == u'\'') return skipQuoted(unit), SqlKind::Text;
+        if (unit == u'"' || unit == u'`') return skipQuoted(unit), SqlKind::QuotedName;
+        if (isDigit(unit)) {
+            while (at_ < sql_.size() && (isNameCharacter(sql_[at_]) || sql_[at_] == u'.')) ++at_;
+            return SqlKind::Number;
+        }
+        Character character = characterAt(sql_, at_);
+        if (isNameStart(character.code)) {
+            while (at_ < sql_.size() && isNameCharacter((character = characterAt(sql_, at_)).code)) {
+                at_ += character.length;
+            }
+            return SqlKind::Word;
+        }
+        at_ += character.length;
+        return unit == u'(' ? SqlKind::Open : unit == u')' ? SqlKind::Close : SqlKind::Sign;
+    }
+
+    std::u16string_view sql_;
+    std::size_t at_ = 0;
+    int depth_ = 0;
+};
+
+std::vector<SqlToken> readTokens(std::u16string_view sql) {
+    std::vector<SqlToken> tokens;
+    SqlReader reader(sql);
+    do {
+        tokens.push_back(reader.next());
+    } while (tokens.back().kind != SqlKind::End);
+    return tokens;
+}
+
+// The position of the statement's own SELECT, behind parentheses around it and a WITH before it.
+std::size_t mainSelect(const std::vector<SqlToken>& tokens) {
+    std::size_t at = 0;
+    while (tokens[at].kind == SqlKind::Open) ++at;
+    int depth = tokens[at].depth;
+    while (tokens[at].kind != SqlKind::End && !(tokens[at].depth == depth && tokens[at].is(u"select"))) ++at;
+    return at;
+}
+
+bool endsTableList(const SqlToken& token) {
+    constexpr std::u16string_view words[] = {u"where", u"group",     u"having", u"order", u"union",
+                                             u"limit", u"intersect", u"except", u"window"};
+    return std::ranges::any_of(words, [&](std::u16string_view word) { return token.is(word); });
+}
+
+std::u16string unquoted(const SqlToken& token) {
+    if (token.kind != SqlKind::QuotedName) return std::u16string(token.text);
+    char16_t quote = token.text[0];
+    std::u16string name;
+    for (std::size_t at = 1; at < token.text.size(); ++at) {
+        if (token.text[at] == quote && token.text.substr(at + 1, 1) != token.text.substr(0, 1)) break;
+        if (token.text[at] == quote) ++at;
+        name += token.text[at];
+    }
+    return name;
+}
+
+// Reads the FROM lists of a statement.
+class TableReader {
+ public:
+    explicit TableReader(const std::vector<SqlToken>& tokens) : tokens_(tokens) {}
+
+    std::vector<SqlTable> read() {
+        at_ = mainSelect(tokens_);
+        depth_ = tokens_[at_].depth;
+        while (tokens_[at_].kind != SqlKind::End) {
+            const SqlToken& token = tokens_[at_++];
+            // "is distinct from" compares, it lists no tables.
+            if (token.depth == depth_ && token.is(u"from") && !tokens_[at_ - 2].is(u"distinct")) readList();
+        }
+        if (tables_.size() == 1 && !anyRealTable_) tables_.clear();
+        return std::move(tables_);
+    }
+
+ private:
+    void readList() {
+        int listDepth = depth_;  // a list may stand in parentheses of its own
+        bool expected = true;
+        for (; tokens_[at_].kind != SqlKind::End; ++at_) {
+            const SqlToken& token = tokens_[at_];
+            if (token.depth < depth_ || (token.depth == depth_ && endsTableList(token))) return;
+            if (token.kind == SqlKind::Close && token.depth < listDepth) {
+                listDepth = token.depth;
+            } else if (token.depth == listDepth && (token.isSign(u',') || token.is(u"join"))) {
+                expected = true;
+            } else if (expected && token.kind == SqlKind::Open && !opensSelect(at_)) {
+                listDepth = token.depth + 1;
+            } else if (expected) {
+                expected = false;
+                readTable();
+            }
+        }
+    }
+
+    bool opensSelect(std::size_t open) const {
+        while (tokens_[open].kind == SqlKind::Open) ++open;
+        return tokens_[open].is(u"select") || tokens_[open].is(u"with") || tokens_[open].is(u"values");
+    }
+
+    // Leaves the position on the last token read.
+    void readTable() {
+        SqlTable table;
+        if (tokens_[at_].kind != SqlKind::Open) {
+            table.name = unquoted(tokens_[at_]);
+            while (tokens_[at_ + 1].isSign(u'.') && tokens_[at_ + 2].kind != SqlKind::End) {
+                if (!table.owner.empty()) table.owner += u'.';
+                table.owner += table.name;
+                at_ += 2;
+                table.name = unquoted(tokens_[at_]);
+            }
+            if (tokens_[at_ + 1].kind != SqlKind::Open) {
+                anyRealTable_ = true;
+                tables_.push_back(std::move(table));
+                return;
+            }
+            ++at_;
+        }
+        int depth = tokens_[at_].depth;
+        do {
+            ++at_;
+        } while (tokens_[at_].kind != SqlKind::End && tokens_[at_].depth > depth);
+        if (tokens_[at_].kind == SqlKind::End) {
+            --at_;
+        } else {
+            std::size_t alias = tokens_[at_ + 1].is(u"as") ? at_ + 2 : at_ + 1;
+            if (tokens_[alias].isName()) {
+                table = {unquoted(tokens_[alias]), {}};
+                at_ = alias;
+            }
+        }
+        tables_.push_back(std::move(table));
+    }
+
+    const std::vector<SqlToken>& tokens_;
+    std::size_t at_ = 0;
+    int depth_ = 0;
+    std::vector<SqlTable> tables_;
+    bool anyRealTable_ = false;
+};
+
+// The end of an item of a select list without its alias; `first` and `last` are its tokens, `last` included.
+std::size_t endWithoutAlias(const std::vector<SqlToken>& tokens, std::size_t first, std::size_t last) {
+    const SqlToken& alias = tokens[last];
+    if (last == first || alias.depth != tokens[first].depth) return alias.end;
+    const SqlToken& before = tokens[last - 1];
+    if (before.is(u"as") && last - 1 > first) return tokens[last - 2].end;
+    if (!alias.isName()) return alias.end;
+    // A name behind a complete operand can only be an alias.
+    bool operand = before.kind != SqlKind::Sign && before.kind != SqlKind::Open;
+    if (before.kind == SqlKind::Word)
+        operand = !isReserved(before.text) || before.is(u"end") || before.is(u"null");
+    if (before.isSign(u'?') || before.isSign(u'\x01')) operand = true;
+    return operand ? before.end : alias.end;
+}
+
+}  // namespace
+
+std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16string_view sql,
+                                          SqlLevel level) {
+    std::vector<SqlToken> words = readTokens(keyword);
+    words.pop_back();
+    if (words.empty()) return std::nullopt;
+    // A statement may stand in parentheses; what counts is the level of its first word.
+    int outermost = -1;
+    SqlReader reader(sql);
+    SqlRange range{};
+    std::size_t matched = 0;
+    for (SqlToken token = reader.next(); token.kind != SqlKind::End; token = reader.next()) {
+        if (outermost < 0 && token.kind != SqlKind::Open) outermost = token.depth;
+        if (matched > 0 && !token.is(words[matched].text)) matched = 0;
+        if (!token.is(words[matched].text)) continue;
+        if (level == SqlLevel::Outermost && token.depth != outermost) continue;
+        if (matched == 0) range.start = token.start;
+        range.end = token.end;
+        if (++matched == words.size()) return range;
+    }
+    return std::nullopt;
+}
+
+std::size_t shrSqlWhereInsertPoint(std::u16string_view sql) {
+    std::vector<SqlToken> tokens = readTokens(sql);
+    std::size_t at = mainSelect(tokens);
+    int depth = tokens[at].depth;
+    for (; tokens[at].kind != SqlKind::End; ++at) {
+        const SqlToken& token = tokens[at];
+        if (token.depth < depth || token.isSign(u';')) return token.start;
+        if (token.depth == depth && endsTableList(token)) return token.start;
+    }
+    if (tokens.size() < 2) return sql.size();
+    std::size_t end = tokens[tokens.size() - 2].end;
+    return trimSpace(sql.substr(end)).empty() ? sql.size() : end;
+}
+
+std::vector<SqlTable> shrSqlParse(std::u16string_view sql) {
+    std::vector<SqlToken> tokens = readTokens(sql);
+    // Lets the readers look two tokens ahead.
+    tokens.insert(tokens.end(), 2, tokens.back());
+    return TableReader(tokens).read();
+}
+
+std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number) {
+    std::vector<SqlToken> tokens = readTokens(sql);
+    std::size_t at = mainSelect(tokens);
+    if (tokens[at].kind == SqlKind::End) return std::nullopt;
+    int depth = tokens[at++].depth;
+    if (tokens[at].is(u"distinct") || tokens[at].is(u"all")) ++at;
+
+    auto listEnds = [&](const SqlToken& token) {
+        return token.kind == SqlKind::End || token.depth < depth || token.isSign(u';') ||
+               (token.depth == depth && (token.is(u"from") || endsTableList(token)));
+    };
+    for (int item = 1; !listEnds(tokens[at]); ++item, ++at) {
+        std::size_t first = at;
+        while (!listEnds(tokens[at]) && !(tokens[at].depth == depth && tokens[at].isSign(u','))) ++at;
+        if (at == first || tokens[at - 1].isSign(u'*')) return std::nullopt;
+        if (item == number) {
+            std::size_t start = tokens[first].start;
+            return std::u16string(sql.substr(start, endWithoutAlias(tokens, first, at - 1) - start));
+        }
+        if (listEnds(tokens[at])) break;
+    }
+    return std::nullopt;
+}
+
+std::u16string shrSqlQuoteString(std::u16string_view text) {
+    std::u16string result;
+    result.reserve(text.size());
+    for (char16_t unit : text) {
+        result += unit;
+        if (unit == u'\'') result += unit;
+    }
+    return result;
+}
+
+std::u16string shrSqlQuoteIdentifier(std::u16string_view name, char16_t quote) {
+    std::u16string result;
+    bool changed = false;
+    for (std::size_t at = 0; at <= name.size(); ++at) {
+        std::size_t start = at;
+        SqlToken quoted;
+        if (at < name.size() && (name[at] == quote || name[at] == u'"'))
+            quoted = SqlReader(name.substr(at)).next();
+        bool closed = quoted.end > 0 && std::ranges::count(quoted.text, name[at]) % 2 == 0;
+        bool whole = closed && (at + quoted.end == name.size() || name[at + quoted.end] == u'.');
+        at = whole ? at + quoted.end : std::min(name.find(u'.', at), name.size());
+
+        std::u16string_view part = name.substr(start, at - start);
+        bool ordinary = whole || part.empty() ||
+                        (isNameStart(characterAt(part, 0).code) && !isReserved(part) &&
+                         SqlReader(part).next().end == part.size());
+        if (ordinary) {
+            result += part;
+        } else {
+            changed = true;
+            result += quote;
+            for (char16_t unit : part) {
+                result += unit;
+                if (unit == quote) result += unit;
+            }
+            result += quote;
+        }
+        if (at < name.size()) result += u'.';
+    }
+    return changed ? result : std::u16string();
+}
+
+SqlColumnName shrSqlSplitColumnName(std::u16string_view name) {
+    std::vector<SqlToken> tokens = readTokens(name);
+    tokens.pop_back();
+    SqlColumnName result;
+    if (tokens.size() % 2 == 0 || tokens.size() > 5) return result;
+    for (std::size_t i = 0; i < tokens.size(); ++i) {
+        bool fits = i % 2 == 1 ? tokens[i].isSign(u'.')
+                               : tokens[i].kind == SqlKind::Word || tokens[i].kind == SqlKind::QuotedName;
+        if (!fits) return result;
+    }
+    result.plain = true;
+    result.column = unquoted(tokens.back());
+    if (tokens.size() > 1) result.table = unquoted(tokens[tokens.size() - 3]);
+    if (tokens.size() > 3) result.owner = unquoted(tokens[0]);
+    return result;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,114 @@
+#include "platform/draw/canvas.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <numbers>
+#include <vector>
+
+namespace rowvane {
+
+namespace {
+
+// Far outside of every device, and still small enough to calculate with.
+constexpr int farAway = 1 << 28;
+
+Rect nearby(const Rect& box) {
+    const auto near = [](int coordinate) { return std::clamp(coordinate, -farAway, farAway); };
+    return {near(box.left), near(box.top), near(box.right), near(box.bottom)};
+}
+
+}  // namespace
+
+std::span<const int> dashesOf(Pen::Style style) {
+    static constexpr std::array dash{18, 6};
+    static constexpr std::array dot{3, 3};
+    static constexpr std::array dashDot{9, 6, 3, 6};
+    static constexpr std::array dashDotDot{9, 3, 3, 3, 3, 3};
+    switch (style) {
+        case Pen::Style::Dash:
+            return dash;
+        case Pen::Style::Dot:
+            return dot;
+        case Pen::Style::DashDot:
+            return dashDot;
+        case Pen::Style::DashDotDot:
+            return dashDotDot;
+        default:
+            return {};
+    }
+}
+
+void Canvas::line(Point from, Point to, const Pen& pen) {
+    const std::array ends{from, to};
+    polyline(ends, pen);
+}
+
+void Canvas::setPixel(Point point, Color color) {
+    fillRect({point.x, point.y, point.x + 1, point.y + 1}, {.color = color});
+}
+
+void Canvas::rectangle(const Rect& box, const Pen& pen, const Brush& brush) {
+    roundRectangle(box, {}, pen, brush);
+}
+
+void Canvas::ellipse(const Rect& wanted, const Pen& pen, const Brush& brush) {
+    const Rect box = nearby(wanted);
+    roundRectangle(box, {box.width(), box.height()}, pen, brush);
+}
+
+void Canvas::roundRectangle(const Rect& wanted, Size corner, const Pen& pen, const Brush& brush) {
+    const Rect box = nearby(wanted);
+    if (box.isEmpty()) return;
+    if (pen.style == Pen::Style::None && corner == Size{}) {
+        return fillRect({box.left, box.top, box.right - 1, box.bottom - 1}, brush);
+    }
+    // The outline runs through the middle of the outermost pixels.
+    const int inset = pen.style == Pen::Style::InsideFrame ? std::clamp(pen.width / 2, 0, farAway) : 0;
+    const double left = box.left + inset, top = box.top + inset;
+    const double right = std::max(left, box.right - 1.0 - inset);
+    const double bottom = std::max(top, box.bottom - 1.0 - inset);
+    const double radiusX = std::min(std::abs(double(corner.width)), right - left) / 2;
+    const double radiusY = std::min(std::abs(double(corner.height)), bottom - top) / 2;
+    // So many pieces for each quarter that nobody sees them.
+    const int pieces = static_cast<int>(std::clamp(std::sqrt(std::max(radiusX, radiusY)) * 2, 1.0, 90.0));
+    const bool round = radiusX > 0 && radiusY > 0;
+    std::vector<Point> points;
+    for (int quarter = 0; quarter < 4; ++quarter) {
+        const double centerX = quarter == 0 || quarter == 3 ? right - radiusX : left + radiusX;
+        const double centerY = quarter < 2 ? top + radiusY : bottom - radiusY;
+        for (int piece = 0; piece <= (round ? pieces : 0); ++piece) {
+            const double angle = (quarter + double(piece) / pieces) * std::numbers::pi / 2;
+            const double x = round ? centerX + radiusX * std::cos(angle) : quarter % 3 == 0 ? right : left;
+            const double y = round ? centerY - radiusY * std::sin(angle) : quarter < 2 ? top : bottom;
+            points.push_back({static_cast<int>(std::lround(x)), static_cast<int>(std::lround(y))});
+        }
+    }
+    polygon(points, pen, brush);
+}
+
+void Canvas::frameRect(const Rect& box, const Brush& brush) {
+    if (box.isEmpty()) return;
+    fillRect({box.left, box.top, box.right, box.top + 1}, brush);
+    fillRect({box.left, box.bottom - 1, box.right, box.bottom}, brush);
+    fillRect({box.left, box.top, box.left + 1, box.bottom}, brush);
+    fillRect({box.right - 1, box.top, box.right, box.bottom}, brush);
+}
+
+void Canvas::toggleFrame(const Rect& wanted, int lineWidth, Color color) {
+    const Rect box = nearby(wanted);
+    const int width = std::clamp(lineWidth, 1, farAway);
+    if (box.width() <= 2 * width || box.height() <= 2 * width) return toggleRect(box, color);
+    // Without touching any pixel twice: it would look like none.
+    toggleRect({box.left, box.top, box.right, box.top + width}, color);
+    toggleRect({box.left, box.bottom - width, box.right, box.bottom}, color);
+    toggleRect({box.left, box.top + width, box.left + width, box.bottom - width}, color);
+    toggleRect({box.right - width, box.top + width, box.right, box.bottom - width}, color);
+}
+
+void Canvas::drawImage(const Image& image, Point corner) {
+    drawImage(image, image.bounds(), image.bounds().movedBy(corner.x, corner.y));
+}
+
+}  // namespace rowvane

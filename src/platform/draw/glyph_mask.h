@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/draw/font.h"
+#include "platform/draw/geometry.h"
+
+namespace rowvane {
+
+// How much of each pixel a glyph covers, seen from its origin.
+struct GlyphMask {
+    Rect area;
+    std::vector<std::uint8_t> cover;  // row by row
+
+    const std::uint8_t* row(int y) const {
+        return cover.data() + static_cast<std::size_t>(y - area.top) * area.width();
+    }
+};
+
+// Drawn once for each thread: texts stand on whole pixels, so a glyph always looks the same. Good until the
+// next call.
+const GlyphMask& glyphMask(const RealFont& font, std::uint32_t glyph);
+
+// A whole run, turned by the font's escapement.
+GlyphMask turnedMask(const GlyphRun& run);
+
+}  // namespace rowvane

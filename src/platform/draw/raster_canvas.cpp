@@ -1,0 +1,497 @@
+#include "platform/draw/raster_canvas.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+
+#include "platform/draw/glyph_mask.h"
+#include "platform/draw/image_sampler.h"
+
+namespace rowvane {
+
+namespace {
+
+// Far outside of every image, and still small enough to calculate with.
+constexpr int farAway = 1 << 28;
+
+int near(std::int64_t coordinate) {
+    return static_cast<int>(std::clamp<std::int64_t>(coordinate, -farAway, farAway));
+}
+
+// A box with rounded corners, row by row.
+struct RoundBox {
+    Rect box;
+    double radiusX;
+    double radiusY;
+
+    struct Row {
+        int left;
+        int right;
+        bool isEmpty() const { return right <= left; }
+    };
+    Row row(int y) const {
+        if (box.isEmpty() || y < box.top || y >= box.bottom) return {0, 0};
+        const double inCorner = std::max(box.top + radiusY - (y + 0.5), (y + 0.5) - (box.bottom - radiusY));
+        if (inCorner <= 0 || radiusX <= 0) return {box.left, box.right};
+        const double share = std::min(1.0, inCorner / radiusY);
+        const double inset = radiusX * (1 - std::sqrt(1 - share * share));
+        const int pixels = static_cast<int>(std::ceil(inset - 0.5));
+        return {box.left + pixels, box.right - pixels};
+    }
+    // What an outline of this width leaves of a row.
+    Row inside(int y, int width) const {
+        if (width > 1) {
+            return RoundBox{{box.left + width, box.top + width, box.right - width, box.bottom - width},
+                            std::max(0.0, radiusX - width),
+                            std::max(0.0, radiusY - width)}
+                .row(y);
+        }
+        // Those whose four neighbours belong to the box: the outline is thin everywhere and has no holes.
+        const Row here = row(y), above = row(y - 1), below = row(y + 1);
+        if (above.isEmpty() || below.isEmpty()) return {0, 0};
+        return {std::max({here.left + 1, above.left, below.left}),
+                std::min({here.right - 1, above.right, below.right})};
+    }
+};
+
+// One bit for each pixel of eight by eight that repeat; the lowest is the leftmost.
+std::array<std::uint8_t, 8> hatchRows(Brush::Hatch hatch) {
+    constexpr std::array<std::uint8_t, 8> falling{1, 2, 4, 8, 16, 32, 64, 128};
+    constexpr std::array<std::uint8_t, 8> rising{128, 64, 32, 16, 8, 4, 2, 1};
+    switch (hatch) {
+        case Brush::Hatch::Horizontal:
+            return {0, 0, 0, 0, 255, 0, 0, 0};
+        case Brush::Hatch::Vertical:
+            return {16, 16, 16, 16, 16, 16, 16, 16};
+        case Brush::Hatch::Falling:
+            return falling;
+        case Brush::Hatch::Rising:
+            return rising;
+        case Brush::Hatch::Cross:
+            return {16, 16, 16, 16, 255, 16, 16, 16};
+        case Brush::Hatch::DiagonalCross:
+            break;
+    }
+    return {129, 66, 36, 24, 24, 36, 66, 129};
+}
+
+int modulo(int value, int divisor) {
+    return ((value % divisor) + divisor) % divisor;
+}
+
+}  // namespace
+
+// --- What is filled in
+
+class RasterCanvas::Ink {
+ public:
+    explicit Ink(Color color) : pixel_(pixelOf(color)) {}
+    explicit Ink(const Brush& brush) : style_(brush.style), pixel_(pixelOf(brush.color)) {
+        if (style_ == Brush::Style::Hatch) {
+            rows_ = hatchRows(brush.hatch);
+            if (brush.gaps) gaps_ = pixelOf(*brush.gaps);
+        }
+        if (style_ == Brush::Style::Pattern) {
+            pattern_ = brush.pattern.get();
+            if (!pattern_ || pattern_->width <= 0 || pattern_->height <= 0) style_ = Brush::Style::None;
+        }
+    }
+
+    bool isNone() const { return style_ == Brush::Style::None; }
+
+    void fill(std::uint32_t* pixels, int count, int x, int y) const {
+        switch (style_) {
+            case Brush::Style::Solid:
+                std::fill_n(pixels, count, pixel_);
+                break;
+            case Brush::Style::Hatch:
+                for (int i = 0; i < count; ++i) {
+                    const bool line = rows_[y & 7] >> ((x + i) & 7) & 1;
+                    if (line || gaps_) pixels[i] = line ? pixel_ : gaps_;
+                }
+                break;
+            case Brush::Style::Pattern:
+                for (int i = 0; i < count; ++i) {
+                    pixels[i] = blend(
+                        pixels[i], pattern_->at(modulo(x + i, pattern_->width), modulo(y, pattern_->height)));
+                }
+                break;
+            case Brush::Style::None:
+                break;
+        }
+    }
+
+ private:
+    Brush::Style style_ = Brush::Style::Solid;
+    std::uint32_t pixel_;
+    std::uint32_t gaps_ = 0;  // opaque, or 0
+    std::array<std::uint8_t, 8> rows_{};
+    const Image* pattern_ = nullptr;
+};
+
+// Where in its dashes a line is; they go on around corners.
+class RasterCanvas::Dashes {
+ public:
+    explicit Dashes(const Pen& pen)
+        : lengths_(pen.width <= 1 ? dashesOf(pen.style) : std::span<const int>{}) {
+        for (int length : lengths_) period_ += length;
+        if (pen.gaps) gaps_.emplace(*pen.gaps);
+    }
+
+    // The ink of the pixel that comes so many after the start; null for a gap.
+    const Ink* inkAt(std::int64_t step, const Ink& ink) const {
+        if (!period_) return &ink;
+        int rest = static_cast<int>((begun_ + step) % period_);
+        for (std::size_t i = 0; i < lengths_.size(); ++i) {
+            if (rest < lengths_[i]) return i % 2 == 0 ? &ink : gaps_ ? &*gaps_ : nullptr;
+            rest -= lengths_[i];
+        }
+        return &ink;
+    }
+    void advance(std::int64_t steps) { begun_ += steps; }
+    bool any() const { return period_ != 0; }
+
+ private:
+    std::span<const int> lengths_;
+    int period_ = 0;
+    std::int64_t begun_ = 0;
+    std::optional<Ink> gaps_;
+};
+
+// --- The image, its origin and clip
+
+RasterCanvas::RasterCanvas(Size size, Color background, const DeviceFacts& device) : device_(device) {
+    image_.width = std::max(0, size.width);
+    image_.height = std::max(0, size.height);
+    image_.pixels.assign(static_cast<std::size_t>(image_.width) * image_.height, pixelOf(background));
+    state_.clip = Region(image_.bounds());
+    clipChanged();
+}
+
+void RasterCanvas::save() {
+    saved_.push_back(state_);
+}
+
+void RasterCanvas::restore() {
+    if (saved_.empty()) return;
+    state_ = std::move(saved_.back());
+    saved_.pop_back();
+    clipChanged();
+}
+
+void RasterCanvas::moveOrigin(int dx, int dy) {
+    state_.origin = place(Point{dx, dy});
+}
+
+void RasterCanvas::clip(const Region& region) {
+    Region placed = region;
+    placed.moveBy(state_.origin.x, state_.origin.y);
+    state_.clip.keepWithin(placed);
+    clipChanged();
+}
+
+void RasterCanvas::clipChanged() {
+    clipRectangles_ = state_.clip.rectangles();
+    clipBounds_ = state_.clip.bounds();
+}
+
+Point RasterCanvas::place(Point point) const {
+    return {near(std::int64_t{point.x} + state_.origin.x), near(std::int64_t{point.y} + state_.origin.y)};
+}
+
+Rect RasterCanvas::place(const Rect& rectangle) const {
+    const Point corner = place(Point{rectangle.left, rectangle.top});
+    const Point end = place(Point{rectangle.right, rectangle.bottom});
+    return {corner.x, corner.y, end.x, end.y};
+}
+
+template <typename Change>
+void RasterCanvas::eachSpan(int y, int left, int right, Change change) {
+    for (const Rect& allowed : clipRectangles_) {
+        if (y < allowed.top) break;
+        if (y >= allowed.bottom) continue;
+        const int from = std::max(left, allowed.left);
+        const int to = std::min(right, allowed.right);
+        if (from < to) change(&image_.at(from, y), to - from, from);
+    }
+}
+
+template <typename Change>
+void RasterCanvas::eachSpan(const Rect& rectangle, Change change) {
+    const Rect visible = intersect(rectangle, clipBounds_);
+    for (int y = visible.top; y < visible.bottom; ++y) {
+        eachSpan(y, visible.left, visible.right,
+                 [&](std::uint32_t* pixels, int count, int x) { change(pixels, count, x, y); });
+    }
+}
+
+void RasterCanvas::fillSpan(int y, int left, int right, const Ink& ink) {
+    eachSpan(y, left, right, [&](std::uint32_t* pixels, int count, int x) { ink.fill(pixels, count, x, y); });
+}
+
+// --- Areas
+
+void RasterCanvas::fillRect(const Rect& rectangle, const Brush& brush) {
+    const Ink ink(brush);
+    if (ink.isNone()) return;
+    eachSpan(place(rectangle),
+             [&](std::uint32_t* pixels, int count, int x, int y) { ink.fill(pixels, count, x, y); });
+}
+
+void RasterCanvas::invertRect(const Rect& rectangle) {
+    toggleRect(rectangle, 0);
+}
+
+void RasterCanvas::toggleRect(const Rect& rectangle, Color color) {
+    const std::uint32_t mask = ~pixelOf(color) & 0xFFFFFF;
+    eachSpan(place(rectangle), [&](std::uint32_t* pixels, int count, int, int) {
+        for (int i = 0; i < count; ++i) pixels[i] ^= mask;
+    });
+}
+
+void RasterCanvas::drawFocusRect(const Rect& rectangle) {
+    const Rect frame = place(rectangle);
+    if (frame.isEmpty()) return;
+    // Every second pixel of the image: frames that are drawn in parts fit together.
+    const auto dots = [&](const Rect& edge) {
+        eachSpan(edge, [](std::uint32_t* pixels, int count, int x, int y) {
+            for (int i = (x + y) & 1; i < count; i += 2) pixels[i] ^= 0xFFFFFF;
+        });
+    };
+    dots({frame.left, frame.top, frame.right, frame.top + 1});
+    if (frame.height() > 1) dots({frame.left, frame.bottom - 1, frame.right, frame.bottom});
+    dots({frame.left, frame.top + 1, frame.left + 1, frame.bottom - 1});
+    if (frame.width() > 1) dots({frame.right - 1, frame.top + 1, frame.right, frame.bottom - 1});
+}
+
+Region RasterCanvas::scroll(const Rect& area, int dx, int dy) {
+    Region inside = state_.clip;
+    inside.keepWithin(place(area));
+    Region moved = inside;
+    const Rect bounds = inside.bounds();
+    if (std::abs(std::int64_t{dx}) >= bounds.width() || std::abs(std::int64_t{dy}) >= bounds.height()) {
+        moved = {};
+    } else {
+        moved.moveBy(dx, dy);
+        moved.keepWithin(inside);
+    }
+    // Rows may lie above their own source, so this needs a copy.
+    const Image before = moved.isEmpty() ? Image{} : image_;
+    for (const Rect& part : moved.rectangles()) {
+        for (int y = part.top; y < part.bottom; ++y) {
+            const std::uint32_t* source =
+                before.pixels.data() + static_cast<std::size_t>(y - dy) * before.width + part.left - dx;
+            std::copy_n(source, part.width(), &image_.at(part.left, y));
+        }
+    }
+    inside.remove(moved);
+    inside.moveBy(-state_.origin.x, -state_.origin.y);
+    return inside;
+}
+
+// --- Shapes
+
+void RasterCanvas::roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) {
+    Rect outer = place(box);
+    if (outer.isEmpty()) return;
+    int width = std::max(1, pen.width);
+    bool dashed = Dashes(pen).any();
+    if (pen.style == Pen::Style::None) {
+        width = 0;
+        --outer.right;
+        --outer.bottom;
+    } else if (width > 1 && pen.style != Pen::Style::InsideFrame) {
+        // Half of the line lies outside.
+        width = std::min(width, farAway);
+        const int before = width / 2, after = (width - 1) / 2;
+        outer = {outer.left - before, outer.top - before, outer.right + after, outer.bottom + after};
+    }
+    const double extra = std::max(0, outer.width() - place(box).width());
+    const auto radius = [extra](int size, int limit) {
+        return size ? std::min(std::abs(double(size)) + extra, double(limit)) / 2 : 0;
+    };
+    const RoundBox shape{outer, radius(corner.width, outer.width()), radius(corner.height, outer.height())};
+    const Ink inside(brush);
+    const Ink line(pen.color);
+    const Rect visible = intersect(outer, clipBounds_);
+    for (int y = visible.top; y < visible.bottom; ++y) {
+        const RoundBox::Row row = shape.row(y);
+        RoundBox::Row inner = width ? shape.inside(y, width) : row;
+        if (inner.isEmpty()) inner = {row.right, row.right};
+        if (!inside.isNone()) fillSpan(y, inner.left, inner.right, inside);
+        if (!width || dashed) continue;
+        fillSpan(y, row.left, inner.left, line);
+        fillSpan(y, inner.right, row.right, line);
+    }
+    if (dashed) Canvas::roundRectangle(box, corner, pen, noBrush);
+}
+
+void RasterCanvas::polygon(std::span<const Point> points, const Pen& pen, const Brush& brush) {
+    const Ink inside(brush);
+    if (!inside.isNone() && points.size() > 2) {
+        std::vector<Vertex> corners;
+        corners.reserve(points.size());
+        for (Point point : points) {
+            const Point placed = place(point);
+            corners.push_back({double(placed.x), double(placed.y)});
+        }
+        fillPolygon(corners, inside);
+    }
+    stroke(points, pen, true);
+}
+
+// Corners lie in the middle of pixels. Of pixels on an edge those at the left and top belong to the area, so
+// that areas side by side leave no gap and don't overlap.
+void RasterCanvas::fillPolygon(std::span<const Vertex> corners, const Ink& ink) {
+    double top = corners[0].y, bottom = corners[0].y;
+    for (const Vertex& corner : corners) {
+        top = std::min(top, corner.y);
+        bottom = std::max(bottom, corner.y);
+    }
+    const int last = std::min(clipBounds_.bottom, static_cast<int>(std::ceil(bottom)));
+    std::vector<double> crossings;
+    for (int y = std::max(clipBounds_.top, static_cast<int>(std::ceil(top))); y < last; ++y) {
+        crossings.clear();
+        for (std::size_t i = 0; i < corners.size(); ++i) {
+            const Vertex& a = corners[i];
+            const Vertex& b = corners[i + 1 < corners.size() ? i + 1 : 0];
+            if ((a.y <= y) == (b.y <= y)) continue;
+            crossings.push_back(a.x + (y - a.y) * (b.x - a.x) / (b.y - a.y));
+        }
+        std::sort(crossings.begin(), crossings.end());
+        for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {
+            fillSpan(y, static_cast<int>(std::ceil(crossings[i])),
+                     static_cast<int>(std::ceil(crossings[i + 1])), ink);
+        }
+    }
+}
+
+// --- Lines
+
+void RasterCanvas::polyline(std::span<const Point> points, const Pen& pen) {
+    stroke(points, pen, false);
+}
+
+void RasterCanvas::stroke(std::span<const Point> points, const Pen& pen, bool closed) {
+    if (pen.style == Pen::Style::None || points.size() < 2) return;
+    const int width = std::clamp(pen.width, 1, farAway);
+    const Ink ink(pen.color);
+    Dashes dashes(pen);
+    const std::size_t lines = closed ? points.size() : points.size() - 1;
+    for (std::size_t i = 0; i < lines; ++i) {
+        const Point from = place(points[i]);
+        const Point to = place(points[i + 1 < points.size() ? i + 1 : 0]);
+        if (width == 1) {
+            thinLine(from, to, ink, dashes);
+        } else {
+            wideLine(from, to, width, ink);
+            if (i > 0 || closed) joint(from, width, ink);
+        }
+    }
+}
+
+void RasterCanvas::thinLine(Point from, Point to, const Ink& ink, Dashes& dashes) {
+    const std::int64_t dx = to.x - from.x, dy = to.y - from.y;
+    const bool flat = std::abs(dx) >= std::abs(dy);
+    const std::int64_t length = std::max(std::abs(dx), std::abs(dy));
+    if (!length) return;
+    if (dy == 0 && !dashes.any()) {
+        const int left = dx > 0 ? from.x : to.x + 1;
+        return fillSpan(from.y, left, left + static_cast<int>(length), ink);
+    }
+    // Only the steps that can be seen.
+    const int start = flat ? from.x : from.y;
+    const int low = flat ? clipBounds_.left : clipBounds_.top;
+    const int high = flat ? clipBounds_.right : clipBounds_.bottom;
+    const bool forward = (flat ? dx : dy) > 0;
+    const std::int64_t first = std::max<std::int64_t>(0, forward ? low - start : start - high + 1);
+    const std::int64_t end = std::min<std::int64_t>(length, forward ? high - start : start - low + 1);
+    const std::int64_t slope = flat ? dy : dx;
+    for (std::int64_t step = first; step < end; ++step) {
+        const Ink* pixel = dashes.inkAt(step, ink);
+        if (!pixel) continue;
+        const std::int64_t twice = 2 * step * slope + length;
+        const std::int64_t aside =
+            twice >= 0 ? twice / (2 * length) : -((-twice + 2 * length - 1) / (2 * length));
+        const std::int64_t along = forward ? step : -step;
+        const int x = static_cast<int>(from.x + (flat ? along : aside));
+        const int y = static_cast<int>(from.y + (flat ? aside : along));
+        fillSpan(y, x, x + 1, *pixel);
+    }
+    dashes.advance(length);
+}
+
+void RasterCanvas::wideLine(Point from, Point to, int width, const Ink& ink) {
+    const int before = width / 2;
+    const auto fill = [&](const Rect& rectangle) {
+        eachSpan(rectangle,
+                 [&](std::uint32_t* pixels, int count, int x, int y) { ink.fill(pixels, count, x, y); });
+    };
+    if (from == to) return;
+    if (from.y == to.y) {
+        const int left = from.x < to.x ? from.x : to.x + 1;
+        return fill({left, from.y - before, left + std::abs(to.x - from.x), from.y - before + width});
+    }
+    if (from.x == to.x) {
+        const int top = from.y < to.y ? from.y : to.y + 1;
+        return fill({from.x - before, top, from.x - before + width, top + std::abs(to.y - from.y)});
+    }
+    const double dx = to.x - from.x, dy = to.y - from.y;
+    const double half = width / 2.0 / std::hypot(dx, dy);
+    const double x = -dy * half, y = dx * half;
+    const std::array<Vertex, 4> corners{
+        {{from.x + x, from.y + y}, {to.x + x, to.y + y}, {to.x - x, to.y - y}, {from.x - x, from.y - y}}};
+    fillPolygon(corners, ink);
+}
+
+void RasterCanvas::joint(Point center, int width, const Ink& ink) {
+    const int left = center.x - width / 2, top = center.y - width / 2;
+    const RoundBox dot{{left, top, left + width, top + width}, width / 2.0, width / 2.0};
+    for (int y = std::max(top, clipBounds_.top); y < std::min(top + width, clipBounds_.bottom); ++y) {
+        const RoundBox::Row row = dot.row(y);
+        fillSpan(y, row.left, row.right, ink);
+    }
+}
+
+// --- Pictures and texts
+
+void RasterCanvas::drawImage(const Image& image, const Rect& source, const Rect& target, ImageMode mode) {
+    if (&image == &image_) return drawImage(Image(image), source, target, mode);
+    const Rect placed = place(target);
+    const ImageSampler sampler(image, source, {placed.width(), placed.height()});
+    if (sampler.isEmpty()) return;
+    eachSpan(placed, [&](std::uint32_t* pixels, int count, int x, int y) {
+        for (int i = 0; i < count; ++i) {
+            const std::uint32_t pixel = sampler.at(x + i - placed.left, y - placed.top);
+            if (mode == ImageMode::Copy) {
+                pixels[i] = blend(pixels[i], pixel);
+            } else if (pixel >> 24) {
+                pixels[i] = mode == ImageMode::And ? pixels[i] & (pixel | 0xFF000000) : pixels[i] | pixel;
+            }
+        }
+    });
+}
+
+void RasterCanvas::drawMask(const GlyphMask& mask, Point origin, std::uint32_t pixel) {
+    const Rect area = mask.area.movedBy(origin.x, origin.y);
+    eachSpan(area, [&](std::uint32_t* pixels, int count, int x, int y) {
+        const std::uint8_t* cover = mask.row(y - origin.y) + x - area.left;
+        for (int i = 0; i < count; ++i) {
+            if (cover[i]) pixels[i] = blend(pixels[i], std::uint32_t{cover[i]} << 24 | (pixel & 0xFFFFFF));
+        }
+    });
+}
+
+void RasterCanvas::drawGlyphs(Point origin, const GlyphRun& run, Color color) {
+    if (!run.font || clipRectangles_.empty()) return;
+    const Point start = place(origin);
+    const std::uint32_t pixel = pixelOf(color);
+    if (run.font->description().escapement) return drawMask(turnedMask(run), start, pixel);
+    for (const Glyph& glyph : run.glyphs) {
+        const Point corner{near(std::int64_t{start.x} + glyph.x), near(std::int64_t{start.y} + glyph.y)};
+        drawMask(glyphMask(*run.font, glyph.index), corner, pixel);
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "platform/draw/canvas.h"
+
+namespace rowvane {
+
+struct GlyphMask;
+
+// Draws into an image in memory: what a window shows, a preview, a picture in the making. Every pixel is
+// opaque. Only texts have soft edges; all else touches exactly the pixels that the canvas promises.
+class RasterCanvas : public Canvas {
+ public:
+    explicit RasterCanvas(Size size, Color background = 0xFFFFFF, const DeviceFacts& device = {});
+
+    const Image& image() const { return image_; }
+
+    // Moves what is drawn inside the area and the clip, and answers what that uncovers.
+    Region scroll(const Rect& area, int dx, int dy);
+
+    const DeviceFacts& device() const override { return device_; }
+    void save() override;
+    void restore() override;
+    void moveOrigin(int dx, int dy) override;
+    using Canvas::clip;
+    void clip(const Region& region) override;
+    void fillRect(const Rect& rectangle, const Brush& brush) override;
+    void polygon(std::span<const Point> points, const Pen& pen, const Brush& brush) override;
+    void polyline(std::span<const Point> points, const Pen& pen) override;
+    void roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) override;
+    void invertRect(const Rect& rectangle) override;
+    void drawFocusRect(const Rect& rectangle) override;
+    void toggleRect(const Rect& rectangle, Color color) override;
+    using Canvas::drawImage;
+    void drawImage(const Image& image, const Rect& source, const Rect& target, ImageMode mode) override;
+    void drawGlyphs(Point origin, const GlyphRun& run, Color color) override;
+
+ private:
+    struct State {
+        Point origin;
+        Region clip;
+    };
+    struct Vertex {
+        double x;
+        double y;
+    };
+    class Ink;
+    class Dashes;
+
+    Point place(Point point) const;
+    Rect place(const Rect& rectangle) const;
+    void clipChanged();
+
+    // These take the image's own coordinates. change gets the first pixel, their number and its x.
+    template <typename Change>
+    void eachSpan(int y, int left, int right, Change change);
+    template <typename Change>
+    void eachSpan(const Rect& rectangle, Change change);
+    void fillSpan(int y, int left, int right, const Ink& ink);
+    void fillPolygon(std::span<const Vertex> corners, const Ink& ink);
+    void thinLine(Point from, Point to, const Ink& ink, Dashes& dashes);
+    void wideLine(Point from, Point to, int width, const Ink& ink);
+    void joint(Point center, int width, const Ink& ink);
+    void drawMask(const GlyphMask& mask, Point origin, std::uint32_t pixel);
+    void stroke(std::span<const Point> points, const Pen& pen, bool closed);
+
+    DeviceFacts device_;
+    Image image_;
+    State state_;
+    std::vector<State> saved_;
+    std::vector<Rect> clipRectangles_;
+    Rect clipBounds_;
+};
+
+}  // namespace rowvane

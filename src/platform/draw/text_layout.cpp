@@ -1,0 +1,385 @@
+#include "platform/draw/text_layout.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <string>
+#include <vector>
+
+#include "platform/draw/canvas.h"
+#include "platform/draw/text_shaper.h"
+
+namespace rowvane {
+
+namespace {
+
+// Part of a paragraph.
+struct Line {
+    std::uint32_t start = 0;
+    std::uint32_t end = 0;
+    int width = 0;
+    bool endsParagraph = true;
+};
+
+bool isAsian(char16_t unit) {
+    return (unit >= 0x2E80 && unit < 0xA4D0) || (unit >= 0xF900 && unit < 0xFB00) ||
+           (unit >= 0xFF00 && unit < 0xFFEF);
+}
+
+// Asian texts have no blanks: their lines break between any two characters, but don't begin with a stop.
+bool breaksBetween(char16_t before, char16_t after) {
+    constexpr std::u16string_view stops = u"、。，．・：；？！）」』】〉》ー々";
+    return (isAsian(before) || isAsian(after)) && stops.find(after) == stops.npos;
+}
+
+bool isBlank(char16_t unit) {
+    return unit == u' ' || unit == u'\t';
+}
+
+// Reads a text line by line: the one place that knows how wide and where lines are, for measuring and
+// drawing.
+class LineReader {
+ public:
+    LineReader(const TextStyle& style, std::u16string_view text, int width, unsigned flags)
+        : style_(style),
+          font_(*style.font),
+          rest_(text),
+          width_(width),
+          flags_(flags),
+          tabWidth_(std::max(1, (flags & DT_TABSTOP ? style.tabLength : 8) * font_.metrics().averageWidth)) {
+        startParagraph();
+    }
+
+    // A text has at least one line. A line break at its end doesn't begin another.
+    bool next(Line& line) {
+        if (position_ >= paragraph_.size() && paragraphHasLine_) {
+            if (rest_.empty()) return false;
+            startParagraph();
+        }
+        paragraphHasLine_ = true;
+        line.start = position_;
+        if (!hasTabs_ && (!wraps() || naturalWidth_ <= width_)) {
+            line.end = static_cast<std::uint32_t>(paragraph_.size());
+            line.width = naturalWidth_;
+            position_ = line.end;
+        } else {
+            breakLine(line);
+        }
+        line.endsParagraph = position_ >= paragraph_.size();
+        return true;
+    }
+
+    std::u16string_view paragraph() const { return paragraph_; }
+
+    // The glyphs of a line from x = 0 on, and where it ends. A justified line gets this width.
+    int place(const Line& line, std::optional<int> justifiedWidth, std::vector<Glyph>& glyphs,
+              std::vector<ShapedText::Piece>& pieces) const {
+        glyphs.clear();
+        pieces.clear();
+        Spacing spacing{.everyCharacter = style_.characterExtra};
+        const auto from = paragraph_.begin() + line.start;
+        const auto to = paragraph_.begin() + line.end;
+        const auto blanks = static_cast<int>(std::count(from, to, u' '));
+        if (justifiedWidth && !line.endsParagraph && !hasTabs_ && blanks > 0 &&
+            *justifiedWidth > line.width) {
+            spacing.everyBlank = (*justifiedWidth - line.width) / blanks;
+            spacing.widerBlanks = (*justifiedWidth - line.width) % blanks;
+        }
+        int x = 0;
+        for (std::uint32_t start = line.start; start <= line.end;) {
+            std::uint32_t end = start;
+            while (end < line.end && !isTab(paragraph_[end])) ++end;
+            if (shaped_) {
+                x = shaped_->place(start, end, x, spacing, glyphs, pieces);
+            } else {
+                for (std::uint32_t i = start; i < end; ++i) {
+                    const CharGlyph& glyph = font_.glyph(paragraph_[i]);
+                    if (glyph.kind == CharGlyph::Kind::Control) continue;
+                    glyphs.push_back({glyph.index, x, 0, i, 1});
+                    x += glyph.advance + spacing.after(paragraph_[i]);
+                }
+            }
+            if (end < line.end) x = nextTabStop(x);
+            start = end + 1;
+        }
+        if (!shaped_) pieces.push_back({&font_, 0, static_cast<std::uint32_t>(glyphs.size())});
+        return x;
+    }
+
+ private:
+    bool wraps() const { return (flags_ & DT_WORDBREAK) && !(flags_ & DT_SINGLELINE) && width_ > 0; }
+    bool isTab(char16_t unit) const { return unit == u'\t' && (flags_ & DT_EXPANDTABS); }
+    int nextTabStop(int x) const { return (x / tabWidth_ + 1) * tabWidth_; }
+
+    // Takes the text up to the next line break, and its width on the way.
+    void startParagraph() {
+        std::size_t end = 0;
+        bool needsShaping = flags_ & DT_RTLREADING;
+        hasTabs_ = false;
+        naturalWidth_ = 0;
+        for (; end < rest_.size(); ++end) {
+            const char16_t unit = rest_[end];
+            const CharGlyph& glyph = font_.glyph(unit);
+            if (glyph.kind == CharGlyph::Kind::Plain) {
+                naturalWidth_ += glyph.advance + style_.characterExtra;
+            } else if (glyph.kind == CharGlyph::Kind::Shaped) {
+                needsShaping = true;
+            } else if (isTab(unit)) {
+                hasTabs_ = true;
+            } else if ((unit == u'\r' || unit == u'\n') && !(flags_ & DT_SINGLELINE)) {
+                break;
+            }
+        }
+        paragraph_ = rest_.substr(0, end);
+        const bool isPair = end + 1 < rest_.size() && rest_[end] == u'\r' && rest_[end + 1] == u'\n';
+        rest_.remove_prefix(std::min(rest_.size(), end + (isPair ? 2 : 1)));
+        position_ = 0;
+        paragraphHasLine_ = false;
+
+        shaped_ = nullptr;
+        if (!needsShaping || !font_.typeface()) return;
+        shaped_ = &shapeText(font_, paragraph_,
+                             flags_ & DT_RTLREADING ? ReadingOrder::RightToLeft : ReadingOrder::LeftToRight);
+        naturalWidth_ = 0;
+        for (std::uint32_t i = 0; i < paragraph_.size(); ++i) naturalWidth_ += std::max(0, advance(i));
+    }
+
+    // Joined characters have the advance of the first of them.
+    int advance(std::uint32_t position) const {
+        const CharGlyph& glyph = font_.glyph(paragraph_[position]);
+        if (glyph.kind == CharGlyph::Kind::Control) return 0;
+        if (!shaped_) return glyph.advance + style_.characterExtra;
+        const int advance = shaped_->advances()[position];
+        return advance == ShapedText::joined ? 0 : advance + style_.characterExtra;
+    }
+    bool isJoined(std::uint32_t position) const {
+        return shaped_ && shaped_->advances()[position] == ShapedText::joined;
+    }
+
+    void breakLine(Line& line) {
+        const auto size = static_cast<std::uint32_t>(paragraph_.size());
+        int x = 0;
+        // Where the line ends if it breaks at the last opportunity, and where the next then begins.
+        Line broken = line;
+        std::uint32_t next = line.start;
+        for (std::uint32_t i = line.start; i < size; ++i) {
+            const char16_t unit = paragraph_[i];
+            const bool blank = isBlank(unit);
+            const char16_t before = i > line.start ? paragraph_[i - 1] : u' ';
+            if (!isBlank(before) && !isJoined(i) && (blank || breaksBetween(before, unit))) {
+                broken.end = i;
+                broken.width = x;
+                next = i;
+            }
+            const int after = isTab(unit) ? nextTabStop(x) : x + advance(i);
+            if (wraps() && after > width_ && !blank && i > line.start && !isJoined(i)) {
+                if (next == line.start) {
+                    broken.end = next = i;
+                    broken.width = x;
+                }
+                line = broken;
+                position_ = next;
+                return;
+            }
+            x = after;
+            if (blank) next = i + 1;
+        }
+        line.end = size;
+        line.width = x;
+        // Blanks that stick out at the end take no room either.
+        if (wraps() && x > width_ && next == size && broken.end > line.start) {
+            line.end = broken.end;
+            line.width = broken.width;
+        }
+        position_ = size;
+    }
+
+    const TextStyle& style_;
+    const RealFont& font_;
+    std::u16string_view rest_;
+    int width_;
+    unsigned flags_;
+    int tabWidth_;
+
+    std::u16string_view paragraph_;
+    const ShapedText* shaped_ = nullptr;
+    int naturalWidth_ = 0;
+    bool hasTabs_ = false;
+    bool paragraphHasLine_ = false;
+    std::uint32_t position_ = 0;
+};
+
+// A text without its "&" signs.
+struct PlainText {
+    std::u16string_view text;
+    const char16_t* underlined = nullptr;  // the character after the last single "&"
+};
+
+PlainText removePrefixes(std::u16string_view text, unsigned flags, std::u16string& buffer) {
+    if ((flags & DT_NOPREFIX) || text.find(u'&') == text.npos) return {text};
+    buffer.clear();
+    std::size_t underlined = text.npos;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == u'&') {
+            if (++i == text.size()) break;
+            if (text[i] != u'&') underlined = buffer.size();
+        }
+        buffer += text[i];
+    }
+    return {buffer, underlined == text.npos ? nullptr : buffer.data() + underlined};
+}
+
+int lineHeight(const RealFont& font, unsigned flags) {
+    return font.metrics().height + (flags & DT_EXTERNALLEADING ? font.metrics().externalLeading : 0);
+}
+
+// A point of a line: so far along the baseline and below it, turned by the font's escapement around the
+// line's beginning.
+Point onBaseline(const RealFont& font, Point start, int along, int below) {
+    const int escapement = font.description().escapement;
+    if (escapement == 0) return {start.x + along, start.y + below};
+    const double angle = escapement * std::numbers::pi / 1800;
+    return {start.x + static_cast<int>(std::lround(along * std::cos(angle) + below * std::sin(angle))),
+            start.y + static_cast<int>(std::lround(below * std::cos(angle) - along * std::sin(angle)))};
+}
+
+// A bar along the baseline: an underline, a strike-out, a background.
+void drawBar(Canvas& canvas, const RealFont& font, Point start, Rect bar, std::uint32_t color) {
+    if (font.description().escapement == 0) {
+        canvas.fillRect({start.x + bar.left, start.y + bar.top, start.x + bar.right, start.y + bar.bottom},
+                        {.color = color});
+        return;
+    }
+    const Point corners[] = {
+        onBaseline(font, start, bar.left, bar.top), onBaseline(font, start, bar.right, bar.top),
+        onBaseline(font, start, bar.right, bar.bottom), onBaseline(font, start, bar.left, bar.bottom)};
+    canvas.polygon(corners, noPen, {.color = color});
+}
+
+void drawLine(Canvas& canvas, const TextStyle& style, const LineReader& lines, const Line& line, Point start,
+              std::optional<int> justifiedWidth, const char16_t* underlined) {
+    thread_local std::vector<Glyph> glyphs;
+    thread_local std::vector<ShapedText::Piece> pieces;
+    const int width = lines.place(line, justifiedWidth, glyphs, pieces);
+
+    const RealFont& font = *style.font;
+    const FontMetrics& metrics = font.metrics();
+    if (style.background)
+        drawBar(canvas, font, start, {0, -metrics.ascent, width, metrics.descent}, *style.background);
+    for (const ShapedText::Piece& piece : pieces) {
+        if (piece.glyphCount == 0) continue;
+        const std::span<const Glyph> shown(glyphs.data() + piece.firstGlyph, piece.glyphCount);
+        canvas.drawGlyphs(start, {piece.font, shown, lines.paragraph()}, style.color);
+    }
+    const int under = metrics.underlineTop;
+    const int strike = -metrics.strikeOutTop;
+    if (font.description().underline)
+        drawBar(canvas, font, start, {0, under, width, under + metrics.lineThickness}, style.color);
+    if (font.description().strikeOut)
+        drawBar(canvas, font, start, {0, strike, width, strike + metrics.lineThickness}, style.color);
+    const char16_t* first = lines.paragraph().data();
+    if (!underlined || font.description().underline || underlined < first + line.start ||
+        underlined >= first + line.end)
+        return;
+    const auto position = static_cast<std::uint32_t>(underlined - first);
+    for (const Glyph& glyph : glyphs) {
+        if (glyph.textLength == 0 || glyph.textStart != position) continue;
+        const int right = glyph.x + font.glyph(*underlined).advance;
+        drawBar(canvas, font, start, {glyph.x, under, right, under + metrics.lineThickness}, style.color);
+    }
+}
+
+}  // namespace
+
+Size measureText(const TextStyle& style, std::u16string_view text, int width, unsigned flags) {
+    thread_local std::u16string buffer;
+    LineReader lines(style, removePrefixes(text, flags, buffer).text, width, flags);
+    Size size{0, 0};
+    for (Line line; lines.next(line);) {
+        size.width = std::max(size.width, line.width);
+        size.height += lineHeight(*style.font, flags);
+    }
+    return size;
+}
+
+std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags) {
+    std::vector<TextLine> all;
+    LineReader lines(style, text, width, flags);
+    for (Line line; lines.next(line);) {
+        auto start = static_cast<std::size_t>(lines.paragraph().data() - text.data());
+        all.push_back({start + line.start, start + line.end});
+    }
+    return all;
+}
+
+int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
+                unsigned flags) {
+    const int width = rectangle.right - rectangle.left;
+    if (flags & DT_CALCRECT) {
+        const Size size = measureText(style, text, width, flags);
+        rectangle.right = rectangle.left + size.width;
+        rectangle.bottom = rectangle.top + size.height;
+        return size.height;
+    }
+
+    thread_local std::u16string buffer;
+    const PlainText plain = removePrefixes(text, flags, buffer);
+    const int step = lineHeight(*style.font, flags);
+    const int top = [&] {
+        if (!(flags & DT_SINGLELINE) || !(flags & (DT_BOTTOM | DT_VCENTER))) return rectangle.top;
+        const int free = rectangle.bottom - rectangle.top - step;
+        return rectangle.top + (flags & DT_BOTTOM ? free : free / 2);
+    }();
+
+    LineReader lines(style, plain.text, width, flags);
+    const bool clips = !(flags & DT_NOCLIP);
+    bool clipped = false;
+    int y = top;
+    for (Line line; lines.next(line); y += step) {
+        if (clips && (y >= rectangle.bottom || y + step <= rectangle.top)) continue;
+        int x = rectangle.left;
+        if (flags & DT_RIGHT) x = rectangle.right - line.width;
+        if (flags & DT_CENTER) x = rectangle.left + (width - line.width) / 2;
+        // Most texts fit: a clip is set only for those that don't.
+        const bool fits = x >= rectangle.left && x + line.width <= rectangle.right && y >= rectangle.top &&
+                          y + step <= rectangle.bottom;
+        if (clips && !fits && !clipped) {
+            canvas.save();
+            canvas.clip(rectangle);
+            clipped = true;
+        }
+        const bool justified = flags & DT_JUSTIFY;
+        drawLine(canvas, style, lines, line, {x, y + style.font->metrics().ascent},
+                 justified ? std::optional(width) : std::nullopt, plain.underlined);
+    }
+    if (clipped) canvas.restore();
+    return y - top;
+}
+
+int shrDrawTextLogFont(Canvas& canvas, const TextStyle& style, std::u16string_view text,
+                       const Rect& rectangle, TextPlace place) {
+    const unsigned flags = DT_NOPREFIX | DT_EXPANDTABS;
+    const RealFont& font = *style.font;
+    const Size size = measureText(style, text, 0, flags);
+    // The corners of the turned block, seen from its upright corner at the top left.
+    Rect covered;
+    for (Point corner : {Point{size.width, 0}, Point{0, size.height}, Point{size.width, size.height}}) {
+        corner = onBaseline(font, {}, corner.x, corner.y);
+        covered = {std::min(covered.left, corner.x), std::min(covered.top, corner.y),
+                   std::max(covered.right, corner.x), std::max(covered.bottom, corner.y)};
+    }
+    const int free = rectangle.right - rectangle.left - (covered.right - covered.left);
+    const int indent = place == TextPlace::Right ? free : place == TextPlace::Centre ? free / 2 : 0;
+    const Point corner{rectangle.left + indent - covered.left, rectangle.top - covered.top};
+
+    LineReader lines(style, text, 0, flags);
+    int below = font.metrics().ascent;
+    for (Line line; lines.next(line); below += lineHeight(font, flags)) {
+        const int space = size.width - line.width;
+        const int along = place == TextPlace::Right ? space : place == TextPlace::Centre ? space / 2 : 0;
+        drawLine(canvas, style, lines, line, onBaseline(font, corner, along, below), std::nullopt, nullptr);
+    }
+    return size.height;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "platform/draw/font.h"
+#include "platform/draw/geometry.h"
+
+namespace rowvane {
+
+class Canvas;
+
+// How shrDrawText and measureText set a text.
+enum TextFlags : unsigned {
+    DT_CENTER = 0x1,
+    DT_RIGHT = 0x2,
+    DT_VCENTER = 0x4,  // this and the next with DT_SINGLELINE only
+    DT_BOTTOM = 0x8,
+    DT_WORDBREAK = 0x10,
+    DT_SINGLELINE = 0x20,
+    DT_EXPANDTABS = 0x40,
+    DT_TABSTOP = 0x80,  // tab stops as TextStyle::tabLength says, else every 8 average widths
+    DT_NOCLIP = 0x100,
+    DT_EXTERNALLEADING = 0x200,
+    DT_CALCRECT = 0x400,  // draw nothing, set the rectangle's right and bottom to what the text needs
+    DT_NOPREFIX = 0x800,  // without it "&x" is an underlined x and "&&" a "&"
+    DT_JUSTIFY = 0x1000,  // widen the blanks of all lines but the last of a paragraph
+    DT_RTLREADING = 0x20000,
+};
+
+struct TextStyle {
+    const RealFont* font = nullptr;
+    std::uint32_t color = 0;                  // 0x00bbggrr
+    std::optional<std::uint32_t> background;  // behind each line; none: transparent
+    int characterExtra = 0;                   // after each character, may be negative
+    int tabLength = 8;
+};
+
+// The height of the text in a rectangle of this width and the width of its widest line. Lines end at CR, LF
+// or CR LF; with DT_WORDBREAK also at blanks, which then take no room, between Asian characters and, where a
+// word is wider than the line, inside it. A width of 0 or less breaks nothing.
+Size measureText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
+
+// What stands on one line, without the blanks or the line break at its end.
+struct TextLine {
+    std::size_t start;
+    std::size_t end;
+};
+// The lines that measureText counts, for fields in which somebody types: "&" is a character like others.
+std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
+
+// Draws a text into a rectangle and returns its height. It measures as measureText does, so that what is
+// drawn fits where it was measured to fit.
+int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
+                unsigned flags);
+
+// Draws lines along the font's escapement; what they cover begins at the rectangle's top and lies left,
+// centred or right in it by the code.
+enum class TextPlace : unsigned { Left = 0x843, Centre = 0x845, Right = 0x849 };
+int shrDrawTextLogFont(Canvas& canvas, const TextStyle& style, std::u16string_view text,
+                       const Rect& rectangle, TextPlace place);
+
+}  // namespace rowvane

@@ -1,0 +1,266 @@
+#include "platform/draw/text_shaper.h"
+
+#include <fribidi.h>
+#include <hb.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <unordered_map>
+
+#include "platform/draw/typeface.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+// What one thread remembers; beyond that it starts anew.
+constexpr std::size_t rememberedUnits = 1 << 18;
+
+struct TextKey {
+    const RealFont* font;
+    ReadingOrder order;
+    std::u16string_view text;
+
+    bool operator==(const TextKey&) const = default;
+};
+
+struct TextKeyHash {
+    std::size_t operator()(const TextKey& key) const {
+        return std::hash<std::u16string_view>()(key.text) ^ std::hash<const void*>()(key.font) ^
+               static_cast<std::size_t>(key.order);
+    }
+};
+
+struct Remembered {
+    std::u16string text;  // the key refers to it
+    ShapedText shaped;
+};
+
+bool belongsToCharacterBefore(char32_t character) {
+    hb_unicode_funcs_t* unicode = hb_unicode_funcs_get_default();
+    switch (hb_unicode_general_category(unicode, character)) {
+        case HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK:
+        case HB_UNICODE_GENERAL_CATEGORY_SPACING_MARK:
+        case HB_UNICODE_GENERAL_CATEGORY_ENCLOSING_MARK:
+        case HB_UNICODE_GENERAL_CATEGORY_FORMAT:
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool isNeutral(hb_script_t script) {
+    return script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED || script == HB_SCRIPT_UNKNOWN;
+}
+
+int wholePixels(hb_position_t position) {
+    return (position + 32) >> 6;
+}
+
+}  // namespace
+
+class TextShaper {
+ public:
+    TextShaper(const RealFont& font, std::u16string_view text, ReadingOrder order)
+        : font_(font), text_(text) {
+        decode();
+        findLevels(order);
+        result_.advances_.assign(text.size(), ShapedText::joined);
+        const std::size_t count = characters_.size();
+        for (std::size_t start = 0; start < count;) {
+            const RealFont* face = &fontFor(start);
+            hb_script_t script = scriptOf(start);
+            std::size_t end = start + 1;
+            for (; end < count && levels_[end] == levels_[start]; ++end) {
+                const hb_script_t next = scriptOf(end);
+                if (!isNeutral(next) && !isNeutral(script) && next != script) break;
+                const bool anyFont = characters_[end] == U' ' || belongsToCharacterBefore(characters_[end]);
+                if (!anyFont && &fontFor(end) != face) break;
+                if (isNeutral(script)) script = next;
+            }
+            shape(*face, start, end, script);
+            start = end;
+        }
+        joinMarks();
+    }
+
+    ShapedText take() { return std::move(result_); }
+
+ private:
+    void decode() {
+        for (std::size_t i = 0; i < text_.size();) {
+            const Character character = characterAt(text_, i);
+            positions_.push_back(static_cast<std::uint32_t>(i));
+            characters_.push_back(character.code);
+            i += character.length;
+        }
+        positions_.push_back(static_cast<std::uint32_t>(text_.size()));
+    }
+
+    void findLevels(ReadingOrder order) {
+        const auto count = static_cast<FriBidiStrIndex>(characters_.size());
+        const auto* characters = reinterpret_cast<const FriBidiChar*>(characters_.data());
+        std::vector<FriBidiCharType> types(characters_.size());
+        std::vector<FriBidiBracketType> brackets(characters_.size());
+        levels_.assign(characters_.size(), 0);
+        if (count == 0) return;
+        fribidi_get_bidi_types(characters, count, types.data());
+        fribidi_get_bracket_types(characters, count, types.data(), brackets.data());
+        FriBidiParType direction = order == ReadingOrder::RightToLeft ? FRIBIDI_PAR_RTL : FRIBIDI_PAR_LTR;
+        const FriBidiLevel highest = fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), count,
+                                                                         &direction, levels_.data());
+        if (highest == 0) levels_.assign(characters_.size(), 0);  // out of memory: all from left to right
+    }
+
+    // One that has the character and, if possible, its marks too, by themselves or as part of an accented
+    // letter.
+    const RealFont& fontFor(std::size_t index) const {
+        const RealFont* font = &font_.fallbackFor(characters_[index]);
+        hb_codepoint_t letter = characters_[index];
+        for (std::size_t i = index + 1; i < characters_.size() && belongsToCharacterBefore(characters_[i]);
+             ++i) {
+            hb_codepoint_t accented = 0;
+            if (hb_unicode_compose(hb_unicode_funcs_get_default(), letter, characters_[i], &accented) &&
+                font->typeface()->has(accented)) {
+                letter = accented;
+                continue;
+            }
+            const RealFont& other = font->fallbackFor(characters_[i]);
+            if (other.typeface()->has(characters_[index])) font = &other;
+        }
+        return *font;
+    }
+
+    hb_script_t scriptOf(std::size_t index) const {
+        return hb_unicode_script(hb_unicode_funcs_get_default(), characters_[index]);
+    }
+
+    void shape(const RealFont& font, std::size_t start, std::size_t end, hb_script_t script) {
+        ShapedText::Run run;
+        run.font = &font;
+        run.start = positions_[start];
+        run.end = positions_[end];
+        run.level = static_cast<std::uint8_t>(levels_[start]);
+        run.firstGlyph = static_cast<std::uint32_t>(result_.glyphs_.size());
+
+        hb_buffer_clear_contents(buffer_.get());
+        hb_buffer_add_utf16(buffer_.get(), reinterpret_cast<const std::uint16_t*>(text_.data()),
+                            static_cast<int>(text_.size()), run.start, static_cast<int>(run.end - run.start));
+        hb_buffer_set_direction(buffer_.get(), run.level & 1 ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+        hb_buffer_set_script(buffer_.get(), isNeutral(script) ? HB_SCRIPT_LATIN : script);
+        hb_buffer_set_language(buffer_.get(), hb_language_from_string("en", -1));
+        hb_buffer_set_cluster_level(buffer_.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
+        hb_shape(font.shapingFont(), buffer_.get(), nullptr, 0);
+
+        unsigned count = 0;
+        const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer_.get(), &count);
+        const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer_.get(), &count);
+        for (unsigned i = 0; i < count; ++i) {
+            const std::uint32_t cluster = infos[i].cluster;
+            const int advance = isControl(text_[cluster]) ? 0 : wholePixels(places[i].x_advance);
+            std::int32_t& total = result_.advances_[cluster];
+            const bool isFirst = total == ShapedText::joined;
+            total = (isFirst ? 0 : total) + advance;
+            if (isControl(text_[cluster])) continue;
+            result_.glyphs_.push_back({infos[i].codepoint, advance, wholePixels(places[i].x_offset),
+                                       -wholePixels(places[i].y_offset), cluster, isFirst ? 1u : 0u,
+                                       text_[cluster]});
+        }
+        run.endGlyph = static_cast<std::uint32_t>(result_.glyphs_.size());
+        for (std::uint32_t i = run.firstGlyph; i < run.endGlyph; ++i) {
+            ShapedText::ShapedGlyph& glyph = result_.glyphs_[i];
+            while (glyph.textLength && glyph.textStart + glyph.textLength < run.end &&
+                   result_.advances_[glyph.textStart + glyph.textLength] == ShapedText::joined)
+                ++glyph.textLength;
+        }
+        result_.runs_.push_back(run);
+    }
+
+    // A mark has its own glyph and text, but stays on the line of its letter.
+    void joinMarks() {
+        std::size_t letter = 0;
+        for (std::size_t i = 1; i < characters_.size(); ++i) {
+            std::int32_t& advance = result_.advances_[positions_[i]];
+            if (advance == ShapedText::joined) continue;
+            if (!belongsToCharacterBefore(characters_[i])) {
+                letter = i;
+                continue;
+            }
+            result_.advances_[positions_[letter]] += advance;
+            advance = ShapedText::joined;
+        }
+    }
+
+    static bool isControl(char16_t unit) { return unit < 0x20 || (unit >= 0x7F && unit < 0xA0); }
+
+    struct DestroyBuffer {
+        void operator()(hb_buffer_t* buffer) const { hb_buffer_destroy(buffer); }
+    };
+
+    const RealFont& font_;
+    std::u16string_view text_;
+    std::u32string characters_;
+    std::vector<std::uint32_t> positions_;  // of the characters in the text, and its end
+    std::vector<FriBidiLevel> levels_;
+    std::unique_ptr<hb_buffer_t, DestroyBuffer> buffer_{hb_buffer_create()};
+    ShapedText result_;
+};
+
+int ShapedText::place(std::uint32_t start, std::uint32_t end, int x, Spacing& spacing,
+                      std::vector<Glyph>& glyphs, std::vector<Piece>& pieces) const {
+    order(start, end);
+    for (const Slice& slice : visual_) {
+        const Run& run = runs_[slice.run];
+        const auto first = static_cast<std::uint32_t>(glyphs.size());
+        for (std::uint32_t i = run.firstGlyph; i < run.endGlyph; ++i) {
+            const ShapedGlyph& glyph = glyphs_[i];
+            if (glyph.textStart < slice.start || glyph.textStart >= slice.end) continue;
+            glyphs.push_back({glyph.index, x + glyph.dx, glyph.dy, glyph.textStart, glyph.textLength});
+            x += glyph.advance;
+            if (glyph.textLength && advances_[glyph.textStart] != joined) x += spacing.after(glyph.unit);
+        }
+        pieces.push_back({run.font, first, static_cast<std::uint32_t>(glyphs.size()) - first});
+    }
+    return x;
+}
+
+void ShapedText::order(std::uint32_t start, std::uint32_t end) const {
+    visual_.clear();
+    std::uint8_t highest = 0;
+    for (std::uint32_t i = 0; i < runs_.size(); ++i) {
+        const Slice slice{i, std::max(start, runs_[i].start), std::min(end, runs_[i].end)};
+        if (slice.start >= slice.end) continue;
+        visual_.push_back(slice);
+        highest = std::max(highest, runs_[i].level);
+    }
+    // From the innermost level outwards, turn round each stretch of runs that lies at least that deep.
+    for (std::uint8_t level = highest; level > 0; --level) {
+        for (auto from = visual_.begin(); from != visual_.end();) {
+            auto isShallow = [&](const Slice& slice) { return runs_[slice.run].level < level; };
+            from = std::find_if_not(from, visual_.end(), isShallow);
+            const auto to = std::find_if(from, visual_.end(), isShallow);
+            std::reverse(from, to);
+            from = to;
+        }
+    }
+}
+
+const ShapedText& shapeText(const RealFont& font, std::u16string_view text, ReadingOrder order) {
+    thread_local std::unordered_map<TextKey, std::unique_ptr<Remembered>, TextKeyHash> texts;
+    thread_local std::size_t units = 0;
+
+    if (auto found = texts.find({&font, order, text}); found != texts.end()) return found->second->shaped;
+    if (units > rememberedUnits) {
+        texts.clear();
+        units = 0;
+    }
+    auto entry = std::make_unique<Remembered>();
+    entry->text = text;
+    entry->shaped = TextShaper(font, text, order).take();
+    units += text.size() + 16;
+    return texts.emplace(TextKey{&font, order, entry->text}, std::move(entry)).first->second->shaped;
+}
+
+}  // namespace rowvane

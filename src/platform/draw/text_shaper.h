@@ -1,0 +1,83 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "platform/draw/font.h"
+
+namespace rowvane {
+
+// What is added to the advances of a line.
+struct Spacing {
+    int everyCharacter = 0;
+    int everyBlank = 0;
+    int widerBlanks = 0;  // so many blanks get another pixel
+
+    int after(char16_t unit) {
+        if (unit != u' ') return everyCharacter;
+        return everyCharacter + everyBlank + (widerBlanks > 0 && widerBlanks-- > 0);
+    }
+};
+
+// A text in a script that needs its surroundings (joined letters, marks, right to left, characters of other
+// fonts), shaped once and for any way of breaking it into lines.
+class ShapedText {
+ public:
+    // How far each UTF-16 unit moves on. Only the first unit of a group of characters that belong together
+    // has an advance; for the others it is `joined`, and no line may break before them.
+    static constexpr std::int32_t joined = -1;
+    const std::vector<std::int32_t>& advances() const { return advances_; }
+
+    // Glyphs of one font on a line, from left to right.
+    struct Piece {
+        const RealFont* font;
+        std::uint32_t firstGlyph;
+        std::uint32_t glyphCount;
+    };
+    // Appends a part of the text in the order in which it is seen, beginning at x, and returns where it ends.
+    int place(std::uint32_t start, std::uint32_t end, int x, Spacing& spacing, std::vector<Glyph>& glyphs,
+              std::vector<Piece>& pieces) const;
+
+ private:
+    friend class TextShaper;
+
+    struct ShapedGlyph {
+        std::uint32_t index;
+        std::int32_t advance;
+        std::int32_t dx;
+        std::int32_t dy;
+        std::uint32_t textStart;
+        std::uint32_t textLength;
+        char16_t unit;  // the first that it shows
+    };
+    // Characters of one font, script and direction.
+    struct Run {
+        const RealFont* font;
+        std::uint32_t start;
+        std::uint32_t end;
+        std::uint32_t firstGlyph;
+        std::uint32_t endGlyph;
+        std::uint8_t level;  // odd: right to left
+    };
+    struct Slice {
+        std::uint32_t run;
+        std::uint32_t start;
+        std::uint32_t end;
+    };
+    // Puts the runs between two positions into visual_, in the order in which they are seen.
+    void order(std::uint32_t start, std::uint32_t end) const;
+
+    std::vector<std::int32_t> advances_;
+    std::vector<ShapedGlyph> glyphs_;
+    std::vector<Run> runs_;
+    mutable std::vector<Slice> visual_;
+};
+
+enum class ReadingOrder : std::uint8_t { LeftToRight, RightToLeft };
+
+// Shapes one paragraph. A text seen before costs neither shaping nor allocation. The result is good until the
+// next call in the same thread.
+const ShapedText& shapeText(const RealFont& font, std::u16string_view text, ReadingOrder order);
+
+}  // namespace rowvane

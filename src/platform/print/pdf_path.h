@@ -1,0 +1,33 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "platform/draw/geometry.h"
+
+namespace rowvane {
+
+// Builds a path in a page's operators. Its coordinates run downwards like those of a canvas and lie between
+// the pixels, so that the middle of the first pixel is at 0.5.
+class PdfPath {
+ public:
+    PdfPath(std::string& operators, int pageHeight) : operators_(operators), pageHeight_(pageHeight) {}
+
+    void close() { operators_ += "h\n"; }
+    // Lines from the middle of one pixel to that of the next.
+    void through(std::span<const Point> pixels);
+    void rectangle(double left, double top, double right, double bottom);
+    // Half the width and height as radii make an ellipse.
+    void roundRectangle(double left, double top, double right, double bottom, double radiusX, double radiusY);
+
+ private:
+    void move(double x, double y) { point(x, y, " m\n"); }
+    void line(double x, double y) { point(x, y, " l\n"); }
+    void point(double x, double y, const char* after);
+    void curve(double x1, double y1, double x2, double y2, double x3, double y3);
+
+    std::string& operators_;
+    int pageHeight_;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "platform/print/page_device.h"
+#include "platform/result.h"
+
+namespace rowvane {
+
+// Which members of a DEVMODE are set.
+enum DevModeFields : unsigned {
+    DM_ORIENTATION = 0x1,
+    DM_PAPERSIZE = 0x2,
+    DM_PAPERLENGTH = 0x4,
+    DM_PAPERWIDTH = 0x8,
+    DM_SCALE = 0x10,
+    DM_COPIES = 0x100,
+    DM_DEFAULTSOURCE = 0x200,
+    DM_PRINTQUALITY = 0x400,
+    DM_COLOR = 0x800,
+    DM_DUPLEX = 0x1000,
+};
+
+inline constexpr int customPaper = 256;
+
+// The settings of a print job, as reports and dialogs exchange them.
+struct DEVMODE {
+    std::u16string dmDeviceName;
+    unsigned dmFields = 0;
+    int dmOrientation = 1;  // 1 upright, 2 landscape
+    int dmPaperSize = 1;    // 1 letter, 5 legal, 9 A4, …; customPaper: the next two
+    int dmPaperLength = 0;  // 0.1 mm
+    int dmPaperWidth = 0;   // 0.1 mm
+    int dmScale = 100;      // per cent
+    int dmCopies = 1;       // of each page
+    int dmDefaultSource = 1;
+    int dmPrintQuality = -4;
+    int dmColor = 2;  // 1 monochrome, 2 colour
+    int dmDuplex = 1;
+
+    // Takes over the members that are set in the other.
+    void merge(const DEVMODE& changes);
+};
+
+struct PrinterName {
+    std::u16string driver;
+    std::u16string device;
+    std::u16string port;
+};
+
+// The printer with this name in the "devices" settings, whose entries read driver,port.
+std::optional<PrinterName> findPrinter(std::u16string_view device);
+std::optional<PrinterName> shrGetDefaultPrinter();
+bool shrPrintAvailable();
+
+// A printer's own settings with these changes; none for an unknown printer.
+std::optional<DEVMODE> DocumentPropertiesW(std::u16string_view device, const DEVMODE* changes = nullptr);
+// The most copies that a printer makes by itself (DC_COPIES).
+inline constexpr int maximumCopies = 99;
+
+// A printer that writes its pages into a PDF, or as pictures when its port is a path that ends in ".png". Its
+// canvas can be measured with at any time; what is drawn outside of a page is lost.
+class Printer {
+ public:
+    explicit Printer(PrinterName name, const DEVMODE* settings);
+
+    Canvas& canvas() { return pages_->canvas(); }
+    const DEVMODE& settings() const { return settings_; }
+
+    // Changes paper, scale and copies from the next page on.
+    void ResetDCW(const DEVMODE& settings);
+    // Asked at the end of each page whether to go on.
+    void SetAbortProc(std::function<bool()> goesOn) { goesOn_ = std::move(goesOn); }
+
+    // The job goes to the port when that is a path, else to a file named after the document.
+    Status StartDocW(std::u16string_view document);
+    Status StartPage();
+    Status EndPage();
+    // Only now the file gets its name. An error here means that there is none.
+    Status EndDoc();
+    void AbortDoc();
+
+ private:
+    PrinterName name_;
+    DEVMODE settings_;
+    std::unique_ptr<PageDevice> pages_;
+    std::function<bool()> goesOn_;
+};
+
+// Null for an unknown printer.
+std::unique_ptr<Printer> CreateDCW(const PrinterName& name, const DEVMODE* settings = nullptr);
+
+}  // namespace rowvane

@@ -1,0 +1,345 @@
+#include <utility>
+#include <vector>
+
+#include "platform/settings.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/display_format.h"
+#include "platform/values/format_code.h"
+
+namespace rowvane {
+
+namespace {
+
+using Kind = FormatReader::Kind;
+
+// Edit fields replace some of these codes by others, so their numbers are fixed.
+enum DateCode : char16_t {
+    Day = 1,
+    DayPadded,
+    DayShortName,
+    DayLongName,
+    Month,
+    MonthPadded,
+    MonthShortName,
+    MonthLongName,
+    YearShort,
+    YearLong,
+    Hour,
+    HourPadded,
+    HalfDayHour,  // 12, 1 … 11
+    HalfDayHourPadded,
+    Minute,
+    MinutePadded,
+    Second,
+    SecondPadded,
+    UpperAmPm,
+    LowerAmPm,
+    UpperAP,
+    LowerAP,
+    Fraction = 26,  // the number of digits follows
+    Nothing = 32,
+};
+
+class DateSection {
+ public:
+    explicit DateSection(int) {}
+
+    std::u16string finish() {
+        if (!hasContent_) return {};
+        if (halfDays_) {
+            for (std::size_t at : hours_) code_[at] += HalfDayHour - Hour;
+        }
+        return std::move(code_);
+    }
+
+    void literal(std::u16string_view text) {
+        addLiteral(code_, text);
+        hasContent_ = true;
+    }
+
+    bool keyword(std::u16string_view name) {
+        const Regional& regional = settings().regional();
+        std::u16string format;
+        if (equalCaseBlind(name, u"general") || equalCaseBlind(name, u"shortdate") ||
+            equalCaseBlind(name, u"date")) {
+            format = regional.shortDate;
+        } else if (equalCaseBlind(name, u"longdate")) {
+            format = regional.longDate;
+        } else if (equalCaseBlind(name, u"time")) {
+            std::u16string separator = escapedForFormat(regional.timeSeparator);
+            format = u"hh" + separator + u"mm" + separator + u"ss";
+        } else {
+            addColour(code_, name);
+            return true;
+        }
+        // A regional form that names itself would never end.
+        if (format.find(u'[') != format.npos) return false;
+        FormatReader reader(format);
+        return readSection(*this, reader) == Kind::End;
+    }
+
+    bool symbol(FormatReader& reader) {
+        // The first code of a run, and how long it may be.
+        auto run = [&](char16_t first, int most) {
+            int length = reader.takeRun();
+            if (length > most) return false;
+            code_ += static_cast<char16_t>(first + length - 1);
+            return true;
+        };
+        char16_t letter = toLower(reader.symbol());
+        hasContent_ = true;
+        switch (letter) {
+            case u'd':
+                return run(Day, 4);
+            case u'm':
+                if (minutesNext_) {
+                    minutesNext_ = false;
+                    return run(Minute, 2);
+                }
+                return run(Month, 4);
+            case u'y': {
+                int length = reader.takeRun();
+                code_ += length == 2 ? YearShort : YearLong;
+                return length == 2 || length == 4;
+            }
+            case u'h':
+                minutesNext_ = true;
+                hours_.push_back(code_.size());
+                return run(Hour, 2);
+            case u's':
+                return run(Second, 2);
+            case u'f': {
+                int length = reader.takeRun();
+                code_ += {Fraction, static_cast<char16_t>(length)};
+                return length <= 6;
+            }
+            case u'a':
+                return halfOfDay(reader);
+            default:
+                literal(reader.element());
+                return true;
+        }
+    }
+
+ private:
+    bool halfOfDay(FormatReader& reader) {
+        bool upper = reader.symbol() == u'A';
+        halfDays_ = true;
+        if (startsWithCaseBlind(reader.rest(), u"m/pm")) {
+            reader.skip(4);
+            code_ += upper ? UpperAmPm : LowerAmPm;
+        } else if (startsWithCaseBlind(reader.rest(), u"/p")) {
+            reader.skip(2);
+            code_ += upper ? UpperAP : LowerAP;
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    std::u16string code_;
+    std::vector<std::size_t> hours_;
+    bool minutesNext_ = false;
+    bool halfDays_ = false;
+    bool hasContent_ = false;
+};
+
+void writePart(std::u16string& out, char16_t code, const RVDateTime& value) {
+    // What the value lacks is written as zeros or blanks, as edit fields show it.
+    bool hasDate = value.hasDate();
+    unsigned month = hasDate ? value.month + 1u : 0;
+    unsigned day = hasDate ? value.day : 0;
+    unsigned year = hasDate ? static_cast<unsigned>(value.year + 1900) : 0;
+    unsigned hour = value.hasTime() ? value.hour : 0;
+    // A date without a time is midnight; a null has no hour at all.
+    unsigned halfDayHour = value.isNull() ? 0 : (hour + 11) % 12 + 1;
+    int width = hasDate ? 1 : 2;
+    auto name = [&](std::u16string_view full, bool isShort) {
+        if (hasDate) {
+            out += isShort ? full.substr(0, 3) : full;
+        } else if (isShort) {
+            out += u"   ";
+        }
+    };
+    auto half = [&](std::u16string_view morning, std::u16string_view afternoon) {
+        if (!value.isNull()) out += hour < 12 ? morning : afternoon;
+    };
+    int timeWidth = value.isNull() ? 2 : 1;
+    switch (code) {
+        case Day:
+            return appendPadded(out, day, width);
+        case DayPadded:
+            return appendPadded(out, day, 2);
+        case DayShortName:
+        case DayLongName:
+            return name(hasDate ? shrDayName(shrDateDayOfWeek(value)) : std::u16string_view(),
+                        code == DayShortName);
+        case Month:
+            return appendPadded(out, month, width);
+        case MonthPadded:
+            return appendPadded(out, month, 2);
+        case MonthShortName:
+        case MonthLongName:
+            return name(monthName(static_cast<int>(month)), code == MonthShortName);
+        case YearShort:
+            return appendPadded(out, year % 100, 2);
+        case YearLong:
+            return appendPadded(out, year, 4);
+        case Hour:
+            return appendPadded(out, hour, timeWidth);
+        case HourPadded:
+            return appendPadded(out, hour, 2);
+        case HalfDayHour:
+            return appendPadded(out, halfDayHour, timeWidth);
+        case HalfDayHourPadded:
+            return appendPadded(out, halfDayHour, 2);
+        case Minute:
+            return appendPadded(out, value.minute, timeWidth);
+        case MinutePadded:
+            return appendPadded(out, value.minute, 2);
+        case Second:
+            return appendPadded(out, value.second, timeWidth);
+        case SecondPadded:
+            return appendPadded(out, value.second, 2);
+        case UpperAmPm:
+            return half(u"AM", u"PM");
+        case LowerAmPm:
+            return half(u"am", u"pm");
+        case UpperAP:
+            return half(u"A", u"P");
+        case LowerAP:
+            return half(u"a", u"p");
+        default:
+            break;
+    }
+}
+
+// Reads typed text by the codes of a format.
+class DateTimeReader {
+ public:
+    explicit DateTimeReader(std::u16string_view text) : text_(text) {}
+
+    std::optional<RVDateTime> read(std::u16string_view compiled, DateTimeKind kind) {
+        SectionWalk walk(compiled, 0);
+        for (;;) {
+            std::u16string literal;
+            char16_t code = walk.next(literal);
+            if (!text_.take(literal)) return std::nullopt;
+            if (code == 0) break;
+            if (!readPart(code, walk)) return std::nullopt;
+        }
+        if (!text_.atEnd()) return std::nullopt;
+        if (halfDay_) {
+            if (hour_ > 12 || (afternoon_ && hour_ == 0)) return std::nullopt;
+            hour_ = hour_ % 12 + (afternoon_ ? 12 : 0);
+        }
+        RVDateTime value = kind == DateTimeKind::Date ? shrDateTimeMake(year_, month_, day_)
+                           : kind == DateTimeKind::Time
+                               ? makeTime(hour_, minute_, second_, microsecond_)
+                               : shrDateTimeMake(year_, month_, day_, hour_, minute_, second_, microsecond_);
+        if (value.isNull()) return std::nullopt;
+        return value;
+    }
+
+ private:
+    bool number(int& value, std::size_t least = 1, std::size_t most = 2) {
+        std::u16string_view digits = text_.takeWhile(isDigit, most);
+        value = textToLong(digits);
+        length_ = digits.size();
+        return length_ >= least;
+    }
+
+    bool half(std::u16string_view morning, std::u16string_view afternoon) {
+        halfDay_ = true;
+        afternoon_ = text_.take(afternoon);
+        return afternoon_ || text_.take(morning);
+    }
+
+    bool readPart(char16_t code, SectionWalk& walk) {
+        switch (code) {
+            case Day:
+            case DayPadded:
+                return number(day_);
+            case Month:
+            case MonthPadded:
+                return number(month_);
+            case MonthShortName:
+            case MonthLongName:
+                month_ = monthByName(text_.takeWhile(isLetter));
+                return month_ != 0;
+            case YearShort:
+            case YearLong:
+                if (!number(year_, 2, code == YearShort ? 2 : 4) || length_ == 3) return false;
+                if (length_ == 2) year_ = fullYear(year_);
+                return true;
+            case Hour:
+            case HourPadded:
+            case HalfDayHour:
+            case HalfDayHourPadded:
+                return number(hour_);
+            case Minute:
+            case MinutePadded:
+                return number(minute_);
+            case Second:
+            case SecondPadded:
+                return number(second_);
+            case UpperAmPm:
+                return half(u"AM", u"PM");
+            case LowerAmPm:
+                return half(u"am", u"pm");
+            case UpperAP:
+                return half(u"A", u"P");
+            case LowerAP:
+                return half(u"a", u"p");
+            case Fraction: {
+                auto digits = static_cast<std::size_t>(walk.plainOperand());
+                if (!number(microsecond_, digits, digits)) return false;
+                for (; digits < 6; ++digits) microsecond_ *= 10;
+                return true;
+            }
+            default:
+                return code == Nothing;  // the name of a day tells nothing that could be stored
+        }
+    }
+
+    TypedText text_;
+    std::size_t length_ = 0;
+    int year_ = 1900, month_ = 1, day_ = 1, hour_ = 0, minute_ = 0, second_ = 0, microsecond_ = 0;
+    bool halfDay_ = false, afternoon_ = false;
+};
+
+}  // namespace
+
+std::optional<RVDateTime> readByDateTimeFormat(std::u16string_view compiled, std::u16string_view text,
+                                               DateTimeKind kind) {
+    text = trimSpace(text);
+    std::u16string none;
+    shrFormatDateTime(none, compiled, {});
+    // A null shows zeros in the places of a date; a time of zeros is midnight.
+    bool showsNull =
+        text == trimSpace(none) && (kind != DateTimeKind::Time || SectionWalk(compiled, 1).isOwnSection());
+    if (text.empty() || showsNull) return RVDateTime();
+    return DateTimeReader(text).read(compiled, kind);
+}
+
+std::optional<std::u16string> shrFormatCompileDateTime(std::u16string_view format) {
+    return compileSections<DateSection>(format, 2);
+}
+
+std::uint32_t shrFormatDateTime(std::u16string& out, std::u16string_view compiled, const RVDateTime& value) {
+    SectionWalk walk(compiled, value.isNull() ? 1 : 0);
+    while (char16_t code = walk.next(out)) {
+        if (code != Fraction) {
+            writePart(out, code, value);
+            continue;
+        }
+        int digits = walk.plainOperand();
+        std::size_t start = out.size();
+        appendPadded(out, value.microsecond, 6);
+        out.resize(start + static_cast<std::size_t>(digits < 6 ? digits : 6));
+    }
+    return walk.colour();
+}
+
+}  // namespace rowvane

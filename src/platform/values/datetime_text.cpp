@@ -1,0 +1,209 @@
+#include "platform/values/datetime_text.h"
+
+#include <array>
+#include <iterator>
+#include <utility>
+
+#include "platform/settings.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+enum Part { Year, Month, Day, Hour, Minute, Second, Fraction, End };
+
+using PartOrder = std::array<Part, 3>;
+constexpr PartOrder yearMonthDay = {Year, Month, Day};
+
+bool isSeparator(char16_t unit) {
+    return unit == u'-' || unit == u'/' || unit == u',' || unit == u'.' || unit == u':';
+}
+
+// The order in which the parts stand in the regional short date.
+PartOrder regionalOrder() {
+    PartOrder order{};
+    std::size_t count = 0;
+    for (char16_t unit : settings().regional().shortDate) {
+        char16_t letter = toLower(unit);
+        Part part = letter == u'y' ? Year : letter == u'm' ? Month : letter == u'd' ? Day : End;
+        if (part == End || (count > 0 && order[count - 1] == part)) continue;
+        if (count == 3) return yearMonthDay;
+        order[count++] = part;
+    }
+    return count == 3 ? order : PartOrder{Month, Day, Year};
+}
+
+// Reads a text part by part; every part of the date has its place, those of the time follow.
+class Reader {
+ public:
+    Reader(std::u16string_view text, DateTimeKind kind, const PartOrder& order)
+        : text_(text), kind_(kind), order_(order), section_(kind == DateTimeKind::Time ? Hour : 0) {}
+
+    RVDateTime read() {
+        while (at_ < text_.size()) {
+            char16_t unit = text_[at_];
+            bool read = isSpace(unit)       ? ++at_ != 0
+                        : isSeparator(unit) ? separator()
+                        : isDigit(unit)     ? number()
+                                            : word();
+            if (!read) return {};
+        }
+        return result();
+    }
+
+ private:
+    int first() const { return kind_ == DateTimeKind::Time ? Hour : 0; }
+    int end() const { return kind_ == DateTimeKind::Date ? Hour : End; }
+    Part part() const { return section_ < 3 ? order_[static_cast<std::size_t>(section_)] : Part(section_); }
+    int& value(Part part) { return values_[part]; }
+
+    void fill(int number) {
+        value(part()) = number;
+        ++section_;
+        separated_ = false;
+    }
+
+    bool separator() {
+        if (section_ == first() || section_ == end() || separated_) return false;
+        separated_ = true;
+        ++at_;
+        return true;
+    }
+
+    bool number() {
+        if (section_ == end()) return false;
+        int number = 0, digits = 0;
+        for (; at_ < text_.size() && isDigit(text_[at_]); ++at_) {
+            if (++digits > 6) return false;
+            number = number * 10 + text_[at_] - u'0';
+        }
+        if (section_ == 0 && digits == 4) order_ = yearMonthDay;
+        if (part() == Year) {
+            if (digits != 2 && digits != 4) return false;
+            fill(digits == 2 ? fullYear(number) : number);
+            return true;
+        }
+        if (part() == Fraction) {
+            for (; digits < 6; ++digits) number *= 10;
+        } else if (digits > 2) {
+            return false;
+        }
+        // The limits of months and days are those of the date as a whole.
+        constexpr int most[] = {9999, 12, 31, 23, 59, 59, 999999};
+        if (number > most[part()]) return false;
+        fill(number);
+        return true;
+    }
+
+    bool word() {
+        std::size_t start = at_;
+        while (at_ < text_.size() && isLetter(text_[at_])) ++at_;
+        std::u16string_view word = text_.substr(start, at_ - start);
+        if (section_ < Hour && section_ != end() && part() == Month) {
+            int month = monthByName(word);
+            if (month == 0) return false;
+            // "Jan." is an abbreviation; May is none.
+            if (word.size() == 3 && month != 5 && at_ < text_.size() && text_[at_] == u'.') ++at_;
+            fill(month);
+            return true;
+        }
+        bool afternoon = equalCaseBlind(word, u"pm");
+        if (!afternoon && !equalCaseBlind(word, u"am")) return false;
+        return section_ > Hour && !halfRead_ && halfOfDay(afternoon);
+    }
+
+    bool halfOfDay(bool afternoon) {
+        int& hour = value(Hour);
+        if (hour > 12 || (!afternoon && hour == 0 && value(Minute) == 0)) return false;
+        hour = hour % 12 + (afternoon ? 12 : 0);
+        halfRead_ = true;
+        section_ = End;
+        return true;
+    }
+
+    RVDateTime result() {
+        if (kind_ == DateTimeKind::Time) {
+            if (section_ == first()) return {};
+            return makeTime(value(Hour), value(Minute), value(Second), value(Fraction));
+        }
+        if (section_ < Hour) return {};
+        if (kind_ == DateTimeKind::Date) return shrDateTimeMake(value(Year), value(Month), value(Day));
+        return shrDateTimeMake(value(Year), value(Month), value(Day), value(Hour), value(Minute),
+                               value(Second), value(Fraction));
+    }
+
+    std::u16string_view text_;
+    DateTimeKind kind_;
+    PartOrder order_;
+    std::size_t at_ = 0;
+    int section_;
+    bool separated_ = false;
+    bool halfRead_ = false;
+    std::array<int, End> values_{};
+};
+
+}  // namespace
+
+RVDateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind) {
+    return Reader(text, kind, regionalOrder()).read();
+}
+
+RVDateTime shrDateTimeParseAlt(std::u16string_view text, DateTimeKind kind) {
+    std::u16string plain(trimSpace(text));
+    if (kind != DateTimeKind::Time) {
+        std::size_t digits = 0;
+        while (digits < plain.size() && isDigit(plain[digits])) ++digits;
+        if (digits == 8) plain.insert(6, 1, u'-').insert(4, 1, u'-');
+        if (plain.size() > 10 && plain[10] == u'T') plain[10] = u' ';
+    }
+    return Reader(plain, kind, yearMonthDay).read();
+}
+
+RVDateTime parseDateTime(std::u16string_view text, DateTimeKind kind) {
+    RVDateTime value = shrDateTimeParse(text, kind);
+    return value.isNull() ? shrDateTimeParseAlt(text, kind) : value;
+}
+
+std::u16string shrDateTimeToText(const RVDateTime& value, DateTimeKind kind) {
+    std::u16string text;
+    if (kind == DateTimeKind::Time ? !value.hasTime() : !value.hasDate()) return text;
+    if (kind != DateTimeKind::Time) {
+        appendPadded(text, static_cast<unsigned>(value.year + 1900), 4);
+        text += u'-';
+        appendPadded(text, value.month + 1u, 2);
+        text += u'-';
+        appendPadded(text, value.day, 2);
+    }
+    if (kind == DateTimeKind::DateTime) text += u' ';
+    if (kind != DateTimeKind::Date) {
+        appendPadded(text, value.hasTime() ? value.hour : 0, 2);
+        text += u':';
+        appendPadded(text, value.minute, 2);
+        text += u':';
+        appendPadded(text, value.second, 2);
+        text += u':';
+        appendPadded(text, value.microsecond, 6);
+    }
+    return text;
+}
+
+void appendPadded(std::u16string& out, unsigned number, int width) {
+    char16_t digits[10];
+    char16_t* end = std::end(digits);
+    char16_t* start = end;
+    for (; number != 0; number /= 10) *--start = static_cast<char16_t>(u'0' + number % 10);
+    auto length = static_cast<int>(end - start);
+    if (length < width) out.append(static_cast<std::size_t>(width - length), u'0');
+    out.append(start, end);
+}
+
+int monthByName(std::u16string_view name) {
+    for (int month = 1; month <= 12; ++month) {
+        std::u16string_view full = monthName(month);
+        if (equalCaseBlind(name, full) || equalCaseBlind(name, full.substr(0, 3))) return month;
+    }
+    return 0;
+}
+
+}  // namespace rowvane

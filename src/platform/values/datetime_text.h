@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/values/datetime.h"
+
+namespace rowvane {
+
+enum class DateTimeKind { DateTime = 1, Date = 2, Time = 3 };
+
+// Reads what people type, "7/4/03 10:30 pm" or "July 4, 2003", with day, month and year in the order of the
+// regional short date; four digits at the start are a year, followed by month and day. Years from 50 to 99
+// belong to the last century. A missing time is midnight; a missing or impossible date gives null.
+RVDateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind);
+// Reads the forms that programs exchange, "20030704" and "2003-07-04T10:30:00.5", anywhere.
+RVDateTime shrDateTimeParseAlt(std::u16string_view text, DateTimeKind kind);
+// The first, and when it fails the second.
+RVDateTime parseDateTime(std::u16string_view text, DateTimeKind kind);
+
+// "2003-07-04 10:30:00:000000" or one half of it: sortable, and read by every settings of the region. Empty
+// without the date or time asked for.
+std::u16string shrDateTimeToText(const RVDateTime& value, DateTimeKind kind);
+
+// A number with zeros before it up to a width.
+void appendPadded(std::u16string& out, unsigned number, int width);
+
+// 1 to 12 for a month's long or short name in any case, else 0.
+int monthByName(std::u16string_view name);
+
+// The year that two digits stand for.
+constexpr int fullYear(int twoDigits) {
+    return twoDigits < 50 ? 2000 + twoDigits : 1900 + twoDigits;
+}
+
+}  // namespace rowvane

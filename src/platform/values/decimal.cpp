@@ -1,0 +1,389 @@
+#include "platform/values/decimal.h"
+
+#include <algorithm>
+#include <bit>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <limits>
+
+#include "platform/text/text.h"
+#include "platform/values/number_digits.h"
+
+namespace rowvane {
+
+namespace {
+
+using Wide = unsigned __int128;
+
+constexpr int magnitudeBits = 112;
+constexpr int mostWideDigits = 38;  // 10^38 is the largest power of ten in 128 bits
+
+constexpr auto powersOfTen = [] {
+    std::array<Wide, mostWideDigits + 1> powers{};
+    Wide power = 1;
+    for (Wide& entry : powers) {
+        entry = power;
+        power *= 10;
+    }
+    return powers;
+}();
+
+Wide powerOfTen(int exponent) {
+    return powersOfTen[static_cast<std::size_t>(exponent)];
+}
+
+Wide magnitudeOf(const RVDecimal& value) {
+    std::uint64_t low = 0, high = 0;
+    std::memcpy(&low, value.magnitude.data(), 8);
+    std::memcpy(&high, value.magnitude.data() + 8, 6);
+    return Wide(high) << 64 | low;
+}
+
+// A stored number may hold any byte there.
+int decimalsOf(const RVDecimal& value) {
+    return std::min<int>(value.decimals, RVDecimal::mostDecimals);
+}
+
+bool fits(Wide magnitude) {
+    return magnitude >> magnitudeBits == 0;
+}
+
+RVDecimal store(Wide magnitude, int decimals, bool negative) {
+    RVDecimal result;
+    auto low = static_cast<std::uint64_t>(magnitude), high = static_cast<std::uint64_t>(magnitude >> 64);
+    std::memcpy(result.magnitude.data(), &low, 8);
+    std::memcpy(result.magnitude.data() + 8, &high, 6);
+    result.flags = negative && magnitude != 0;
+    result.decimals = static_cast<std::uint8_t>(decimals);
+    return result;
+}
+
+// 256 bits for what lies between two steps: products and numbers brought to the same decimals.
+struct Product {
+    Wide low = 0;
+    Wide high = 0;
+
+    Product(Wide value) : low(value) {}
+    Product(Wide a, Wide b) {
+        constexpr Wide half = ~std::uint64_t(0);
+        Wide lowLow = (a & half) * (b & half);
+        Wide lowHigh = (a & half) * (b >> 64);
+        Wide highLow = (a >> 64) * (b & half);
+        Wide middle = (lowLow >> 64) + (lowHigh & half) + (highLow & half);
+        low = middle << 64 | (lowLow & half);
+        high = (a >> 64) * (b >> 64) + (lowHigh >> 64) + (highLow >> 64) + (middle >> 64);
+    }
+
+    auto operator<=>(const Product& other) const {
+        return high != other.high ? high <=> other.high : low <=> other.low;
+    }
+    Product& operator+=(const Product& other) {
+        low += other.low;
+        high += other.high + (low < other.low);
+        return *this;
+    }
+    Product& operator-=(const Product& other) {
+        high -= other.high + (low < other.low);
+        low -= other.low;
+        return *this;
+    }
+    int bits() const {
+        auto width = [](Wide value) {
+            auto upper = static_cast<std::uint64_t>(value >> 64);
+            return upper ? 64 + std::bit_width(upper) : std::bit_width(static_cast<std::uint64_t>(value));
+        };
+        return high != 0 ? 128 + static_cast<int>(width(high)) : static_cast<int>(width(low));
+    }
+    // Divides and returns the remainder.
+    std::uint64_t divide(std::uint64_t divisor) {
+        Wide rest = high % divisor;
+        high /= divisor;
+        Wide upper = rest << 64 | low >> 64;
+        Wide lower = (upper % divisor) << 64 | static_cast<std::uint64_t>(low);
+        low = (upper / divisor) << 64 | lower / divisor;
+        return static_cast<std::uint64_t>(lower % divisor);
+    }
+};
+
+// Without its last digits, halves rounded away from zero.
+Product withoutDigits(Product value, int count) {
+    if (count <= 0) return value;
+    if (count > 78) return Product(0);
+    for (--count; count > 0; count -= std::min(count, 19)) {
+        value.divide(static_cast<std::uint64_t>(powerOfTen(std::min(count, 19))));
+    }
+    if (value.divide(10) >= 5) value += Product(1);
+    return value;
+}
+
+// Stores a result; it may lose decimals to fit.
+RVDecimal fitted(const Product& value, int decimals, bool negative,
+                 int mostDecimals = RVDecimal::mostDecimals) {
+    if (decimals <= mostDecimals && value.high == 0 && fits(value.low)) {
+        return store(value.low, decimals, negative);
+    }
+    int excess = (value.bits() - magnitudeBits) * 3 / 10;  // a digit has 3.3 bits
+    for (int drop = std::max({decimals - mostDecimals, excess, 0}); drop <= decimals; ++drop) {
+        // From the whole value each time: rounding twice would be wrong.
+        Product shorter = withoutDigits(value, drop);
+        if (shorter.high == 0 && fits(shorter.low)) return store(shorter.low, decimals - drop, negative);
+    }
+    return {};
+}
+
+Product scaled(const RVDecimal& value, int decimals) {
+    Wide magnitude = magnitudeOf(value);
+    int more = decimals - decimalsOf(value);
+    return more == 0 ? Product(magnitude) : Product(magnitude, powerOfTen(more));
+}
+
+RVDecimal sum(const RVDecimal& a, const RVDecimal& b, bool bNegative) {
+    if (a.isNull() || b.isNull()) return {};
+    int decimals = std::max(decimalsOf(a), decimalsOf(b));
+    Product left = scaled(a, decimals), right = scaled(b, decimals);
+    bool negative = a.isNegative();
+    if (negative == bNegative) {
+        left += right;
+    } else if (left >= right) {
+        left -= right;
+    } else {
+        right -= left;
+        left = right;
+        negative = bNegative;
+    }
+    return fitted(left, decimals, negative);
+}
+
+// Reads a whole text, in one-byte or two-byte characters.
+template <class Char>
+RVDecimal parse(std::basic_string_view<Char> text, int mostDecimals) {
+    std::size_t at = 0;
+    auto next = [&] { return at < text.size() ? text[at] : Char(0); };
+    auto isDigitNext = [&] { return next() >= '0' && next() <= '9'; };
+    bool negative = next() == '-';
+    if (negative || next() == '+') ++at;
+
+    // What lies beyond the 38th digit can't decide a rounding any more: at most 34 digits are stored.
+    Wide magnitude = 0;
+    std::int64_t decimals = 0;
+    int digits = 0;
+    bool any = false, afterPoint = false;
+    for (;; ++at) {
+        if (next() == '.' && !afterPoint) {
+            afterPoint = true;
+            continue;
+        }
+        if (!isDigitNext()) break;
+        any = true;
+        if (digits < mostWideDigits) {
+            magnitude = magnitude * 10 + static_cast<unsigned>(next() - '0');
+            if (magnitude != 0) ++digits;
+            decimals += afterPoint;
+        } else if (!afterPoint) {
+            --decimals;
+        }
+    }
+    if (!any) return {};
+    if (next() == 'e' || next() == 'E') {
+        ++at;
+        bool negativeExponent = next() == '-';
+        if (negativeExponent || next() == '+') ++at;
+        if (!isDigitNext()) return {};
+        int exponent = 0;
+        for (; isDigitNext(); ++at) exponent = std::min(exponent * 10 + (next() - '0'), 100000);
+        decimals += negativeExponent ? exponent : -exponent;
+    }
+    if (at != text.size()) return {};
+    if (magnitude == 0)
+        return store(0, static_cast<int>(std::clamp<std::int64_t>(decimals, 0, mostDecimals)), false);
+    if (decimals < -mostWideDigits) return {};
+    if (decimals < 0) return fitted(Product(magnitude, powerOfTen(static_cast<int>(-decimals))), 0, negative);
+    return fitted(Product(magnitude), static_cast<int>(std::min<std::int64_t>(decimals, 1000)), negative,
+                  mostDecimals);
+}
+
+template <class Float>
+RVDecimal fromFloat(Float value) {
+    if (!std::isfinite(value)) return {};
+    char text[32];
+    auto end = std::to_chars(text, text + sizeof(text), value).ptr;
+    return parse(std::string_view(text, end), RVDecimal::mostDecimals);
+}
+
+template <class Float>
+Float toFloat(const RVDecimal& value) {
+    if (value.isNull()) return std::numeric_limits<Float>::max();
+    NumberDigits digits = digitsOf(value);
+    char text[64] = "-0.";
+    char* end = std::copy_n(digits.digits.data(), digits.count, text + 3);
+    *end++ = '0';
+    *end++ = 'e';
+    end = std::to_chars(end, text + sizeof(text), digits.point).ptr;
+    Float result = 0;
+    std::from_chars(text + !digits.negative, end, result);
+    return result;
+}
+
+template <class Integer>
+std::optional<Integer> toInteger(const RVDecimal& value) {
+    if (value.isNull()) return std::nullopt;
+    Wide whole = magnitudeOf(value) / powerOfTen(decimalsOf(value));
+    if (whole > std::numeric_limits<std::uint32_t>::max()) return std::nullopt;
+    auto result = static_cast<std::int64_t>(whole);
+    if (value.isNegative()) result = -result;
+    if (result < std::numeric_limits<Integer>::min() || result > std::numeric_limits<Integer>::max()) {
+        return std::nullopt;
+    }
+    return static_cast<Integer>(result);
+}
+
+}  // namespace
+
+RVDecimal operator-(const RVDecimal& value) {
+    return value.isNull() ? value : store(magnitudeOf(value), decimalsOf(value), !value.isNegative());
+}
+
+RVDecimal abs(const RVDecimal& value) {
+    return value.isNull() ? value : store(magnitudeOf(value), decimalsOf(value), false);
+}
+
+RVDecimal operator+(const RVDecimal& a, const RVDecimal& b) {
+    return sum(a, b, b.isNegative());
+}
+
+RVDecimal operator-(const RVDecimal& a, const RVDecimal& b) {
+    return sum(a, b, !b.isNegative());
+}
+
+RVDecimal operator*(const RVDecimal& a, const RVDecimal& b) {
+    if (a.isNull() || b.isNull()) return {};
+    return fitted(Product(magnitudeOf(a), magnitudeOf(b)), decimalsOf(a) + decimalsOf(b),
+                  a.isNegative() != b.isNegative());
+}
+
+RVDecimal operator/(const RVDecimal& a, const RVDecimal& b) {
+    if (a.isNull() || b.isNull()) return {};
+    Wide divisor = magnitudeOf(b);
+    if (divisor == 0) return {};
+    bool negative = a.isNegative() != b.isNegative();
+    Wide quotient = magnitudeOf(a) / divisor, rest = magnitudeOf(a) % divisor;
+    int decimals = decimalsOf(a) - decimalsOf(b);
+    // Long division, digit by digit, until it comes out even or no digit fits any more.
+    constexpr Wide largest = (Wide(1) << magnitudeBits) - 1;
+    while (decimals < 0 || (rest != 0 && decimals < RVDecimal::mostDecimals)) {
+        Wide digit = rest * 10 / divisor;
+        if (quotient > (largest - digit) / 10) {
+            if (decimals < 0) return {};
+            break;
+        }
+        quotient = quotient * 10 + digit;
+        rest = rest * 10 % divisor;
+        ++decimals;
+    }
+    if (rest * 2 >= divisor) ++quotient;
+    return fitted(Product(quotient), decimals, negative);
+}
+
+RVDecimal operator%(const RVDecimal& a, const RVDecimal& b) {
+    if (a.isNull() || b.isNull()) return {};
+    Wide rest = magnitudeOf(a), divisor = magnitudeOf(b);
+    if (divisor == 0) return {};
+    int decimals = std::max(decimalsOf(a), decimalsOf(b));
+    if (decimalsOf(b) < decimals) {
+        Product wideDivisor = scaled(b, decimals);
+        if (wideDivisor > Product(rest)) return a;
+        divisor = wideDivisor.low;
+    }
+    rest %= divisor;
+    for (int more = decimals - decimalsOf(a); more > 0; --more) rest = rest * 10 % divisor;
+    return store(rest, decimals, a.isNegative());
+}
+
+int compare(const RVDecimal& a, const RVDecimal& b) {
+    if (a.isNull() || b.isNull()) return b.isNull() - a.isNull();
+    if (a.isNegative() != b.isNegative()) return a.isNegative() ? -1 : 1;
+    int decimals = std::max(decimalsOf(a), decimalsOf(b));
+    Product left = scaled(a, decimals), right = scaled(b, decimals);
+    if (a.isNegative()) std::swap(left, right);
+    return left < right ? -1 : left > right;
+}
+
+RVDecimal shrDecimalSetScale(const RVDecimal& value, int decimals) {
+    if (value.isNull()) return value;
+    decimals = std::clamp(decimals, 0, RVDecimal::mostDecimals);
+    if (decimals <= decimalsOf(value)) {
+        return fitted(Product(magnitudeOf(value)), decimalsOf(value), value.isNegative(), decimals);
+    }
+    return fitted(scaled(value, decimals), decimals, value.isNegative());
+}
+
+bool shrDecimalInspect(const RVDecimal& value) {
+    return !value.isNull() && abs(value) > shrDecimalFromLong(std::numeric_limits<std::int32_t>::max());
+}
+
+RVDecimal shrDecimalFromLong(std::int64_t value) {
+    auto magnitude = static_cast<std::uint64_t>(value);
+    return store(value < 0 ? 0 - magnitude : magnitude, 0, value < 0);
+}
+
+RVDecimal shrDecimalFromDouble(double value) {
+    return fromFloat(value);
+}
+
+RVDecimal shrDecimalFromReal(float value) {
+    return value == std::numeric_limits<float>::max() ? RVDecimal() : fromFloat(value);
+}
+
+double toDouble(const RVDecimal& value) {
+    return toFloat<double>(value);
+}
+
+float toReal(const RVDecimal& value) {
+    return toFloat<float>(value);
+}
+
+std::optional<std::int32_t> toLong(const RVDecimal& value) {
+    return toInteger<std::int32_t>(value);
+}
+
+std::optional<std::uint32_t> toULong(const RVDecimal& value) {
+    return toInteger<std::uint32_t>(value);
+}
+
+RVDecimal shrDecimalFromText(std::u16string_view text) {
+    return parse(trimSpace(text), RVDecimal::mostDecimals);
+}
+
+RVDecimal shrDecimalParseText(std::u16string_view text, int decimals) {
+    text = trimSpace(text);
+    if (!text.empty() && isLetter(text.back())) text.remove_suffix(1);
+    return parse(text, std::clamp(decimals, 0, RVDecimal::mostDecimals));
+}
+
+std::u16string shrDecimalToText(const RVDecimal& value) {
+    std::u16string text;
+    if (!value.isNull()) digitsOf(value).appendPlain(text);
+    return text;
+}
+
+NumberDigits digitsOf(const RVDecimal& value) {
+    char text[40];
+    constexpr std::uint64_t chunk = 10'000'000'000'000'000'000u;  // 10^19
+    Wide magnitude = magnitudeOf(value);
+    auto upper = static_cast<std::uint64_t>(magnitude / chunk);
+    auto lower = static_cast<std::uint64_t>(magnitude % chunk);
+    char* end = std::to_chars(text, text + sizeof(text), upper ? upper : lower).ptr;
+    if (upper) {
+        char digits[20];
+        auto length = std::to_chars(digits, digits + sizeof(digits), lower).ptr - digits;
+        end = std::fill_n(end, 19 - length, '0');
+        end = std::copy_n(digits, length, end);
+    }
+    NumberDigits result;
+    auto length = static_cast<int>(end - text);
+    result.assign(std::string_view(text, end), length - decimalsOf(value), value.isNegative());
+    return result;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,135 @@
+#include "platform/values/edit_mask.h"
+
+#include <limits>
+
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/display_format.h"
+
+namespace rowvane {
+
+namespace {
+
+DateTimeKind dateTimeKind(EditMask::Kind kind) {
+    return kind == EditMask::Kind::Date   ? DateTimeKind::Date
+           : kind == EditMask::Kind::Time ? DateTimeKind::Time
+                                          : DateTimeKind::DateTime;
+}
+
+bool isSame(const EditMask::Value& a, const EditMask::Value& b) {
+    if (a.index() != b.index()) return false;
+    if (auto* date = std::get_if<RVDateTime>(&a)) {
+        auto& other = std::get<RVDateTime>(b);
+        return shrDateTimeToText(*date, DateTimeKind::Date) == shrDateTimeToText(other, DateTimeKind::Date) &&
+               shrDateTimeToText(*date, DateTimeKind::Time) == shrDateTimeToText(other, DateTimeKind::Time);
+    }
+    if (auto* text = std::get_if<std::u16string_view>(&a)) return *text == std::get<std::u16string_view>(b);
+    if (auto* number = std::get_if<double>(&a)) return *number == std::get<double>(b);
+    if (auto* decimal = std::get_if<RVDecimal>(&a)) return *decimal == std::get<RVDecimal>(b);
+    return true;
+}
+
+}  // namespace
+
+bool EditMask::setMask(std::u16string_view mask, Kind kind) {
+    std::optional<std::u16string> compiled;
+    switch (kind) {
+        case Kind::Text:
+            compiled = shrFormatCompileString(mask.empty() ? u"[general]" : mask);
+            break;
+        case Kind::Number:
+        case Kind::Decimal:
+            compiled = shrFormatCompileNumber(mask.empty() ? u"[general]" : mask);
+            break;
+        case Kind::Date:
+            compiled = shrFormatCompileDateTime(mask.empty() ? u"[shortdate]" : mask);
+            break;
+        case Kind::Time:
+            compiled = shrFormatCompileDateTime(mask.empty() ? u"[time]" : mask);
+            break;
+        case Kind::DateTime:
+            compiled = shrFormatCompileDateTime(mask.empty() ? u"[shortdate] [time]" : mask);
+            break;
+    }
+    if (!compiled) return false;
+    compiled_ = std::move(*compiled);
+    kind_ = kind;
+    return true;
+}
+
+// The value that a plain text stands for; null when it is none.
+EditMask::Value EditMask::valueOf(std::u16string_view plain) const {
+    switch (kind_) {
+        case Kind::Text:
+            return plain;
+        case Kind::Number: {
+            std::size_t length = 0;
+            double value = textToDouble(plain, &length);
+            if (length == 0 || length != plain.size()) return {};
+            return value;
+        }
+        case Kind::Decimal: {
+            RVDecimal value = shrDecimalFromText(plain);
+            if (value.isNull()) return {};
+            return value;
+        }
+        default: {
+            RVDateTime value = parseDateTime(plain, dateTimeKind(kind_));
+            if (value.isNull()) return {};
+            return value;
+        }
+    }
+}
+
+void EditMask::format(std::u16string& out, const Value& value) const {
+    for (const Code& code : codes_) {
+        if (isSame(valueOf(code.data), value)) {
+            out += code.display;
+            return;
+        }
+    }
+    switch (kind_) {
+        case Kind::Text: {
+            auto* text = std::get_if<std::u16string_view>(&value);
+            shrFormatString(out, compiled_, text ? *text : std::u16string_view());
+            break;
+        }
+        case Kind::Number: {
+            auto* number = std::get_if<double>(&value);
+            shrFormatDouble(out, compiled_, number ? *number : std::numeric_limits<double>::max());
+            break;
+        }
+        case Kind::Decimal: {
+            auto* decimal = std::get_if<RVDecimal>(&value);
+            shrFormatDecimal(out, compiled_, decimal ? *decimal : RVDecimal());
+            break;
+        }
+        default: {
+            auto* date = std::get_if<RVDateTime>(&value);
+            shrFormatDateTime(out, compiled_, date ? *date : RVDateTime());
+            break;
+        }
+    }
+}
+
+std::optional<EditMask::Value> EditMask::parse(std::u16string_view typed) {
+    for (const Code& code : codes_) {
+        if (code.display == typed) return valueOf(code.data);
+    }
+    if (kind_ == Kind::Date || kind_ == Kind::Time || kind_ == Kind::DateTime) {
+        auto value = readByDateTimeFormat(compiled_, typed, dateTimeKind(kind_));
+        if (!value) return std::nullopt;
+        return value->isNull() ? Value() : Value(*value);
+    }
+    auto plain =
+        kind_ == Kind::Text ? readByStringFormat(compiled_, typed) : readByNumberFormat(compiled_, typed);
+    if (!plain) return std::nullopt;
+    parsedText_ = std::move(*plain);
+    if (kind_ != Kind::Text && parsedText_.empty()) return Value();
+    Value value = valueOf(parsedText_);
+    // Too large a number is no null.
+    if (value.index() == 0) return std::nullopt;
+    return value;
+}
+
+}  // namespace rowvane

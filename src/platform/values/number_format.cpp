@@ -1,0 +1,482 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "platform/settings.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "platform/values/display_format.h"
+#include "platform/values/format_code.h"
+#include "platform/values/number_digits.h"
+#include "platform/values/number_text.h"
+
+namespace rowvane {
+
+namespace {
+
+using Kind = FormatReader::Kind;
+
+enum NumberCode : char16_t {
+    Head = 1,      // operands: traits, decimals, digits before the decimal mark
+    Whole = 2,     // operands: grouped, required digits, optional digits
+    MaskPart = 3,  // the same operands
+    DecimalMark = 4,
+    Decimals = 5,  // operands: required digits, optional digits
+    Exponent = 6,  // operands: always with a sign, required digits
+    General = 7,
+};
+
+enum Trait { Percent = 1, Scientific = 2, Mask = 4, IsGeneral = 8 };
+
+bool isPlace(char16_t unit) {
+    return unit == u'#' || unit == u'0';
+}
+
+std::u16string currencyFormat(bool negative) {
+    const Regional& regional = settings().regional();
+    std::u16string number = u"#,##0";
+    if (regional.currencyDigits > 0) {
+        number += u'.';
+        number.append(static_cast<std::size_t>(regional.currencyDigits), u'0');
+    }
+    // S stands for the symbol, N for the number.
+    constexpr const char16_t* positivePictures[] = {u"SN", u"NS", u"S N", u"N S"};
+    constexpr const char16_t* negativePictures[] = {u"(SN)", u"-SN", u"S-N", u"SN-",
+                                                    u"(NS)", u"-NS", u"N-S", u"NS-"};
+    int position = negative ? regional.negativeCurrencyPosition : regional.currencyPosition;
+    std::u16string_view picture =
+        negative ? negativePictures[position < 8 ? position : 0] : positivePictures[position];
+    std::u16string format;
+    for (char16_t unit : picture) {
+        if (unit == u'N') {
+            format += number;
+        } else {
+            format += escapedForFormat(unit == u'S' ? std::u16string_view(regional.currencySymbol)
+                                                    : std::u16string_view(&unit, 1));
+        }
+    }
+    return format;
+}
+
+class NumberSection {
+ public:
+    explicit NumberSection(int number) : number_(number) {}
+
+    std::u16string finish() {
+        if (!hasContent_) return {};
+        // Several groups of digits only make sense as a mask.
+        if (wholeParts_.size() > 1 && !(traits_ & Mask) && !becomeMask()) return {};
+        std::u16string head = {Head, formatOperand(traits_), formatOperand(decimals_),
+                               formatOperand(wholeDigits_)};
+        return head + code_;
+    }
+
+    void literal(std::u16string_view text) {
+        addLiteral(code_, text);
+        hasContent_ = true;
+    }
+
+    bool keyword(std::u16string_view name) {
+        if (equalCaseBlind(name, u"general")) {
+            if (traits_ != 0 || !wholeParts_.empty() || hasPoint_) return false;
+            code_ += General;
+            traits_ = IsGeneral;
+            hasContent_ = true;
+        } else if (equalCaseBlind(name, u"currency")) {
+            if (number_ == 2) return false;
+            std::u16string format = currencyFormat(number_ == 1);
+            FormatReader reader(format);
+            return readSection(*this, reader) == Kind::End;
+        } else {
+            addColour(code_, name);
+        }
+        return true;
+    }
+
+    bool symbol(FormatReader& reader) {
+        char16_t unit = reader.symbol();
+        if (isPlace(unit)) {
+            if (traits_ & IsGeneral) return false;
+            hasContent_ = true;
+            if (hasPoint_ && !(traits_ & Mask)) return decimalPlaces(reader);
+            wholePlaces(reader);
+            return true;
+        }
+        if (!(traits_ & Mask)) {
+            if (unit == u'.') {
+                if (hasPoint_ || (traits_ & IsGeneral)) return false;
+                hasPoint_ = hasContent_ = true;
+                code_ += DecimalMark;
+                return true;
+            }
+            std::u16string_view rest = reader.rest();
+            if ((unit == u'e' || unit == u'E') && rest.size() > 1 && (rest[0] == u'+' || rest[0] == u'-') &&
+                isPlace(rest[1])) {
+                return exponent(reader);
+            }
+            if (unit == u'%') {
+                if (traits_ != 0) return false;
+                traits_ = Percent;
+            }
+            bool startsNegative = number_ == 1 && !hasContent_;
+            if (unit == u'-' && !startsNegative && !becomeMask()) return false;
+        }
+        literal(reader.element());
+        return true;
+    }
+
+ private:
+    void wholePlaces(FormatReader& reader) {
+        int required = reader.symbol() == u'0', optional = !required;
+        bool grouped = false;
+        for (std::u16string_view rest = reader.rest(); !rest.empty(); rest = reader.rest()) {
+            if (!(traits_ & Mask) && rest[0] == u',' && rest.size() > 1 && isPlace(rest[1])) {
+                grouped = true;
+            } else if (isPlace(rest[0])) {
+                ++(rest[0] == u'0' ? required : optional);
+            } else {
+                break;
+            }
+            reader.skip(1);
+        }
+        wholeParts_.push_back(code_.size());
+        wholeDigits_ += required + optional;
+        code_ += {traits_ & Mask ? char16_t(MaskPart) : char16_t(Whole), formatOperand(grouped),
+                  formatOperand(required), formatOperand(optional)};
+    }
+
+    bool decimalPlaces(FormatReader& reader) {
+        if (decimals_ != 0 || (traits_ & Scientific)) return false;
+        int required = reader.symbol() == u'0', optional = !required;
+        for (; !reader.rest().empty() && isPlace(reader.rest()[0]); reader.skip(1)) {
+            ++(reader.rest()[0] == u'0' ? required : optional);
+        }
+        decimals_ = required + optional;
+        code_ += {Decimals, formatOperand(required), formatOperand(optional)};
+        return true;
+    }
+
+    bool exponent(FormatReader& reader) {
+        if (traits_ != 0 || wholeParts_.empty()) return false;
+        traits_ = Scientific;
+        literal(reader.element());
+        bool always = reader.rest()[0] == u'+';
+        reader.skip(1);
+        int required = 0;
+        for (; !reader.rest().empty() && isPlace(reader.rest()[0]); reader.skip(1)) {
+            required += reader.rest()[0] == u'0';
+        }
+        code_ += {Exponent, formatOperand(always), formatOperand(required)};
+        return true;
+    }
+
+    bool becomeMask() {
+        if (traits_ != 0 || hasPoint_) return false;
+        traits_ = Mask;
+        for (std::size_t at : wholeParts_) code_[at] = MaskPart;
+        return true;
+    }
+
+    int number_;
+    std::u16string code_;
+    std::vector<std::size_t> wholeParts_;
+    int traits_ = 0;
+    int wholeDigits_ = 0;
+    int decimals_ = 0;
+    bool hasPoint_ = false;
+    bool hasContent_ = false;
+};
+
+// Writes a number by the codes of a section.
+class NumberWriter {
+ public:
+    // A floating number shows as many digits as it can be trusted with and may take an exponent.
+    NumberWriter(std::u16string& out, NumberDigits digits, int trustedDigits)
+        : out_(out), digits_(digits), trustedDigits_(trustedDigits) {}
+
+    std::uint32_t write(std::u16string_view compiled, bool isNull) {
+        int section = isNull ? 3 : digits_.isZero() ? 2 : digits_.negative ? 1 : 0;
+        SectionWalk walk(compiled, section);
+        // Zeros in the places of a null would pass for a value.
+        if (isNull && !walk.isOwnSection()) return 0;
+        minus_ = digits_.negative && !walk.isOwnSection();
+        while (char16_t code = walk.next(out_)) {
+            if (code == Head) {
+                prepare(walk);
+                continue;
+            }
+            if (isNull && code == General) continue;
+            if (minus_) out_ += u'-';
+            minus_ = false;
+            writePart(code, walk);
+        }
+        return walk.colour();
+    }
+
+ private:
+    int wholeDigits() const { return digits_.isZero() ? 0 : std::max(digits_.point, 1); }
+
+    void prepare(SectionWalk& walk) {
+        int traits = walk.operand(), decimals = walk.operand(), whole = walk.operand();
+        if (traits & IsGeneral) return;
+        if (traits & Scientific) {
+            digits_.limit(whole + decimals);
+            exponent_ = digits_.isZero() ? 0 : digits_.point - whole;
+            digits_.point -= exponent_;
+            return;
+        }
+        if ((traits & Percent) && !digits_.isZero()) digits_.point += 2;
+        digits_.round(decimals);
+        // A number longer than its mask starts with the digits that have no place.
+        if (traits & Mask) surplus_ = std::max(wholeDigits() - whole, 0);
+        maskPosition_ = -wholeDigits();
+    }
+
+    void writePart(char16_t code, SectionWalk& walk) {
+        const Regional& regional = settings().regional();
+        switch (code) {
+            case Whole: {
+                bool grouped = walk.operand() != 0 && regional.thousandMark != 0;
+                int required = walk.operand();
+                walk.operand();
+                for (int left = std::max(wholeDigits(), required); left > 0; --left) {
+                    out_ += static_cast<char16_t>(digits_.at(-left));
+                    if (grouped && left > 1 && left % 3 == 1) out_ += regional.thousandMark;
+                }
+                break;
+            }
+            case MaskPart: {
+                walk.operand();
+                int count = walk.operand() + walk.operand() + surplus_;
+                surplus_ = 0;
+                for (; count > 0 && maskPosition_ < 0; --count) {
+                    out_ += static_cast<char16_t>(digits_.at(maskPosition_++));
+                }
+                break;
+            }
+            case DecimalMark:
+                out_ += regional.decimalMark;
+                break;
+            case Decimals: {
+                int required = walk.operand(), optional = walk.operand();
+                int count = std::max(required, std::min(digits_.decimals(), required + optional));
+                for (int i = 0; i < count; ++i) out_ += static_cast<char16_t>(digits_.at(i));
+                break;
+            }
+            case Exponent: {
+                bool always = walk.operand() != 0;
+                writeExponent(exponent_, always, walk.operand());
+                break;
+            }
+            case General:
+                writeGeneral(regional.decimalMark);
+                break;
+        }
+    }
+
+    void writeExponent(int exponent, bool alwaysSigned, int width) {
+        if (exponent < 0 || alwaysSigned) out_ += exponent < 0 ? u'-' : u'+';
+        appendPadded(out_, static_cast<unsigned>(std::abs(exponent)), std::max(width, 1));
+    }
+
+    void writeGeneral(char16_t decimalMark) {
+        NumberDigits digits = digits_;
+        digits.negative = false;
+        if (trustedDigits_ > 0) digits.limit(trustedDigits_);
+        int exponent = digits.point - 1;
+        if (trustedDigits_ == 0 || digits.isZero() || std::abs(exponent) < 15) {
+            digits.appendPlain(out_, decimalMark);
+            return;
+        }
+        digits.point = 1;
+        digits.appendPlain(out_, decimalMark);
+        out_ += u'e';
+        writeExponent(exponent, true, 1);
+    }
+
+    std::u16string& out_;
+    NumberDigits digits_;
+    int trustedDigits_;
+    int exponent_ = 0;
+    int surplus_ = 0;
+    int maskPosition_ = 0;
+    bool minus_ = false;
+};
+
+// Reads a typed number by the codes of a section into a plain text.
+class NumberReader {
+ public:
+    // A negative section must be recognised by its literals; those of the first may be left out.
+    NumberReader(std::u16string_view text, bool isNegative)
+        : text_(text), strict_(isNegative), negative_(isNegative) {}
+
+    std::optional<std::u16string> read(std::u16string_view compiled, int section) {
+        SectionWalk walk(compiled, section);
+        for (;;) {
+            std::u16string literal;
+            char16_t code = walk.next(literal);
+            if (!passLiteral(literal)) return std::nullopt;
+            if (code == 0) break;
+            if (!readPart(code, walk)) return std::nullopt;
+        }
+        text_.takeWhile(isSpace);
+        if (!text_.atEnd() || !hasDigits_) return std::nullopt;
+        if (percent_) plain_ += u"e-2";
+        return negative_ ? u"-" + plain_ : plain_;
+    }
+
+ private:
+    void takeSign() {
+        if (strict_ || signed_ || (text_.next() != u'-' && text_.next() != u'+')) return;
+        negative_ = text_.take() == u'-';
+        signed_ = true;
+    }
+
+    bool passLiteral(std::u16string_view literal) {
+        if (literal.empty() || text_.take(literal)) return true;
+        takeSign();
+        if (text_.take(literal)) return true;
+        return !strict_ && (text_.atEnd() || isDigit(text_.next()) || text_.next() == mark_);
+    }
+
+    void takeDigits(int most) {
+        std::u16string_view digits = text_.takeWhile(isDigit, static_cast<std::size_t>(most));
+        plain_ += digits;
+        hasDigits_ |= !digits.empty();
+    }
+
+    // What belongs to a number in any form: it ends with a digit or the decimal mark.
+    std::u16string_view wholeNumber() const {
+        std::u16string_view text = text_.rest();
+        char16_t group = settings().regional().thousandMark;
+        std::size_t length = 0;
+        auto belongs = [&](char16_t unit) {
+            return isDigit(unit) || unit == mark_ || unit == group || unit == u'-' || unit == u'+' ||
+                   unit == u'e' || unit == u'E';
+        };
+        while (length < text.size() && belongs(text[length])) ++length;
+        while (length > 0 && !isDigit(text[length - 1]) && text[length - 1] != mark_) --length;
+        return text.substr(0, length);
+    }
+
+    bool readPart(char16_t code, SectionWalk& walk) {
+        switch (code) {
+            case Head:
+                percent_ = (walk.operand() & Percent) != 0;
+                walk.operand();
+                walk.operand();
+                return true;
+            case Whole: {
+                takeSign();
+                bool grouped = walk.operand() != 0;
+                int most = walk.operand() + walk.operand();
+                char16_t group = settings().regional().thousandMark;
+                // Percentages are typed a hundred times as large.
+                int left = percent_ ? 1000 : most;
+                while (left > 0 && isDigit(text_.next())) {
+                    takeDigits(1);
+                    --left;
+                    if (grouped && group != 0 && text_.next() == group) text_.take();
+                }
+                return true;
+            }
+            case MaskPart: {
+                takeSign();
+                walk.operand();
+                int required = walk.operand();
+                takeDigits(required + walk.operand());
+                return true;
+            }
+            case DecimalMark:
+                plain_ += u'.';
+                hasMark_ = text_.next() == mark_;
+                if (hasMark_) text_.take();
+                return true;
+            case Decimals: {
+                int required = walk.operand();
+                int most = required + walk.operand();
+                if (hasMark_) takeDigits(most);
+                return true;
+            }
+            case Exponent: {
+                walk.operand();
+                walk.operand();
+                plain_ += u'e';
+                if (text_.next() == u'-' || text_.next() == u'+') plain_ += text_.take();
+                std::u16string_view digits = text_.takeWhile(isDigit);
+                plain_ += digits.empty() ? std::u16string_view(u"0") : digits;
+                return true;
+            }
+            default: {  // General
+                std::u16string_view number = wholeNumber();
+                text_.take(number);
+                if (!shrNumberTextIsValid(number)) return false;
+                plain_ = shrNumberTextPrepare(number);
+                hasDigits_ = true;
+                if (!negative_ && plain_.starts_with(u'-')) {
+                    plain_.erase(0, 1);
+                    negative_ = true;
+                }
+                return true;
+            }
+        }
+    }
+
+    TypedText text_;
+    char16_t mark_ = settings().regional().decimalMark;
+    std::u16string plain_;
+    bool strict_;
+    bool negative_;
+    bool signed_ = false;
+    bool percent_ = false;
+    bool hasDigits_ = false;
+    bool hasMark_ = false;
+};
+
+template <class Float>
+std::uint32_t formatFloat(std::u16string& out, std::u16string_view compiled, Float value, bool isNull,
+                          int trustedDigits) {
+    if (isNull) return NumberWriter(out, {}, trustedDigits).write(compiled, true);
+    if (std::isfinite(value)) return NumberWriter(out, digitsOf(value), trustedDigits).write(compiled, false);
+    out += std::isnan(value) ? u"NaN" : value < 0 ? u"-Infinity" : u"Infinity";
+    return 0;
+}
+
+}  // namespace
+
+std::optional<std::u16string> shrFormatCompileNumber(std::u16string_view format) {
+    if (equalCaseBlind(format, u"[currency]")) format = u"[currency];[currency]";
+    return compileSections<NumberSection>(format, 4);
+}
+
+std::uint32_t shrFormatDouble(std::u16string& out, std::u16string_view compiled, double value) {
+    return formatFloat(out, compiled, value, value == std::numeric_limits<double>::max(), 15);
+}
+
+std::uint32_t shrFormatReal(std::u16string& out, std::u16string_view compiled, float value) {
+    return formatFloat(out, compiled, value, value == std::numeric_limits<float>::max(), 7);
+}
+
+std::optional<std::u16string> readByNumberFormat(std::u16string_view compiled, std::u16string_view text) {
+    text = trimSpace(text);
+    if (text.empty()) return std::u16string();
+    // Zero and null may be shown by words.
+    auto isShownAs = [&](int section, double value) {
+        std::u16string shown;
+        if (SectionWalk(compiled, section).isOwnSection()) shrFormatDouble(shown, compiled, value);
+        return !shown.empty() && text == trimSpace(shown);
+    };
+    if (isShownAs(2, 0)) return u"0";
+    if (isShownAs(3, std::numeric_limits<double>::max())) return std::u16string();
+    auto number = NumberReader(text, false).read(compiled, 0);
+    if (number || !SectionWalk(compiled, 1).isOwnSection()) return number;
+    return NumberReader(text, true).read(compiled, 1);
+}
+
+std::uint32_t shrFormatDecimal(std::u16string& out, std::u16string_view compiled, const RVDecimal& value) {
+    return NumberWriter(out, value.isNull() ? NumberDigits() : digitsOf(value), 0)
+        .write(compiled, value.isNull());
+}
+
+}  // namespace rowvane

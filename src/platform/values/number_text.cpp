@@ -1,0 +1,88 @@
+#include "platform/values/number_text.h"
+
+#include "platform/settings.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+struct Marks {
+    char16_t decimal;
+    char16_t group;  // 0: none
+
+    // Groups set apart by a narrow or fixed blank are typed with an ordinary one.
+    bool isGroup(char16_t unit) const {
+        return group != 0 && (unit == group || (unit == u' ' && isSpace(group)));
+    }
+};
+
+Marks regionalMarks() {
+    const Regional& regional = settings().regional();
+    return {regional.decimalMark, regional.thousandMark};
+}
+
+bool isNumber(std::u16string_view text, Marks marks) {
+    text = trimSpace(text);
+    std::size_t at = 0;
+    auto next = [&] { return at < text.size() ? text[at] : u'\0'; };
+    auto digits = [&] {
+        std::size_t start = at;
+        while (isDigit(next())) ++at;
+        return at - start;
+    };
+    auto sign = [&] { at += next() == u'-' || next() == u'+'; };
+
+    sign();
+    std::size_t whole = digits();
+    if (marks.isGroup(next())) {
+        // "1,5" is no 15: a group must be complete.
+        if (whole == 0 || whole > 3) return false;
+        while (marks.isGroup(next())) {
+            ++at;
+            if (digits() != 3) return false;
+        }
+    }
+    std::size_t fraction = 0;
+    if (next() == marks.decimal) {
+        ++at;
+        fraction = digits();
+    }
+    if (whole + fraction == 0) return false;
+    if (next() == u'e' || next() == u'E') {
+        ++at;
+        sign();
+        if (digits() == 0) return false;
+    }
+    return at == text.size();
+}
+
+}  // namespace
+
+bool shrNumberTextIsValid(std::u16string_view text) {
+    return isNumber(text, regionalMarks());
+}
+
+bool shrNumberTextIsValidInvariant(std::u16string_view text) {
+    return isNumber(text, {u'.', u','});
+}
+
+std::u16string shrNumberTextPrepare(std::u16string_view text) {
+    Marks marks = regionalMarks();
+    std::u16string plain;
+    for (char16_t unit : trimSpace(text)) {
+        if (unit == marks.decimal) {
+            plain += u'.';
+        } else if (!marks.isGroup(unit)) {
+            plain += unit;
+        }
+    }
+    return plain;
+}
+
+std::u16string shrDecimalTextPrepare(std::u16string_view text) {
+    if (isNumber(text, {u'.', 0})) return std::u16string(trimSpace(text));
+    return shrNumberTextPrepare(text);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,109 @@
+#include "platform/values/sql_datetime.h"
+
+#include <cstddef>
+
+namespace rowvane {
+
+namespace {
+
+void appendNumber(std::string& out, std::uint32_t value, std::size_t digits) {
+    std::size_t start = out.size();
+    out.resize(start + digits);
+    for (std::size_t at = out.size(); at > start; value /= 10)
+        out[--at] = static_cast<char>('0' + value % 10);
+}
+
+class Reader {
+ public:
+    explicit Reader(std::string_view text) : text_(text) {}
+
+    bool atEnd() const { return at_ == text_.size(); }
+    bool skip(char sign) {
+        if (atEnd() || text_[at_] != sign) return false;
+        ++at_;
+        return true;
+    }
+    // Exactly so many digits; -1 when others stand there.
+    int number(std::size_t digits) {
+        if (text_.size() - at_ < digits) return -1;
+        int value = 0;
+        for (std::size_t end = at_ + digits; at_ < end; ++at_) {
+            if (!isDigit()) return -1;
+            value = value * 10 + (text_[at_] - '0');
+        }
+        return value;
+    }
+    // Digits behind the point; what is finer than a microsecond is dropped.
+    std::uint32_t fraction() {
+        std::uint32_t value = 0;
+        for (std::uint32_t unit = 100'000; !atEnd() && isDigit(); ++at_, unit /= 10)
+            value += unit * static_cast<std::uint32_t>(text_[at_] - '0');
+        return value;
+    }
+
+ private:
+    bool isDigit() const { return text_[at_] >= '0' && text_[at_] <= '9'; }
+
+    std::string_view text_;
+    std::size_t at_ = 0;
+};
+
+bool readDate(Reader& reader, RVDateTime& value) {
+    int year = reader.number(4);
+    int month = reader.skip('-') ? reader.number(2) : -1;
+    int day = reader.skip('-') ? reader.number(2) : -1;
+    value = shrDateTimeMake(year, month, day);
+    return value.hasDate();
+}
+
+bool readTime(Reader& reader, RVDateTime& value) {
+    int hour = reader.number(2);
+    int minute = reader.skip(':') ? reader.number(2) : -1;
+    int second = reader.skip(':') ? reader.number(2) : 0;
+    if (hour < 0 || hour > 23 || minute < 0 || minute > 59 || second < 0 || second > 59) return false;
+    value.hour = static_cast<std::uint8_t>(hour);
+    value.minute = static_cast<std::uint8_t>(minute);
+    value.second = static_cast<std::uint8_t>(second);
+    if (reader.skip('.')) value.microsecond = reader.fraction();
+    return true;
+}
+
+}  // namespace
+
+std::string sqlDateTimeText(const RVDateTime& value) {
+    std::string text;
+    if (value.hasDate()) {
+        appendNumber(text, static_cast<std::uint32_t>(value.year + 1900), 4);
+        text += '-';
+        appendNumber(text, value.month + 1u, 2);
+        text += '-';
+        appendNumber(text, value.day, 2);
+    }
+    if (!value.hasTime()) return text;
+    if (value.hasDate()) text += ' ';
+    appendNumber(text, value.hour, 2);
+    text += ':';
+    appendNumber(text, value.minute, 2);
+    text += ':';
+    appendNumber(text, value.second, 2);
+    if (value.microsecond == 0) return text;
+    text += '.';
+    bool isShort = value.microsecond % 1000 == 0;
+    appendNumber(text, isShort ? value.microsecond / 1000 : value.microsecond, isShort ? 3 : 6);
+    return text;
+}
+
+std::optional<RVDateTime> readSqlDateTime(std::string_view text) {
+    Reader reader(text);
+    RVDateTime value;
+    bool hasDate = text.size() > 4 && text[4] == '-';
+    if (hasDate && !readDate(reader, value)) return std::nullopt;
+    if (hasDate && reader.atEnd()) return value;
+    if (hasDate && !reader.skip(' ') && !reader.skip('T')) return std::nullopt;
+    if (!readTime(reader, value)) return std::nullopt;
+    reader.skip('Z');
+    if (!reader.atEnd()) return std::nullopt;
+    return value;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/draw/canvas.h"
+#include "platform/draw/system_table.h"
+
+// The small signs that cells draw themselves: check boxes, radio buttons, tree boxes, and the buttons at the
+// right end of a cell.
+namespace rowvane {
+
+enum class ButtonGlyph : std::uint8_t { CheckBox = 2, RadioButton = 4 };
+enum class GlyphState : std::uint8_t { Off, On, Third };
+enum class GlyphLook : std::uint8_t { Flat, Sunken };
+
+// Width and height of check boxes and radio buttons on the screen.
+constexpr int shrGetButtonGlyphSize() {
+    return 13;
+}
+Image shrGetButtonGlyphBitmap(ButtonGlyph kind, GlyphState state, Color background, GlyphLook look);
+
+enum class TreeBox : std::uint8_t { Expanded, Collapsed };
+const Image& shrLoadTreeBoxBitmap(TreeBox box);
+
+// Makes what is drawn there look out of use.
+void shrDrawDisabledArea(Canvas& canvas, const Rect& area);
+
+// A strip of this width at the right end of the cell holds the spin buttons or that of the calendar.
+constexpr int shrSpinGetButtonWidth() {
+    return GetSystemMetrics(SM_CXVSCROLL);
+}
+constexpr int shrCalendarGetButtonWidth() {
+    return GetSystemMetrics(SM_CXVSCROLL);
+}
+void shrSpinDrawButtons(Canvas& canvas, const Rect& strip, Color background);
+void shrCalendarDrawButton(Canvas& canvas, const Rect& strip, Color background);
+
+}  // namespace rowvane

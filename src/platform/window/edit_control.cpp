@@ -1,0 +1,537 @@
+#include "platform/window/edit_control.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/text/text.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/control_look.h"
+#include "platform/window/scroll_bar.h"
+#include "platform/window/update_region.h"
+#include "platform/window/window_messages.h"
+
+namespace rowvane {
+
+namespace {
+
+bool isLineBreak(char16_t unit) {
+    return unit == u'\r' || unit == u'\n';
+}
+
+std::u16string_view textAt(LParam parameter) {
+    auto text = reinterpret_cast<const char16_t*>(parameter);
+    return text ? std::u16string_view(text) : std::u16string_view();
+}
+
+}  // namespace
+
+LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
+    auto signedWord = static_cast<std::int32_t>(wParam);
+    switch (message) {
+        case WM_CREATE:
+            text_ = reinterpret_cast<const WindowCreation*>(lParam)->text;
+            text_ = fitting(text_, text_.size());
+            return 0;
+        case WM_SETTEXT:
+            setText(std::u16string(textAt(lParam)));
+            return 1;
+        case WM_GETTEXTLENGTH:
+            return static_cast<LResult>(text_.size());
+        case WM_GETTEXT: {
+            auto target = reinterpret_cast<char16_t*>(lParam);
+            if (!target || wParam == 0) return 0;
+            std::size_t length = text_.copy(target, wParam - 1);
+            target[length] = u'\0';
+            return static_cast<LResult>(length);
+        }
+        case WM_SETFONT:
+            lines_.clear();
+            break;
+        case WM_SIZE:
+            lines_.clear();
+            return 0;
+        case WM_SETCURSOR:
+            setCursor({textCursor, {}});
+            return 1;
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
+        case WM_LBUTTONUP:
+        case WM_MOUSEMOVE:
+            mouse(message, {lowWord(static_cast<std::uintptr_t>(lParam)),
+                            highWord(static_cast<std::uintptr_t>(lParam))});
+            return 0;
+        case WM_ENABLE:
+            invalidateWindow(window(), Erase::Yes);
+            return 0;
+        case WM_SETFOCUS:
+            invalidateWindow(window(), Erase::Yes);
+            notify(EN_SETFOCUS);
+            return 0;
+        case WM_KILLFOCUS:
+            invalidateWindow(window(), Erase::Yes);
+            notify(EN_KILLFOCUS);
+            return 0;
+        case WM_GETDLGCODE:
+            return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_HASSETSEL |
+                   (isMultiLine() && !hasStyle(ES_READONLY) ? DLGC_WANTALLKEYS : 0u);
+        case WM_KEYDOWN:
+            if (key(static_cast<int>(wParam))) return 0;
+            break;
+        case WM_CHAR:
+            character(static_cast<char16_t>(wParam));
+            return 0;
+        case WM_CUT:
+            cut();
+            return 0;
+        case WM_COPY:
+            copy();
+            return 0;
+        case WM_PASTE:
+            paste();
+            return 0;
+        case WM_CLEAR:
+            if (!hasStyle(ES_READONLY) && selectionStart() != selectionEnd()) replaceSelection({}, true);
+            return 0;
+
+        case EM_GETSEL: {
+            std::size_t start = selectionStart(), end = selectionEnd();
+            if (auto target = reinterpret_cast<std::uint32_t*>(wParam))
+                *target = static_cast<std::uint32_t>(start);
+            if (auto target = reinterpret_cast<std::uint32_t*>(lParam))
+                *target = static_cast<std::uint32_t>(end);
+            return end > 0xFFFF ? -1 : static_cast<LResult>(start | end << 16);
+        }
+        case EM_SETSEL:
+            // A start of -1 only gives up the selection, an end of -1 is the end of the text.
+            if (signedWord < 0) {
+                select(caret_, caret_);
+            } else {
+                select(wParam, lParam < 0 ? text_.size() : static_cast<std::size_t>(lParam));
+            }
+            return 0;
+        case EM_REPLACESEL:
+            replaceSelection(textAt(lParam), wParam != 0);
+            return 0;
+        case EM_SCROLLCARET:
+            showCaret();
+            return 1;
+        case EM_LINESCROLL:
+            if (!isMultiLine()) return 0;
+            scrollTo(static_cast<int>(firstLine_) + static_cast<std::int32_t>(lParam));
+            return 1;
+        case WM_VSCROLL:
+            scrollTo(view().after(lowWord(wParam), highWord(wParam)));
+            return 0;
+        case EM_GETFIRSTVISIBLELINE:
+            return static_cast<LResult>(firstLine_);
+        case EM_GETLINECOUNT:
+            return static_cast<LResult>(lines().size());
+        case EM_LINEFROMCHAR:
+            return static_cast<LResult>(lineOf(signedWord < 0 ? selectionStart() : wParam));
+        case EM_LINELENGTH:
+            return lineLength(signedWord);
+        case EM_GETLINE: {
+            auto target = reinterpret_cast<char16_t*>(lParam);
+            if (!target || wParam >= lines().size()) return 0;
+            const TextLine& line = lines()[wParam];
+            return static_cast<LResult>(
+                text_.copy(target, std::min<std::size_t>(target[0], line.end - line.start), line.start));
+        }
+        case EM_SETMARGINS:
+            if (wParam & 1) leftMargin_ = lowWord(static_cast<std::uintptr_t>(lParam));
+            if (wParam & 2) rightMargin_ = highWord(static_cast<std::uintptr_t>(lParam));
+            lines_.clear();
+            invalidateWindow(window(), Erase::Yes);
+            return 0;
+        case EM_SHOWSCROLLBAR:
+            showScrollBar(window(), static_cast<int>(wParam), lParam != 0);
+            return 0;
+        case EM_LIMITTEXT:
+            limit_ = wParam;
+            return 0;
+        case EM_GETMODIFY:
+            return modified_;
+        case EM_SETMODIFY:
+            modified_ = wParam != 0;
+            return 0;
+        case EM_CANUNDO:
+            return undo_.possible;
+        case EM_UNDO:
+            undo();
+            return 1;
+        default:
+            break;
+    }
+    return Control::handle(message, wParam, lParam);
+}
+
+void EditControl::select(std::size_t anchor, std::size_t caret) {
+    anchor_ = std::min(anchor, text_.size());
+    caret_ = std::min(caret, text_.size());
+    invalidateWindow(window(), Erase::Yes);
+}
+
+// --- Changes
+
+std::u16string EditControl::fitting(std::u16string_view text, std::size_t room) const {
+    if (!isMultiLine()) text = text.substr(0, text.find_first_of(u"\r\n"));
+    if (text.size() > room) {
+        bool splitsPair = room > 0 && text[room - 1] >= 0xD800 && text[room - 1] < 0xDC00;
+        text = text.substr(0, splitsPair ? room - 1 : room);
+    }
+    std::u16string result(text);
+    if (hasStyle(ES_UPPERCASE)) makeUpper(result);
+    if (hasStyle(ES_LOWERCASE)) makeLower(result);
+    return result;
+}
+
+void EditControl::setText(std::u16string text) {
+    text_ = fitting(text, text.size());
+    select(0, 0);
+    firstLine_ = 0;
+    modified_ = false;
+    undo_.possible = false;
+    lines_.clear();
+    // A field of several lines only tells what the user does.
+    if (!isMultiLine()) changed();
+}
+
+void EditControl::replaceSelection(std::u16string_view replacement, bool canUndo) {
+    std::size_t start = selectionStart(), end = selectionEnd();
+    std::size_t kept = text_.size() - (end - start);
+    std::size_t room = limit_ == 0 ? replacement.size() : limit_ > kept ? limit_ - kept : 0;
+    std::u16string inserted = fitting(replacement, room);
+    if (inserted.empty() && start == end) return;
+
+    std::u16string text = text_;
+    text.replace(start, end - start, inserted);
+    change(std::move(text), start + inserted.size(), canUndo);
+}
+
+void EditControl::change(std::u16string text, std::size_t caret, bool canUndo) {
+    undo_.possible = canUndo;
+    if (canUndo) {
+        undo_.text = std::move(text_);
+        undo_.anchor = anchor_;
+        undo_.caret = caret_;
+    }
+    text_ = std::move(text);
+    select(caret, caret);
+    modified_ = true;
+    lines_.clear();
+    changed();
+}
+
+void EditControl::showText(std::u16string text) {
+    if (text == text_) return;
+    text_ = std::move(text);
+    select(anchor_, caret_);
+    undo_.possible = false;
+    lines_.clear();
+}
+
+void EditControl::erase(bool backwards) {
+    if (selectionStart() == selectionEnd()) {
+        std::size_t other = backwards ? before(caret_) : after(caret_);
+        select(std::min(other, caret_), std::max(other, caret_));
+    }
+    if (selectionStart() != selectionEnd()) replaceSelection({}, true);
+}
+
+void EditControl::undo() {
+    if (!undo_.possible) return;
+    std::swap(text_, undo_.text);
+    std::swap(anchor_, undo_.anchor);
+    std::swap(caret_, undo_.caret);
+    modified_ = true;
+    lines_.clear();
+    changed();
+}
+
+void EditControl::changed() {
+    showCaret();
+    invalidateWindow(window(), Erase::Yes);
+    if (notify(EN_UPDATE)) notify(EN_CHANGE);
+}
+
+// --- Clipboard
+
+void EditControl::copy() {
+    if (selectionStart() == selectionEnd() || hasStyle(ES_PASSWORD)) return;
+    Clipboard::setText(text_.substr(selectionStart(), selectionEnd() - selectionStart()));
+}
+
+void EditControl::cut() {
+    if (hasStyle(ES_READONLY) || hasStyle(ES_PASSWORD) || selectionStart() == selectionEnd()) return;
+    copy();
+    replaceSelection({}, true);
+}
+
+void EditControl::paste() {
+    if (hasStyle(ES_READONLY)) return;
+    if (std::optional<std::u16string> copied = Clipboard::text()) replaceSelection(*copied, true);
+}
+
+// --- Keys
+
+bool EditControl::key(int virtualKey) {
+    bool shift = keyIsDown(VK_SHIFT), control = keyIsDown(VK_CONTROL);
+    switch (virtualKey) {
+        case VK_LEFT:
+            move(control ? wordStart(caret_, true) : before(caret_), shift);
+            return true;
+        case VK_RIGHT:
+            move(control ? wordStart(caret_, false) : after(caret_), shift);
+            return true;
+        case VK_HOME:
+            move(control ? 0 : lines()[lineOf(caret_)].start, shift);
+            return true;
+        case VK_END:
+            move(control ? text_.size() : lines()[lineOf(caret_)].end, shift);
+            return true;
+        case VK_UP:
+            moveLine(-1, shift);
+            return true;
+        case VK_DOWN:
+            moveLine(1, shift);
+            return true;
+        case VK_DELETE:
+            if (shift) {
+                cut();
+            } else if (!hasStyle(ES_READONLY)) {
+                erase(false);
+            }
+            return true;
+        case VK_INSERT:
+            if (shift) paste();
+            if (control) copy();
+            return true;
+        default:
+            return false;
+    }
+}
+
+void EditControl::character(char16_t unit) {
+    constexpr char16_t control = 64;  // Ctrl+C arrives as the character C less this
+    switch (unit) {
+        case u'C' - control:
+            return copy();
+        case u'V' - control:
+            return paste();
+        case u'X' - control:
+            return cut();
+        case u'Z' - control:
+            return undo();
+        default:
+            break;
+    }
+    if (hasStyle(ES_READONLY)) return;
+    if (unit == VK_BACK) return erase(true);
+    if (unit == u'\r') {
+        if (isMultiLine()) replaceSelection(u"\r\n", true);
+        return;
+    }
+    if (unit >= u' ' || (unit == u'\t' && isMultiLine())) replaceSelection({&unit, 1}, true);
+}
+
+void EditControl::move(std::size_t position, bool keepAnchor) {
+    select(keepAnchor ? anchor_ : position, position);
+    showCaret();
+}
+
+void EditControl::moveLine(int count, bool keepAnchor) {
+    std::size_t from = lineOf(caret_);
+    if (count < 0 ? from == 0 : from + 1 == lines().size()) return;
+    const TextLine& to = lines()[count < 0 ? from - 1 : from + 1];
+    move(std::min(to.start + (caret_ - lines()[from].start), to.end), keepAnchor);
+}
+
+// A line break and a pair of surrogates are passed in one step.
+std::size_t EditControl::before(std::size_t position) const {
+    if (position < 2) return 0;
+    char16_t first = text_[position - 2], second = text_[position - 1];
+    bool together = (first == u'\r' && second == u'\n') ||
+                    (first >= 0xD800 && first < 0xDC00 && second >= 0xDC00 && second < 0xE000);
+    return position - (together ? 2 : 1);
+}
+
+std::size_t EditControl::after(std::size_t position) const {
+    if (position >= text_.size()) return text_.size();
+    if (text_.compare(position, 2, u"\r\n") == 0) return position + 2;
+    return position + characterAt(text_, position).length;
+}
+
+std::size_t EditControl::wordStart(std::size_t position, bool backwards) const {
+    if (backwards) {
+        while (position > 0 && isSpace(text_[position - 1])) --position;
+        while (position > 0 && !isSpace(text_[position - 1])) --position;
+    } else {
+        while (position < text_.size() && !isSpace(text_[position])) ++position;
+        while (position < text_.size() && isSpace(text_[position])) ++position;
+    }
+    return position;
+}
+
+// --- Lines
+
+const std::vector<TextLine>& EditControl::lines() const {
+    if (!lines_.empty()) return lines_;
+    if (!isMultiLine()) {
+        lines_.push_back({0, text_.size()});
+        return lines_;
+    }
+    bool wraps = !hasStyle(ES_AUTOHSCROLL);
+    lines_ = breakText({.font = &font()}, text_, textArea().width(), wraps ? DT_WORDBREAK : 0u);
+    if (!text_.empty() && isLineBreak(text_.back())) lines_.push_back({text_.size(), text_.size()});
+    return lines_;
+}
+
+std::size_t EditControl::lineOf(std::size_t position) const {
+    const std::vector<TextLine>& all = lines();
+    auto next = std::upper_bound(all.begin(), all.end(), position,
+                                 [](std::size_t at, const TextLine& line) { return at < line.start; });
+    return static_cast<std::size_t>(next - all.begin()) - 1;
+}
+
+LResult EditControl::lineLength(LParam position) const {
+    auto lengthOf = [](const TextLine& line) { return static_cast<LResult>(line.end - line.start); };
+    if (position >= 0) return lengthOf(lines()[lineOf(static_cast<std::size_t>(position))]);
+    // What isn't selected of the lines that the selection touches.
+    const TextLine& first = lines()[lineOf(selectionStart())];
+    const TextLine& last = lines()[lineOf(selectionEnd())];
+    return static_cast<LResult>(selectionStart() - first.start) +
+           static_cast<LResult>(last.end - std::min(selectionEnd(), last.end));
+}
+
+// --- Where the text stands
+
+Rect EditControl::textArea() const {
+    Size size = clientSize(window());
+    return {leftMargin_, 0, std::max(size.width - rightMargin_ - stripWidth(), leftMargin_), size.height};
+}
+
+ScrollInfo EditControl::view() const {
+    return {0, static_cast<int>(lines().size()) - 1,
+            std::max(textArea().height() / font().metrics().height, 1), static_cast<int>(firstLine_)};
+}
+
+void EditControl::scrollTo(int line) {
+    firstLine_ = static_cast<std::size_t>(std::clamp(line, 0, static_cast<int>(lines().size()) - 1));
+    invalidateWindow(window(), Erase::Yes);
+}
+
+std::u16string EditControl::shown(std::size_t start, std::size_t end) const {
+    if (hasStyle(ES_PASSWORD)) return std::u16string(end - start, u'*');
+    return text_.substr(start, end - start);
+}
+
+int EditControl::widthOf(std::size_t start, std::size_t end) const {
+    if (end <= start) return 0;
+    return measureText({.font = &font()}, shown(start, end), 0, DT_SINGLELINE | DT_NOPREFIX | DT_EXPANDTABS)
+        .width;
+}
+
+int EditControl::lineLeft(const TextLine& line) const {
+    Rect area = textArea();
+    int spare = area.width() - widthOf(line.start, line.end);
+    if (spare > 0 && hasStyle(ES_RIGHT)) return area.left + spare;
+    if (spare > 0 && hasStyle(ES_CENTER)) return area.left + spare / 2;
+    return area.left - scrolledX_;
+}
+
+std::size_t EditControl::positionAt(Point place) const {
+    int below = std::max(place.y, 0) / font().metrics().height;
+    std::size_t number = std::min(firstLine_ + static_cast<std::size_t>(below), lines().size() - 1);
+    const TextLine& line = lines()[number];
+    int x = place.x - lineLeft(line);
+    // The first character whose middle lies right of the mouse.
+    std::size_t low = line.start, high = line.end;
+    while (low < high) {
+        std::size_t middle = low + (high - low) / 2;
+        if (x < (widthOf(line.start, middle) + widthOf(line.start, after(middle))) / 2) {
+            high = middle;
+        } else {
+            low = middle + 1;
+        }
+    }
+    bool splitsPair = low > line.start && low < line.end && text_[low] >= 0xDC00 && text_[low] < 0xE000;
+    return splitsPair ? low - 1 : low;
+}
+
+void EditControl::showCaret() {
+    std::size_t line = lineOf(caret_);
+    auto shown = static_cast<std::size_t>(view().page);
+    firstLine_ = std::clamp(firstLine_, line + 1 - std::min(line + 1, shown), line);
+    if (!hasStyle(ES_AUTOHSCROLL)) return;
+    int x = widthOf(lines()[line].start, caret_);
+    scrolledX_ = std::clamp(scrolledX_, std::max(x - textArea().width() + 1, 0), x);
+}
+
+void EditControl::mouse(unsigned message, Point place) {
+    switch (message) {
+        case WM_LBUTTONDOWN:
+            setFocus(window());
+            if (!alive()) return;
+            setCapture(window());
+            move(positionAt(place), keyIsDown(VK_SHIFT));
+            return;
+        case WM_LBUTTONDBLCLK: {
+            std::size_t end = positionAt(place);
+            std::size_t start = wordStart(after(end), true);
+            while (end < text_.size() && !isSpace(text_[end])) ++end;
+            select(start, end);
+            return;
+        }
+        case WM_LBUTTONUP:
+            if (captureWindow() == window()) releaseCapture();
+            return;
+        default:
+            if (captureWindow() == window()) move(positionAt(place), true);
+    }
+}
+
+void EditControl::paint(Canvas& canvas) {
+    bool usable = isWindowEnabled(window());
+    bool quiet = !usable || hasStyle(ES_READONLY);
+    ControlColors colors{GetSysColor(usable ? COLOR_WINDOWTEXT : COLOR_GRAYTEXT),
+                         GetSysColor(quiet ? COLOR_BTNFACE : COLOR_WINDOW)};
+    if (!askColors(window(), quiet ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT, colors)) return;
+    Size size = clientSize(window());
+    if (colors.background) canvas.fillRect({0, 0, size.width, size.height}, {.color = *colors.background});
+
+    if (hasStyle(WS_VSCROLL)) setScrollInfo(window(), SB_VERT, view(), EmptyBar::Keep);
+    bool focused = focusWindow() == window();
+    int y = 0;
+    for (std::size_t number = firstLine_; number < lines().size() && y < size.height; ++number) {
+        const TextLine& line = lines()[number];
+        Rect place{lineLeft(line), y, 0, y + font().metrics().height};
+        place.right = place.left + widthOf(line.start, line.end);
+        std::u16string text = shown(line.start, line.end);
+        TextStyle style{.font = &font(), .color = colors.text};
+        constexpr unsigned flags = DT_SINGLELINE | DT_NOPREFIX | DT_EXPANDTABS;
+        Rect all = place;
+        shrDrawText(canvas, style, text, all, flags);
+
+        std::size_t from = std::clamp(selectionStart(), line.start, line.end);
+        std::size_t to = std::clamp(selectionEnd(), line.start, line.end);
+        if (focused && from < to) {
+            // The same line again in other colours, so that joined letters stay as they are.
+            Rect marked{place.left + widthOf(line.start, from), place.top,
+                        place.left + widthOf(line.start, to), place.bottom};
+            canvas.save();
+            canvas.clip(marked);
+            canvas.fillRect(marked, {.color = GetSysColor(COLOR_HIGHLIGHT)});
+            style.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
+            all = place;
+            shrDrawText(canvas, style, text, all, flags);
+            canvas.restore();
+        }
+        if (focused && lineOf(caret_) == number) {
+            int x = place.left + widthOf(line.start, std::min(caret_, line.end));
+            canvas.invertRect({x, place.top, x + 1, place.bottom});
+        }
+        y = place.bottom;
+    }
+}
+
+}  // namespace rowvane

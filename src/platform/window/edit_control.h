@@ -1,0 +1,97 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/draw/text_layout.h"
+#include "platform/window/scroll_bar.h"
+#include "platform/window/window.h"
+
+namespace rowvane {
+
+// The window class "edit": a field of one or more lines.
+class EditControl : public Control {
+ public:
+    using Control::Control;
+
+    LResult handle(unsigned message, WParam wParam, LParam lParam) override;
+
+ protected:
+    const std::u16string& text() const { return text_; }
+    std::size_t selectionStart() const { return anchor_ < caret_ ? anchor_ : caret_; }
+    std::size_t selectionEnd() const { return anchor_ < caret_ ? caret_ : anchor_; }
+    void select(std::size_t anchor, std::size_t caret);
+
+    bool hasStyle(std::uint32_t style) const { return (windowStyle(window()) & style) != 0; }
+    virtual bool isMultiLine() const { return hasStyle(4); }
+    // What a derived field keeps for its buttons at the right end.
+    virtual int stripWidth() const { return 0; }
+
+    // What a user does to the text; each tells the parent. A derived field refuses or completes it.
+    virtual void replaceSelection(std::u16string_view replacement, bool canUndo);
+    virtual void erase(bool backwards);
+    virtual void setText(std::u16string text);
+
+    void paint(Canvas& canvas) override;
+
+    // The user's change as a whole, with what belongs to it.
+    void change(std::u16string text, std::size_t caret, bool canUndo);
+    // Another form of the same text: nobody is told.
+    void showText(std::u16string text);
+
+    bool modified_ = false;
+
+ private:
+    bool key(int virtualKey);
+    void character(char16_t unit);
+    void move(std::size_t position, bool keepAnchor);
+    void moveLine(int lines, bool keepAnchor);
+    std::size_t before(std::size_t position) const;
+    std::size_t after(std::size_t position) const;
+    std::size_t wordStart(std::size_t position, bool backwards) const;
+    void copy();
+    void cut();
+    void paste();
+    void undo();
+    void changed();
+    std::u16string fitting(std::u16string_view text, std::size_t room) const;
+
+    const std::vector<TextLine>& lines() const;
+    std::size_t lineOf(std::size_t position) const;
+    LResult lineLength(LParam position) const;
+
+    // --- Where the text stands in the client area
+    Rect textArea() const;
+    ScrollInfo view() const;  // in lines
+    void scrollTo(int line);
+    // The text as it is seen.
+    std::u16string shown(std::size_t start, std::size_t end) const;
+    int widthOf(std::size_t start, std::size_t end) const;
+    int lineLeft(const TextLine& line) const;
+    std::size_t positionAt(Point place) const;
+    void showCaret();
+    void mouse(unsigned message, Point place);
+
+    std::u16string text_;
+    std::size_t anchor_ = 0;
+    std::size_t caret_ = 0;
+    std::size_t limit_ = 0;  // what a user may type, 0 for any length
+    std::size_t firstLine_ = 0;
+    int scrolledX_ = 0;
+    int leftMargin_ = 0;
+    int rightMargin_ = 0;
+
+    struct {
+        std::u16string text;
+        std::size_t anchor = 0;
+        std::size_t caret = 0;
+        bool possible = false;
+    } undo_;
+
+    mutable std::vector<TextLine> lines_;  // empty until somebody asks
+};
+
+}  // namespace rowvane

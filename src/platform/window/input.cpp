@@ -1,0 +1,244 @@
+#include "platform/window/input.h"
+
+#include <cstdlib>
+#include <utility>
+
+#include "platform/clock.h"
+#include "platform/text/text.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_state.h"
+
+namespace rowvane {
+
+// --- Mouse
+
+namespace {
+
+LParam packed(Point point) {
+    return packWords(point.x, point.y);
+}
+
+struct ButtonMessages {
+    unsigned down, up, twice, flag;
+};
+constexpr ButtonMessages buttonMessages[] = {
+    {WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, 0x01},
+    {WM_RBUTTONDOWN, WM_RBUTTONUP, WM_RBUTTONDBLCLK, 0x02},
+    {WM_MBUTTONDOWN, WM_MBUTTONUP, WM_MBUTTONDBLCLK, 0x10},
+};
+
+const ButtonMessages& messagesOf(MouseButton button) {
+    return buttonMessages[static_cast<std::size_t>(button)];
+}
+
+WParam pressedKeys() {
+    return windowThread().buttonsDown | (keyIsDown(VK_SHIFT) ? 0x04u : 0) |
+           (keyIsDown(VK_CONTROL) ? 0x08u : 0);
+}
+
+struct Target {
+    WindowHandle window;
+    int hit = HTCLIENT;
+};
+
+// The topmost of these windows that takes the mouse, or what lies deepest in it.
+Target targetAmong(const std::vector<WindowHandle>& windows, Point onScreen) {
+    for (WindowHandle candidate : windows) {
+        if (!(windowStyle(candidate) & WS_VISIBLE) || !isWindowEnabled(candidate) ||
+            !windowRect(candidate).contains(onScreen)) {
+            continue;
+        }
+        Point inside = screenToClient(candidate, onScreen);
+        Size size = clientSize(candidate);
+        if (Rect{0, 0, size.width, size.height}.contains(inside)) {
+            Target below = targetAmong(childrenOf(candidate), onScreen);
+            if (below.window) return below;
+        }
+        auto hit = static_cast<int>(sendMessage(candidate, WM_NCHITTEST, 0, packed(onScreen)));
+        if (hit != HTTRANSPARENT && isWindow(candidate)) return {candidate, hit};
+    }
+    return {};
+}
+
+Target mouseTarget(Point onScreen) {
+    if (WindowHandle capture = captureWindow()) return {capture, HTCLIENT};
+    return targetAmong(childrenOf({}), onScreen);
+}
+
+void sendToClient(WindowHandle window, unsigned message, Point onScreen) {
+    sendMessage(window, message, pressedKeys(), packed(screenToClient(window, onScreen)));
+}
+
+void askCursor(const Target& target, unsigned message) {
+    if (captureWindow()) return;
+    sendMessage(target.window, WM_SETCURSOR, target.window.value(),
+                packWords(target.hit, static_cast<int>(message)));
+}
+
+void startMessage() {
+    windowThread().messageTime = systemClock().ticks();
+}
+
+}  // namespace
+
+WindowHandle windowAt(Point onScreen) {
+    return targetAmong(childrenOf({}), onScreen).window;
+}
+
+Point mousePosition() {
+    return windowThread().mouse;
+}
+
+void trackMouseLeave(WindowHandle window) {
+    windowThread().leaveWanted = window;
+}
+
+void moveMouse(Point onScreen) {
+    startMessage();
+    windowThread().mouse = onScreen;
+    if (dragScrollBar(onScreen, false)) return;
+    Target target = mouseTarget(onScreen);
+    WindowHandle left = windowThread().leaveWanted;
+    if (left && left != target.window) {
+        windowThread().leaveWanted = {};
+        sendMessage(left, WM_MOUSELEAVE);
+    }
+    askCursor(target, WM_MOUSEMOVE);
+    if (target.hit == HTCLIENT) sendToClient(target.window, WM_MOUSEMOVE, onScreen);
+}
+
+void pressMouse(MouseButton button) {
+    startMessage();
+    const ButtonMessages& messages = messagesOf(button);
+    windowThread().buttonsDown |= messages.flag;
+    Point onScreen = mousePosition();
+    Target target = mouseTarget(onScreen);
+    if (!target.window) return;
+
+    auto& last = windowThread().lastPress;
+    bool twice = last.window == target.window && last.message == messages.down &&
+                 messageTime() - last.time <= doubleClickTime &&
+                 std::abs(last.place.x - onScreen.x) <= doubleClickDistance &&
+                 std::abs(last.place.y - onScreen.y) <= doubleClickDistance;
+    last = {target.window, twice ? 0 : messages.down, onScreen, messageTime()};
+
+    if (!captureWindow()) {
+        constexpr int activateAndEat = 2, eat = 4;
+        LResult answer = sendMessage(target.window, WM_MOUSEACTIVATE, topLevelOf(target.window).value(),
+                                     packWords(target.hit, static_cast<int>(messages.down)));
+        if (answer == activateAndEat || answer == eat) return;
+    }
+    askCursor(target, messages.down);
+    if (target.hit != HTCLIENT) {
+        if (button == MouseButton::Middle) return;
+        unsigned outside = button == MouseButton::Right ? WM_NCRBUTTONDOWN
+                           : twice                      ? WM_NCLBUTTONDBLCLK
+                                                        : WM_NCLBUTTONDOWN;
+        sendMessage(target.window, outside, static_cast<WParam>(target.hit), packed(onScreen));
+        return;
+    }
+    Window* window = findWindow(target.window);
+    if (twice && window && (window->windowClass->style & CS_DBLCLKS)) {
+        sendToClient(target.window, messages.twice, onScreen);
+    } else {
+        sendToClient(target.window, messages.down, onScreen);
+    }
+}
+
+void releaseMouse(MouseButton button) {
+    startMessage();
+    const ButtonMessages& messages = messagesOf(button);
+    windowThread().buttonsDown &= ~messages.flag;
+    Point onScreen = mousePosition();
+    if (button == MouseButton::Left && dragScrollBar(onScreen, true)) return;
+    Target target = mouseTarget(onScreen);
+    if (target.hit == HTCLIENT) sendToClient(target.window, messages.up, onScreen);
+}
+
+void turnWheel(int distance) {
+    startMessage();
+    Point onScreen = mousePosition();
+    sendMessage(mouseTarget(onScreen).window, WM_MOUSEWHEEL,
+                packWords(static_cast<int>(pressedKeys()), distance), packed(onScreen));
+}
+
+// --- Keys
+
+namespace {
+
+// What a key types on the one keyboard that there is: letters, digits and the keys that are signs themselves.
+char16_t characterOf(int virtualKey) {
+    auto unit = static_cast<char16_t>(virtualKey);
+    if (unit >= u'A' && unit <= u'Z') {
+        if (keyIsDown(VK_CONTROL)) return unit - 64;
+        return keyIsDown(VK_SHIFT) ? unit : toLower(unit);
+    }
+    bool typesItself = (unit >= u'0' && unit <= u'9') || virtualKey == VK_SPACE || virtualKey == VK_BACK ||
+                       virtualKey == VK_TAB || virtualKey == VK_RETURN || virtualKey == VK_ESCAPE;
+    return typesItself ? unit : u'\0';
+}
+
+void press(int virtualKey, char16_t character) {
+    startMessage();
+    setKeyDown(virtualKey, true);
+    WindowHandle window = focusWindow();
+    // With Alt a key is meant for the menus and access keys, unless Ctrl goes with it.
+    bool system = keyIsDown(VK_MENU) && !keyIsDown(VK_CONTROL);
+    if (!system && handleDialogKey(window, virtualKey)) return;
+    sendMessage(window, system ? WM_SYSKEYDOWN : WM_KEYDOWN, static_cast<WParam>(virtualKey), 1);
+    if (character) sendMessage(window, system ? WM_SYSCHAR : WM_CHAR, character, 1);
+}
+
+}  // namespace
+
+void pressKey(int virtualKey) {
+    press(virtualKey, characterOf(virtualKey));
+}
+
+void releaseKey(int virtualKey) {
+    startMessage();
+    bool system = keyIsDown(VK_MENU) && !keyIsDown(VK_CONTROL);
+    setKeyDown(virtualKey, false);
+    constexpr LParam wasDown = 0xC0000001;
+    sendMessage(focusWindow(), system ? WM_SYSKEYUP : WM_KEYUP, static_cast<WParam>(virtualKey), wasDown);
+}
+
+void typeKey(int virtualKey) {
+    pressKey(virtualKey);
+    releaseKey(virtualKey);
+}
+
+void typeText(std::u16string_view text) {
+    // Signs whose key nobody knows come from one that has no other meaning.
+    constexpr int packet = 0xE7;
+    for (char16_t unit : text) {
+        char16_t key = toUpper(unit);
+        bool known = (key >= u'A' && key <= u'Z') || (key >= u'0' && key <= u'9') || key <= u' ';
+        int virtualKey = known ? key : packet;
+        press(virtualKey, unit);
+        releaseKey(virtualKey);
+    }
+}
+
+// --- For tests
+
+void click(WindowHandle window, Point inClient, MouseButton button) {
+    moveMouse(clientToScreen(window, inClient));
+    pressMouse(button);
+    releaseMouse(button);
+}
+
+void doubleClick(WindowHandle window, Point inClient) {
+    click(window, inClient);
+    click(window, inClient);
+}
+
+void drag(WindowHandle window, Point from, Point to) {
+    Point end = clientToScreen(window, to);
+    moveMouse(clientToScreen(window, from));
+    pressMouse();
+    moveMouse(end);
+    releaseMouse();
+}
+
+}  // namespace rowvane

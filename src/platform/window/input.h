@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "platform/draw/geometry.h"
+#include "platform/window/window.h"
+
+// What people do with mouse and keyboard, told by a desktop or a test. Every call returns when the windows
+// have handled it, and any of them may be gone then.
+namespace rowvane {
+
+enum class MouseButton : std::uint8_t { Left, Right, Middle };
+
+// Where the mouse points: the deepest window that is visible, enabled and doesn't let it through.
+WindowHandle windowAt(Point onScreen);
+
+Point mousePosition();
+void moveMouse(Point onScreen);
+void pressMouse(MouseButton button = MouseButton::Left);
+void releaseMouse(MouseButton button = MouseButton::Left);
+// Up is positive, a notch of the wheel is 120.
+void turnWheel(int distance);
+// WM_MOUSELEAVE once, as soon as the mouse points elsewhere.
+void trackMouseLeave(WindowHandle window);
+
+// Two presses are a double click within this time and distance.
+inline constexpr std::uint32_t doubleClickTime = 500;
+inline constexpr int doubleClickDistance = 4;
+
+// A key goes to the window with the focus, with the character that it types.
+void pressKey(int virtualKey);
+void releaseKey(int virtualKey);
+void typeKey(int virtualKey);
+void typeText(std::u16string_view text);
+
+// For tests: what hands do most.
+void click(WindowHandle window, Point inClient, MouseButton button = MouseButton::Left);
+void doubleClick(WindowHandle window, Point inClient);
+void drag(WindowHandle window, Point from, Point to);
+
+}  // namespace rowvane

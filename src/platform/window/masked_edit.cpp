@@ -1,0 +1,319 @@
+#include "platform/window/masked_edit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/clock.h"
+#include "platform/draw/system_table.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
+#include "platform/window/button_glyphs.h"
+#include "platform/window/control_look.h"
+#include "platform/window/update_region.h"
+#include "platform/window/user_interface.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_state.h"
+
+namespace rowvane {
+
+MaskedEdit* findMaskedEdit(WindowHandle handle) {
+    Window* window = findWindow(handle);
+    return window ? dynamic_cast<MaskedEdit*>(window->control.get()) : nullptr;
+}
+
+LResult MaskedEdit::handle(unsigned message, WParam wParam, LParam lParam) {
+    switch (message) {
+        case WM_CREATE: {
+            auto creation = static_cast<const MaskedEditCreation*>(
+                reinterpret_cast<const WindowCreation*>(lParam)->parameter);
+            if (!creation) break;
+            codes_ = creation->codes;
+            mask_.setCodes(codes_);
+            autoSkip_ = creation->autoSkip;
+            spin_ = creation->spin;
+            if (!spin_) calendar_ = creation->calendar;
+            if (!setMask(creation->mask, creation->kind)) setMask({}, creation->kind);
+            setValue({});
+            return 0;
+        }
+        case WM_KEYDOWN:
+            if (wParam != VK_UP && wParam != VK_DOWN) break;
+            if (spin_) step(wParam == VK_UP ? 1 : -1);
+            if (calendar_ && wParam == VK_DOWN) chooseDate();
+            return 0;
+        case WM_KILLFOCUS:
+            // What can be read is shown as the mask wants it.
+            if (auto typed = value()) showText(format(*typed));
+            break;
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK: {
+            auto words = static_cast<std::uintptr_t>(lParam);
+            Point place{lowWord(words), highWord(words)};
+            if (stripWidth() == 0 || place.x < clientSize(window()).width - stripWidth()) break;
+            setFocus(window());
+            if (alive()) pressStrip(place);
+            return 0;
+        }
+        default:
+            break;
+    }
+    return EditControl::handle(message, wParam, lParam);
+}
+
+// --- Settings
+
+bool MaskedEdit::setMask(std::u16string_view mask, EditMask::Kind kind) {
+    std::optional<EditMask::Value> shown = kind == kind_ ? value() : std::nullopt;
+    // The text of the value belongs to the mask that is about to change.
+    std::u16string kept;
+    if (shown && std::holds_alternative<std::u16string_view>(*shown)) {
+        kept = std::get<std::u16string_view>(*shown);
+        shown = EditMask::Value(std::u16string_view(kept));
+    }
+    if (!mask_.setMask(mask, kind)) return false;
+    kind_ = kind;
+    findPlaces();
+    if (shown) showText(format(*shown));
+    return true;
+}
+
+void MaskedEdit::setCodes(std::vector<EditMask::Code> codes) {
+    codes_ = std::move(codes);
+    mask_.setCodes(codes_);
+}
+
+void MaskedEdit::setSpin(std::optional<MaskSpin> spin) {
+    spin_ = std::move(spin);
+    if (spin_) calendar_.reset();
+    invalidateWindow(window(), Erase::Yes);
+}
+
+void MaskedEdit::setCalendar(std::optional<MaskCalendar> calendar) {
+    calendar_ = calendar;
+    if (calendar_) spin_.reset();
+    invalidateWindow(window(), Erase::Yes);
+}
+
+void MaskedEdit::setValue(const EditMask::Value& value) {
+    setText(format(value));
+}
+
+std::u16string MaskedEdit::format(const EditMask::Value& value) const {
+    if (value.index() == 0) return empty_;
+    std::u16string shown;
+    mask_.format(shown, value);
+    return shown;
+}
+
+// --- Typing
+
+// Values that differ in every character tell where these go: what stays the same belongs to the mask.
+void MaskedEdit::findPlaces() {
+    places_.clear();
+    empty_.clear();
+    std::u16string one, other;
+    if (kind_ == EditMask::Kind::Text) {
+        constexpr std::size_t longest = 1000;
+        std::u16string zeros(longest, u'0'), ones(longest, u'1');
+        mask_.format(one, std::u16string_view(zeros));
+        mask_.format(other, std::u16string_view(ones));
+        mask_.format(empty_, std::u16string_view(u""));
+        if (one.size() != empty_.size() || one.size() >= longest) one.clear();
+    } else if (kind_ == EditMask::Kind::Date || kind_ == EditMask::Kind::Time ||
+               kind_ == EditMask::Kind::DateTime) {
+        RVDateTime late = shrDateTimeMake(1988, 12, 22, 22, 33, 44, 555555);
+        RVDateTime early = shrDateTimeMake(2001, 1, 1, 1, 1, 1, 111111);
+        mask_.format(one, late);
+        mask_.format(other, early);
+        auto hasLetters = [](const std::u16string& text) {
+            return std::any_of(text.begin(), text.end(), isLetter);
+        };
+        if (one.size() != other.size() || hasLetters(one) || hasLetters(other)) one.clear();
+        for (char16_t unit : one) empty_ += isDigit(unit) ? u'0' : unit;
+    }
+    if (one.empty()) {
+        empty_.clear();
+        return;
+    }
+    for (std::size_t i = 0; i < one.size(); ++i) {
+        places_.push_back(kind_ == EditMask::Kind::Text ? one[i] != other[i] : isDigit(one[i]));
+    }
+}
+
+bool MaskedEdit::put(std::u16string& text, std::size_t place, char16_t unit) {
+    char16_t before = std::exchange(text[place], unit);
+    if (kind_ != EditMask::Kind::Text) {
+        if (isDigit(unit)) return true;
+    } else if (std::optional<EditMask::Value> read = mask_.parse(text)) {
+        text = format(*read);  // with the case that the mask wants
+        return true;
+    }
+    text[place] = before;
+    return false;
+}
+
+// A sign of the mask ends what stands before it: after "7/" the month is 07.
+bool MaskedEdit::passSign(std::u16string& text, std::size_t& caret, char16_t sign) const {
+    std::size_t end = caret;
+    while (end < places_.size() && places_[end]) ++end;
+    if (end == places_.size() || text[end] != sign) return false;
+    std::size_t start = caret;
+    while (start > 0 && places_[start - 1]) --start;
+    if (kind_ != EditMask::Kind::Text && start < caret) {
+        std::u16string typed = text.substr(start, caret - start);
+        text.replace(start, end - start, std::u16string(end - start - typed.size(), u'0') + typed);
+    }
+    caret = end + 1;
+    return true;
+}
+
+void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo) {
+    if (places_.empty()) return EditControl::replaceSelection(replacement, canUndo);
+    std::u16string edited = text().size() == places_.size() ? text() : empty_;
+    std::size_t caret = std::min(selectionStart(), edited.size());
+    for (std::size_t i = caret; i < std::min(selectionEnd(), edited.size()); ++i) edited[i] = empty_[i];
+    bool refused = false;
+    for (char16_t unit : replacement) {
+        if (caret < places_.size() && !places_[caret] && edited[caret] == unit) {
+            ++caret;  // typed though it stands there already
+            continue;
+        }
+        std::size_t place = caret;
+        while (place < places_.size() && !places_[place]) ++place;
+        refused = place == places_.size() || !put(edited, place, unit);
+        if (!refused) {
+            caret = place + 1;
+        } else if (passSign(edited, caret, unit)) {
+            refused = false;
+        } else {
+            break;
+        }
+    }
+    if (refused) messageBeep();
+    if (edited == text() && caret == selectionEnd()) return;
+    change(std::move(edited), caret, canUndo);
+    bool full = !replacement.empty() && std::find(places_.begin() + static_cast<std::ptrdiff_t>(caret),
+                                                  places_.end(), true) == places_.end();
+    if (alive() && full && autoSkip_) notify(nextField);
+}
+
+void MaskedEdit::erase(bool backwards) {
+    if (places_.empty() || selectionStart() != selectionEnd()) return EditControl::erase(backwards);
+    std::size_t place = std::min(selectionStart(), places_.size());
+    if (backwards) {
+        while (place > 0 && !places_[place - 1]) --place;
+        if (place == 0) return;
+        --place;
+    } else {
+        while (place < places_.size() && !places_[place]) ++place;
+        if (place == places_.size()) return;
+    }
+    std::u16string edited = text();
+    edited[place] = empty_[place];
+    change(std::move(edited), place, true);
+}
+
+// --- Stepping and choosing
+
+void MaskedEdit::step(int steps) {
+    if (hasStyle(ES_READONLY)) return;
+    if (!codes_.empty()) {
+        auto shown = std::find_if(codes_.begin(), codes_.end(),
+                                  [&](const auto& code) { return code.display == text(); });
+        std::ptrdiff_t last = std::ssize(codes_) - 1;
+        std::ptrdiff_t next =
+            shown == codes_.end() ? 0 : std::clamp<std::ptrdiff_t>(shown - codes_.begin() + steps, 0, last);
+        std::u16string display = codes_[static_cast<std::size_t>(next)].display;
+        change(std::move(display), 0, true);
+        return;
+    }
+    std::u16string_view range = spin_->range;
+    std::size_t middle = range.find(u'~');
+    auto limit = [&](std::u16string_view text) {
+        return mask_.parse(trimSpace(text)).value_or(EditMask::Value());
+    };
+    EditMask::Value lowest = limit(range.substr(0, middle));
+    EditMask::Value highest = limit(middle == range.npos ? std::u16string_view() : range.substr(middle + 1));
+    EditMask::Value now = value().value_or(EditMask::Value());
+    int by = steps * spin_->increment;
+
+    auto within = [&]<typename Type>(Type stepped) {
+        if (auto low = std::get_if<Type>(&lowest)) stepped = std::max(stepped, *low);
+        if (auto high = std::get_if<Type>(&highest)) stepped = std::min(stepped, *high);
+        return EditMask::Value(stepped);
+    };
+    EditMask::Value next;
+    switch (kind_) {
+        case EditMask::Kind::Text:
+            return;
+        case EditMask::Kind::Number: {
+            auto number = std::get_if<double>(&now);
+            next = within((number ? *number : 0) + by);
+            break;
+        }
+        case EditMask::Kind::Decimal: {
+            auto decimal = std::get_if<RVDecimal>(&now);
+            next = within((decimal ? *decimal : shrDecimalFromLong(0)) + shrDecimalFromLong(by));
+            break;
+        }
+        case EditMask::Kind::Time: {
+            auto time = std::get_if<RVDateTime>(&now);
+            RVDateTime stepped = time ? *time : RVDateTime{.hour = 0};
+            constexpr int minutesOfDay = 24 * 60;
+            int minutes =
+                ((stepped.hour * 60 + stepped.minute + by) % minutesOfDay + minutesOfDay) % minutesOfDay;
+            stepped.hour = static_cast<std::uint8_t>(minutes / 60);
+            stepped.minute = static_cast<std::uint8_t>(minutes % 60);
+            next = stepped;
+            break;
+        }
+        default: {
+            auto date = std::get_if<RVDateTime>(&now);
+            next = date ? shrDateAddDays(*date, by) : systemClock().now();
+            break;
+        }
+    }
+    change(format(next), 0, true);
+}
+
+void MaskedEdit::chooseDate() {
+    if (hasStyle(ES_READONLY)) return;
+    EditMask::Value now = value().value_or(EditMask::Value());
+    auto date = std::get_if<RVDateTime>(&now);
+    std::optional<RVDateTime> chosen = currentUser().chooseDate(window(), date ? *date : systemClock().now());
+    if (!chosen || !alive()) return;
+    if (date) {  // only the day is new
+        chosen->hour = date->hour;
+        chosen->minute = date->minute;
+        chosen->second = date->second;
+        chosen->microsecond = date->microsecond;
+    }
+    change(format(*chosen), 0, true);
+}
+
+void MaskedEdit::pressStrip(Point place) {
+    if (calendar_) {
+        chooseDate();
+    } else {
+        step(place.y < clientSize(window()).height / 2 ? 1 : -1);
+    }
+}
+
+int MaskedEdit::stripWidth() const {
+    return spin_ ? shrSpinGetButtonWidth() : calendar_ ? shrCalendarGetButtonWidth() : 0;
+}
+
+void MaskedEdit::paint(Canvas& canvas) {
+    EditControl::paint(canvas);
+    if (stripWidth() == 0 || !alive()) return;
+    Size size = clientSize(window());
+    Rect strip{size.width - stripWidth(), 0, size.width, size.height};
+    if (spin_) {
+        shrSpinDrawButtons(canvas, strip, GetSysColor(COLOR_WINDOW));
+    } else {
+        shrCalendarDrawButton(canvas, strip, GetSysColor(COLOR_WINDOW));
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/draw/image.h"
+#include "platform/values/edit_mask.h"
+#include "platform/window/edit_control.h"
+
+namespace rowvane {
+
+// Two small buttons that step through the values.
+struct MaskSpin {
+    int increment = 1;
+    std::u16string range = {};  // "1~100"; either end may be missing
+};
+
+// A button that asks for a date. The colours are kept for the one who shows the calendar.
+struct MaskCalendar {
+    bool alignRight = false;
+    Color text = 0;
+    Color titleText = 0;
+    Color trailingText = 0;
+    Color background = 0xFFFFFF;
+    Color titleBackground = 0xFFFFFF;
+};
+
+// What WM_CREATE's parameter points to for the class "QFEDIT105".
+struct MaskedEditCreation {
+    std::u16string mask = {};
+    EditMask::Kind kind = EditMask::Kind::Text;
+    std::vector<EditMask::Code> codes = {};
+    bool autoSkip = false;  // a full field asks for the next one
+    std::optional<MaskSpin> spin = {};
+    std::optional<MaskCalendar> calendar = {};
+};
+
+// An edit field for the values of one kind. Where every character of the mask has its place, what is typed
+// replaces the character there and passes over the signs between; other masks are read when the field is
+// left.
+class MaskedEdit final : public EditControl {
+ public:
+    static constexpr unsigned nextField = 0x0903;  // the notification of a full field
+
+    using EditControl::EditControl;
+
+    // False for a malformed mask; the one before stays, and so does the value.
+    bool setMask(std::u16string_view mask, EditMask::Kind kind);
+    void setCodes(std::vector<EditMask::Code> codes);
+    void setAutoSkip(bool autoSkip) { autoSkip_ = autoSkip; }
+    void setSpin(std::optional<MaskSpin> spin);
+    void setCalendar(std::optional<MaskCalendar> calendar);
+
+    void setValue(const EditMask::Value& value);
+    // None when what stands there is no value. A text is good until the next call.
+    std::optional<EditMask::Value> value() { return mask_.parse(text()); }
+
+    LResult handle(unsigned message, WParam wParam, LParam lParam) override;
+
+ protected:
+    bool isMultiLine() const override { return false; }
+    int stripWidth() const override;
+    void replaceSelection(std::u16string_view replacement, bool canUndo) override;
+    void erase(bool backwards) override;
+    void paint(Canvas& canvas) override;
+
+ private:
+    void findPlaces();
+    std::u16string format(const EditMask::Value& value) const;
+    bool put(std::u16string& text, std::size_t place, char16_t unit);
+    bool passSign(std::u16string& text, std::size_t& caret, char16_t sign) const;
+    void step(int steps);
+    void chooseDate();
+    void pressStrip(Point place);
+
+    EditMask mask_;
+    EditMask::Kind kind_ = EditMask::Kind::Text;
+    std::vector<EditMask::Code> codes_;
+    bool autoSkip_ = false;
+    std::optional<MaskSpin> spin_;
+    std::optional<MaskCalendar> calendar_;
+
+    // With places of its own for every character: which of them are typed, and the text of an empty field.
+    std::vector<bool> places_;
+    std::u16string empty_;
+};
+
+// Null when the window is gone or of another class.
+MaskedEdit* findMaskedEdit(WindowHandle window);
+
+}  // namespace rowvane

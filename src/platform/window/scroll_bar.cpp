@@ -1,0 +1,257 @@
+#include "platform/window/scroll_bar.h"
+
+#include <algorithm>
+#include <cstdint>
+
+#include "platform/window/control_look.h"
+#include "platform/window/standard_controls.h"
+#include "platform/window/update_region.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_state.h"
+
+namespace rowvane {
+
+int ScrollInfo::end() const {
+    return maximum - std::max(page - 1, 0);
+}
+
+int ScrollInfo::after(int code, int thumb) const {
+    std::int64_t target = position;
+    switch (code) {
+        case SB_LINEUP:
+            --target;
+            break;
+        case SB_LINEDOWN:
+            ++target;
+            break;
+        case SB_PAGEUP:
+            target -= std::max(page, 1);
+            break;
+        case SB_PAGEDOWN:
+            target += std::max(page, 1);
+            break;
+        case SB_THUMBPOSITION:
+        case SB_THUMBTRACK:
+            target = thumb;
+            break;
+        case SB_TOP:
+            target = minimum;
+            break;
+        case SB_BOTTOM:
+            target = end();
+            break;
+        default:
+            break;
+    }
+    return static_cast<int>(std::clamp<std::int64_t>(target, minimum, std::max(end(), minimum)));
+}
+
+namespace {
+
+ScrollInfo* findBar(WindowHandle handle, int bar) {
+    Window* window = findWindow(handle);
+    return window && bar >= SB_HORZ && bar <= SB_CTL ? &window->bars[static_cast<std::size_t>(bar)] : nullptr;
+}
+
+}  // namespace
+
+ScrollInfo scrollInfo(WindowHandle window, int bar) {
+    ScrollInfo* info = findBar(window, bar);
+    return info ? *info : ScrollInfo();
+}
+
+int setScrollInfo(WindowHandle window, int bar, const ScrollInfo& info, EmptyBar whenEmpty) {
+    ScrollInfo* known = findBar(window, bar);
+    if (!known) return 0;
+    ScrollInfo kept = info;
+    kept.maximum = std::max(kept.maximum, kept.minimum);
+    std::int64_t range = std::int64_t{kept.maximum} - kept.minimum + 1;
+    kept.page =
+        static_cast<int>(std::clamp<std::int64_t>(kept.page, 0, std::min<std::int64_t>(range, INT32_MAX)));
+    kept.position = std::clamp(kept.position, kept.minimum, std::max(kept.end(), kept.minimum));
+    bool empty = kept.end() <= kept.minimum;
+    bool wasEmpty = known->end() <= known->minimum;
+    if (bar == SB_CTL && kept != *known) invalidateWindow(window, Erase::No);
+    *known = kept;
+    if (bar != SB_CTL && whenEmpty == EmptyBar::Hide && (empty || wasEmpty))
+        showScrollBar(window, bar, !empty);
+    return kept.position;
+}
+
+void setScrollRange(WindowHandle window, int bar, int minimum, int maximum) {
+    ScrollInfo info = scrollInfo(window, bar);
+    info.minimum = minimum;
+    info.maximum = maximum;
+    setScrollInfo(window, bar, info);
+}
+
+int setScrollPosition(WindowHandle window, int bar, int position) {
+    ScrollInfo info = scrollInfo(window, bar);
+    info.position = position;
+    return setScrollInfo(window, bar, info);
+}
+
+void showScrollBar(WindowHandle handle, int bar, bool show) {
+    if (bar == SB_CTL) return showWindow(handle, show);
+    Window* window = findWindow(handle);
+    if (!window) return;
+    std::uint32_t edges = (bar != SB_VERT ? WS_HSCROLL : 0) | (bar != SB_HORZ ? WS_VSCROLL : 0);
+    window->style = show ? window->style | edges : window->style & ~edges;
+    tellSize(handle);
+}
+
+bool isScrollBarShown(WindowHandle window, int bar) {
+    if (bar == SB_CTL) return isWindowVisible(window);
+    return (windowStyle(window) & (bar == SB_VERT ? WS_VSCROLL : WS_HSCROLL)) != 0;
+}
+
+// --- With the mouse
+
+namespace {
+
+// A bar from end to end: button, way, button; the thumb moves on the way.
+struct BarShape {
+    int length;
+    int button;
+    int thumbStart;
+    int thumbLength;
+};
+
+bool isVertical(WindowHandle window, int bar) {
+    return bar == SB_VERT || (bar == SB_CTL && (windowStyle(window) & SBS_VERT));
+}
+
+BarShape shapeOf(const ScrollInfo& info, int length) {
+    int button = std::min(scrollBarBreadth, length / 2);
+    std::int64_t way = length - 2 * button;
+    std::int64_t range = std::int64_t{info.maximum} - info.minimum + 1;
+    std::int64_t thumb = info.page > 0 ? way * info.page / range : scrollBarBreadth;
+    thumb = std::min(std::max<std::int64_t>(thumb, 8), way);
+    std::int64_t steps = std::int64_t{info.end()} - info.minimum;
+    std::int64_t start = steps > 0 ? (way - thumb) * (std::int64_t{info.position} - info.minimum) / steps : 0;
+    return {length, button, static_cast<int>(button + start), static_cast<int>(thumb)};
+}
+
+int lengthOf(WindowHandle window, int bar) {
+    Size size = clientSize(window);
+    return isVertical(window, bar) ? size.height : size.width;
+}
+
+// Where the mouse is along the bar.
+int along(WindowHandle window, int bar, Point onScreen) {
+    Point inside = screenToClient(window, onScreen);
+    return isVertical(window, bar) ? inside.y : inside.x;
+}
+
+void tell(WindowHandle window, int bar, int code, int position) {
+    unsigned message = isVertical(window, bar) ? WM_VSCROLL : WM_HSCROLL;
+    WParam what = packWords(code, position);
+    if (bar == SB_CTL) {
+        sendMessage(parentOf(window), message, what, window.lParam());
+    } else {
+        sendMessage(window, message, what);
+    }
+}
+
+}  // namespace
+
+void pressScrollBar(WindowHandle window, int bar, Point onScreen) {
+    ScrollInfo info = scrollInfo(window, bar);
+    if (info.end() <= info.minimum || !isWindowEnabled(window)) return;
+    BarShape shape = shapeOf(info, lengthOf(window, bar));
+    int at = along(window, bar, onScreen);
+    if (at >= shape.thumbStart && at < shape.thumbStart + shape.thumbLength) {
+        setCapture(window);
+        windowThread().scrollDrag = {window, bar, at - shape.thumbStart};
+        return;
+    }
+    int code = SB_PAGEDOWN;
+    if (at < shape.button) {
+        code = SB_LINEUP;
+    } else if (at < shape.thumbStart) {
+        code = SB_PAGEUP;
+    } else if (at >= shape.length - shape.button) {
+        code = SB_LINEDOWN;
+    }
+    tell(window, bar, code, 0);
+    if (isWindow(window)) tell(window, bar, SB_ENDSCROLL, 0);
+}
+
+bool dragScrollBar(Point onScreen, bool released) {
+    auto drag = windowThread().scrollDrag;
+    if (!drag.window) return false;
+    if (released || captureWindow() != drag.window) windowThread().scrollDrag = {};
+    if (captureWindow() != drag.window) return false;
+    ScrollInfo info = scrollInfo(drag.window, drag.bar);
+    BarShape shape = shapeOf(info, lengthOf(drag.window, drag.bar));
+    std::int64_t way = shape.length - 2 * shape.button - shape.thumbLength;
+    std::int64_t moved = along(drag.window, drag.bar, onScreen) - drag.grip - shape.button;
+    std::int64_t steps = std::int64_t{info.end()} - info.minimum;
+    int position =
+        way > 0 ? static_cast<int>(info.minimum + std::clamp<std::int64_t>(moved, 0, way) * steps / way)
+                : info.minimum;
+    if (released) releaseCapture();
+    tell(drag.window, drag.bar, released ? SB_THUMBPOSITION : SB_THUMBTRACK, position);
+    if (released && isWindow(drag.window)) tell(drag.window, drag.bar, SB_ENDSCROLL, 0);
+    return true;
+}
+
+namespace {
+
+void drawBar(Canvas& canvas, const Rect& place, const ScrollInfo& info, bool vertical) {
+    BarShape shape = shapeOf(info, vertical ? place.height() : place.width());
+    auto part = [&](int start, int end) {
+        return vertical ? Rect{place.left, place.top + start, place.right, place.top + end}
+                        : Rect{place.left + start, place.top, place.left + end, place.bottom};
+    };
+    canvas.fillRect(place, {.color = GetSysColor(COLOR_SCROLLBAR)});
+    bool usable = info.end() > info.minimum;
+    Color sign = GetSysColor(usable ? COLOR_BTNTEXT : COLOR_GRAYTEXT);
+    Rect back = part(0, shape.button), forth = part(shape.length - shape.button, shape.length);
+    drawRaised(canvas, back);
+    drawArrow(canvas, back, vertical ? Arrow::Up : Arrow::Left, sign);
+    drawRaised(canvas, forth);
+    drawArrow(canvas, forth, vertical ? Arrow::Down : Arrow::Right, sign);
+    if (usable) drawRaised(canvas, part(shape.thumbStart, shape.thumbStart + shape.thumbLength));
+}
+
+class ScrollBarControl final : public Control {
+ public:
+    using Control::Control;
+
+    LResult handle(unsigned message, WParam wParam, LParam lParam) override {
+        if (message != WM_LBUTTONDOWN && message != WM_LBUTTONDBLCLK)
+            return Control::handle(message, wParam, lParam);
+        auto place = static_cast<std::uintptr_t>(lParam);
+        pressScrollBar(window(), SB_CTL, clientToScreen(window(), {lowWord(place), highWord(place)}));
+        return 0;
+    }
+
+ protected:
+    void paint(Canvas& canvas) override {
+        Size size = clientSize(window());
+        drawBar(canvas, {0, 0, size.width, size.height}, scrollInfo(window(), SB_CTL),
+                isVertical(window(), SB_CTL));
+    }
+};
+
+}  // namespace
+
+void drawScrollBars(Canvas& canvas, const Window& window, Point corner) {
+    Rect client = clientArea(window).movedBy(corner.x, corner.y);
+    bool left = window.exStyle & WS_EX_LEFTSCROLLBAR;
+    if (window.style & WS_VSCROLL) {
+        int x = left ? client.left - scrollBarBreadth : client.right;
+        drawBar(canvas, {x, client.top, x + scrollBarBreadth, client.bottom}, window.bars[SB_VERT], true);
+    }
+    if (window.style & WS_HSCROLL) {
+        drawBar(canvas, {client.left, client.bottom, client.right, client.bottom + scrollBarBreadth},
+                window.bars[SB_HORZ], false);
+    }
+}
+
+std::unique_ptr<Control> makeScrollBar(WindowHandle window) {
+    return std::make_unique<ScrollBarControl>(window);
+}
+
+}  // namespace rowvane

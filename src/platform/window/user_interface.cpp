@@ -1,0 +1,99 @@
+#include "platform/window/user_interface.h"
+
+#include <utility>
+
+#include "platform/window/window_state.h"
+
+namespace rowvane {
+
+UserInterface& currentUser() {
+    static UserInterface nobody;
+    UserInterface* present = windowThread().user;
+    return present ? *present : nobody;
+}
+
+void noteShown(Shown::Kind kind, std::u16string caption, std::u16string text) {
+    constexpr std::size_t kept = 100;
+    std::deque<Shown>& shown = windowThread().shown;
+    if (shown.size() == kept) shown.pop_front();
+    shown.push_back({kind, std::move(caption), std::move(text)});
+}
+
+namespace {
+
+std::optional<FileChoice> chooseFile(const FileRequest& request) {
+    noteShown(Shown::Kind::File, request.title, request.path);
+    std::optional<FileChoice> choice = currentUser().chooseFile(request);
+    if (choice && choice->path.empty()) return std::nullopt;
+    return choice;
+}
+
+}  // namespace
+
+BoxAnswer MessageBox::safeChoice() const {
+    switch (style & 15) {
+        case 0:
+            return BoxAnswer::Ok;
+        case 2:
+            return BoxAnswer::Abort;
+        case yesNo:
+            return BoxAnswer::No;
+        default:
+            return BoxAnswer::Cancel;
+    }
+}
+
+UserPresence::UserPresence(UserInterface& user) : before_(std::exchange(windowThread().user, &user)) {}
+
+UserPresence::~UserPresence() {
+    windowThread().user = before_;
+}
+
+BoxAnswer showMessageBox(const MessageBox& box) {
+    noteShown(Shown::Kind::Message, box.caption, box.text);
+    return currentUser().answerMessage(box);
+}
+
+std::optional<FileChoice> shrGetOpenFileName(FileRequest request) {
+    request.save = false;
+    return chooseFile(request);
+}
+
+std::optional<FileChoice> shrGetSaveFileName(FileRequest request) {
+    request.save = true;
+    return chooseFile(request);
+}
+
+bool shrPrintDialog(WindowHandle, PrintRequest& request) {
+    noteShown(Shown::Kind::Print, {}, request.printer);
+    // A cancelled dialog leaves the caller's settings as they were.
+    PrintRequest chosen = request;
+    if (!currentUser().setUpPrint(chosen)) return false;
+    request = std::move(chosen);
+    return true;
+}
+
+std::optional<std::u16string> shrPrinterSetupDialog(WindowHandle owner, const std::u16string& current) {
+    noteShown(Shown::Kind::Print, {}, current);
+    return currentUser().choosePrinter(owner, current);
+}
+
+void showHelp(const HelpRequest& request) {
+    noteShown(Shown::Kind::Help, request.file, request.topic);
+    currentUser().help(request);
+}
+
+void messageBeep() {
+    noteShown(Shown::Kind::Beep, {}, {});
+    currentUser().beep();
+}
+
+const std::deque<Shown>& shownToUser() {
+    return windowThread().shown;
+}
+
+void forgetShown() {
+    windowThread().shown.clear();
+}
+
+}  // namespace rowvane

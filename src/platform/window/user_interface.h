@@ -1,0 +1,159 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/values/datetime.h"
+#include "platform/window/window.h"
+
+namespace rowvane {
+
+class Dialog;
+
+enum class BoxAnswer : std::uint8_t { Ok = 1, Cancel = 2, Abort = 3, Retry = 4, Ignore = 5, Yes = 6, No = 7 };
+
+struct MessageBox {
+    // The low four bits of a style choose the buttons, the next four the sign.
+    static constexpr std::uint32_t okCancel = 1;
+    static constexpr std::uint32_t yesNoCancel = 3;
+    static constexpr std::uint32_t yesNo = 4;
+    static constexpr std::uint32_t question = 0x20;
+    static constexpr std::uint32_t exclamation = 0x30;
+    static constexpr std::uint32_t taskModal = 0x2000;
+
+    WindowHandle owner = {};
+    std::u16string text = {};
+    std::u16string caption = {};
+    std::uint32_t style = 0;
+
+    // The answer that changes nothing: OK where it is the only one, else Cancel, No or Abort.
+    BoxAnswer safeChoice() const;
+};
+
+struct FileType {
+    std::u16string description;
+    std::u16string pattern;  // "*.txt"
+};
+
+struct FileRequest {
+    WindowHandle owner = {};
+    std::u16string title = {};
+    std::vector<FileType> types = {};
+    int type = 0;  // index of the one that is chosen at first
+    std::u16string path = {};
+    std::u16string folder = {};
+    std::u16string defaultExtension = {};
+    bool save = false;  // asks before it overwrites; otherwise the file must exist
+
+    // For files of text, how their characters can be stored. The list follows the type; without any there is
+    // nothing to choose and the answer's encoding is -1.
+    struct Encoding {
+        std::u16string name;
+        int code = -1;
+    };
+    struct Encodings {
+        std::vector<Encoding> all;
+        int chosen = -1;  // a code
+    };
+    std::function<Encodings(int type)> encodings = nullptr;
+    std::function<void()> help = nullptr;  // behind a help button; without it there is none
+};
+
+struct FileChoice {
+    std::u16string path;
+    int type = 0;
+    int encoding = -1;
+};
+
+// What people are asked before a print job; they may change everything but the limits.
+struct PrintRequest {
+    enum class Range : std::uint8_t { Unchanged, All, Pages };
+
+    Range range = Range::All;
+    bool richText = false;
+    bool collate = false;
+    int copies = 1;
+    int firstPage = 0;
+    int lastPage = 0;
+    int minimumPage = 0;
+    int maximumPage = 0;
+    std::u16string printer = {};
+    int orientation = 0;
+    int color = 0;
+    int duplex = 0;
+    int paperSize = 0;
+    int paperSource = 0;
+    int scale = 0;
+    int quality = 0;
+};
+
+struct HelpRequest {
+    enum class Kind : std::uint8_t { Index, Context, Key, Dialog };
+
+    WindowHandle owner = {};
+    std::u16string file = {};
+    Kind kind = Kind::Index;
+    std::u16string topic = {};
+};
+
+// The people in front of the library: a desktop, or a test that plays them. Every question has an answer that
+// changes nothing, and that is what comes back at once when nobody is there.
+class UserInterface {
+ public:
+    virtual ~UserInterface() = default;
+
+    // Fills in the dialog and presses its buttons. One that is still open afterwards gets Cancel.
+    virtual void answerDialog(Dialog&) {}
+    virtual BoxAnswer answerMessage(const MessageBox& box) { return box.safeChoice(); }
+    virtual std::optional<FileChoice> chooseFile(const FileRequest&) { return std::nullopt; }
+    // False: don't print.
+    virtual bool setUpPrint(PrintRequest&) { return false; }
+    // Choice and settings of a printer: its name, none to leave it as it is.
+    virtual std::optional<std::u16string> choosePrinter(WindowHandle, const std::u16string& /*current*/) {
+        return std::nullopt;
+    }
+    // From the calendar of a date field, which opens on this day.
+    virtual std::optional<RVDateTime> chooseDate(WindowHandle, const RVDateTime&) { return std::nullopt; }
+    virtual void help(const HelpRequest&) {}
+    virtual void beep() {}
+};
+
+// For this thread, as long as the object lives; the one before comes back afterwards.
+class UserPresence {
+ public:
+    explicit UserPresence(UserInterface& user);
+    ~UserPresence();
+    UserPresence(const UserPresence&) = delete;
+    UserPresence& operator=(const UserPresence&) = delete;
+
+ private:
+    UserInterface* before_;
+};
+
+// --- Asking
+
+BoxAnswer showMessageBox(const MessageBox& box);
+std::optional<FileChoice> shrGetOpenFileName(FileRequest request);
+std::optional<FileChoice> shrGetSaveFileName(FileRequest request);
+bool shrPrintDialog(WindowHandle owner, PrintRequest& request);
+std::optional<std::u16string> shrPrinterSetupDialog(WindowHandle owner, const std::u16string& current);
+void showHelp(const HelpRequest& request);
+void messageBeep();
+
+// --- What was shown to this thread's people, or would have been: the last hundred, newest at the end
+
+struct Shown {
+    enum class Kind : std::uint8_t { Message, Dialog, File, Print, Help, Beep };
+
+    Kind kind;
+    std::u16string caption;
+    std::u16string text;
+};
+const std::deque<Shown>& shownToUser();
+void forgetShown();
+
+}  // namespace rowvane

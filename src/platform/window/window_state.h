@@ -1,0 +1,137 @@
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/draw/geometry.h"
+#include "platform/draw/region.h"
+#include "platform/draw/system_table.h"
+#include "platform/window/scroll_bar.h"
+#include "platform/window/user_interface.h"
+#include "platform/window/window.h"
+
+// What the window system keeps; for its own files only. A procedure may destroy any window, so nothing here
+// is held across a message but a handle or a pinned window.
+namespace rowvane {
+
+struct WindowSurface;
+
+struct Window {
+    WindowHandle handle;
+    const WindowClass* windowClass = nullptr;
+    WindowProcedure procedure = nullptr;
+    std::unique_ptr<Control> control;
+    std::u16string text;
+    std::uint32_t style = 0;
+    std::uint32_t exStyle = 0;
+    int id = 0;
+    void* data = nullptr;
+    WParam font = 0;
+    std::vector<std::pair<std::u16string, std::uintptr_t>> properties;
+
+    WindowHandle parent;                 // lies in it, or belongs to it when it is at the top level
+    std::vector<WindowHandle> children;  // the topmost first; owned ones are not among them
+    int x = 0;
+    int y = 0;
+    int width = 0;
+    int height = 0;
+
+    Size toldSize;  // of the client area, by the last WM_SIZE
+    std::array<ScrollInfo, 3> bars;
+
+    std::shared_ptr<WindowSurface> surface;  // of the client area; none until somebody paints
+    Region update;                           // in client coordinates
+    bool erase = false;
+    bool listed = false;  // among the thread's invalid windows
+    unsigned validations = 0;
+    int paintings = 0;  // under way: until they end no other begins
+
+    bool destroying = false;
+    bool toldDestroy = false;
+    bool toldGone = false;
+    bool redraw = true;
+
+    bool isChild() const { return parent && (style & 0x40000000u); }
+};
+
+inline constexpr int scrollBarBreadth = GetSystemMetrics(SM_CXVSCROLL);
+
+// The client area, seen from the window's own left top corner.
+Rect clientArea(const Window& window);
+// WM_SIZE when the client area has another size than the window knows.
+void tellSize(WindowHandle window);
+
+// The next window that WM_PAINT goes to.
+WindowHandle nextToPaint();
+void invalidateTree(WindowHandle top);
+
+// The mouse went down on a scroll bar, and what it does until it is up again; false when no thumb is held.
+void pressScrollBar(WindowHandle window, int bar, Point onScreen);
+bool dragScrollBar(Point onScreen, bool released);
+// Those at the edges of a window whose corner is here.
+void drawScrollBars(Canvas& canvas, const Window& window, Point corner);
+// True when the dialog that the window is in has used the key up.
+bool handleDialogKey(WindowHandle window, int virtualKey);
+
+struct Timer {
+    WindowHandle window;
+    std::uintptr_t id = 0;
+    std::uint32_t interval = 0;
+    std::uint32_t due = 0;
+};
+
+struct WindowThread {
+    std::vector<std::shared_ptr<Window>> slots;
+    std::vector<std::uint32_t> freeSlots;
+    std::vector<WindowHandle> topLevel;
+
+    std::deque<Message> queue;
+    std::optional<int> quit;
+    std::vector<Timer> timers;
+    std::vector<WindowHandle> invalid;  // in the order in which they want to be painted
+    std::uint32_t messageTime = 0;
+
+    WindowHandle focus;
+    WindowHandle capture;
+    Cursor cursor{arrowCursor, {}};
+    int cursorCount = 0;
+    std::bitset<256> keysDown;
+    Point mouse;
+    unsigned buttonsDown = 0;
+    WindowHandle leaveWanted;
+    struct {
+        WindowHandle window;
+        unsigned message = 0;
+        Point place;
+        std::uint32_t time = 0;
+    } lastPress;
+    struct {
+        WindowHandle window;
+        int bar = 0;
+        int grip = 0;  // from the thumb's start to the mouse
+    } scrollDrag;
+    std::optional<std::u16string> clipboard;
+    bool clipboardBusy = false;
+    Desktop* desktop = nullptr;
+    UserInterface* user = nullptr;
+    std::deque<Shown> shown;
+};
+
+WindowThread& windowThread();
+// Null for a handle that is stale or of another thread.
+Window* findWindow(WindowHandle handle);
+// Keeps the window's memory, though not its life, while messages go out.
+std::shared_ptr<Window> pinWindow(WindowHandle handle);
+std::vector<WindowHandle>& siblingsOf(const Window& window);
+
+UserInterface& currentUser();
+void noteShown(Shown::Kind kind, std::u16string caption, std::u16string text);
+
+}  // namespace rowvane

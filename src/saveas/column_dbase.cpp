@@ -1,0 +1,213 @@
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <utility>
+
+#include "platform/clock.h"
+#include "platform/settings.h"
+#include "platform/text/code_page.h"
+#include "platform/text/text.h"
+#include "platform/values/sql_datetime.h"
+#include "saveas/column_formats.h"
+
+namespace rowvane {
+
+namespace {
+
+// Tables of dBase II and III: a head with the fields, then records of fixed length.
+class DBaseWriter final : public ColumnWriter {
+ public:
+    explicit DBaseWriter(ColumnFormat format) : isSecond_(format == ColumnFormat::DBase2) {}
+
+ private:
+    struct Field {
+        std::string name;
+        char type;
+        std::size_t width;
+        int decimals;
+    };
+    static constexpr std::size_t longestText = 254;
+    static constexpr std::size_t numberWidth = 20;
+    static constexpr int mostDecimals = 15;
+    static constexpr int usualDecimals = 5;
+
+    bool takesHeadings() const override { return false; }
+
+    Status begin() override {
+        std::size_t mostFields = isSecond_ ? 32 : 128;
+        if (columns_.size() > mostFields)
+            return Error{-1,
+                         u"The table has room for " + fromUtf8(std::to_string(mostFields)) + u" columns."};
+        std::size_t length = 1;
+        for (const Column& column : columns_) {
+            fields_.push_back(fieldFor(column));
+            length += fields_.back().width;
+        }
+        std::size_t longest = isSecond_ ? 1000 : 4000;
+        if (length > longest) return Error{-1, u"The columns together are too wide for a row of the table."};
+        writeHead(length);
+        return ok();
+    }
+
+    Field fieldFor(const Column& column) const {
+        Field field{uniqueName(column.name), 'C', longestText, 0};
+        switch (column.kind) {
+            case Kind::Text:
+                if (column.width > 0)
+                    field.width = std::min(longestText, static_cast<std::size_t>(column.width));
+                break;
+            case Kind::Number:
+                field = {field.name, 'N', numberWidth, usualDecimals};
+                break;
+            case Kind::Decimal:
+                field = {field.name, 'N', numberWidth, std::clamp(column.width, 0, mostDecimals)};
+                break;
+            case Kind::Date:
+                field.width = isSecond_ ? 10 : 8;
+                field.type = isSecond_ ? 'C' : 'D';  // dBase II has no dates
+                break;
+            case Kind::Time:
+                field.width = 15;
+                break;
+            case Kind::DateTime:
+                field.width = 26;
+                break;
+        }
+        return field;
+    }
+
+    // At most ten letters, digits and "_", different from those before.
+    std::string uniqueName(std::u16string_view name) const {
+        constexpr std::size_t longest = 10;
+        std::string plain;
+        for (char16_t unit : name.substr(0, longest)) {
+            char16_t upper = toUpper(unit);
+            bool fits = (upper >= u'A' && upper <= u'Z') || (upper >= u'0' && upper <= u'9');
+            plain += fits ? static_cast<char>(upper) : '_';
+        }
+        if (plain.empty() || plain[0] < 'A' || plain[0] > 'Z') plain = ("F" + plain).substr(0, longest);
+        std::string unique = plain;
+        auto isTaken = [&](const Field& field) { return field.name == unique; };
+        for (int number = 2; std::any_of(fields_.begin(), fields_.end(), isTaken); ++number) {
+            std::string suffix = "_" + std::to_string(number);
+            unique = plain.substr(0, longest - suffix.size()) + suffix;
+        }
+        return unique;
+    }
+
+    static char codePageMark() {
+        constexpr std::pair<int, unsigned char> marks[] = {{1250, 0xC8}, {1251, 0xC9}, {1252, 0x03},
+                                                           {1253, 0xCB}, {1254, 0xCA}, {932, 0x7B},
+                                                           {936, 0x7A},  {949, 0x79},  {950, 0x78}};
+        for (auto [codePage, mark] : marks)
+            if (codePage == settings().codePage()) return static_cast<char>(mark);
+        return '\0';
+    }
+
+    void writeHead(std::size_t recordLength) {
+        constexpr std::size_t nameSize = 11;
+        constexpr char headEnd = '\r';
+        RVDateTime now = systemClock().now();
+        std::string date{static_cast<char>(now.year % 100), static_cast<char>(now.month + 1),
+                         static_cast<char>(now.day)};
+        std::string head;
+        if (isSecond_) {
+            head = "\x02";
+            appendLittleEndian(head, std::uint16_t{0});
+            std::swap(date[0], date[1]);  // month, day, year
+            std::swap(date[1], date[2]);
+            head += date;
+            appendLittleEndian(head, static_cast<std::uint16_t>(recordLength));
+        } else {
+            head = "\x03" + date;
+            appendLittleEndian(head, std::uint32_t{0});
+            appendLittleEndian(head, static_cast<std::uint16_t>(32 + 32 * fields_.size() + 1));
+            appendLittleEndian(head, static_cast<std::uint16_t>(recordLength));
+            head.resize(29, '\0');
+            head += codePageMark();
+            head.resize(32, '\0');
+        }
+        for (const Field& field : fields_) {
+            std::string entry = field.name;
+            entry.resize(nameSize, '\0');
+            entry += field.type;
+            if (!isSecond_) entry.resize(16, '\0');
+            entry += static_cast<char>(field.width);
+            if (isSecond_) entry.resize(15, '\0');
+            entry += static_cast<char>(field.decimals);
+            entry.resize(isSecond_ ? 16 : 32, '\0');
+            head += entry;
+        }
+        head += headEnd;
+        if (isSecond_) head.resize(521, '\0');
+        file_->write(head);
+    }
+
+    Status writeCell(std::size_t column, const CellValue& value) override {
+        const Field& field = fields_[column];
+        if (column == 0) record_ = " ";
+        SavedValue saved(value);
+        std::string content;
+        if (saved.form == SavedValue::Form::Number) {
+            content = fittingDigits(saved, field.width);
+        } else if (saved.form == SavedValue::Form::Moment) {
+            content = sqlDateTimeText(saved.moment);
+            if (field.type == 'D') std::erase(content, '-');
+        } else {
+            Result<std::string> text = CodePage::current().encodeAll(saved.text);
+            if (!text) return text.error();
+            content = std::move(*text);
+        }
+        if (content.size() > field.width)
+            return Error{-1, u"A value of the column \"" + columns_[column].name +
+                                 u"\" is too long for a field of the table."};
+        std::size_t padding = field.width - content.size();
+        if (field.type == 'N') record_.append(padding, ' ');
+        record_ += content;
+        if (field.type != 'N') record_.append(padding, ' ');
+        return ok();
+    }
+
+    // Gives up decimals that there is no room for.
+    static std::string fittingDigits(const SavedValue& saved, std::size_t width) {
+        std::string digits = saved.digits();
+        if (digits.size() <= width && digits.find('e') == std::string::npos) return digits;
+        std::array<char, 400> buffer;
+        for (int decimals = static_cast<int>(width) - 2; decimals >= 0; --decimals) {
+            char* end = std::to_chars(buffer.data(), buffer.data() + buffer.size(), saved.number,
+                                      std::chars_format::fixed, decimals)
+                            .ptr;
+            if (end <= buffer.data() + width) return {buffer.data(), end};
+        }
+        return digits.append(width, ' ');  // refused as too long
+    }
+
+    Status endRow() override {
+        file_->write(record_);
+        if (isSecond_ && row() == 0xFFFE) return Error{-1, u"The table has room for 65535 rows."};
+        return ok();
+    }
+
+    Status finish() override {
+        file_->write("\x1A");
+        std::string count;
+        if (isSecond_)
+            appendLittleEndian(count, static_cast<std::uint16_t>(row()));
+        else
+            appendLittleEndian(count, row());
+        file_->writeAt(isSecond_ ? 1 : 4, count);
+        return ok();
+    }
+
+    bool isSecond_;
+    std::vector<Field> fields_;
+    std::string record_;
+};
+
+}  // namespace
+
+std::unique_ptr<ColumnWriter> makeDBaseWriter(ColumnFormat format) {
+    return std::make_unique<DBaseWriter>(format);
+}
+
+}  // namespace rowvane

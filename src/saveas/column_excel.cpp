@@ -1,0 +1,327 @@
+#include <algorithm>
+#include <unordered_map>
+
+#include "platform/settings.h"
+#include "platform/text/code_page.h"
+#include "platform/text/text.h"
+#include "platform/values/sql_datetime.h"
+#include "saveas/column_formats.h"
+
+namespace rowvane {
+
+namespace {
+
+void appendAll(std::string& out, std::initializer_list<std::uint16_t> values) {
+    for (std::uint16_t value : values) appendLittleEndian(out, value);
+}
+
+// A compound file with one stream, which is how Excel keeps its workbooks.
+std::string compoundFile(std::u16string_view streamName, std::string stream) {
+    constexpr std::size_t sectorSize = 512;
+    constexpr std::size_t smallStream = 4096;  // smaller ones would need a table of their own
+    constexpr std::size_t entriesPerSector = sectorSize / 4;
+    constexpr std::size_t listedInHead = 109;
+    constexpr std::uint32_t free = 0xFFFFFFFF, end = 0xFFFFFFFE, table = 0xFFFFFFFD, list = 0xFFFFFFFC;
+
+    stream.resize(std::max(smallStream, (stream.size() + sectorSize - 1) / sectorSize * sectorSize), '\0');
+    std::size_t streamSectors = stream.size() / sectorSize;
+    // The table counts its own sectors and those of the list that names them.
+    std::size_t tableSectors = 1;
+    std::size_t listSectors = 0;
+    while (true) {
+        std::size_t all = streamSectors + 1 + tableSectors + listSectors;
+        std::size_t needed = (all + entriesPerSector - 1) / entriesPerSector;
+        if (needed <= tableSectors) break;
+        tableSectors = needed;
+        listSectors = needed <= listedInHead
+                          ? 0
+                          : (needed - listedInHead + entriesPerSector - 2) / (entriesPerSector - 1);
+    }
+    auto directoryAt = static_cast<std::uint32_t>(streamSectors);
+    auto tableAt = directoryAt + 1;
+    auto listAt = static_cast<std::uint32_t>(tableAt + tableSectors);
+
+    std::string file("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", 8);
+    file.append(16, '\0');
+    appendAll(file, {0x3E, 3, 0xFFFE, 9, 6, 0, 0, 0});
+    for (std::uint32_t value : {0u, static_cast<std::uint32_t>(tableSectors), directoryAt, 0u,
+                                static_cast<std::uint32_t>(smallStream), end, 0u, listSectors ? listAt : end,
+                                static_cast<std::uint32_t>(listSectors)})
+        appendLittleEndian(file, value);
+    auto tableSector = [&](std::size_t i) {
+        return i < tableSectors ? static_cast<std::uint32_t>(tableAt + i) : free;
+    };
+    for (std::size_t i = 0; i < listedInHead; ++i) appendLittleEndian(file, tableSector(i));
+    file += stream;
+
+    auto appendEntry = [&](std::u16string_view name, char type, std::uint32_t child, std::uint32_t start,
+                           std::uint32_t size) {
+        std::size_t from = file.size();
+        for (char16_t unit : name) appendLittleEndian(file, static_cast<std::uint16_t>(unit));
+        file.resize(from + 64, '\0');
+        appendLittleEndian(file, static_cast<std::uint16_t>(name.empty() ? 0 : 2 * name.size() + 2));
+        file += type;
+        file += '\1';
+        for (std::uint32_t neighbour : {free, free, child}) appendLittleEndian(file, neighbour);
+        file.resize(from + 116, '\0');
+        appendLittleEndian(file, start);
+        appendLittleEndian(file, size);
+        file.resize(from + 128, '\0');
+    };
+    appendEntry(u"Root Entry", 5, 1, end, 0);
+    appendEntry(streamName, 2, free, 0, static_cast<std::uint32_t>(stream.size()));
+    appendEntry({}, 0, free, 0, 0);
+    appendEntry({}, 0, free, 0, 0);
+
+    for (std::size_t i = 0; i < tableSectors * entriesPerSector; ++i) {
+        std::uint32_t next = free;
+        if (i < streamSectors)
+            next = i + 1 < streamSectors ? static_cast<std::uint32_t>(i + 1) : end;
+        else if (i == directoryAt)
+            next = end;
+        else if (i < listAt)
+            next = table;
+        else if (i < listAt + listSectors)
+            next = list;
+        appendLittleEndian(file, next);
+    }
+    for (std::size_t sector = 0; sector < listSectors; ++sector) {
+        for (std::size_t i = 0; i + 1 < entriesPerSector; ++i)
+            appendLittleEndian(file, tableSector(listedInHead + sector * (entriesPerSector - 1) + i));
+        bool isLast = sector + 1 == listSectors;
+        appendLittleEndian(file, isLast ? end : static_cast<std::uint32_t>(listAt + sector + 1));
+    }
+    return file;
+}
+
+// Workbooks of Excel 5 and of Excel 97 to 2003, with one sheet.
+class ExcelWriter final : public ColumnWriter {
+ public:
+    explicit ExcelWriter(ColumnFormat format) : is97_(format == ColumnFormat::Excel8) {}
+
+ private:
+    enum Record : std::uint16_t {
+        End = 0x000A,
+        Continue = 0x003C,
+        Window1 = 0x003D,
+        Font = 0x0031,
+        CodePageRecord = 0x0042,
+        ColumnInfo = 0x007D,
+        Sheet = 0x0085,
+        CellFormat = 0x00E0,
+        SharedTexts = 0x00FC,
+        SharedText = 0x00FD,
+        Dimensions = 0x0200,
+        Number = 0x0203,
+        Label = 0x0204,
+        Window2 = 0x023E,
+        Style = 0x0293,
+        Format = 0x041E,
+        Begin = 0x0809,
+    };
+    static constexpr std::size_t longestRecord = 8224;
+    static constexpr std::size_t mostColumns = 256;
+    // The cell formats behind the sixteen that every workbook has.
+    static constexpr std::uint16_t generalCell = 15;
+    static constexpr std::uint16_t firstDateCell = 16;  // date, time, both
+    static constexpr std::uint16_t headingCell = 19;
+
+    std::uint32_t mostRows() const { return is97_ ? 65536 : 16384; }
+    std::size_t longestText() const { return is97_ ? 32767 : 255; }
+
+    Status begin() override {
+        if (columns_.size() > mostColumns) return Error{-1, u"The worksheet has room for 256 columns."};
+        return ok();
+    }
+
+    Status writeCell(std::size_t column, const CellValue& value) override {
+        if (row() == mostRows())
+            return Error{-1,
+                         u"The worksheet has room for " + fromUtf8(std::to_string(mostRows())) + u" rows."};
+        SavedValue saved(value);
+        if (saved.form == SavedValue::Form::Null) return ok();
+        std::uint16_t format = options_.headings && row() == 0 ? headingCell : generalCell;
+        std::u16string unknownDate;
+        if (saved.form == SavedValue::Form::Moment) {
+            saved.number = spreadsheetDate(saved.moment);
+            format = static_cast<std::uint16_t>(firstDateCell - 1 + saved.moment.hasDate() +
+                                                2 * saved.moment.hasTime());
+            if (saved.number < 0) {
+                saved.form = SavedValue::Form::Text;
+                format = generalCell;
+                unknownDate = fromUtf8(sqlDateTimeText(saved.moment));
+                saved.text = unknownDate;
+            }
+        }
+        std::string data;
+        appendAll(data, {static_cast<std::uint16_t>(row()), static_cast<std::uint16_t>(column), format});
+        if (saved.form != SavedValue::Form::Text) {
+            appendLittleEndian(data, saved.number);
+            append(cells_, Number, data);
+            return ok();
+        }
+        if (saved.text.size() > longestText())
+            return Error{-1, u"A text is longer than the " + fromUtf8(std::to_string(longestText())) +
+                                 u" characters that a cell of the worksheet holds."};
+        if (is97_) {
+            ++textCells_;
+            auto next = static_cast<std::uint32_t>(textNumbers_.size());
+            auto [place, isNew] = textNumbers_.emplace(saved.text, next);
+            if (isNew) texts_.push_back(&place->first);
+            appendLittleEndian(data, place->second);
+            append(cells_, SharedText, data);
+        } else {
+            Result<std::string> text = CodePage::current().encodeAll(saved.text);
+            if (!text) return text.error();
+            appendLittleEndian(data, static_cast<std::uint16_t>(text->size()));
+            append(cells_, Label, data + *text);
+        }
+        return ok();
+    }
+
+    Status finish() override {
+        std::string book;
+        appendBegin(book, 5);
+        std::string codePage;
+        appendAll(codePage, {static_cast<std::uint16_t>(is97_ ? 1200 : settings().codePage())});
+        append(book, CodePageRecord, codePage);
+        std::string window;
+        appendAll(window, {0, 0, 0x4000, 0x2000, 0x38, 0, 0, 1, 600});
+        append(book, Window1, window);
+        appendFormats(book);
+
+        constexpr std::u16string_view sheetName = u"Sheet1";
+        std::size_t sheetAt = book.size() + 4;
+        append(book, Sheet, std::string(6, '\0') + shortText(sheetName));
+        if (is97_) appendSharedTexts(book);
+        append(book, End, {});
+
+        std::string start;
+        appendLittleEndian(start, static_cast<std::uint32_t>(book.size()));
+        book.replace(sheetAt, start.size(), start);
+        appendSheet(book);
+        file_->write(compoundFile(is97_ ? u"Workbook" : u"Book", std::move(book)));
+        return ok();
+    }
+
+    static void append(std::string& out, Record record, std::string_view data) {
+        appendAll(out, {record, static_cast<std::uint16_t>(data.size())});
+        out += data;
+    }
+
+    void appendBegin(std::string& out, std::uint16_t kind) const {
+        std::string data;
+        appendAll(data, {static_cast<std::uint16_t>(is97_ ? 0x0600 : 0x0500), kind, 0x0DBB, 0x07CC});
+        if (is97_) appendAll(data, {0x41, 0, 6, 0});
+        append(out, Begin, data);
+    }
+
+    // With the length in one byte.
+    std::string shortText(std::u16string_view text) const {
+        std::string result(1, static_cast<char>(text.size()));
+        if (is97_) result += '\0';  // a byte for each character
+        return result + toUtf8(text);
+    }
+
+    void appendFormats(std::string& book) const {
+        constexpr std::uint16_t firstFormat = 164;
+        constexpr std::u16string_view dateFormats[] = {u"yyyy\\-mm\\-dd", u"hh:mm:ss",
+                                                       u"yyyy\\-mm\\-dd\\ hh:mm:ss"};
+        // There is no number 4: the fifth font has the number 5.
+        constexpr std::uint16_t boldFont = 5;
+        for (std::uint16_t weight : {400, 400, 400, 400, 700}) {
+            std::string font;
+            appendAll(font, {200, static_cast<std::uint16_t>(weight == 700), 0x7FFF, weight, 0, 0, 0});
+            append(book, Font, font + shortText(u"Arial"));
+        }
+        for (std::uint16_t i = 0; i < std::size(dateFormats); ++i) {
+            std::string format;
+            appendAll(format, {static_cast<std::uint16_t>(firstFormat + i)});
+            std::string text = shortText(dateFormats[i]);
+            if (is97_) text.insert(1, 1, '\0');  // the length has two bytes here
+            append(book, Format, format + text);
+        }
+        for (std::uint16_t i = 0; i <= headingCell; ++i) {
+            const bool isStyle = i < generalCell, isHeading = i == headingCell;
+            const bool isDate = i >= firstDateCell && !isHeading;
+            const std::uint16_t font = isHeading ? boldFont : 0;
+            const auto number = static_cast<std::uint16_t>(isDate ? firstFormat + i - firstDateCell : 0);
+            const std::uint16_t kind = isStyle ? 0xFFF5 : 0x0001;
+            // What the cell doesn't take from its style.
+            const std::uint16_t own = isStyle ? 0xF400 : isHeading ? 0x0800 : 0x0400;
+            std::string format;
+            if (is97_)
+                appendAll(format, {font, number, kind, 0x20, own, 0, 0, 0, 0, 0x20C0});
+            else
+                appendAll(format,
+                          {font, number, kind, static_cast<std::uint16_t>(own | 0x20), 0x20C0, 0, 0, 0});
+            append(book, CellFormat, format);
+        }
+        append(book, Style, std::string("\x00\x80\x00\xFF", 4));
+    }
+
+    // A text that doesn't fit into its record goes on in the next.
+    void appendSharedTexts(std::string& book) const {
+        Record record = SharedTexts;
+        std::string data;
+        auto flush = [&] {
+            append(book, record, data);
+            record = Continue;
+            data.clear();
+        };
+        appendLittleEndian(data, textCells_);
+        appendLittleEndian(data, static_cast<std::uint32_t>(texts_.size()));
+        for (const std::u16string* text : texts_) {
+            if (data.size() + 5 > longestRecord) flush();
+            appendLittleEndian(data, static_cast<std::uint16_t>(text->size()));
+            data += '\1';  // two bytes for each character
+            for (char16_t unit : *text) {
+                if (data.size() + 2 > longestRecord) {
+                    flush();
+                    data += '\1';
+                }
+                appendLittleEndian(data, static_cast<std::uint16_t>(unit));
+            }
+        }
+        flush();
+    }
+
+    void appendSheet(std::string& book) const {
+        appendBegin(book, 0x10);
+        for (std::uint16_t i = 0; i < columns_.size(); ++i) {
+            std::string info;
+            const auto width = static_cast<std::uint16_t>(spreadsheetWidth(columns_[i]) * 256);
+            appendAll(info, {i, i, width, generalCell, 0, 0});
+            append(book, ColumnInfo, info);
+        }
+        std::string size;
+        if (is97_) {
+            appendLittleEndian(size, std::uint32_t{0});
+            appendLittleEndian(size, row());
+        } else {
+            appendAll(size, {0, static_cast<std::uint16_t>(row())});
+        }
+        appendAll(size, {0, static_cast<std::uint16_t>(columns_.size()), 0});
+        append(book, Dimensions, size);
+        book += cells_;
+        std::string window;
+        appendAll(window, {0x06B6, 0, 0, static_cast<std::uint16_t>(is97_ ? 0x40 : 0), 0});
+        if (is97_) window.resize(18, '\0');
+        append(book, Window2, window);
+        append(book, End, {});
+    }
+
+    bool is97_;
+    std::string cells_;
+    std::unordered_map<std::u16string, std::uint32_t> textNumbers_;
+    std::vector<const std::u16string*> texts_;
+    std::uint32_t textCells_ = 0;
+};
+
+}  // namespace
+
+std::unique_ptr<ColumnWriter> makeExcelWriter(ColumnFormat format) {
+    return std::make_unique<ExcelWriter>(format);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,64 @@
+#include <filesystem>
+
+#include "platform/database/database.h"
+#include "platform/text/text.h"
+#include "saveas/column_formats.h"
+
+namespace rowvane {
+
+namespace {
+
+// An INSERT for each row, into a table with the name of the file.
+class SqlWriter final : public ColumnWriter {
+    bool takesHeadings() const override { return false; }
+
+    Status begin() override {
+        std::string table = std::filesystem::path(path_).stem().string();
+        insert_ = u"INSERT INTO " + identifier(fromUtf8(table)) + u" (";
+        for (const Column& column : columns_) {
+            if (&column != &columns_.front()) insert_ += u", ";
+            insert_ += identifier(column.name);
+        }
+        insert_ += u") VALUES (";
+        return ok();
+    }
+
+    Status writeCell(std::size_t column, const CellValue& value) override {
+        line_ += column == 0 ? insert_ : u", ";
+        // Dates come as literals of the database, with their quotes, or as bare texts.
+        auto* text = std::get_if<std::u16string_view>(&value);
+        Kind kind = columns_[column].kind;
+        bool isMoment = kind == Kind::DateTime || kind == Kind::Date || kind == Kind::Time;
+        bool isLiteral = text && isMoment && text->find(u'\'') != std::u16string_view::npos;
+        if (isLiteral)
+            line_ += *text;
+        else
+            line_ += sqlLiteral(value).value_or(u"NULL");
+        return ok();
+    }
+
+    Status endRow() override {
+        line_ += u");\r\n";
+        file_->writeText(line_, options_.encoding);
+        line_.clear();
+        return ok();
+    }
+
+    // Names of columns and files may hold anything, dots too: each is one name.
+    static std::u16string identifier(std::u16string_view name) {
+        std::u16string quoted = u"\"";
+        for (char16_t unit : name) quoted.append(unit == u'"' ? 2 : 1, unit);
+        return quoted + u'"';
+    }
+
+    std::u16string insert_;
+    std::u16string line_;
+};
+
+}  // namespace
+
+std::unique_ptr<ColumnWriter> makeSqlWriter() {
+    return std::make_unique<SqlWriter>();
+}
+
+}  // namespace rowvane

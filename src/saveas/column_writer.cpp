@@ -1,0 +1,90 @@
+#include "saveas/column_writer.h"
+
+#include <utility>
+
+#include "saveas/column_formats.h"
+
+namespace rowvane {
+
+Status ColumnWriter::open(const std::string& path, const Options& options) {
+    path_ = path;
+    options_ = options;
+    if (!hasFile()) return ok();
+    Result<OutputFile> file = OutputFile::create(path);
+    if (!file) return file.error();
+    file_.emplace(std::move(*file));
+    return ok();
+}
+
+Status ColumnWriter::addColumn(Column column) {
+    if (started_) return Error{-1, u"All columns have to come before the first value."};
+    columns_.push_back(std::move(column));
+    return ok();
+}
+
+Status ColumnWriter::start() {
+    started_ = true;
+    if (hasFile() && !file_) return Error{-1, u"The file isn't open."};
+    if (columns_.empty()) return Error{-1, u"There are no columns to write."};
+    if (Status status = begin(); !status) return status;
+    if (!options_.headings || !takesHeadings()) return ok();
+    for (const Column& column : columns_)
+        if (Status status = writeNext(std::u16string_view(column.name)); !status) return status;
+    return ok();
+}
+
+Status ColumnWriter::writeNext(const CellValue& value) {
+    if (Status status = writeCell(column_, value); !status) return status;
+    if (++column_ < columns_.size()) return ok();
+    column_ = 0;
+    if (Status status = endRow(); !status) return status;
+    ++row_;
+    return file_ ? file_->status() : ok();
+}
+
+Status ColumnWriter::writeValue(const CellValue& value) {
+    if (failure_) return *failure_;
+    if (!started_)
+        if (Status status = start(); !status) return *(failure_ = status.error());
+    Status status = writeNext(value);
+    if (!status) failure_ = status.error();
+    return status;
+}
+
+Status ColumnWriter::close() {
+    Status status = failure_ ? Status(*failure_) : started_ ? ok() : start();
+    if (status && column_ != 0) status = Error{-1, u"The last row isn't complete."};
+    if (status) status = finish();
+    if (status && file_) status = file_->close();
+    file_.reset();
+    return status;
+}
+
+std::unique_ptr<ColumnWriter> shrColumnWriterCreate(ColumnFormat format) {
+    switch (format) {
+        case ColumnFormat::Excel:
+            return makeWorksheetWriter();
+        case ColumnFormat::Text:
+        case ColumnFormat::Csv:
+        case ColumnFormat::Clipboard:
+            return makeTextWriter(format);
+        case ColumnFormat::Sylk:
+            return makeSylkWriter();
+        case ColumnFormat::Dif:
+            return makeDifWriter();
+        case ColumnFormat::Wks:
+        case ColumnFormat::Wk1:
+            return makeLotusWriter(format);
+        case ColumnFormat::DBase2:
+        case ColumnFormat::DBase3:
+            return makeDBaseWriter(format);
+        case ColumnFormat::Sql:
+            return makeSqlWriter();
+        case ColumnFormat::Excel5:
+        case ColumnFormat::Excel8:
+            return makeExcelWriter(format);
+    }
+    return nullptr;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,94 @@
+#include "layout/grid_columns.h"
+
+#include "core/describe.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/modify.h"
+#include "layout/control_setup.h"
+#include "layout/report_root.h"
+#include "platform/text/text.h"
+#include "tests/layout/report.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Two columns with their titles, in the wrong order and with gaps.
+std::unique_ptr<RVInstance> grid(std::u16string_view more = u"") {
+    std::u16string error;
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1 processing=1) header(height=20) detail(height=20) footer(height=0) "
+        u"table(column=(type=char(10) name=a dbname=\"a\") column=(type=number name=n dbname=\"n\")) "
+        u"text(band=header name=at x=\"105\" y=\"0\" width=\"30\" height=\"20\" text=\"A\") "
+        u"text(band=header name=nt x=\"10\" y=\"0\" width=\"10\" height=\"20\" text=\"N\") "
+        u"column(band=detail id=1 name=a x=\"100\" y=\"0\" width=\"50\" height=\"20\" tabsequence=10) "
+        u"column(band=detail id=2 name=n x=\"10\" y=\"0\" width=\"60\" height=\"20\" tabsequence=20) " +
+            std::u16string(more),
+        &error);
+    EXPECT_TRUE(instance) << toUtf8(error);
+    if (instance) setUpDataStore(*instance);
+    return instance;
+}
+
+std::string describe(RVInstance& instance, std::u16string_view request) {
+    std::string text = toUtf8(rvDescribe(instance, request));
+    std::ranges::replace(text, '\n', ' ');
+    return text;
+}
+
+constexpr std::u16string_view places = u"n.x nt.x nt.width a.x at.x at.width";
+
+}  // namespace
+
+TEST(GridColumns, StandSideBySideWithTheirTitles) {
+    auto instance = grid();
+    EXPECT_EQ(describe(*instance, u"n.x a.x n.tabsequence a.tabsequence"), "2 64 10 20");
+    EXPECT_EQ(describe(*instance, places), "2 2 60 64 64 50");
+    EXPECT_EQ(instance->designWidth, 114);
+}
+
+TEST(GridColumns, KeepTheirTitlesWhenTheyMove) {
+    auto instance = grid(
+        u"rectangle(band=detail name=r x=\"70\" y=\"0\" width=\"5\" height=\"5\" brush.hatch=\"6\" "
+        u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\")");
+    EXPECT_EQ(rvModify(*instance, u"n.x=500"), u"");
+    EXPECT_EQ(describe(*instance, places), "54 54 60 2 2 50");
+    EXPECT_EQ(describe(*instance, u"a.tabsequence n.tabsequence r.x"), "10 20 122");
+    EXPECT_EQ(rvModify(*instance, u"a.width=20"), u"");
+    EXPECT_EQ(describe(*instance, places), "24 24 60 2 2 20");
+
+    RVGridColumnOrder& columns = static_cast<RVReportRoot&>(*instance->root).gridColumns;
+    EXPECT_FALSE(columns.move(*instance, 1, 2));
+    EXPECT_TRUE(columns.move(*instance, 1, 0));
+    EXPECT_EQ(describe(*instance, places), "2 2 60 64 64 20");
+}
+
+TEST(GridColumns, HideWithTheirTitlesAndComeBack) {
+    auto instance = grid();
+    EXPECT_EQ(rvModify(*instance, u"nt.visible='0~tif(1=1,1,0)' n.visible=0"), u"");
+    EXPECT_EQ(describe(*instance, u"a.x at.x"), "2 2");
+    auto isShown = [&] { return rvExprEvalIntAttr(*instance, instance->findObject(u"nt")->visible); };
+    EXPECT_EQ(isShown(), 0);
+    EXPECT_EQ(rvModify(*instance, u"n.visible=1"), u"");
+    EXPECT_EQ(isShown(), 1);
+    EXPECT_EQ(instance->designWidth, 114);
+}
+
+TEST(GridColumns, SurviveTheirObjects) {
+    auto instance = grid();
+    EXPECT_EQ(rvModify(*instance, u"destroy n destroy at"), u"");
+    EXPECT_EQ(describe(*instance, u"a.x nt.x nt.width"), "2 2 50");
+    EXPECT_EQ(rvModify(*instance, u"destroy a"), u"");
+}
+
+TEST(GridColumns, AreNotCutByTheEdgeOfThePaper) {
+    auto instance = grid();
+    RVGridColumnOrder& columns = static_cast<RVReportRoot&>(*instance->root).gridColumns;
+    columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 100);
+    EXPECT_EQ(describe(*instance, places), "2 2 60 102 102 50");
+    // Wider than a page: as much as possible on the first.
+    columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn, 40);
+    EXPECT_EQ(describe(*instance, places), "2 2 60 82 82 50");
+    columns.arrange(*instance, RVGridColumnOrder::Objects::KeepTheirColumn);
+    EXPECT_EQ(describe(*instance, places), "2 2 60 64 64 50");
+}

@@ -1,0 +1,51 @@
+#include "layout/page_metrics.h"
+
+#include "core/modify.h"
+#include "tests/layout/report.h"
+
+namespace rowvane {
+
+TEST(PageMetrics, PutsTheSheetOfThePrinterOnTheScreen) {
+    auto instance = report(u"rowvane(units=1 print.margin.left=96 print.margin.top=10)", 1);
+    PageMetrics metrics = rvSetupPrintMetrics(*instance, {2000, 2000});
+    EXPECT_EQ(metrics.sheet, (Size{816, 1056}));
+    EXPECT_EQ(metrics.extent, metrics.sheet);
+    EXPECT_EQ(metrics.margins.left, 96);
+    EXPECT_EQ(metrics.margins.top, 24);  // nothing can be printed nearer to the edge
+    EXPECT_EQ(metrics.margins.right, 24);
+
+    instance->print.previewRulers = true;
+    instance->print.previewZoom = 50;
+    instance->print.orientation = 1;
+    metrics = rvSetupPrintMetrics(*instance, {2000, 2000});
+    EXPECT_EQ(metrics.ruler, (Size{18, 18}));
+    EXPECT_EQ(metrics.extent, (Size{528 + 36, 408 + 36}));
+    EXPECT_EQ(metrics.margins.left, 48 + 18);
+
+    instance->print.printerName = u"Nobody's printer";
+    EXPECT_EQ(rvSetupPrintMetrics(*instance, {2000, 2000}).sheet, (Size{816, 1056}));
+}
+
+TEST(PageMetrics, TellsWhenBandsLeaveNoRoomForRows) {
+    // A sheet of 1056 pixels, of which 24 above and below can't be printed.
+    EXPECT_FALSE(bandsExceedPage(*report(u"rowvane(units=1) header(height=1000) footer(height=7)", 1)));
+    EXPECT_TRUE(bandsExceedPage(*report(u"rowvane(units=1) header(height=1000) footer(height=8)", 1)));
+}
+
+TEST(PageMetrics, ANegativeZoomFitsTheSheetIntoTheWindow) {
+    auto instance = report(u"rowvane(units=1)", 1);
+    struct {
+        Size window;
+        int zoom;
+    } cases[] = {{{816, 1056}, 100}, {{408, 1056}, 50}, {{408, 264}, 25}, {{0, 0}, 1}};
+    for (auto& [window, zoom] : cases) {
+        EXPECT_EQ(rvModify(*instance, u"rowvane.print.preview.zoom=-1"), u"");
+        rvSetupPrintMetrics(*instance, window);
+        EXPECT_EQ(instance->print.previewZoom, zoom);
+    }
+    EXPECT_EQ(rvModify(*instance, u"rowvane.print.preview.zoom=70 rowvane.print.preview.zoom=32001"), u"");
+    rvSetupPrintMetrics(*instance, {100, 100});
+    EXPECT_EQ(instance->print.previewZoom, 70);
+}
+
+}  // namespace rowvane

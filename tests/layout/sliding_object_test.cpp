@@ -1,0 +1,90 @@
+#include "layout/sliding_object.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <sstream>
+
+#include "platform/text/text.h"
+#include "tests/layout/report.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Where the named objects of the detail band stand on a row: "b 0,12-50,22".
+std::string places(RVInstance& instance, int row) {
+    RVPaintContext context(instance, FontSource::MeasuringOnly);
+    RVSlidingObject objects(instance, context);
+    std::ostringstream text;
+    for (auto& [gob, rect, shownRow] : objects.place(*instance.detail, row))
+        text << toUtf8(gob->name) << " " << rect.left << "," << rect.top << "-" << rect.right << ","
+             << rect.bottom << " ";
+    return text.str();
+}
+
+}  // namespace
+
+// The first text shows as many words as the row says and is empty on the first row.
+constexpr std::u16string_view first =
+    u"rowvane(units=1) detail(height=0 height.autosize=yes) "
+    u"text(name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"10\" height.autosize=yes "
+    u"font.height=\"10\" text=\"~tfill('a ', 2 * a)\") ";
+
+TEST(SlidingObject, SlidesUpOverWhatIsNotNeededAbove) {
+    const std::u16string below =
+        std::u16string(first) +
+        u"text(name=b band=detail x=\"0\" y=\"12\" width=\"50\" height=\"10\" text=\"b\" "
+        u"slideup=directlyabove)"
+        u"text(name=c band=detail x=\"60\" y=\"12\" width=\"50\" height=\"10\" text=\"c\" "
+        u"slideup=directlyabove)"
+        u"text(name=d band=detail x=\"60\" y=\"24\" width=\"50\" height=\"10\" text=\"d\" slideup=allabove)";
+    auto instance = report(below, {0, 1, 6});
+    EXPECT_EQ(places(*instance, 0), "a 0,0-50,0 b 0,0-50,10 c 60,12-110,22 d 60,24-110,34 ");
+    EXPECT_EQ(places(*instance, 1), "a 0,0-50,10 b 0,12-50,22 c 60,12-110,22 d 60,24-110,34 ");
+    EXPECT_EQ(places(*instance, 2), "a 0,0-50,20 b 0,22-50,32 c 60,12-110,22 d 60,34-110,44 ");
+}
+
+TEST(SlidingObject, SlidesLeftToTheEndOfTheTextBeforeIt) {
+    const std::u16string beside =
+        std::u16string(first) +
+        u"text(name=b band=detail x=\"55\" y=\"0\" width=\"50\" height=\"10\" text=\"b\" slideleft=yes)"
+        u"text(name=c band=detail x=\"55\" y=\"10\" width=\"50\" height=\"10\" text=\"c\" slideleft=yes)";
+    auto instance = report(beside, {1, 4});
+    EXPECT_EQ(places(*instance, 0), "a 0,0-50,10 b 15,0-65,10 c 55,10-105,20 ");
+}
+
+TEST(SlidingObject, ColumnsAndComputedFieldsGrowWithTheirValues) {
+    auto instance = report(
+        u"rowvane(units=1) detail(height=0 height.autosize=yes) "
+        u"column(name=a id=1 band=detail x=\"0\" y=\"0\" width=\"10\" height=\"5\" height.autosize=yes "
+        u"font.height=\"10\") "
+        u"compute(name=b band=detail x=\"20\" y=\"0\" width=\"50\" height=\"5\" height.autosize=yes "
+        u"font.height=\"10\" expression=\"fill('b ', 2 * a)\")",
+        {6, 1234, nullNumber});
+    EXPECT_EQ(places(*instance, 0), "a 0,0-10,10 b 20,0-70,20 ");
+    EXPECT_EQ(places(*instance, 1).substr(0, 11), "a 0,0-10,20");
+    EXPECT_EQ(places(*instance, 2), "a 0,0-10,0 b 20,0-70,0 ");
+}
+
+// Places that no report has, but that a definition may name.
+TEST(SlidingObject, StandsAnyPlace) {
+    std::mt19937 random(1);
+    auto oneOf = [&](std::initializer_list<std::u16string_view> values) {
+        return values.begin()[random() % values.size()];
+    };
+    for (int round = 0; round < 200; ++round) {
+        std::u16string objects = u"rowvane(units=1) detail(height=50 height.autosize=yes) ";
+        for (int i = 0; i < 8; ++i) {
+            objects += u"text(band=detail text=\"a b\"";
+            for (auto place : {u" x=", u" y=", u" width=", u" height=", u" font.height="})
+                objects.append(place).append(u"\"").append(oneOf(
+                    {u"0", u"1", u"-9", u"40", u"100", u"30000", u"2147483647", u"-2147483648"})) += u'"';
+            objects.append(oneOf({u"", u" slideup=allabove", u" slideup=directlyabove"}));
+            objects.append(oneOf({u"", u" slideleft=yes"})).append(oneOf({u"", u" height.autosize=yes"})) +=
+                u')';
+        }
+        auto instance = report(objects, 3);
+        EXPECT_GE(layout(*instance, {.height = 200, .fonts = FontSource::MeasuringOnly}).height(), 150);
+    }
+}

@@ -1,0 +1,143 @@
+#include "paint/hit_test.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "column/column_gob.h"
+#include "core/modify.h"
+#include "platform/text/text.h"
+#include "tests/layout/report.h"
+
+using namespace rowvane;
+
+namespace {
+
+std::unique_ptr<ReportView> shown(std::unique_ptr<RVInstance>& instance, Size size) {
+    auto view = std::make_unique<ReportView>(*instance);
+    view->size = size;
+    view->layOut(FontSource::MeasuringOnly);
+    return view;
+}
+
+// "detail 3 a" for the object a of row 3.
+std::string at(const ReportView& view, int x, int y) {
+    HitPlace place = rvHitTest(view, {x, y});
+    if (!place.band) return "outside";
+    std::ostringstream text;
+    text << toUtf8(place.band->reference(view.instance)) << " " << place.row;
+    if (place.gob) text << " " << toUtf8(place.gob->name);
+    if (place.onRowEdge) text << " edge";
+    return text.str();
+}
+
+const std::u16string shape =
+    u" brush.hatch=\"6\" brush.color=\"0\" pen.style=\"0\" pen.width=\"1\" pen.color=\"0\" "
+    u"background.mode=\"1\" background.color=\"0\")";
+
+}  // namespace
+
+TEST(HitTest, FindsBandRowAndObject) {
+    auto instance = report(
+        u"rowvane(units=1 row.resize=1) header(height=20) detail(height=30) footer(height=10) "
+        u"group(level=1 by=(\"a\") header.height=15 trailer.height=5) "
+        u"text(name=title band=header x=\"0\" y=\"0\" width=\"50\" height=\"20\" text=\"\") "
+        u"text(name=city band=header.1 x=\"0\" y=\"0\" width=\"50\" height=\"15\" text=\"\") "
+        u"rectangle(name=below band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\"" +
+            shape + u"rectangle(name=above band=detail x=\"20\" y=\"0\" width=\"50\" height=\"20\"" + shape +
+            u"rectangle(name=hidden band=detail visible=\"0\" x=\"0\" y=\"0\" width=\"90\" height=\"20\"" +
+            shape,
+        4);
+    instance->groupBreaks.starts = {{0, 0}, {2, 0}};
+    auto view = shown(instance, {200, 201});
+    // header 0-20, header.1 21-36, rows 36-96, trailer.1 96-101, header.1 101-116, rows 116-176, …
+    EXPECT_EQ(at(*view, 10, 5), "header 0 title");
+    EXPECT_EQ(at(*view, 10, 22), "header.1 0 city");
+    EXPECT_EQ(at(*view, 10, 40), "detail 0 below");
+    EXPECT_EQ(at(*view, 30, 70), "detail 1 above");
+    EXPECT_EQ(at(*view, 80, 70), "detail 1");
+    EXPECT_EQ(at(*view, 80, 94), "detail 1 edge");
+    EXPECT_EQ(at(*view, 10, 98), "trailer.1 1");
+    EXPECT_EQ(at(*view, 10, 110), "header.1 2 city");
+    EXPECT_EQ(at(*view, 10, 185), "summary 3");
+    EXPECT_EQ(at(*view, 10, 195), "footer 3");
+    EXPECT_EQ(at(*view, 10, 205), "outside");
+
+    // Objects of group bands stand with the rows.
+    EXPECT_EQ(rvGobRect(*view, *instance->findObject(u"city"), 3), (Rect{0, 101, 50, 116}));
+    EXPECT_EQ(rvGobRect(*view, *instance->findObject(u"hidden"), 1), (Rect{0, 66, 90, 86}));
+
+    EXPECT_EQ(rvHitTestRowColumn(*view, {10, 70}).row, 1);
+    EXPECT_EQ(rvHitTestRowColumn(*view, {10, 98}).row, -1);
+    EXPECT_EQ(rvRowAtWindowY(*view, -5), 0);
+    EXPECT_EQ(rvRowAtWindowY(*view, 100), 1);
+    EXPECT_EQ(rvRowAtWindowY(*view, 500), 3);
+}
+
+TEST(HitTest, ALineMayBeMissedByEightPixels) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=100) "
+        u"line(name=l band=detail x1=\"0\" y1=\"50\" x2=\"100\" y2=\"50\" pen.style=\"0\" "
+        u"pen.width=\"1\" pen.color=\"0\" background.mode=\"1\" background.color=\"0\")",
+        1);
+    auto view = shown(instance, {200, 200});
+    EXPECT_EQ(at(*view, 50, 51 - 8), "detail 0 l");
+    EXPECT_EQ(at(*view, 50, 51 - 9), "detail 0");
+}
+
+TEST(HitTest, EditableCellsEndWhereTheForegroundBegins) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=20) "
+        u"column(name=a band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"18\" tabsequence=10) "
+        u"rectangle(name=cover band=foreground x=\"60\" y=\"0\" width=\"50\" height=\"40\"" +
+            shape,
+        5);
+    auto view = shown(instance, {200, 81});
+    const RVGob& cell = *instance->findObject(u"a");
+    EXPECT_EQ(rvColumnCellRect(*view, cell, 0), (Rect{0, 1, 60, 19}));
+    EXPECT_EQ(rvColumnCellRect(*view, cell, 3), (Rect{0, 61, 100, 79}));
+    // Of the row behind the last visible one a part may show.
+    EXPECT_EQ(rvRowRect(*view, 4), (Rect{0, 81, 200, 101}));
+    view->scrollY = 20;
+    rvVisibleRowsCompute(*view);
+    EXPECT_EQ(rvRowRect(*view, 0), std::nullopt);
+    auto item = rvHitTestItem(*view, {10, 5});
+    ASSERT_TRUE(item);
+    EXPECT_EQ(item->row, 1);
+
+    // A shape over the cell doesn't keep people from it, a protected cell does unless they are there.
+    rvModify(*instance,
+             u"create rectangle(name=over band=detail x=\"0\" y=\"0\" width=\"90\" height=\"18\"" + shape);
+    view->layOut(FontSource::MeasuringOnly);
+    EXPECT_EQ(at(*view, 10, 5), "detail 1 over");
+    ASSERT_TRUE(rvHitTestItem(*view, {10, 5}));
+    rvModify(*instance, u"a.protect=\"1\"");
+    EXPECT_FALSE(rvHitTestItem(*view, {10, 5}));
+    EXPECT_TRUE(rvHitTestItem(*view, {10, 5},
+                              {.row = 1, .column = static_cast<RVColumnGob*>(instance->findObject(u"a"))}));
+}
+
+TEST(HitTest, FindsTheLabelOfARow) {
+    auto instance = report(
+        u"rowvane(units=1 processing=2 label.width=50 label.height=30 label.rows=3 label.columns=2 "
+        u"label.rows.spacing=10 label.columns.spacing=10 label.topdown=yes) detail(height=30) "
+        u"text(name=t band=detail x=\"0\" y=\"0\" width=\"20\" height=\"20\" text=\"a\")",
+        5);
+    auto view = shown(instance, {200, 200});
+    const int top = rvBandToWindowY(*view, *instance->detail, 0);
+    EXPECT_EQ(at(*view, 65, top + 45), "detail 4 t");
+    EXPECT_EQ(rvHitTestRowColumn(*view, {100, top + 45}).row, 4);
+    EXPECT_EQ(rvHitTestRowColumn(*view, {55, top + 45}).row, -1);  // between the labels
+    EXPECT_EQ(rvHitTestRowColumn(*view, {65, top + 85}).row, -1);  // a label without a row
+}
+
+TEST(HitTest, FindsNothingWithoutRows) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=10) detail(height=30) "
+        u"text(name=t band=detail x=\"0\" y=\"0\" width=\"20\" height=\"20\" text=\"a\")",
+        0);
+    auto view = shown(instance, {200, 200});
+    EXPECT_EQ(at(*view, 5, 20), "outside");
+    EXPECT_EQ(at(*view, 5, 5), "header -1");
+    EXPECT_EQ(rvRowAtWindowY(*view, 20), -1);
+}

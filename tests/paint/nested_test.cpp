@@ -1,0 +1,511 @@
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <sstream>
+
+#include "column/column_gob.h"
+#include "column/drop_down_report.h"
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/modify.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/current_cell.h"
+#include "data/item.h"
+#include "data/retrieve.h"
+#include "data/row_edit.h"
+#include "data/sharing.h"
+#include "data/update.h"
+#include "expr/depends.h"
+#include "expr/evaluate.h"
+#include "layout/nested_report.h"
+#include "objects/report_gob.h"
+#include "paint/painter.h"
+#include "paint/print_job.h"
+#include "paint/report_paint.h"
+#include "platform/database/database.h"
+#include "platform/draw/recording_canvas.h"
+#include "platform/library_file.h"
+#include "platform/text/text.h"
+
+using namespace rowvane;
+using testing::ElementsAre;
+
+namespace {
+
+// Departments with their employees, and a library with the reports that are shown inside others.
+class Nested : public testing::Test {
+ protected:
+    Nested() {
+        std::filesystem::create_directory(folder);
+        auto connected = connectDatabase({.database = u":memory:"});
+        database = std::move(*connected);
+        for (const char16_t* statement :
+             {u"CREATE TABLE dept (id INTEGER, name TEXT)", u"CREATE TABLE emp (dept INTEGER, name TEXT)",
+              u"INSERT INTO dept VALUES (1, 'Sales'), (2, 'Empty'), (3, 'Lab')",
+              u"INSERT INTO emp VALUES (1, 'Ann'), (1, 'Bob'), (3, 'Cid'), (3, 'Dora'), (3, 'Eve')"}) {
+            auto cursor = database->openCursor();
+            EXPECT_TRUE(cursor->prepare(statement));
+            EXPECT_TRUE(cursor->execute());
+        }
+        add(u"employees",
+            u"release 10.5; rowvane(units=1) header(height=10) detail(height=20) footer(height=5) "
+            u"table(column=(type=char(20) name=name dbname=\"emp.name\") "
+            u"retrieve=\"SELECT name FROM emp WHERE dept = :d ORDER BY name\" arguments=((\"d\", number))) "
+            u"column(band=detail id=1 name=name x=\"5\" y=\"2\" width=\"90\" height=\"16\" "
+            u"font.face=\"Arial\" font.height=\"-10\")");
+    }
+    ~Nested() override { std::filesystem::remove_all(folder); }
+
+    void add(std::u16string_view name, std::u16string_view definition) {
+        auto file = LibraryFile::open(library.string(), LibraryFile::Access::ReadWrite);
+        ASSERT_TRUE(file);
+        ASSERT_TRUE(file->write(name, toUtf8(definition)));
+    }
+
+    std::unique_ptr<RVInstance> compile(std::u16string_view definition) {
+        std::u16string error;
+        auto instance = rvCompile(definition, &error);
+        EXPECT_NE(instance, nullptr) << toUtf8(error);
+        if (!instance) std::abort();
+        instance->noUserPrompt = true;
+        instance->libraries = {library.u16string()};
+        instance->table->transaction.bound = database;
+        return instance;
+    }
+    // A row for each department, with what these statements add to it.
+    std::unique_ptr<RVInstance> departments(std::u16string_view objects) {
+        auto instance = compile(
+            std::u16string(
+                u"release 10.5; rowvane(units=1) header(height=0) detail(height=30 height.autosize=yes) "
+                u"footer(height=0) table(column=(type=long name=id dbname=\"dept.id\") "
+                u"column=(type=char(20) name=name dbname=\"dept.name\") "
+                u"retrieve=\"SELECT id, name FROM dept ORDER BY id\") "
+                u"column(band=detail id=2 name=name x=\"0\" y=\"0\" width=\"90\" height=\"16\" "
+                u"font.face=\"Arial\" font.height=\"-12\") ")
+                .append(objects));
+        EXPECT_EQ(rvTableRetrieve(*instance), 3);
+        return instance;
+    }
+
+    std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-nested-" + std::to_string(getpid()));
+    std::filesystem::path library = folder / "reports.rvl";
+    std::shared_ptr<Database> database;
+};
+
+constexpr std::u16string_view employees =
+    u"report(band=detail name=staff x=\"20\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes "
+    u"border=\"0\" dataobject=\"employees\" nest_arguments=((\"id\")))";
+
+// The texts that are drawn, each behind its y.
+std::string texts(const RecordingCanvas& canvas) {
+    std::string found;
+    std::istringstream lines(canvas.describe());
+    for (std::string line; std::getline(lines, line);) {
+        const std::size_t comma = line.find(','), open = line.find('"'), close = line.rfind('"');
+        if (line.find("text ") > comma || open == line.npos) continue;
+        found += line.substr(comma + 1, open - comma - 1) + line.substr(open + 1, close - open - 1) + ", ";
+    }
+    return found;
+}
+
+// What is on each page of this height.
+std::vector<std::string> pages(RVInstance& instance, int height) {
+    ReportView view(instance);
+    view.size = {300, height};
+    view.show(layout(instance, {.medium = LayoutRequest::Medium::Pages, .height = height}));
+    std::vector<std::string> found;
+    for (int page = 0; page < view.layout.pages(); ++page) {
+        RecordingCanvas canvas;
+        RVPainter(view, canvas).paintPage(page);
+        found.push_back(texts(canvas));
+    }
+    return found;
+}
+
+}  // namespace
+
+TEST_F(Nested, EachRowShowsItsOwnRows) {
+    auto instance = departments(employees);
+    ReportView view(*instance);
+    view.size = {300, 300};
+    view.layOut();
+    // 20 above, a header of 10 and a pixel, 20 for each row, 5 for the footer; nothing where there are none.
+    std::vector<std::int32_t> heights;
+    for (int row = 0; row < view.layout.rowCount(); ++row) heights.push_back(view.layout.line(row).height);
+    EXPECT_THAT(heights, ElementsAre(76, 30, 96));
+    RecordingCanvas canvas;
+    paintReport(view, canvas, {0, 0, 300, 300});
+    EXPECT_EQ(texts(canvas), "16 Sales, 46 Ann, 66 Bob, 92 Empty, 122 Lab, 152 Cid, 172 Dora, 192 Eve, ");
+
+    // The rows go by the arguments of the moment.
+    instance->table->rows().storeValue(*instance->table->row(0), 1, 3.0);
+    view.layOut();
+    EXPECT_EQ(view.layout.line(0).height, 96);
+}
+
+TEST_F(Nested, GrowsTheReportAroundWhenItIsChanged) {
+    auto instance = departments(employees);
+    ReportView view(*instance);
+    view.size = {300, 300};
+    view.layOut();
+    auto& staff = static_cast<RVReportGob&>(*instance->findObject(u"staff"));
+    EXPECT_EQ(rvModify(*RVNestedReport::of(*instance, staff).instance(), u"rowvane.detail.height=30"), u"");
+    view.layOut();
+    EXPECT_EQ(view.layout.line(0).height, 96);  // 10 more for each of its two rows
+}
+
+TEST_F(Nested, ColumnsShowWhatOtherReportsCallTheirValues) {
+    add(u"names",
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=decimal(1) name=code "
+        u"dbname=\"dept.id\") column=(type=char(20) name=name dbname=\"dept.name\") "
+        u"retrieve=\"SELECT id, name FROM dept\") compute(band=detail name=loud expression=\"upper(name)\" "
+        u"x=\"0\" y=\"0\" width=\"90\" height=\"16\") "
+        u"column(band=detail id=1 name=c x=\"0\" y=\"0\" width=\"90\" height=\"16\" ddrv.name=names "
+        u"ddrv.displaycolumn=code ddrv.datacolumn=code ddrv.autoretrieve=yes)");
+    struct {
+        std::u16string_view style;
+        const char* shown;
+    } cases[] = {
+        {u"ddrv.name=names ddrv.displaycolumn=name ddrv.datacolumn=code ddrv.autoretrieve=yes",
+         "Sales|Lab|9||"},
+        {u"ddrv.name=names ddrv.displaycolumn=loud ddrv.datacolumn=code ddrv.autoretrieve=yes",
+         "SALES|LAB|9||"},
+        {u"ddrv.name=names ddrv.displaycolumn=name ddrv.datacolumn=code ddrv.autoretrieve=no", "1|3|9||"},
+        {u"ddrv.name=nowhere ddrv.displaycolumn=name ddrv.datacolumn=code ddrv.autoretrieve=yes", "1|3|9||"},
+    };
+    for (auto& one : cases) {
+        auto instance = compile(std::u16string(u"release 10.5; rowvane(units=1) detail(height=20) "
+                                               u"table(column=(type=long name=dept dbname=\"dept\")) "
+                                               u"data(1 3 9 null) column(band=detail id=1 name=dept x=\"0\" "
+                                               u"y=\"0\" width=\"90\" height=\"16\" ")
+                                    .append(one.style)
+                                    .append(u")"));
+        std::u16string shown;
+        for (int row = 0; row < instance->table->rowCount(); ++row)
+            shown += itemDisplayText(*instance, row, 1) + u"|";
+        EXPECT_EQ(toUtf8(shown), one.shown) << toUtf8(one.style);
+    }
+}
+
+TEST_F(Nested, ColumnsFollowTheRowsThatHostsGiveTheirList) {
+    add(u"names",
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=code dbname=\"id\") "
+        u"column=(type=char(20) name=name dbname=\"name\"))");
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=dept "
+        u"dbname=\"dept\")) "
+        u"data(7) column(band=detail id=1 name=dept x=\"0\" y=\"0\" width=\"90\" height=\"16\" "
+        u"ddrv.name=names ddrv.displaycolumn=name ddrv.datacolumn=code)");
+    const RVColumnGob& column = *findColumnObject(*instance, 1);
+    EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"7");
+    RVInstance* names = DropDownReport::of(column).report(*instance, column);
+    ASSERT_NE(names, nullptr);
+    EXPECT_EQ(rvTableInsertRow(*names, 0, RVBuffer::Primary), 1);
+    EXPECT_EQ(rvItemSetTyped(*names, {1, 2}, std::u16string_view(u"Garden")), 0);
+    EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"7");
+    EXPECT_EQ(rvItemSetTyped(*names, {1, 1}, std::int32_t{7}), 0);
+    EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"Garden");
+
+    // Rows of another control will do as well, and go with it.
+    {
+        auto rows = compile(
+            u"release 10.5; rowvane(units=1) table(column=(type=long name=code dbname=\"id\") "
+            u"column=(type=char(20) name=name dbname=\"name\")) data(7 \"Shop\")");
+        EXPECT_EQ(rvShareData(*rows, *names), 0);
+        EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"Shop");
+        rvShareDataOff(*rows);
+    }
+    EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"7");
+}
+
+TEST_F(Nested, ListsFollowWhatTheUserTypes) {
+    add(u"states",
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+        u"column=(type=char(20) name=name dbname=\"name\")) "
+        u"data(1 \"Maine\" 2 \"Ohio\" 3 null 4 \"maryland\" 5 \"M.A.\")");
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=state dbname=\"s\")) "
+        u"data(1) column(band=detail id=1 name=state x=\"0\" y=\"0\" width=\"90\" height=\"16\" "
+        u"ddrv.name=states ddrv.displaycolumn=name ddrv.datacolumn=id)");
+    const RVColumnGob& column = *findColumnObject(*instance, 1);
+    DropDownReport list;
+    // The same letter walks through its rows and starts again at the top.
+    for (std::u16string_view found : {u"Maine", u"maryland", u"M.A.", u"Maine"})
+        EXPECT_EQ(list.selectTyped(*instance, column, u"m"), found);
+    EXPECT_EQ(list.selectTyped(*instance, column, u"m."), u"M.A.");  // no pattern
+    EXPECT_EQ(list.selectTyped(*instance, column, u"x"), std::nullopt);
+
+    EXPECT_EQ(list.findPrefix(*instance, column, u"mar"), 4);
+    EXPECT_EQ(list.findPrefix(*instance, column, u"m.r"), 4);
+    EXPECT_EQ(list.findPrefix(*instance, column, u"aine"), 0);
+    EXPECT_EQ(list.findPrefix(*instance, column, u"[m"), 0);
+}
+
+TEST_F(Nested, TypedTextsMeanTheValuesBehindThem) {
+    add(u"states",
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+        u"column=(type=char(20) name=name dbname=\"name\") column=(type=number name=size "
+        u"dbname=\"size\")) data(1 \"Maine\" 2.5 2 \"Ohio\" 30 null \"none\" 0)");
+    struct {
+        std::u16string_view display, typed;
+        std::optional<std::u16string> meant;
+    } cases[] = {
+        {u"name", u"Ohio", u"2"}, {u"name", u"ohio", u"ohio"}, {u"name", u"none", std::nullopt},
+        {u"name", u"2", u"2"},    {u"size", u"2.50", u"1"},    {u"size", u"x", u"x"},
+        {u"nothing", u"2", u"2"},
+    };
+    for (auto& one : cases) {
+        auto instance = compile(
+            std::u16string(u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long "
+                           u"name=state dbname=\"s\")) data(1) column(band=detail id=1 name=state "
+                           u"x=\"0\" y=\"0\" width=\"90\" height=\"16\" ddrv.name=states "
+                           u"ddrv.datacolumn=id tabsequence=1 ddrv.displaycolumn=")
+                .append(one.display)
+                .append(u")"));
+        DropDownReport list;
+        EXPECT_EQ(list.dataShownAs(one.typed, *instance, *findColumnObject(*instance, 1)), one.meant)
+            << toUtf8(one.typed);
+        if (one.typed != u"Ohio") continue;
+        // That is what the row gets.
+        rvSetEditCell(*instance, 0, 1);
+        instance->editing.typedText = one.typed;
+        instance->editing.changed = true;
+        EXPECT_TRUE(rvAcceptText(*instance));
+        const RVTableBlock& table = *instance->table;
+        EXPECT_EQ(std::get<std::int32_t>(table.rows().value(*table.row(0), 1)), 2);
+        EXPECT_EQ(itemDisplayText(*instance, 0, 1), u"Ohio");
+    }
+}
+
+TEST_F(Nested, GoesOnOverPagesWithItsOwnHeaderAndFooter) {
+    add(u"numbers",
+        u"release 10.5; rowvane(units=1) header(height=20) detail(height=40) footer(height=10) "
+        u"table(column=(type=number name=n dbname=\"n\")) data(1 2 3 4 5) "
+        u"compute(band=header expression=\"'page ' + string(page())\" x=\"0\" y=\"0\" width=\"90\" "
+        u"height=\"16\" font.height=\"-8\") "
+        u"text(band=footer text=\"end\" x=\"0\" y=\"0\" width=\"90\" height=\"10\" font.height=\"-6\") "
+        u"column(band=detail id=1 name=n x=\"5\" y=\"0\" width=\"90\" height=\"16\" font.height=\"-8\")");
+    auto instance = departments(
+        u"report(band=detail name=n x=\"20\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes "
+        u"border=\"2\" dataobject=\"numbers\")");
+    auto found = pages(*instance, 160);
+    ASSERT_EQ(found.size(), 6u);
+    found.resize(3);
+    EXPECT_THAT(found, ElementsAre("16 Sales, 31 page 1, 52 1, 92 2, 150 end, ",
+                                   "11 page 2, 32 3, 72 4, 112 5, 150 end, ",
+                                   "16 Empty, 31 page 3, 52 1, 92 2, 150 end, "));
+
+    // Or without gaps between them.
+    setenv("QF_NoPageBreakForNestedReport", "1", 1);
+    found = pages(*instance, 250);
+    unsetenv("QF_NoPageBreakForNestedReport");
+    ASSERT_EQ(found.size(), 4u);
+    EXPECT_EQ(found[1], "11 page 2, 32 5, 70 end, 88 Empty, 103 page 2, 124 1, 164 2, 230 end, ");
+    EXPECT_EQ(pages(*instance, 250).size(), 6u);
+}
+
+TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
+    auto child = [](std::u16string name, std::u16string y, std::u16string more) {
+        return u"report(band=detail name=" + name + u" x=\"0\" y=\"" + y +
+               u"\" width=\"200\" height=\"40\" height.autosize=yes slideup=allabove border=\"0\" "
+               u"dataobject=\"employees\" " +
+               more + u") ";
+    };
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=140 "
+        u"height.autosize=yes) footer(height=0) table(column=(type=char(1) name=a dbname=\"a\") "
+        u"unbound=\"yes\") " +
+        child(u"a", u"5", u"newpage=yes nest_arguments=((\"3\"))") +
+        child(u"b", u"50", u"nest_arguments=((\"3\"))") +
+        child(u"c", u"95", u"newpage=yes nest_arguments=((\"1\"))"));
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    // The second finds no room for a row on the first page; the third begins a page of its own.
+    EXPECT_THAT(pages(*instance, 130),
+                ElementsAre("31 Cid, 51 Dora, 71 Eve, ", "26 Cid, 46 Dora, 66 Eve, ", "26 Ann, 46 Bob, "));
+}
+
+TEST_F(Nested, BordersStayOnThePagesOfTheirReports) {
+    auto firstPage = [this](std::u16string border) {
+        auto instance = compile(
+            u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=95 "
+            u"height.autosize=yes) footer(height=0) table(column=(type=char(1) name=a dbname=\"a\") "
+            u"unbound=\"yes\") report(band=detail x=\"0\" y=\"0\" width=\"200\" height=\"40\" "
+            u"height.autosize=yes dataobject=\"employees\" nest_arguments=((\"3\"))) "
+            u"report(band=detail x=\"0\" y=\"50\" width=\"200\" height=\"40\" height.autosize=yes "
+            u"slideup=allabove newpage=yes dataobject=\"employees\" nest_arguments=((\"3\")) border=\"" +
+            border + u"\")");
+        EXPECT_EQ(rvTableRetrieve(*instance), 1);
+        ReportView view(*instance);
+        view.size = {300, 130};
+        view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 130}));
+        EXPECT_EQ(view.layout.pages(), 2);
+        RecordingCanvas canvas;
+        RVPainter(view, canvas).paintPage(0);
+        return canvas.describe();
+    };
+    EXPECT_EQ(firstPage(u"2"), firstPage(u"0"));
+}
+
+TEST_F(Nested, CompositeShowsTheRowsThatHostsGiveItsReports) {
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=40 height.autosize=yes) "
+        u"footer(height=0) table(column=(type=long name=a dbname=\"a\")) report(band=detail name=staff "
+        u"x=\"0\" y=\"0\" width=\"200\" height=\"40\" height.autosize=yes border=\"0\" "
+        u"dataobject=\"employees\")");
+    EXPECT_EQ(pages(*instance, 300).size(), 1u);  // nobody knows the arguments
+    auto& object = static_cast<RVReportGob&>(*instance->findObject(u"staff"));
+    RVInstance* staff = RVNestedReport::of(*instance, object).report();
+    ASSERT_NE(staff, nullptr);
+    staff->table->transaction.bound = database;
+    const RVRetrieveArgs third{{{RVColumnType::Number, false, {3.0}}}};
+    EXPECT_EQ(rvTableRetrieve(*staff, &third), 3);
+    EXPECT_THAT(pages(*instance, 300), ElementsAre("26 Cid, 46 Dora, 66 Eve, "));
+    const RVRetrieveArgs first{{{RVColumnType::Number, false, {1.0}}}};
+    EXPECT_EQ(rvTableRetrieve(*staff, &first), 2);
+    EXPECT_FALSE(rvPrint(*staff)) << "it has no pages of its own";
+    EXPECT_THAT(pages(*instance, 300), ElementsAre("26 Ann, 46 Bob, "));
+}
+
+TEST_F(Nested, HostsEditTheRowsOfACompositesReports) {
+    add(u"staff",
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+        u"table(column=(type=long key=yes update=yes name=dept dbname=\"emp.dept\") column=(type=char(20) "
+        u"key=yes update=yes name=name dbname=\"emp.name\") retrieve=\"SELECT dept, name FROM emp WHERE dept "
+        u"= :d ORDER BY name\" update=\"emp\" updatewhere=0 updatekeyinplace=yes arguments=((\"d\", "
+        u"number))) column(band=detail id=2 x=\"0\" y=\"0\" width=\"90\" height=\"16\" "
+        u"font.face=\"Arial\" font.height=\"-10\")");
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=40 height.autosize=yes) "
+        u"footer(height=0) table(column=(type=long name=a dbname=\"a\")) report(band=detail name=staff "
+        u"x=\"0\" y=\"0\" width=\"200\" height=\"40\" height.autosize=yes border=\"0\" "
+        u"dataobject=\"staff\" nest_arguments=((\"3\")))");
+    RVInstance* staff =
+        RVNestedReport::of(*instance, static_cast<RVReportGob&>(*instance->findObject(u"staff"))).report();
+    ASSERT_NE(staff, nullptr);
+    ASSERT_EQ(staff->table->rowCount(), 3);
+    EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dora, 54 Eve, ");
+    EXPECT_EQ(rvItemSetTyped(*staff, {2, 2}, std::u16string_view(u"Dan")), 0);
+    EXPECT_EQ(rvTableDeleteRow(*staff, 3, RVBuffer::Primary), 1);
+    EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dan, ");
+    staff->table->transaction.bound = database;
+    EXPECT_EQ(rvUpdateRun(*staff), 0);
+    const RVRetrieveArgs third{{{RVColumnType::Number, false, {3.0}}}};
+    EXPECT_EQ(rvTableRetrieve(*staff, &third), 2);
+    EXPECT_EQ(pages(*instance, 300).front(), "14 Cid, 34 Dan, ");
+
+    EXPECT_EQ(rvModify(*staff, u"create tablecolumn(type=long name=more dbname=\"more\")"), u"");
+    EXPECT_EQ(rvDescribe(*staff, u"rowvane.data"), u"3\tCid\t\r\n3\tDan\t");
+    EXPECT_EQ(rvModify(*staff,
+                       u"table(column=(type=char(20) name=name dbname=\"name\") retrieve=\"SELECT name FROM "
+                       u"emp WHERE dept = 1\")"),
+              u"");
+    EXPECT_EQ(pages(*instance, 300).front(), "14 Ann, 34 Bob, ");
+}
+
+TEST_F(Nested, NewspaperColumnsStandSideBySide) {
+    add(u"numbers",
+        u"release 10.5; rowvane(units=1 print.columns=2 print.columns.width=50) header(height=10) "
+        u"detail(height=20) footer(height=0) table(column=(type=number name=n dbname=\"n\")) "
+        u"data(1 2 3 4 5 6 7 8 9 10 11) column(band=detail id=1 x=\"5\" y=\"0\" width=\"40\" height=\"16\" "
+        u"font.face=\"Arial\" font.height=\"-8\")");
+    auto instance = departments(
+        u"report(band=detail name=n x=\"0\" y=\"20\" width=\"100\" height=\"10\" height.autosize=yes "
+        u"border=\"0\" dataobject=\"numbers\")");
+    // Below the name there is room for three rows, on the next page for four.
+    auto found = pages(*instance, 95);
+    ASSERT_EQ(found.size(), 6u);
+    EXPECT_EQ(found[0], "16 Sales, 42 1, 62 2, 82 3, 42 4, 62 5, 82 6, ");
+    EXPECT_EQ(found[1], "22 7, 42 8, 62 9, 82 10, 22 11, ");
+}
+
+TEST_F(Nested, GridsTakeTheRoomOfTheirColumns) {
+    add(u"grid",
+        u"release 10.5; rowvane(units=1 processing=1) header(height=0) detail(height=20) footer(height=0) "
+        u"table(column=(type=number name=n dbname=\"n\")) data(1) "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"60\" height=\"16\")");
+    auto instance = departments(
+        u"report(band=detail name=list x=\"100\" y=\"0\" width=\"200\" height=\"30\" slideleft=yes "
+        u"dataobject=\"grid\") text(band=detail name=behind x=\"310\" y=\"0\" width=\"20\" height=\"20\" "
+        u"text=\"-\" slideleft=yes)");
+    ReportView view(*instance);
+    view.size = {400, 300};
+    view.layOut();
+    const int gridEnd =
+        rvGobRect(view, *instance->findObject(u"list"), 0).left + 62;  // a line beside the column
+    EXPECT_EQ(rvGobRect(view, *instance->findObject(u"behind"), 0).left, gridEnd + 10);
+}
+
+TEST_F(Nested, IsPaintedAgainWhenAnArgumentChanges) {
+    auto instance = departments(employees);
+    const auto& readers = rvDependencies(*instance).ofColumn(1);
+    ASSERT_EQ(readers.size(), 1u);
+    EXPECT_EQ(readers[0].object->name, u"staff");
+}
+
+TEST_F(Nested, CriteriaNarrowDownItsRows) {
+    auto instance = departments(employees);
+    EXPECT_EQ(rvModify(*instance, u"staff.criteria=\"like %o%\""), u"");
+    EXPECT_THAT(pages(*instance, 300), ElementsAre("16 Sales, 46 Bob, 72 Empty, 102 Lab, 132 Dora, "));
+    EXPECT_NE(rvModify(*instance, u"staff.dataobject=\"nowhere\""), u"");
+    EXPECT_EQ(rvDescribe(*instance, u"staff.dataobject"), u"employees");
+}
+
+TEST_F(Nested, CriteriaNameColumnsOfTheReportAround) {
+    add(u"everybody",
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+        u"table(column=(type=long name=dept dbname=\"emp.dept\") column=(type=char(20) name=name "
+        u"dbname=\"emp.name\") retrieve=\"SELECT dept, name FROM emp ORDER BY name\") "
+        u"column(band=detail id=1 x=\"90\" y=\"0\" width=\"0\" height=\"0\") "
+        u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"90\" height=\"16\" font.face=\"Arial\" "
+        u"font.height=\"-10\")");
+    auto instance = departments(
+        u"report(band=detail name=staff x=\"20\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes "
+        u"border=\"0\" dataobject=\"everybody\" criteria=\":id\")");
+    EXPECT_THAT(pages(*instance, 300),
+                ElementsAre("16 Sales, 34 Ann, 54 Bob, 77 Empty, 107 Lab, 125 Cid, 145 Dora, 165 Eve, "));
+}
+
+TEST_F(Nested, TellsWhyAReportCannotBeShown) {
+    add(u"broken", u"release 10.5; nonsense(");
+    add(u"richtext",
+        u"release 10.5; rowvane(units=1 processing=7) detail(height=10) "
+        u"table(column=(type=number name=n dbname=\"n\"))");
+    add(u"crosstab",
+        u"release 10.5; rowvane(units=1 processing=4) detail(height=10) "
+        u"table(column=(type=number name=n dbname=\"n\") retrieve=\"SELECT id FROM dept WHERE id "
+        u"= :d\" arguments=((\"d\", number)))");
+    add(u"asks",
+        u"release 10.5; rowvane(units=1) detail(height=10) table(column=(type=number "
+        u"criteria.dialog=yes name=n dbname=\"n\") retrieve=\"SELECT id FROM dept\")");
+    add(u"itself",
+        u"release 10.5; rowvane(units=1) detail(height=10 height.autosize=yes) "
+        u"table(column=(type=number name=n dbname=\"n\")) data(1) "
+        u"report(band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" height.autosize=yes "
+        u"dataobject=\"ITSELF\")");
+    struct {
+        std::u16string_view definition, arguments, message;
+    } cases[] = {
+        {u"nowhere", u"", u"Load of the nested report nowhere failed."},
+        {u"broken", u"", u"Load of the nested report broken failed."},
+        {u"itself", u"", u"Detected recursion of the nested report ITSELF."},
+        {u"richtext", u"", u"RTF report richtext cannot be used as a nested report."},
+        {u"crosstab", u"nest_arguments=((\"id\"))",
+         u"Crosstab nested report crosstab has retrieval arguments and can be used only in composites."},
+        {u"asks", u"",
+         u"Cannot apply criteria to a select statement with a union or nested select or nested report."},
+        {u"employees", u"nest_arguments=((\"name\"))", u"Nest arguments are incorrectly specified."},
+        {u"employees", u"nest_arguments=((\"id\"), (\"id\"))", u"Nest arguments are incorrectly specified."},
+    };
+    for (auto& [definition, arguments, message] : cases) {
+        auto instance = departments(
+            u"report(band=detail x=\"0\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes "
+            u"dataobject=\"" +
+            std::u16string(definition) + u"\" " + std::u16string(arguments) + u")");
+        pages(*instance, 500);
+        EXPECT_EQ(toUtf8(instance->messageText), toUtf8(message));
+    }
+}

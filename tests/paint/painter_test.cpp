@@ -1,0 +1,196 @@
+#include "paint/painter.h"
+
+#include <gtest/gtest.h>
+
+#include "core/instance_registry.h"
+#include "data/query_criteria.h"
+#include "data/query_mode.h"
+#include "layout/control_setup.h"
+#include "objects/shared_attributes.h"
+#include "platform/draw/raster_canvas.h"
+#include "platform/draw/recording_canvas.h"
+#include "platform/draw/system_table.h"
+#include "platform/host_vm.h"
+#include "platform/text/text.h"
+#include "tests/layout/report.h"
+#include "tests/support/source_folder.h"
+
+using namespace rowvane;
+
+namespace {
+
+// The report in a window of this size.
+Image painted(RVInstance& instance, Size size) {
+    ReportView view(instance);
+    view.size = size;
+    view.layOut();
+    RasterCanvas canvas(size);
+    RVPainter(view, canvas).paint(canvas.image().bounds());
+    return canvas.image();
+}
+
+std::string drawn(RVInstance& instance, Size size) {
+    ReportView view(instance);
+    view.size = size;
+    view.layOut();
+    RecordingCanvas canvas;
+    RVPainter(view, canvas).paint({0, 0, size.width, size.height});
+    return canvas.describe();
+}
+
+}  // namespace
+
+TEST(Painter, ShapesCoverTheirRectangleExactly) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=100) detail(height=20) "
+        u"rectangle(band=header x=\"10\" y=\"10\" width=\"50\" height=\"20\" brush.hatch=\"6\" "
+        u"brush.color=\"255\" pen.style=\"0\" pen.width=\"1\" pen.color=\"0\" background.mode=\"1\" "
+        u"background.color=\"0\")",
+        0);
+    Image image = painted(*instance, {200, 150});
+    const std::uint32_t black = pixelOf(0), red = pixelOf(255), window = pixelOf(0xFFFFFF);
+    for (Point point : {Point{10, 10}, Point{59, 29}}) EXPECT_EQ(image.at(point.x, point.y), black);
+    for (Point point : {Point{11, 11}, Point{58, 28}}) EXPECT_EQ(image.at(point.x, point.y), red);
+    for (Point point : {Point{60, 29}, Point{59, 30}, Point{9, 10}})
+        EXPECT_EQ(image.at(point.x, point.y), window);
+}
+
+TEST(Painter, ShowsCriteriaAsTheyAreTypedWhereAColumnAsksForIt) {
+    for (const bool isPlain : {false, true}) {
+        auto instance = report(
+            u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) column(id=1 band=detail "
+            u"x=\"10\" y=\"0\" width=\"60\" height=\"16\" checkbox.text=\"Paid\" checkbox.on=\"1\" "
+            u"checkbox.off=\"0\" criteria.override_edit=" +
+                std::u16string(isPlain ? u"yes)" : u"no)"),
+            1);
+        instance->table->source.kind = RVTableSource::Kind::Retrieve;
+        instance->table->source.text = u"SELECT a FROM t";
+        ASSERT_TRUE(rvQueryModeToggle(*instance));
+        RVTableBlock& table = *instance->table;
+        table.criteria->rows.storeValue(*table.row(0), 1, std::u16string_view(u"> 0"));
+        const std::string found = drawn(*instance, {100, 21});
+        EXPECT_EQ(found.find("\"> 0\"") != found.npos, isPlain) << found;
+        EXPECT_EQ(found.find("\"Paid\"") == found.npos, isPlain) << found;
+    }
+}
+
+TEST(Painter, WritesCellsInTheirFormatsAndColours) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
+        u"column(id=1 band=detail x=\"10\" y=\"0\" width=\"60\" height=\"16\" "
+        u"format=\"0.0;[red](0.0);0;none\" font.height=\"-9\") "
+        u"compute(band=detail expression=\"a > 0\" x=\"80\" y=\"0\" width=\"60\" height=\"16\" "
+        u"color=\"8388608\" font.height=\"-9\") "
+        u"text(band=footer text=\"R&&D~t'Last: ' + string(a)\" x=\"10\" y=\"0\" width=\"200\" height=\"16\" "
+        u"font.height=\"-9\")",
+        {1, nullNumber, -2});
+    EXPECT_EQ(drawn(*instance, {300, 100}), R"=(  text 10,12 "1.0"  12 #000000
+  text 80,12 "true"  12 #000080
+  text 10,32 "none"  12 #000000
+  text 80,32 "false"  12 #000080
+  text 10,52 "(2.0)"  12 #FF0000
+  text 80,52 "false"  12 #000080
+  text 10,91 "Last: -2"  12 #000000
+)=");
+}
+
+TEST(Painter, FontsWithoutASizeAreAsLargeOnPaperAsOnTheScreen) {
+    auto instance = report(u"rowvane(units=1) detail(height=20)", 0);
+    const RVFont font;
+    const int onScreen = RVPaintContext(*instance).font(font).metrics().ascent;
+    instance->device.dpiY = 10 * instance->screen.dpiY;
+    instance->scalesForDevice = true;
+    EXPECT_NEAR(RVPaintContext(*instance).font(font).metrics().ascent, 10 * onScreen, 10);
+}
+
+TEST(Painter, ShowsPicturesThatValuesName) {
+    std::u16string path = fromUtf8(sourceFolder() + "/tests/platform/draw/pictures/photo.jpg");
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=50) footer(height=0) "
+        u"table(column=(type=char(500) name=file dbname=\"file\")) data(\"" +
+            path +
+            u"\", \"missing.png\", null) column(id=1 band=detail x=\"0\" y=\"0\" width=\"40\" "
+            u"height=\"40\" bitmapname=yes) compute(band=detail expression=\"bitmap(file)\" x=\"50\" y=\"0\" "
+            u"width=\"40\" height=\"40\")",
+        nullptr);
+    ASSERT_NE(instance, nullptr);
+    const std::string calls = drawn(*instance, {100, 200});
+    EXPECT_EQ(calls.find("text"), calls.npos) << calls;
+    EXPECT_NE(calls.find("image 0,1"), calls.npos) << calls;
+    EXPECT_NE(calls.find("image 50,1"), calls.npos) << calls;
+}
+
+TEST(Painter, DrawsGridLinesWhereTheyAreWanted) {
+    const std::u16string grid =
+        u"rowvane(units=1 processing=1 color=16777215 grid.lines=0) header(height=20) "
+        u"detail(height=20) footer(height=0) column(id=1 name=a band=detail x=\"0\" "
+        u"y=\"0\" width=\"40\" height=\"16\")";
+    const std::uint32_t line = pixelOf(GetSysColor(COLOR_BTNFACE)), window = pixelOf(0xFFFFFF);
+    auto instance = report(grid, 2);
+    setUpControl(*instance);
+    Image image = painted(*instance, {100, 100});
+    // The column reaches from 2 to 42; rows begin at 21.
+    for (Point point : {Point{10, 20}, Point{10, 40}, Point{10, 60}, Point{42, 5}, Point{42, 50}})
+        EXPECT_EQ(image.at(point.x, point.y), line) << point.x << "," << point.y;
+    for (Point point : {Point{10, 30}, Point{50, 40}, Point{42, 70}})
+        EXPECT_EQ(image.at(point.x, point.y), window) << point.x << "," << point.y;
+    for (int elsewhere : {1, 3}) {
+        instance->gridLines = elsewhere;
+        EXPECT_EQ(painted(*instance, {100, 100}).at(42, 50), window);
+    }
+}
+
+TEST(Painter, CheckBoxesGrowWithTheReport) {
+    auto instance = report(
+        u"rowvane(units=1 color=16777215) header(height=0) detail(height=40) footer(height=0) "
+        u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"40\" height=\"30\" "
+        u"checkbox.text=\"\" checkbox.on=\"1\" checkbox.off=\"0\" checkbox.threed=yes)",
+        1);
+    const std::uint32_t edge = pixelOf(GetSysColor(COLOR_3DSHADOW));
+    EXPECT_EQ(painted(*instance, {100, 60}).at(0, 5), edge);
+    EXPECT_NE(painted(*instance, {100, 60}).at(0, 20), edge);
+    instance->zoom = 200;
+    ++instance->scaleGeneration;
+    EXPECT_EQ(painted(*instance, {100, 60}).at(0, 20), edge);
+}
+
+TEST(Painter, ShowsSelectedCells) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+        u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"40\" height=\"16\")",
+        2);
+    ReportView view(*instance);
+    view.size = {100, 60};
+    view.layOut();
+    ASSERT_TRUE(view.selectedCells.select(*instance, u"2/2/a"));
+    RasterCanvas canvas(view.size);
+    RVPainter(view, canvas).paint(canvas.image().bounds());
+    EXPECT_EQ(canvas.image().at(30, 5), pixelOf(0xFFFFFF));
+    EXPECT_EQ(canvas.image().at(30, 25), pixelOf(0));
+}
+
+TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
+    struct Host : HostVm {
+        std::unique_ptr<RVInstance> report;
+        Function vmFunctionFind(std::u16string_view, std::span<const Type>) override {
+            return {.found = Found::Yes, .returnType = Number};
+        }
+        Value vmFunctionInvoke(const Function&, std::span<const Value>) override {
+            report.reset();
+            return 1.0;
+        }
+    } host;
+    host.report = rvCompile(
+        u"release 10.5; rowvane(units=1) header(height=40) detail(height=20) "
+        u"table(column=(type=long name=a dbname=\"a\")) "
+        u"compute(band=header expression=\"leave()\" x=\"0\" y=\"0\" width=\"50\" height=\"16\") "
+        u"text(band=header text=\"Never seen\" x=\"0\" y=\"20\" width=\"50\" height=\"16\")",
+        nullptr, &host);
+    ASSERT_TRUE(host.report);
+    ReportView view(*host.report);
+    view.size = {100, 100};
+    view.layOut();
+    RecordingCanvas canvas;
+    EXPECT_THROW(RVPainter(view, canvas).paint({0, 0, 100, 100}), InstanceGone);
+    EXPECT_EQ(canvas.describe(), "");
+}

@@ -1,0 +1,65 @@
+#include <gtest/gtest.h>
+
+#include "paint/painter.h"
+#include "platform/draw/recording_canvas.h"
+#include "tests/layout/report.h"
+
+using namespace rowvane;
+
+namespace {
+
+struct OpenTree : RVRowvane {
+    using RVRowvane::RVRowvane;
+    bool isNodeExpanded(int, int) const override { return true; }
+};
+
+// What a part of the window shows of a tree: two groups with two rows each, 20 pixels a node.
+std::string drawnTree(std::u16string_view settings, std::int64_t scrollY, int height) {
+    auto instance = report(
+        u"rowvane(units=1 processing=8) header(height=0) detail(height=20) footer(height=0) "
+        u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) tree(type=1 indent=20 " +
+            std::u16string(settings) + u")",
+        4);
+    instance->root = std::make_unique<OpenTree>(*instance);
+    instance->groupBreaks.starts = {{0, 0}, {2, 0}};
+    instance->printRun.active = true;  // with lines instead of dots
+    ReportView view(*instance);
+    view.size = {200, height + 1};
+    view.layOut();
+    view.scrollY = scrollY;
+    rvVisibleRowsCompute(view);
+    RecordingCanvas canvas;
+    RVPainter(view, canvas).paint({0, 0, 200, height + 1});
+    return canvas.describe();
+}
+
+}  // namespace
+
+TEST(PainterTree, RowsHangOnTheirGroup) {
+    EXPECT_EQ(drawnTree(u"showconnectlines=yes showleafnodeconnectlines=yes", 0, 120), R"(    clip 0,0 200,121
+    image 12,7 21,16 of 9x9
+    line 16,15 16,31 pen #7A7A7A
+    line 16,31 36,31 pen #7A7A7A
+    line 16,31 16,51 pen #7A7A7A
+    line 16,51 36,51 pen #7A7A7A
+    image 12,67 21,76 of 9x9
+    line 16,75 16,91 pen #7A7A7A
+    line 16,91 36,91 pen #7A7A7A
+    line 16,91 16,111 pen #7A7A7A
+    line 16,111 36,111 pen #7A7A7A
+)");
+}
+
+TEST(PainterTree, LinesGoOnAboveAndBelowWhatIsShown) {
+    EXPECT_EQ(drawnTree(u"showconnectlines=yes showleafnodeconnectlines=yes", 20, 20), R"(    clip 0,0 200,21
+    line 16,0 16,11 pen #7A7A7A
+    line 16,11 36,11 pen #7A7A7A
+    line 16,11 16,21 pen #7A7A7A
+)");
+}
+
+TEST(PainterTree, BoxesStandWithoutLines) {
+    const std::string box = "    clip 0,0 200,61\n    image 12,7 21,16 of 9x9\n";
+    EXPECT_EQ(drawnTree(u"showconnectlines=no", 0, 60), box);
+    EXPECT_EQ(drawnTree(u"showconnectlines=yes showleafnodeconnectlines=no", 0, 60), box);
+}

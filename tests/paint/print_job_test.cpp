@@ -1,0 +1,228 @@
+#include "paint/print_job.h"
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+
+#include "control/window_procedure.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "data/arrange.h"
+#include "platform/text/text.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/update_region.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_paint.h"
+#include "tests/layout/report.h"
+
+namespace rowvane {
+
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// Prints into a folder of its own, which goes away with it.
+class PrintJob : public testing::Test {
+ protected:
+    PrintJob() { fs::create_directory(folder_); }
+    ~PrintJob() override { fs::remove_all(folder_); }
+
+    std::unique_ptr<RVInstance> printable(std::u16string_view statements, int rows) {
+        std::vector<double> values;
+        for (int i = 0; i < rows; ++i) values.push_back(i + 1);
+        auto instance = report(statements, values);
+        if (!instance) return nullptr;
+        arrangeRows(*instance);
+        instance->print.fileName = file_.u16string();
+        instance->owner.listener = [this](RVInstance& control, RVNotifyCode code) {
+            const auto* words = control.owner.notify.words;
+            if (code == RVNotifyCode::PrintStart) events_.push_back("start " + std::to_string(words[0]));
+            if (code == RVNotifyCode::PrintEnd) events_.push_back("end " + std::to_string(words[0]));
+            if (code != RVNotifyCode::PrintPage) return;
+            events_.push_back(std::to_string(words[0]) + " of copy " + std::to_string(words[1]));
+            if (onPage_) onPage_(control, static_cast<int>(words[0]));
+        };
+        instance->owner.eventWords[0] = ~0u;
+        return instance;
+    }
+
+    std::string printedText() const {
+        const std::string command = "pdftotext -layout '" + file_.string() + "' -";
+        std::FILE* pipe = popen(command.c_str(), "r");
+        std::string result;
+        for (int c; (c = std::fgetc(pipe)) != EOF;) result += static_cast<char>(c);
+        pclose(pipe);
+        return result;
+    }
+    std::vector<std::string> printedPages() const {
+        std::vector<std::string> pages(1);
+        for (char c : printedText()) {
+            if (c == '\f')
+                pages.emplace_back();
+            else if (c != ' ' && c != '\n')
+                pages.back() += c;
+        }
+        pages.pop_back();
+        return pages;
+    }
+    bool leftNothing() const { return fs::is_empty(folder_); }
+
+    fs::path folder_ = fs::temp_directory_path() / ("rowvane-print-job-" + std::to_string(getpid()));
+    fs::path file_ = folder_ / "out.pdf";
+    std::vector<std::string> events_;
+    std::function<void(RVInstance&, int page)> onPage_;
+};
+
+constexpr std::u16string_view rowPerPage =
+    u"rowvane(units=1) header(height=0) detail(height=900) footer(height=0) "
+    u"column(band=detail id=1 name=a x=\"10\" y=\"10\" width=\"100\" height=\"20\" font.face=\"Arial\" "
+    u"font.height=\"-10\")";
+
+}  // namespace
+
+TEST_F(PrintJob, TellsTheOwnerOfThePagesThatTheSettingsChoose) {
+    auto instance = printable(rowPerPage, 10);
+    instance->print.copies = 2;
+    instance->print.pageRange = u"2,5,8-10,x,1";
+    instance->print.pageRangeInclude = 1;
+    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_THAT(events_, ElementsAre("start 10", "2 of copy 1", "8 of copy 1", "10 of copy 1", "2 of copy 2",
+                                     "8 of copy 2", "10 of copy 2", "end 6"));
+    EXPECT_THAT(printedPages(), ElementsAre("2", "8", "10", "2", "8", "10"));
+    EXPECT_FALSE(instance->printRun.active);
+
+    instance->print.pageRange = u"11-12";
+    fs::remove(file_);
+    EXPECT_FALSE(rvPrint(*instance));
+    EXPECT_TRUE(leftNothing());
+}
+
+TEST_F(PrintJob, LeavesSeveralCopiesOfEachPageToThePrinter) {
+    auto instance = printable(rowPerPage, 3);
+    instance->print.copies = 2;
+    instance->print.collate = false;
+    onPage_ = [](RVInstance& control, int page) { control.owner.actionCode = page == 2; };
+    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_THAT(events_, ElementsAre("start 3", "1 of copy 1", "2 of copy 1", "3 of copy 1", "end 2"));
+    EXPECT_THAT(printedPages(), ElementsAre("1", "1", "3", "3"));
+}
+
+TEST_F(PrintJob, PagesKnowTheirNumbersAndSums) {
+    auto instance = printable(
+        u"rowvane(units=1) header(height=30) detail(height=300) footer(height=30) "
+        u"compute(band=header name=h expression=\"'page ' + string(page()) + '/' + string(pagecount())\" "
+        u"x=\"0\" y=\"0\" width=\"200\" height=\"20\" font.face=\"Arial\" font.height=\"-10\") "
+        u"compute(band=footer name=f expression=\"'sum ' + string(sum(a for page))\" x=\"0\" y=\"0\" "
+        u"width=\"200\" height=\"20\" font.face=\"Arial\" font.height=\"-10\")",
+        5);
+    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_THAT(printedPages(), ElementsAre("page1/2sum6", "page2/2sum9"));
+}
+
+TEST_F(PrintJob, PutsWideReportsOnSeveralSheetsAndNarrowOnesIntoColumns) {
+    auto instance = printable(std::u16string(rowPerPage) +
+                                  u" text(band=detail name=t text=\"right\" x=\"900\" y=\"10\" width=\"100\" "
+                                  u"height=\"20\" font.face=\"Arial\" font.height=\"-10\")",
+                              3);
+    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_THAT(printedPages(), ElementsAre("1", "right", "2", "right", "3", "right"));
+
+    instance->print.columns = 2;
+    instance->print.columnsWidth = 300;
+    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_THAT(printedPages(), ElementsAre("12", "3"));
+}
+
+TEST_F(PrintJob, LeavesNoDocumentWithoutPrinterOrWhenCancelled) {
+    auto instance = printable(rowPerPage, 5);
+    instance->print.printerName = u"Nobody's printer";
+    EXPECT_FALSE(rvPrint(*instance));
+    EXPECT_TRUE(events_.empty());
+
+    instance->print.printerName.clear();
+    onPage_ = [](RVInstance& control, int page) {
+        if (page == 3) rvPrintCancel(control);
+        EXPECT_FALSE(rvPrint(control));  // one job at a time
+    };
+    EXPECT_FALSE(rvPrint(*instance));
+    EXPECT_THAT(events_, ElementsAre("start 5", "1 of copy 1", "2 of copy 1", "3 of copy 1", "end 2"));
+
+    onPage_ = nullptr;
+    instance->print.fileName = u"/dev/full";
+    EXPECT_FALSE(rvPrint(*instance));
+    EXPECT_TRUE(leftNothing());
+    EXPECT_FALSE(rvPrintCancel(*instance));
+}
+
+TEST_F(PrintJob, ShowsHowFarItIsAndCanBeCancelledThere) {
+    struct Impatient : Desktop {
+        std::vector<std::u16string> seen;
+        void pump() override {
+            for (WindowHandle window : childrenOf({})) {
+                Dialog dialog(window);
+                if (dialog.templateNumber() != 6) continue;
+                std::u16string text = dialog.caption() + u": " + dialog.text(146);
+                if (seen.empty() || seen.back() != text) seen.push_back(text);
+                if (seen.size() == 2) dialog.press(2);
+            }
+        }
+    } user;
+    auto instance = printable(rowPerPage, 5);
+    instance->print.copies = 2;
+    setDesktop(&user);
+    EXPECT_FALSE(rvPrint(*instance, {.cancelDialog = true}));
+    setDesktop(nullptr);
+    const std::u16string caption = u"Print: Rowvane PDF on " + file_.u16string();
+    EXPECT_THAT(user.seen, ElementsAre(caption + u": Preparing page 1 of 5. Copy 1.",
+                                       caption + u": Preparing page 2 of 5. Copy 1."));
+    EXPECT_TRUE(leftNothing());
+    EXPECT_TRUE(childrenOf({}).empty());
+}
+
+TEST_F(PrintJob, KeepsThePictureOfItsWindowWhileItWorks) {
+    auto instance = printable(rowPerPage, 2).release();  // the window owns it
+    WindowHandle window = createWindow({.className = controlWindowClass(),
+                                        .style = WS_VISIBLE,
+                                        .width = 120,
+                                        .height = 90,
+                                        .parameter = reinterpret_cast<void*>(std::uintptr_t{instance->id})});
+    dispatchMessages();
+    const Image before = windowImage(window);
+    std::vector<bool> same;
+    onPage_ = [&](RVInstance&, int) {
+        invalidateWindow(window, Erase::Yes);
+        dispatchMessages();
+        same.push_back(windowImage(window).pixels == before.pixels);
+        EXPECT_FALSE(isWindowEnabled(window));
+    };
+    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_THAT(same, ElementsAre(true, true));
+    EXPECT_TRUE(isWindowEnabled(window));
+    dispatchMessages();
+    EXPECT_TRUE(windowImage(window).pixels == before.pixels);
+
+    onPage_ = [&](RVInstance&, int) { destroyWindow(window); };
+    fs::remove(file_);
+    EXPECT_THROW((void)rvPrint(*instance), InstanceGone);
+    EXPECT_TRUE(leftNothing());
+}
+
+TEST_F(PrintJob, SurvivesOwnersThatChangeOrEndTheControl) {
+    auto instance = printable(rowPerPage, 5);
+    onPage_ = [](RVInstance& control, int page) {
+        if (page == 2) control.table->rows().primary.resize(3);
+    };
+    EXPECT_TRUE(rvPrint(*instance));
+    EXPECT_THAT(printedPages(), ElementsAre("1", "2", "3"));
+
+    fs::remove(file_);
+    onPage_ = [&](RVInstance&, int) { instance.reset(); };
+    EXPECT_THROW((void)rvPrint(*instance), InstanceGone);
+    EXPECT_TRUE(leftNothing());
+}
+
+}  // namespace rowvane

@@ -1,0 +1,76 @@
+#include "paint/report_view.h"
+#include "layout/report_width.h"
+
+#include <gtest/gtest.h>
+
+#include "column/column_gob.h"
+#include "expr/evaluate.h"
+#include "tests/layout/report.h"
+
+using namespace rowvane;
+
+TEST(ReportView, AWideReportTakesSeveralPagesSideBySide) {
+    auto wide = [](std::u16string_view settings) {
+        auto instance = report(u"rowvane(units=1 " + std::u16string(settings) +
+                                   u") detail(height=20) text(band=detail x=\"1400\" y=\"0\" width=\"100\" "
+                                   u"height=\"10\" text=\"\")",
+                               1);
+        rvReportComputeWidth(*instance);
+        ReportView view(*instance);
+        view.size = {700, 500};
+        return rvPrintGetPageColumns(view);
+    };
+    EXPECT_EQ(wide(u""), 3);
+    EXPECT_EQ(wide(u"print.columns=2"), 1);
+}
+
+TEST(ReportView, PanesScrollSidewaysByThemselves) {
+    auto instance = report(u"rowvane(units=1) header(height=20) detail(height=20)", 100);
+    ReportView view(*instance);
+    view.size = {400, 121};
+    view.layOut();
+    view.splitX = 100;
+    view.scrollX = 30;
+    view.rightScrollX = 50;
+    view.scrollY = 400;
+    EXPECT_EQ(rvLayoutToWindowX(view, Pane::Left, 40), 10);
+    EXPECT_EQ(rvLayoutToWindowX(view, Pane::Right, 60), 115);
+    EXPECT_EQ(rvBandToWindowY(view, *instance->detail, 410), 31);
+    EXPECT_EQ(rvBandToWindowY(view, *instance->headers[0], 5), 5);
+    rvVisibleRowsCompute(view);
+    EXPECT_EQ(instance->table->firstVisibleRow, 20);
+    EXPECT_EQ(instance->table->lastVisibleRow, 24);
+}
+
+TEST(ReportView, SumsOverThePageFollowTheRowsThatAreSeen) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=20) "
+        u"compute(name=s band=footer x=\"0\" y=\"0\" width=\"50\" height=\"20\" "
+        u"expression=\"sum(a for page)\")",
+        {1, 2, 3, 4, 5, 6});
+    ReportView view(*instance);
+    view.size = {400, 61};
+    view.layOut();
+    const RVExprNode& sum = *instance->findObject(u"s")->computedValue()->tree;
+    EXPECT_EQ(rvExprEvalDouble(sum, {*instance, 0}), 3);
+    view.scrollY = 40;
+    rvVisibleRowsCompute(view);
+    EXPECT_EQ(rvExprEvalDouble(sum, {*instance, 0}), 7);
+}
+
+TEST(ReportView, RowsSideBySideHaveObjectsOfTheirOwn) {
+    auto instance = report(
+        u"rowvane(units=1 rows_per_detail=2) header(height=0) detail(height=20) "
+        u"column(name=one id=1 band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\") "
+        u"column(name=two id=1 row_in_detail=2 band=detail x=\"60\" y=\"0\" width=\"50\" height=\"20\")",
+        7);
+    ReportView view(*instance);
+    view.size = {400, 100};
+    view.layOut();
+    ShownCell shown = rvDataToNUpRowCol(view, {.row = 5, .column = 1});
+    EXPECT_EQ(shown.row, 4);
+    ASSERT_EQ(shown.object, instance->findObject(u"two"));
+    EXPECT_EQ(rvNUpToDataRowCol(shown).row, 5);
+    EXPECT_EQ(rvObjectRowRect(view, *shown.object, 5), (Rect{60, 41, 110, 61}));
+    EXPECT_EQ(rvObjectRowRect(view, *shown.object, 6), std::nullopt);
+}

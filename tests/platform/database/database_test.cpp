@@ -1,0 +1,283 @@
+#include "platform/database/database.h"
+
+#include <gmock/gmock.h>
+#include <sqlite3.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "platform/settings.h"
+#include "platform/text/text.h"
+#include "tests/support/fake_database.h"
+
+namespace rowvane {
+
+namespace {
+
+class SqliteTest : public testing::Test {
+ protected:
+    void SetUp() override {
+        std::filesystem::create_directories(folder_);
+        sqlite3* connection = nullptr;
+        ASSERT_EQ(SQLITE_OK, sqlite3_open(file().c_str(), &connection));
+        const char* script = R"(
+            CREATE TABLE item (id INTEGER PRIMARY KEY, name VARCHAR(20), price DOUBLE, day DATE, made DATETIME,
+                               code BINARY(4));
+            INSERT INTO item VALUES (1, 'Äpfel', 1.5, '2026-03-09', '2026-03-09 08:05:00', x'1A2B');
+            INSERT INTO item VALUES (2, NULL, NULL, NULL, NULL, NULL);)";
+        ASSERT_EQ(SQLITE_OK, sqlite3_exec(connection, script, nullptr, nullptr, nullptr));
+        sqlite3_close(connection);
+        database_ = connect();
+    }
+    void TearDown() override {
+        database_.reset();
+        settings().reset();
+        std::filesystem::remove_all(folder_);
+    }
+
+    std::string file() const { return folder_ / "items.db"; }
+
+    std::unique_ptr<Database> connect() {
+        Result<std::unique_ptr<Database>> database = connectDatabase({.database = fromUtf8(file())});
+        EXPECT_TRUE(database) << toUtf8(database.error().text);
+        return std::move(*database);
+    }
+
+    // How many rows a statement touched, or the code of its error.
+    static std::int64_t run(Database& database, std::u16string_view statement) {
+        std::unique_ptr<DbCursor> cursor = database.openCursor();
+        if (Status status = cursor->prepare(statement); !status) return status.error().code;
+        Result<std::int64_t> touched = cursor->execute();
+        return touched ? *touched : touched.error().code;
+    }
+
+    // All rows as text: cells as literals, rows on lines of their own; or the error.
+    static std::string query(Database& database, std::u16string_view statement,
+                             std::span<const DbParameter> parameters = {}, DbType fetchAs = DbType::Unknown) {
+        std::unique_ptr<DbCursor> cursor = database.openCursor();
+        if (Status status = cursor->prepare(statement); !status) return toUtf8(status.error().text);
+        if (Status status = cursor->bind(parameters); !status) return toUtf8(status.error().text);
+        if (Status status = cursor->describe(); !status) return toUtf8(status.error().text);
+        if (fetchAs != DbType::Unknown) cursor->columns().front().fetchAs = fetchAs;
+        if (auto status = cursor->execute(); !status) return toUtf8(status.error().text);
+        std::string text;
+        while (true) {
+            Result<DbCursor::Fetched> fetched = cursor->fetch();
+            if (!fetched) return toUtf8(fetched.error().text);
+            if (*fetched == DbCursor::Fetched::End) return text;
+            if (!text.empty()) text += '\n';
+            for (const CellValue& cell : cursor->row())
+                text += (&cell == cursor->row().data() ? "" : " ") + toUtf8(database.literal(cell).value());
+        }
+    }
+
+    std::filesystem::path folder_ =
+        std::filesystem::temp_directory_path() / ("rowvane-database-" + std::to_string(getpid()));
+    std::unique_ptr<Database> database_;
+};
+
+}  // namespace
+
+TEST_F(SqliteTest, FetchesRowsInTheFormsOfTheirColumns) {
+    EXPECT_EQ("1 'Äpfel' 1.5 '2026-03-09' '2026-03-09 08:05:00' '0x1A2B'\n2 NULL NULL NULL NULL NULL",
+              query(*database_, u"SELECT * FROM item ORDER BY id"));
+    EXPECT_EQ("", query(*database_, u"SELECT * FROM item WHERE id > 5"));
+}
+
+TEST_F(SqliteTest, DescribesDeclaredAndComputedColumns) {
+    std::unique_ptr<DbCursor> cursor = database_->openCursor();
+    ASSERT_TRUE(
+        cursor->prepare(u"SELECT name, id, code, day, made, price, upper(name) AS shout, id * 2, NULL "
+                        u"FROM item ORDER BY id"));
+    ASSERT_TRUE(cursor->describe());
+    std::vector<DbType> types;
+    for (const DbColumn& column : cursor->columns()) types.push_back(column.type);
+    EXPECT_EQ((std::vector{DbType::Text, DbType::Long, DbType::Binary, DbType::Date, DbType::DateTime,
+                           DbType::Double, DbType::Text, DbType::Double, DbType::Unknown}),
+              types);
+    EXPECT_EQ(21, cursor->columns()[0].length);
+    EXPECT_EQ(u"shout", cursor->columns()[6].name);
+}
+
+TEST_F(SqliteTest, RefusesValuesThatDontFitTheWantedForm) {
+    struct {
+        const char16_t* expression;
+        DbType type;
+        const char* result;
+    } cases[] = {
+        {u"2147483648", DbType::Long, nullptr},
+        {u"-1", DbType::ULong, nullptr},
+        {u"4294967295", DbType::ULong, "4294967295"},
+        {u"1.5", DbType::Long, nullptr},
+        {u"2.0", DbType::Long, "2"},
+        {u"9007199254740993", DbType::Double, nullptr},
+        {u"1e300", DbType::Real, nullptr},
+        {u"' 12 '", DbType::Long, "12"},
+        {u"'12x'", DbType::Double, nullptr},
+        {u"''", DbType::Double, "NULL"},
+        {u"'2026-02-30'", DbType::Date, nullptr},
+        {u"'2026-02-28'", DbType::DateTime, "'2026-02-28 00:00:00'"},
+        {u"'2026-02-28T10:20'", DbType::Time, "'10:20:00'"},
+        {u"20260228", DbType::Date, nullptr},
+        {u"7", DbType::Text, "'7'"},
+        {u"0.1", DbType::Decimal, "0.1"},
+        {u"'12345678901234567890.12'", DbType::Decimal, "12345678901234567890.12"},
+        {u"9007199254740993", DbType::Decimal, "9007199254740993"},
+        {u"'1,5'", DbType::Decimal, nullptr},
+    };
+    for (const auto& test : cases) {
+        std::string result = query(*database_, std::u16string(u"SELECT ") + test.expression, {}, test.type);
+        if (test.result)
+            EXPECT_EQ(test.result, result);
+        else
+            EXPECT_THAT(result, testing::HasSubstr("doesn't fit its type")) << toUtf8(test.expression);
+    }
+}
+
+TEST_F(SqliteTest, BindsParametersInAllStyles) {
+    const DbParameter parameters[] = {{u":low", 1}, {u":name", std::u16string_view(u"Äpfel")}};
+    EXPECT_EQ("1", query(*database_, u"SELECT id FROM item WHERE name = :name AND id >= :low AND id <= :low",
+                         parameters));
+    EXPECT_EQ("1", query(*database_, u"SELECT id FROM item WHERE id = ? AND name = ?", parameters));
+    EXPECT_EQ("1", query(*database_, u"SELECT id FROM item WHERE name = @Parm2 AND id = @Parm1", parameters));
+    EXPECT_THAT(query(*database_, u"SELECT :other", parameters), testing::HasSubstr(":other"));
+
+    const DbParameter binary[] = {{u":1", std::u16string_view(u"0x1A2B"), DbType::Binary}};
+    EXPECT_EQ("1", query(*database_, u"SELECT id FROM item WHERE code = :1", binary));
+
+    const DbParameter decimal[] = {{u":1", shrDecimalFromText(u"1.5")}};
+    EXPECT_EQ("1", query(*database_, u"SELECT id FROM item WHERE price * 1 = :1", decimal));
+}
+
+TEST_F(SqliteTest, PreparedStatementsRunAgainWithOtherValues) {
+    std::unique_ptr<DbCursor> cursor = database_->openCursor();
+    ASSERT_TRUE(cursor->prepare(u"DELETE FROM item WHERE id = :1"));
+    for (auto [id, touched] : {std::pair{1, 1}, {1, 0}, {2, 1}}) {
+        const DbParameter parameters[] = {{u":1", id}};
+        ASSERT_TRUE(cursor->bind(parameters));
+        EXPECT_EQ(touched, *cursor->execute());
+    }
+}
+
+TEST_F(SqliteTest, ChangesStayOpenUntilCommitOrRollback) {
+    std::unique_ptr<Database> other = connect();
+    EXPECT_EQ(2, run(*database_, u"UPDATE item SET price = 2"));
+    EXPECT_EQ("1.5", query(*other, u"SELECT price FROM item WHERE id = 1"));
+    ASSERT_TRUE(database_->commit());
+    EXPECT_EQ("2", query(*other, u"SELECT price FROM item WHERE id = 1"));
+
+    EXPECT_EQ(2, run(*database_, u"DELETE FROM item"));
+    ASSERT_TRUE(database_->rollback());
+    EXPECT_EQ("2", query(*database_, u"SELECT count(*) FROM item"));
+
+    EXPECT_EQ(2, run(*database_, u"DELETE FROM item"));
+    database_.reset();
+    EXPECT_EQ("2", query(*other, u"SELECT count(*) FROM item"));
+}
+
+// An error that undoes the transaction must not let a later commit keep the rest and answer success.
+TEST_F(SqliteTest, NothingIsCommittedAfterALostTransaction) {
+    EXPECT_EQ(1, run(*database_, u"UPDATE item SET price = 3 WHERE id = 1"));
+    EXPECT_LT(run(*database_, u"INSERT OR ROLLBACK INTO item (id) VALUES (1)"), 0);
+    EXPECT_LT(run(*database_, u"UPDATE item SET price = 4 WHERE id = 2"), 0);
+    EXPECT_FALSE(database_->commit());
+    EXPECT_EQ("1.5\nNULL", query(*database_, u"SELECT price FROM item ORDER BY id"));
+    EXPECT_EQ(1, run(*database_, u"UPDATE item SET price = 4 WHERE id = 2"));
+    EXPECT_TRUE(database_->commit());
+}
+
+TEST_F(SqliteTest, TellsTheIdentityOfTheLastInsert) {
+    EXPECT_EQ(1, run(*database_, u"INSERT INTO item (name) VALUES ('Birne')"));
+    EXPECT_EQ(3, std::get<std::int32_t>(*database_->identity(u"item", u"id", DbType::Long)));
+    EXPECT_EQ(1, run(*database_, u"UPDATE item SET price = 2 WHERE id = 1"));
+    EXPECT_TRUE(isNull(*database_->identity(u"item", u"id", DbType::Long)));
+}
+
+TEST_F(SqliteTest, ReportsWhatIsWrongWithAStatement) {
+    EXPECT_EQ("no such table: absent", query(*database_, u"SELECT * FROM absent"));
+    EXPECT_THAT(query(*database_, u"SELECT 1; DELETE FROM item"), testing::HasSubstr("Only one statement"));
+    EXPECT_EQ("1", query(*database_, u"SELECT 1; -- the end"));
+    EXPECT_THAT(query(*database_, u" "), testing::HasSubstr("no statement"));
+    EXPECT_EQ(-1025, run(*database_, u"DELETE FROM item WHERE id = :id"));
+    EXPECT_EQ(-1019, run(*database_, u"INSERT INTO item (id) VALUES (1)"));
+    EXPECT_FALSE(database_->canCallProcedures());
+}
+
+TEST_F(SqliteTest, ReportsFilesThatAreNoDatabase) {
+    settings().set(u"SQLite", u"Patience", u"10");
+    auto errorFor = [](const std::string& path) {
+        Result<std::unique_ptr<Database>> database = connectDatabase({.database = fromUtf8(path)});
+        return database ? std::string("none") : toUtf8(database.error().text);
+    };
+    std::string missing = folder_ / "missing.db";
+    EXPECT_EQ(missing + ": unable to open database file", errorFor(missing));
+    EXPECT_FALSE(std::filesystem::exists(missing));
+
+    std::string foreign = folder_ / "foreign.db";
+    std::ofstream(foreign) << std::string(5000, 'x');
+    EXPECT_EQ(foreign + ": file is not a database", errorFor(foreign));
+
+    std::unique_ptr<Database> other = connect();
+    EXPECT_EQ(0, run(*other, u"DELETE FROM item WHERE id = 99"));
+    EXPECT_EQ(1, run(*other, u"DELETE FROM item WHERE id = 2"));
+    EXPECT_EQ(-1005, run(*connect(), u"DELETE FROM item"));
+
+    EXPECT_FALSE(connectDatabase({.vendor = u"Other"}));
+}
+
+TEST_F(SqliteTest, CancelEndsTheRunningStatement) {
+    std::jthread user([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) {
+            database_->cancel();
+            std::this_thread::yield();
+        }
+    });
+    EXPECT_EQ("interrupted", query(*database_,
+                                   u"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) "
+                                   u"SELECT max(i) FROM n"));
+}
+
+TEST_F(SqliteTest, WritesLiteralsThatReadBackTheSame) {
+    struct {
+        CellValue value;
+        const char* literal;
+    } cases[] = {
+        {CellValue(), "NULL"},
+        {std::u16string_view(u"it's"), "'it''s'"},
+        {0.1, "0.1"},
+        {0.1 + 0.2, "0.30000000000000004"},
+        {0.1f, "0.1"},
+        {2147483647.0, "2147483647"},
+        {2147483648.0, "2.147483648e+9"},
+        {-3e100, "-3.0e+100"},
+        {-1e-7, "-0.0000001"},
+        {4294967295u, "4294967295"},
+        {shrDecimalFromText(u"-12.50"), "-12.5"},
+        {RVDateTime{.year = 126, .month = 2, .day = 9}, "'2026-03-09'"},
+        {RVDateTime{.microsecond = 250000, .hour = 8, .minute = 5}, "'08:05:00.250'"},
+    };
+    for (const auto& test : cases) EXPECT_EQ(test.literal, toUtf8(database_->literal(test.value).value()));
+    EXPECT_EQ(u"2147483648", database_->literal(2147483648.0, LargeNumbers::Plain));
+    EXPECT_FALSE(database_->literal(std::numeric_limits<double>::infinity()));
+    EXPECT_EQ(u"X'1A2b'", database_->binaryLiteral(u"0x1A2b"));
+    EXPECT_FALSE(database_->binaryLiteral(u"0x1'"));
+}
+
+TEST(FakeDatabase, AnswersAndFailsAsTold) {
+    FakeDatabase database;
+    database.answer(u"select", {.columns = {{.name = u"id", .type = DbType::Long}}, .rows = {{1}, {2}}});
+    database.failAt(FakeDatabase::Moment::Fetch, {-7, u"connection lost"}, 1);
+    std::unique_ptr<DbCursor> cursor = database.openCursor();
+    const DbParameter parameters[] = {{u":1", 5}};
+    EXPECT_TRUE(cursor->prepare(u"SELECT id FROM item") && cursor->bind(parameters) && cursor->execute());
+    EXPECT_EQ(DbCursor::Fetched::Row, *cursor->fetch());
+    EXPECT_EQ(-7, cursor->fetch().error().code);
+    ASSERT_TRUE(cursor->fetch());
+    EXPECT_EQ(2, std::get<std::int32_t>(cursor->row().front()));
+    EXPECT_EQ((std::vector<std::string>{"prepare SELECT id FROM item", "bind :1=5", "execute"}),
+              database.log);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,130 @@
+#include "platform/database/sql_text.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/text/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+std::string tables(std::u16string_view sql) {
+    std::string result;
+    for (const SqlTable& table : shrSqlParse(sql)) {
+        if (!result.empty()) result += ", ";
+        if (!table.owner.empty()) result += toUtf8(table.owner) + "|";
+        result += toUtf8(table.name);
+    }
+    return result;
+}
+
+}  // namespace
+
+TEST(SqlText, FindsKeywordsOutsideTextsAndComments) {
+    std::u16string_view sql = u"select 'where', \"where\" /* where */ -- where\n from wheres GROUP \n By a";
+    EXPECT_FALSE(shrSqlFindKeyword(u"where", sql));
+    auto found = shrSqlFindKeyword(u"group by", sql);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(sql.substr(found->start, found->end - found->start), u"GROUP \n By");
+    EXPECT_FALSE(shrSqlFindKeyword(u"", sql));
+    EXPECT_FALSE(shrSqlFindKeyword(u"from", u"select 'it''s from t"));
+
+    std::u16string_view nested = u"(select (select x from u where y) from t)";
+    EXPECT_EQ(shrSqlFindKeyword(u"from", nested)->start, nested.find(u"from"));
+    EXPECT_EQ(shrSqlFindKeyword(u"from", nested, SqlLevel::Outermost)->start, nested.rfind(u"from"));
+    EXPECT_FALSE(shrSqlFindKeyword(u"where", nested, SqlLevel::Outermost));
+}
+
+TEST(SqlText, PutsWhereBeforeTheClausesThatFollowIt) {
+    struct Case {
+        const char16_t* before;
+        const char16_t* after;
+    } cases[] = {
+        {u"select a from t ", u"group by a"},
+        {u"select (select 1 order by 1) from t ", u"ORDER  BY a"},
+        {u"select a from t ", u"union select a from u order by 1"},
+        {u"(select a from t", u") union (select b from u)"},
+        {u"with c as (select 1 limit 1) select a from c ", u"limit 3"},
+        {u"select a from t", u" -- all of them"},
+        {u"select a from t", u";"},
+        {u"select a from t  ", u""},
+        {u"", u""},
+    };
+    for (const Case& test : cases) {
+        std::u16string sql = std::u16string(test.before) + test.after;
+        EXPECT_EQ(toUtf8(sql.substr(0, shrSqlWhereInsertPoint(sql))), toUtf8(test.before));
+    }
+}
+
+TEST(SqlText, ListsTheTablesOfASelect) {
+    EXPECT_EQ(tables(u"select a from orders where b in (select c from d)"), "orders");
+    EXPECT_EQ(tables(u"select a from main.\"order\" o, x.y.z left join t2 on f(a, b) = 1 join t3 using (a)"),
+              "main|order, x.y|z, t2, t3");
+    EXPECT_EQ(tables(u"select a from (t1 join (t2 join t3 on 1) on 2), t4 where a is distinct from b"),
+              "t1, t2, t3, t4");
+    EXPECT_EQ(tables(u"select a from t union select a from u"), "t, u");
+    EXPECT_EQ(tables(u"select a from (select b from t) as inside"), "");
+    EXPECT_EQ(tables(u"select a from t join (select b from u) x on 1"), "t, x");
+    EXPECT_EQ(tables(u"select 1"), "");
+    EXPECT_EQ(tables(u"select a from"), "");
+    EXPECT_EQ(tables(u"select a from (((select"), "");
+}
+
+TEST(SqlText, GivesSelectedExpressionsWithoutAliases) {
+    std::u16string_view sql =
+        u"select distinct a, t.b as total, max(c, 1) \"Most\", case when d then 1 end, e + f g, cast(h as "
+        u"int), "
+        u"i collate nocase, (select j from u) k, :arg, 'x' from t";
+    const char16_t* expected[] = {u"a",
+                                  u"t.b",
+                                  u"max(c, 1)",
+                                  u"case when d then 1 end",
+                                  u"e + f",
+                                  u"cast(h as int)",
+                                  u"i collate nocase",
+                                  u"(select j from u)",
+                                  u":arg",
+                                  u"'x'"};
+    for (int i = 0; i < static_cast<int>(std::size(expected)); ++i) {
+        EXPECT_EQ(shrSqlSelectColumnExpr(sql, i + 1), expected[i]);
+    }
+    EXPECT_FALSE(shrSqlSelectColumnExpr(sql, 0));
+    EXPECT_FALSE(shrSqlSelectColumnExpr(sql, 11));
+    EXPECT_EQ(shrSqlSelectColumnExpr(u"select a, t.*, b from t", 1), u"a");
+    EXPECT_FALSE(shrSqlSelectColumnExpr(u"select a, t.*, b from t", 3));
+    EXPECT_FALSE(shrSqlSelectColumnExpr(u"delete from t", 1));
+    EXPECT_EQ(shrSqlSelectColumnExpr(u"select count(*)", 1), u"count(*)");
+}
+
+TEST(SqlText, QuotesOnlyNamesThatNeedIt) {
+    struct Case {
+        const char16_t* name;
+        const char16_t* quoted;
+    } cases[] = {
+        {u"orders", u""},
+        {u"main.order", u"main.\"order\""},
+        {u"\"order\"", u""},
+        {u"main.\"a.b\"", u""},
+        {u"first name", u"\"first name\""},
+        {u"1st", u"\"1st\""},
+        {u"\u00E9t\u00E9$2", u""},
+        {u"a\" or \"b", u"\"a\"\" or \"\"b\""},
+        {u"\"a\"; drop table t", u"\"\"\"a\"\"; drop table t\""},
+        {u"\"a\"\"", u"\"\"\"a\"\"\"\"\""},
+        {u"", u""},
+    };
+    for (const Case& test : cases) EXPECT_EQ(toUtf8(shrSqlQuoteIdentifier(test.name)), toUtf8(test.quoted));
+    EXPECT_EQ(shrSqlQuoteIdentifier(u"order", u'`'), u"`order`");
+    EXPECT_EQ(shrSqlQuoteString(u"it's"), u"it''s");
+}
+
+TEST(SqlText, SplitsColumnNames) {
+    SqlColumnName name = shrSqlSplitColumnName(u"main.\"my \"\"t\"\"\".id");
+    EXPECT_TRUE(name.plain);
+    EXPECT_EQ(name.owner, u"main");
+    EXPECT_EQ(name.table, u"my \"t\"");
+    EXPECT_EQ(name.column, u"id");
+    for (const char16_t* text : {u"a + b", u"max(a)", u"a.", u"1", u"", u"a.b.c.d"}) {
+        EXPECT_FALSE(shrSqlSplitColumnName(text).plain) << toUtf8(text);
+    }
+}

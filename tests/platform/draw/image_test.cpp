@@ -1,0 +1,120 @@
+#include "platform/draw/image.h"
+#include "tests/support/source_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+namespace rowvane {
+namespace {
+
+const std::filesystem::path pictures = sourceFolder() + "/tests/platform/draw/pictures";
+
+std::string contentOf(const std::filesystem::path& file) {
+    std::ostringstream content;
+    content << std::ifstream(file, std::ios::binary).rdbuf();
+    return content.str();
+}
+
+// All of these files show the same.
+struct File {
+    const char* name;
+    bool blackIsTransparent;
+};
+
+class ReadsImages : public testing::TestWithParam<File> {};
+
+TEST_P(ReadsImages, PixelByPixel) {
+    constexpr std::uint32_t colors[] = {0xFF000000, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF,
+                                        0xFFFFFF00, 0xFF00FFFF, 0xFFFFFFFF};
+    const auto image = readImage(contentOf(pictures / GetParam().name));
+    ASSERT_TRUE(image);
+    ASSERT_EQ(image->bounds(), (Rect{0, 0, 21, 10}));
+    for (int y = 0; y < image->height; ++y) {
+        for (int x = 0; x < image->width; ++x) {
+            const int index = (x * x / 5 + 3 * y) % 7;
+            const std::uint32_t found = image->at(x, y);
+            if (index == 0 && GetParam().blackIsTransparent) {
+                ASSERT_EQ(found >> 24, 0u) << x << ',' << y;
+            } else {
+                ASSERT_EQ(found, colors[index]) << x << ',' << y;
+            }
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Files, ReadsImages,
+                         testing::Values(File{"bits4.bmp", false}, File{"runs8.bmp", false},
+                                         File{"masks16.bmp", false}, File{"topdown24.bmp", false},
+                                         File{"old8.bmp", false}, File{"icon.ico", true},
+                                         File{"palette.png", true}, File{"interlaced.gif", true}));
+
+TEST(Image, ReadsGifsWhoseCodesGrow) {
+    const auto image = readImage(contentOf(pictures / "long_codes.gif"));
+    ASSERT_TRUE(image);
+    for (int y = 0; y < 80; ++y) {
+        for (int x = 0; x < 80; ++x) {
+            const std::uint32_t red = (x * x + y * y * y + x * y) / 7 % 256;
+            ASSERT_EQ(image->at(x, y), 0xFF000000 | red << 16 | (255 - red) << 8 | red / 2) << x << ',' << y;
+        }
+    }
+}
+
+TEST(Image, ReadsWholeAnimations) {
+    const std::vector<ImageFrame> frames = readFrames(contentOf(pictures / "moving.gif"));
+    ASSERT_EQ(frames.size(), 2u);
+    EXPECT_EQ(frames[0].duration, 200u);
+    EXPECT_EQ(frames[1].duration, 300u);
+    EXPECT_EQ(frames[0].image.at(3, 1), 0xFFFF0000);
+    EXPECT_EQ(frames[1].image.at(1, 1), 0xFFFF0000);  // what the first one left there
+    EXPECT_EQ(frames[1].image.at(3, 1), 0xFF0000FF);
+}
+
+TEST(Image, ReadsJpegsOfLightAndOfInk) {
+    for (const char* name : {"photo.jpg", "inks.jpg"}) {
+        const auto image = readImage(contentOf(pictures / name));
+        ASSERT_TRUE(image) << name;
+        EXPECT_EQ(image->bounds(), (Rect{0, 0, 32, 16}));
+        const auto isNear = [&](int x, int red, int green, int blue) {
+            const int pixel = static_cast<int>(image->at(x, 8) & 0xFFFFFF);
+            return std::abs((pixel >> 16) - red) < 8 && std::abs((pixel >> 8 & 255) - green) < 8 &&
+                   std::abs((pixel & 255) - blue) < 8;
+        };
+        EXPECT_TRUE(isNear(4, 200, 30, 30)) << name;
+        EXPECT_TRUE(isNear(28, 20, 60, 220)) << name;
+    }
+}
+
+TEST(Image, StandsBrokenFiles) {
+    for (const auto& entry : std::filesystem::directory_iterator(pictures)) {
+        const std::string content = contentOf(entry.path());
+        for (std::size_t length = 0; length < content.size(); length += 1 + length / 60) {
+            (void)readImage(std::string_view(content).substr(0, length));
+        }
+        for (std::size_t at = 0; at < std::min<std::size_t>(content.size(), 400); ++at) {
+            for (char value : {'\0', '\x7F', '\xFF'}) {
+                std::string broken = content;
+                broken[at] = value;
+                (void)readImage(broken);
+            }
+        }
+    }
+    EXPECT_FALSE(readImage(""));
+    EXPECT_FALSE(readImage("no picture"));
+}
+
+TEST(Image, WritesPngsThatItCanRead) {
+    const Image image{2, 1, {0x80102030, 0xFF405060}};
+    const auto encoded = encodePng(image);
+    ASSERT_TRUE(encoded);
+    const auto again = readImage(*encoded);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->pixels, image.pixels);
+    EXPECT_FALSE(encodePng({}));
+}
+
+}  // namespace
+}  // namespace rowvane

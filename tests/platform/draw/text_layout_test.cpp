@@ -1,0 +1,87 @@
+#include "platform/draw/text_layout.h"
+
+namespace rowvane {
+
+namespace {
+
+// Each character is 5 wide, each line 10 high.
+TextStyle plainStyle() {
+    Font font;
+    font.height = -10;
+    return {.font = &shrFontCreate(font, FontSource::MeasuringOnly)};
+}
+
+TextStyle style(int em) {
+    Font font;
+    font.face = u"Arial";
+    font.height = -em;
+    return {.font = &shrFontCreate(font)};
+}
+
+}  // namespace
+
+TEST(TextLayout, MeasuresLines) {
+    struct Case {
+        std::u16string_view text;
+        int width;
+        unsigned flags;
+        Size expected;
+    };
+    const Case cases[] = {
+        {u"", 100, 0, {0, 10}},
+        {u"abc", 100, 0, {15, 10}},
+        {u"abc", 10, 0, {15, 10}},
+        {u"a\rbcd\r\ne\nf", 100, 0, {15, 40}},
+        {u"a\n", 100, 0, {5, 10}},
+        {u"a\n\nb", 100, 0, {5, 30}},
+        {u"ab\ncd", 100, DT_SINGLELINE, {20, 10}},
+        {u"ab\x7f\x01", 100, 0, {10, 10}},
+        // Breaking at blanks, which then take no room.
+        {u"aaa bbb ccc", 35, DT_WORDBREAK, {35, 20}},
+        {u"aaa bbb ccc", 34, DT_WORDBREAK, {15, 30}},
+        {u"aaa    bbb", 20, DT_WORDBREAK, {15, 20}},
+        {u"aaa      ", 20, DT_WORDBREAK, {15, 10}},
+        {u"aaa ", 20, DT_WORDBREAK, {20, 10}},
+        // Inside a word only when it is wider than the line.
+        {u"a bbbbbb", 20, DT_WORDBREAK, {20, 30}},
+        {u"abc", 1, DT_WORDBREAK, {5, 30}},
+        {u"aaa bbb", 0, DT_WORDBREAK, {35, 10}},
+        // Asian texts have no blanks.
+        {u"a\u4E2D\u6587\u3002", 15, DT_WORDBREAK, {10, 20}},
+        // Tab stops every 8 average widths.
+        {u"a\tb", 100, 0, {10, 10}},
+        {u"a\tb", 100, DT_EXPANDTABS, {45, 10}},
+        {u"abcdefgh\tb", 100, DT_EXPANDTABS, {85, 10}},
+        // Prefixes.
+        {u"&File && &more&", 100, 0, {55, 10}},
+        {u"&File && &more&", 100, DT_NOPREFIX, {75, 10}},
+    };
+    for (const Case& c : cases) {
+        const Size size = measureText(plainStyle(), c.text, c.width, c.flags);
+        EXPECT_EQ(size.width, c.expected.width) << testing::PrintToString(c.text) << " in " << c.width;
+        EXPECT_EQ(size.height, c.expected.height) << testing::PrintToString(c.text) << " in " << c.width;
+    }
+}
+
+TEST(TextLayout, TakesTabLengthAndCharacterExtra) {
+    TextStyle text = plainStyle();
+    text.tabLength = 3;
+    EXPECT_EQ(measureText(text, u"a\tb", 100, DT_EXPANDTABS | DT_TABSTOP).width, 20);
+    text.characterExtra = -1;
+    EXPECT_EQ(measureText(text, u"abc", 100, 0).width, 12);
+}
+
+TEST(TextLayout, ShapesWhatNeedsIt) {
+    const TextStyle text = style(20);
+    auto width = [&](std::u16string_view string) { return measureText(text, string, 1000, 0).width; };
+    // A combining accent doesn't widen its letter.
+    EXPECT_EQ(width(u"e\u0301e"), width(u"ee"));
+    // Joined Arabic letters are narrower than separate ones.
+    EXPECT_LT(width(u"\u0628\u0628\u0628"), 3 * width(u"\u0628"));
+    // Chinese characters fill their em in a font that has them.
+    EXPECT_EQ(width(u"\u4E2D\u6587"), 40);
+    // A word that is too wide breaks between characters, not between a letter and its accent.
+    EXPECT_EQ(measureText(text, u"e\u0301e\u0301", 1, DT_WORDBREAK).height, 2 * text.font->metrics().height);
+}
+
+}  // namespace rowvane

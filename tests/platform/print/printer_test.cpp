@@ -1,0 +1,193 @@
+#include "platform/print/printer.h"
+
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "platform/draw/text_layout.h"
+#include "platform/settings.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Prints into a folder of its own, which goes away with it.
+class Printing : public testing::Test {
+ protected:
+    Printing() {
+        fs::create_directory(folder_);
+        file_ = folder_ / "out.pdf";
+    }
+    ~Printing() override { fs::remove_all(folder_); }
+
+    std::unique_ptr<Printer> printer(const DEVMODE& settings = {}, const fs::path& port = {}) {
+        PrinterName name = *shrGetDefaultPrinter();
+        name.port = (port.empty() ? file_ : port).u16string();
+        return CreateDCW(name, &settings);
+    }
+
+    std::string content() const {
+        std::ifstream stream(file_, std::ios::binary);
+        return {std::istreambuf_iterator<char>(stream), {}};
+    }
+
+    std::string extractedText() const {
+        const std::string command = "pdftotext -layout '" + file_.string() + "' -";
+        std::FILE* pipe = popen(command.c_str(), "r");
+        std::string result;
+        for (int c; (c = std::fgetc(pipe)) != EOF;) result += static_cast<char>(c);
+        pclose(pipe);
+        return result;
+    }
+
+    static int count(const std::string& text, std::string_view part) {
+        int number = 0;
+        for (std::size_t at = 0; (at = text.find(part, at)) != text.npos; at += part.size()) ++number;
+        return number;
+    }
+
+    fs::path folder_ = fs::temp_directory_path() / ("rowvane-printing-" + std::to_string(getpid()));
+    fs::path file_;
+};
+
+void drawLine(Printer& printer, int line, std::u16string_view text, unsigned flags = 0) {
+    Font font;
+    font.face = u"Arial";
+    font.height = -100;
+    const TextStyle style{.font = &shrFontCreate(font)};
+    Rect place{0, line * 150, 4800, line * 150 + 150};
+    shrDrawText(printer.canvas(), style, text, place, flags);
+}
+
+}  // namespace
+
+TEST_F(Printing, KeepsTextsReadable) {
+    constexpr std::u16string_view texts[] = {
+        u"Total (net) \\ 1,234.50 €", u"שלום עולם", u"中文測試 한국어", u"Ωmega и Ελλάδα",
+        u"micro µ and mu μ",  // two characters that look the same
+    };
+    auto job = printer();
+    ASSERT_TRUE(job->StartDocW(u"Texts"));
+    ASSERT_TRUE(job->StartPage());
+    int line = 0;
+    for (auto text : texts) drawLine(*job, line++, text);
+    drawLine(*job, line++, u"words that are spread over their line break here", DT_WORDBREAK | DT_JUSTIFY);
+    ASSERT_TRUE(job->EndPage());
+    ASSERT_TRUE(job->EndDoc());
+
+    const std::string extracted = extractedText();
+    for (auto text : texts)
+        EXPECT_NE(extracted.find(toUtf8(text)), extracted.npos) << toUtf8(text) << extracted;
+    EXPECT_NE(extracted.find("words that are spread"), extracted.npos);
+}
+
+TEST_F(Printing, FollowsItsSettings) {
+    struct Case {
+        unsigned fields;
+        int orientation, paper, length, width, scale, copies;
+        const char* mediaBox;
+        int horizontal, vertical;
+    };
+    const Case cases[] = {
+        {0, 2, 9, 0, 0, 50, 3, "[0 0 612 792]", 4800, 6300},  // nothing of it is set
+        {DM_PAPERSIZE, 1, 5, 0, 0, 100, 1, "[0 0 612 1008]", 4800, 8100},
+        {DM_ORIENTATION, 2, 1, 0, 0, 100, 1, "[0 0 792 612]", 6300, 4800},
+        {DM_SCALE | DM_COPIES, 1, 1, 0, 0, 50, 3, "[0 0 612 792]", 9600, 12600},
+        {DM_PAPERSIZE, 1, 77, 0, 0, 100, 1, "[0 0 612 792]", 4800, 6300},
+        {DM_PAPERSIZE | DM_PAPERLENGTH | DM_PAPERWIDTH, 1, customPaper, 1270, 762, 100, 1, "[0 0 216 360]",
+         1500, 2700},
+    };
+    for (const Case& c : cases) {
+        DEVMODE settings;
+        settings.dmFields = c.fields;
+        settings.dmOrientation = c.orientation;
+        settings.dmPaperSize = c.paper;
+        settings.dmPaperLength = c.length;
+        settings.dmPaperWidth = c.width;
+        settings.dmScale = c.scale;
+        settings.dmCopies = c.copies;
+        auto job = printer(settings);
+        EXPECT_EQ(job->canvas().device().width, c.horizontal) << c.mediaBox;
+        EXPECT_EQ(job->canvas().device().height, c.vertical) << c.mediaBox;
+        ASSERT_TRUE(job->StartDocW(u"Settings"));
+        ASSERT_TRUE(job->StartPage());
+        ASSERT_TRUE(job->EndPage());
+        ASSERT_TRUE(job->EndDoc());
+        EXPECT_EQ(count(content(), std::string("/MediaBox") + c.mediaBox),
+                  c.fields & DM_COPIES ? c.copies : 1)
+            << c.mediaBox;
+    }
+}
+
+TEST_F(Printing, LeavesNothingBehindWhenAborted) {
+    std::ofstream(file_) << "from before";
+    auto job = printer();
+    ASSERT_TRUE(job->StartDocW(u"Aborted"));
+    ASSERT_TRUE(job->StartPage());
+    EXPECT_FALSE(job->StartDocW(u"Another"));  // it would take the place of the first
+    job->SetAbortProc([] { return false; });
+    EXPECT_FALSE(job->EndPage());
+    job->AbortDoc();
+    EXPECT_EQ(content(), "from before");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), 1);
+    EXPECT_FALSE(job->EndDoc());
+}
+
+TEST_F(Printing, ReportsTargetsThatCantBeWritten) {
+    EXPECT_FALSE(printer({}, folder_ / "missing" / "out.pdf")->StartDocW(u"Lost"));
+    EXPECT_FALSE(printer({}, folder_)->StartDocW(u"Lost"));
+
+    auto full = printer({}, "/dev/full");
+    ASSERT_TRUE(full->StartDocW(u"Lost"));
+    ASSERT_TRUE(full->StartPage());
+    EXPECT_FALSE(full->EndPage() && full->EndDoc());
+}
+
+TEST_F(Printing, NamesFilesAfterDocumentsInTheCurrentFolder) {
+    const fs::path before = fs::current_path();
+    fs::current_path(folder_);
+    auto job = CreateDCW(*shrGetDefaultPrinter());
+    EXPECT_TRUE(job->StartDocW(u"../sales/été"));
+    EXPECT_TRUE(job->EndDoc());
+    fs::current_path(before);
+    EXPECT_TRUE(fs::exists(folder_ / ".._sales_été.pdf"));
+}
+
+TEST(Printers, AreFoundInTheSettings) {
+    settings().set(u"devices", u"Office", u"rowvane,/tmp/office.pdf");
+    const auto office = findPrinter(u"Office");
+    ASSERT_TRUE(office);
+    EXPECT_EQ(office->driver, u"rowvane");
+    EXPECT_EQ(office->port, u"/tmp/office.pdf");
+    settings().reset();
+    EXPECT_FALSE(findPrinter(u"Office"));
+    EXPECT_EQ(CreateDCW({u"", u"Office", u""}), nullptr);
+    EXPECT_TRUE(shrPrintAvailable());
+}
+
+TEST_F(Printing, PagesCanBePictures) {
+    const fs::path first = folder_ / "out.png", second = folder_ / "out-2.png";
+    auto printed = printer({}, first);
+    for (bool complete : {false, true}) {
+        ASSERT_TRUE(printed->StartDocW(u"Pictures"));
+        for (int page = 0; page < 2; ++page) {
+            ASSERT_TRUE(printed->StartPage());
+            drawLine(*printed, 1, u"Hello");
+            ASSERT_TRUE(printed->EndPage());
+        }
+        if (complete)
+            ASSERT_TRUE(printed->EndDoc());
+        else
+            printed->AbortDoc();
+        EXPECT_EQ(fs::exists(first), complete);
+        EXPECT_EQ(fs::exists(second), complete);
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,179 @@
+#include "platform/values/display_format.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "platform/settings.h"
+#include "platform/text/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+constexpr double null = std::numeric_limits<double>::max();
+
+std::string formatted(std::u16string_view format, double value) {
+    auto compiled = shrFormatCompileNumber(format);
+    if (!compiled) return "invalid";
+    std::u16string out;
+    shrFormatDouble(out, *compiled, value);
+    return toUtf8(out);
+}
+
+std::string formatted(std::u16string_view format, const RVDateTime& value) {
+    auto compiled = shrFormatCompileDateTime(format);
+    if (!compiled) return "invalid";
+    std::u16string out;
+    shrFormatDateTime(out, *compiled, value);
+    return toUtf8(out);
+}
+
+std::string formatted(std::u16string_view format, std::u16string_view value) {
+    auto compiled = shrFormatCompileString(format);
+    if (!compiled) return "invalid";
+    std::u16string out;
+    shrFormatString(out, *compiled, value);
+    return toUtf8(out);
+}
+
+}  // namespace
+
+TEST(DisplayFormat, WritesNumbers) {
+    struct Case {
+        std::u16string_view format;
+        double value;
+        const char* result;
+    } cases[] = {
+        {u"#,##0.00", 1234.567, "1,234.57"},
+        {u"#,##0.00", 0, "0.00"},
+        {u"0.00", 2.675, "2.68"},
+        {u"0.00", -5, "-5.00"},
+        {u"0.0", -9.95, "-10.0"},
+        {u"#.##", 0.5, "0.5"},
+        {u"000,000", 1234, "001,234"},
+        {u"#,##0;(#,##0)", -1234, "(1,234)"},
+        {u"0;-0;'none'", 0, "none"},
+        {u"0.00;-0.00;0;'n/a'", null, "n/a"},
+        {u"$0.00", null, ""},
+        {u"0%", 0.25, "25%"},
+        {u"0.0%", -0.12345, "-12.3%"},
+        {u"##-##", 1234, "12-34"},
+        {u"##-##", 12345, "123-45"},
+        {u"(###) ###-####", 2025550143, "(202) 555-0143"},
+        {u"0.00E+00", 12345, "1.23E+04"},
+        {u"0.00E-0", 0.00099999, "1.00E-3"},
+        {u"0.0##############e+##0", -1.5e300, "-1.5e+300"},
+        {u"0.0##############e+##0", 0, "0.0e+0"},
+        {u"\\#0 'items'", 3, "#3 items"},
+        {u"$#,##0", 1234, "$1,234"},
+        {u"[general]", 0.1 + 0.2, "0.3"},
+        {u"[GENERAL]", 0, "0"},
+        {u"[general]", -123456789012345, "-123456789012345"},
+        {u"[general]", 1.5e15, "1.5e+15"},
+        {u"[general]", null, ""},
+        {u"[currency]", 1234.5, "$1,234.50"},
+        {u"[currency]", -1234.5, "($1,234.50)"},
+        {u"0.00", std::numeric_limits<double>::quiet_NaN(), "NaN"},
+        {u"", 1, "invalid"},
+        {u"0.0.0", 1, "invalid"},
+        {u"0%%", 1, "invalid"},
+        {u"0 'open", 1, "invalid"},
+        {u"[red", 1, "invalid"},
+        {u"[red]", 1, "invalid"},
+        {u"0.0-0", 1, "invalid"},
+        {u"0;0;0;0;0", 1, "invalid"},
+        {u"0\\", 1, "invalid"},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(formatted(c.format, c.value), c.result) << toUtf8(c.format) << " " << c.value;
+}
+
+TEST(DisplayFormat, WritesRealsAndDecimalsWithTheirOwnDigits) {
+    auto general = shrFormatCompileNumber(u"[general]");
+    std::u16string out;
+    shrFormatReal(out, *general, 0.1f);
+    EXPECT_EQ(out, u"0.1");
+    out.clear();
+    shrFormatDecimal(out, *general, shrDecimalFromText(u"-1234567890123456789012.000000001"));
+    EXPECT_EQ(out, u"-1234567890123456789012.000000001");
+}
+
+TEST(DisplayFormat, FollowsTheRegion) {
+    settings().set(u"intl", u"sDecimal", u",");
+    settings().set(u"intl", u"sThousand", u".");
+    settings().set(u"intl", u"sCurrency", u"kr.");
+    settings().set(u"intl", u"iCurrency", u"3");
+    settings().set(u"intl", u"iNegCurr", u"2");
+    settings().set(u"intl", u"sShortDate", u"dd.MM.yyyy");
+    settings().set(u"intl", u"sTime", u".");
+    EXPECT_EQ(formatted(u"#,##0.00", 1234.5), "1.234,50");
+    EXPECT_EQ(formatted(u"[currency]", 1234.5), "1.234,50 kr.");
+    EXPECT_EQ(formatted(u"[currency]", -1234.5), "kr.-1.234,50");
+    EXPECT_EQ(formatted(u"[shortdate] [time]", shrDateTimeMake(2003, 7, 4, 9, 5, 0)), "04.07.2003 09.05.00");
+    settings().reset();
+}
+
+TEST(DisplayFormat, WritesDatesAndTimes) {
+    RVDateTime moment = shrDateTimeMake(2003, 7, 4, 0, 5, 9, 120000);
+    RVDateTime evening = shrDateTimeMake(1999, 12, 31, 23, 59, 59);
+    RVDateTime date = shrDateTimeMake(2003, 7, 4);
+    RVDateTime none;
+    struct Case {
+        std::u16string_view format;
+        const RVDateTime& value;
+        const char* result;
+    } cases[] = {
+        {u"[shortdate] [time]", moment, "7/4/03 00:05:09"},
+        {u"[general]", date, "7/4/03"},
+        {u"[LongDate]", date, "July 4, 2003"},
+        {u"dddd, d. mmm yyyy", date, "Friday, 4. Jul 2003"},
+        {u"ddd dd/mm/yy", evening, "Fri 31/12/99"},
+        {u"h:m:s.ff", moment, "0:5:9.12"},
+        {u"hh:mm am/pm", moment, "12:05 am"},
+        {u"h:mm A/P", evening, "11:59 P"},
+        {u"yyyy-mm-dd hh:mm:ss mm", evening, "1999-12-31 23:59:59 12"},
+        {u"'day' d\\d", date, "day 4d"},
+        {u"mmm d, yyyy;'none'", none, "none"},
+        {u"mm/dd/yyyy", none, "00/00/0000"},
+        {u"", date, "invalid"},
+        {u"ddddd", date, "invalid"},
+        {u"yyy", date, "invalid"},
+        {u"fffffff", date, "invalid"},
+        {u"hh:mm am", date, "invalid"},
+        {u"d;d;d", date, "invalid"},
+    };
+    for (const Case& c : cases) EXPECT_EQ(formatted(c.format, c.value), c.result) << toUtf8(c.format);
+}
+
+// Edit fields turn these codes into others.
+TEST(DisplayFormat, CompilesDatesIntoFixedCodes) {
+    EXPECT_EQ(shrFormatCompileDateTime(u"d mmmm h:mm:ss.ff A/P"),
+              u"\x01\x17 \x18\x08\x17 \x18\x0D\x17:\x18\x10\x17:\x18\x12\x17.\x18\x1A\x02\x17 \x18\x15");
+}
+
+TEST(DisplayFormat, WritesTexts) {
+    struct Case {
+        std::u16string_view format;
+        std::u16string_view value;
+        const char* result;
+    } cases[] = {
+        {u"(@@@) @@@-@@@@", u"2025550143", "(202) 555-0143"},
+        {u"!!^^##", u"abCD1x", "ABcd1 "},
+        {u"AA-@", u"a!?", "a -?"},
+        {u"'No. '[general]", u"17", "No. 17"},
+        {u"@@@", u"a", "a  "},
+        {u"@;'none'", {}, "none"},
+        {u"", u"a", "invalid"},
+    };
+    for (const Case& c : cases) EXPECT_EQ(formatted(c.format, c.value), c.result) << toUtf8(c.format);
+}
+
+TEST(DisplayFormat, AnswersTheColourOfTheSection) {
+    auto compiled = shrFormatCompileNumber(u"0;[Red]0;[65280]0;[black]0");
+    std::u16string out;
+    EXPECT_EQ(shrFormatDouble(out, *compiled, 1), 0u);
+    EXPECT_EQ(shrFormatDouble(out, *compiled, -1), 0x0000FFu);
+    EXPECT_EQ(shrFormatDouble(out, *compiled, 0), 0x00FF00u);
+    EXPECT_EQ(shrFormatDouble(out, *compiled, null), 0x01000000u);
+}

@@ -1,0 +1,86 @@
+#include "platform/values/edit_mask.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/text/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+using Kind = EditMask::Kind;
+
+// What is left of a typed text after the mask has read and shown it again.
+std::string retyped(EditMask& mask, std::u16string_view typed) {
+    auto value = mask.parse(typed);
+    if (!value) return "refused";
+    if (value->index() == 0) return "null";
+    std::u16string out;
+    mask.format(out, *value);
+    return toUtf8(out);
+}
+
+}  // namespace
+
+TEST(EditMask, ReadsWhatWasTypedAndShowsItAgain) {
+    struct Case {
+        Kind kind;
+        std::u16string_view mask;
+        std::u16string_view typed;
+        const char* shown;
+    } cases[] = {
+        {Kind::Number, u"###,##0.00", u"1,234.5", "1,234.50"},
+        {Kind::Number, u"###,##0.00", u"-12", "-12.00"},
+        {Kind::Number, u"##0.00", u"1234", "refused"},
+        {Kind::Number, u"##0.00", u"1.234", "refused"},
+        {Kind::Number, u"##0.00", u"12x", "refused"},
+        {Kind::Number, u"##0.00", u"", "null"},
+        {Kind::Number, u"##0;(##0);'none'", u"(12)", "(12)"},
+        {Kind::Number, u"##0;(##0);'none'", u"none", "none"},
+        {Kind::Number, u"0;(000)", u"123", "refused"},
+        {Kind::Number, u"0.0%", u"12.5%", "12.5%"},
+        {Kind::Number, u"##-##", u"12-34", "12-34"},
+        {Kind::Number, u"0.0#e+00", u"1.25e-03", "1.25e-03"},
+        {Kind::Number, u"[currency]", u"", "null"},
+        {Kind::Number, u"", u"-1,234.5", "-1234.5"},
+        {Kind::Number, u"[general] each", u"1,234.5 each", "1234.5 each"},
+        {Kind::Decimal, u"0.00", u"0.07", "0.07"},
+        {Kind::Decimal, u"", u"12345678901234567890.123", "12345678901234567890.123"},
+        {Kind::Date, u"mm/dd/yyyy", u"02/29/2000", "02/29/2000"},
+        {Kind::Date, u"mm/dd/yyyy", u"02/30/2000", "refused"},
+        {Kind::Date, u"mm/dd/yyyy", u"00/00/0000", "null"},
+        {Kind::Date, u"mm/dd/yyyy", u"02/28/2000x", "refused"},
+        {Kind::Date, u"d mmm yy", u"4 Jul 75", "4 Jul 75"},
+        {Kind::Date, u"ddmmyyyy", u"04072003", "04072003"},
+        {Kind::Time, u"hh:mm", u"00:00", "00:00"},
+        {Kind::Time, u"hh:mm am/pm", u"12:05 am", "12:05 am"},
+        {Kind::Time, u"hh:mm am/pm", u"13:05 pm", "refused"},
+        {Kind::Time, u"hh:mm:ss.fff", u"10:20:30.250", "10:20:30.250"},
+        {Kind::DateTime, u"yyyy-mm-dd hh:mm", u"2003-07-04 23:59", "2003-07-04 23:59"},
+        {Kind::Text, u"(###) !!-^", u"(123) ab-C", "(123) AB-c"},
+        {Kind::Text, u"(###) !!-^", u"(12a) ab-C", "refused"},
+        {Kind::Text, u"@@@@", u"ab", "ab  "},
+        {Kind::Text, u"", u"any text", "any text"},
+    };
+    for (const Case& c : cases) {
+        EditMask mask;
+        ASSERT_TRUE(mask.setMask(c.mask, c.kind)) << toUtf8(c.mask);
+        EXPECT_EQ(retyped(mask, c.typed), c.shown) << toUtf8(c.mask) << " " << toUtf8(c.typed);
+    }
+}
+
+TEST(EditMask, KeepsItsMaskWhenTheNewOneIsMalformed) {
+    EditMask mask;
+    ASSERT_TRUE(mask.setMask(u"0.00", Kind::Number));
+    EXPECT_FALSE(mask.setMask(u"0.0.0", Kind::Number));
+    EXPECT_EQ(retyped(mask, u"1"), "1.00");
+}
+
+TEST(EditMask, ShowsListedValuesByTheirTexts) {
+    EditMask mask;
+    mask.setMask(u"0.0", Kind::Number);
+    mask.setCodes({{u"None", u"0"}, {u"Half", u"0.50"}});
+    EXPECT_EQ(retyped(mask, u"Half"), "Half");
+    EXPECT_EQ(retyped(mask, u"0.5"), "Half");
+    EXPECT_EQ(retyped(mask, u"0.7"), "0.7");
+}

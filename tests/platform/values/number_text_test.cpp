@@ -1,0 +1,48 @@
+#include "platform/values/number_text.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/settings.h"
+#include "platform/text/text.h"
+
+using namespace rowvane;
+
+TEST(NumberText, ChecksAndPreparesRegionalNumbers) {
+    struct Case {
+        std::u16string_view text;
+        bool english, german, french;
+        std::u16string_view preparedInGerman;
+    } cases[] = {
+        {u" -1234.5 ", true, false, false, u"-12345"},
+        {u"-1234,5", false, true, true, u"-1234.5"},
+        {u"1,234,567.25", true, false, false, u"1.234.56725"},
+        {u"1.234.567,25", false, true, false, u"1234567.25"},
+        {u"1 234,25", false, false, true, u"1 234.25"},
+        {u"1,5", false, true, true, u"1.5"},
+        {u"12e-3", true, true, true, u"12e-3"},
+        {u"", false, false, false, u""},
+        {u"-", false, false, false, u"-"},
+        {u"1e", false, false, false, u"1e"},
+        {u"0x10", false, false, false, u"0x10"},
+        {u"nan", false, false, false, u"nan"},
+        {u"1 2", false, false, false, u"1 2"},
+    };
+    auto marks = [](const char16_t* decimal, const char16_t* group) {
+        settings().set(u"intl", u"sDecimal", decimal);
+        settings().set(u"intl", u"sThousand", group);
+    };
+    for (const Case& c : cases) {
+        settings().reset();
+        EXPECT_EQ(shrNumberTextIsValid(c.text), c.english) << toUtf8(c.text);
+        marks(u",", u"\u00A0");
+        EXPECT_EQ(shrNumberTextIsValid(c.text), c.french) << toUtf8(c.text);
+        marks(u",", u".");
+        EXPECT_EQ(shrNumberTextIsValid(c.text), c.german) << toUtf8(c.text);
+        EXPECT_EQ(shrNumberTextIsValidInvariant(c.text), c.english) << toUtf8(c.text);
+        EXPECT_EQ(shrNumberTextPrepare(c.text), c.preparedInGerman) << toUtf8(c.text);
+    }
+    // A literal of a definition keeps its point.
+    EXPECT_EQ(shrDecimalTextPrepare(u"1234.5"), u"1234.5");
+    EXPECT_EQ(shrDecimalTextPrepare(u"1.234,5"), u"1234.5");
+    settings().reset();
+}

@@ -1,0 +1,162 @@
+#include "platform/window/dialogs.h"
+
+#include "platform/window/input.h"
+#include "platform/window/user_interface.h"
+#include "platform/window/window_messages.h"
+
+namespace rowvane {
+namespace {
+
+// The print dialog, answered by hand.
+LResult printProcedure(WindowHandle dialog, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_INITDIALOG) {
+        setWindowProperty(dialog, u"state", static_cast<std::uintptr_t>(lParam));
+        setWindowText(childWithId(dialog, 3111), u"1");
+        checkRadioButton(dialog, 3112, 3114, 3112);
+        for (const char16_t* item : {u"All", u"Even"}) {
+            sendMessage(childWithId(dialog, 3116), CB_ADDSTRING, 0, reinterpret_cast<LParam>(item));
+        }
+        enableWindow(childWithId(dialog, 3113), false);
+        return 1;
+    }
+    if (message != WM_COMMAND) return 0;
+    auto copies = reinterpret_cast<std::optional<std::uint32_t>*>(windowProperty(dialog, u"state"));
+    if (lowWord(wParam) == 3115 && highWord(wParam) == EN_CHANGE) checkRadioButton(dialog, 3112, 3114, 3114);
+    if (lowWord(wParam) == 1) {
+        *copies = dialogNumber(dialog, 3111);
+        endDialog(dialog, 5);
+    }
+    if (lowWord(wParam) == 2) endDialog(dialog, 0);
+    return 1;
+}
+
+struct Person : UserInterface {
+    std::function<void(Dialog&)> act;
+    void answerDialog(Dialog& dialog) override { act(dialog); }
+};
+
+TEST(Dialogs, NobodyThereMeansCancel) {
+    forgetShown();
+    std::optional<std::uint32_t> copies;
+    EXPECT_EQ(shrDialogBoxParam(3502, {}, printProcedure, &copies), 0);
+    EXPECT_EQ(shrDialogBoxParam(1, {}, printProcedure, &copies), -1);
+    ASSERT_EQ(shownToUser().size(), 1u);
+    EXPECT_EQ(shownToUser()[0].caption, u"Print");
+    EXPECT_TRUE(childrenOf({}).empty());
+}
+
+TEST(Dialogs, PeopleFillInAndPress) {
+    Person person;
+    UserPresence here(person);
+    person.act = [](Dialog& dialog) {
+        EXPECT_EQ(dialog.state(3112), 1);
+        EXPECT_FALSE(dialog.press(3113));  // disabled
+        EXPECT_TRUE(dialog.type(3115, u"2-4"));
+        EXPECT_EQ(dialog.state(3112), 0);
+        EXPECT_EQ(dialog.state(3114), 1);
+        dialog.press(3112);
+        EXPECT_EQ(dialog.state(3114), 0);
+        dialog.press(3119);
+        EXPECT_EQ(dialog.state(3119), 1);
+        EXPECT_EQ(dialog.items(3116), (std::vector<std::u16string>{u"All", u"Even"}));
+        EXPECT_TRUE(dialog.choose(3116, u"Even"));
+        EXPECT_EQ(dialog.chosen(3116), 1);
+        EXPECT_EQ(dialog.text(3116), u"Even");
+        dialog.type(3111, u" 12 ");
+        dialog.press(1);
+        EXPECT_FALSE(dialog.isOpen());
+        EXPECT_FALSE(dialog.press(2));
+    };
+    std::optional<std::uint32_t> copies;
+    EXPECT_EQ(shrDialogBoxParam(3502, {}, printProcedure, &copies), 5);
+    EXPECT_EQ(copies, 12u);
+    for (const char16_t* text : {u"", u"-1", u"2x", u"4294967296"}) {
+        person.act = [&](Dialog& dialog) {
+            dialog.type(3111, text);
+            dialog.press(1);
+        };
+        shrDialogBoxParam(3502, {}, printProcedure, &copies);
+        EXPECT_FALSE(copies);
+    }
+}
+
+TEST(Dialogs, EndWithTheirOwner) {
+    WindowHandle owner = createWindow({.className = u"STATIC", .style = WS_VISIBLE});
+    Person person;
+    UserPresence here(person);
+    person.act = [&](Dialog& dialog) {
+        EXPECT_FALSE(isWindowEnabled(owner));
+        destroyWindow(owner);
+        EXPECT_FALSE(dialog.isOpen());
+        EXPECT_FALSE(dialog.type(3111, u"1"));
+    };
+    std::optional<std::uint32_t> copies;
+    EXPECT_EQ(shrDialogBoxParam(3502, owner, printProcedure, &copies), 0);
+}
+
+TEST(Dialogs, KeysGoRoundAndPressTheDefaultButton) {
+    std::optional<std::uint32_t> copies;
+    WindowHandle dialog = createDialog(3502, {}, printProcedure, &copies);
+    EXPECT_EQ(windowId(focusWindow()), 3111);
+    auto press = [&](int key) {
+        Message message{focusWindow(), WM_KEYDOWN, static_cast<WParam>(key)};
+        EXPECT_TRUE(isDialogMessage(dialog, message));
+    };
+    press(VK_TAB);
+    EXPECT_EQ(windowId(focusWindow()), 3112);
+    setKeyDown(VK_SHIFT, true);
+    press(VK_TAB);
+    press(VK_TAB);
+    setKeyDown(VK_SHIFT, false);
+    EXPECT_EQ(windowId(focusWindow()), 3120);  // round the end
+    press(VK_RETURN);
+    EXPECT_EQ(copies, 1u);
+    destroyWindow(dialog);
+    EXPECT_FALSE(isDialogMessage(dialog, {dialog, WM_KEYDOWN}));
+}
+
+TEST(Dialogs, AComboBoxDropsItsItemsDown) {
+    std::optional<std::uint32_t> copies;
+    WindowHandle dialog = createDialog(3502, {}, printProcedure, &copies);
+    WindowHandle combo = childWithId(dialog, 3116);
+    click(combo, {5, 5});
+    ASSERT_EQ(childrenOf({}).size(), 2u);
+    WindowHandle items = childrenOf({})[0];
+    EXPECT_EQ(parentOf(items), combo);
+    click(items, {5, clientSize(items).height - 1});
+    EXPECT_EQ(windowText(combo), u"Even");
+    EXPECT_FALSE(isWindow(items));
+    click(combo, {5, 5});
+    setFocus(childWithId(dialog, 3111));
+    EXPECT_EQ(childrenOf({}).size(), 1u);
+    destroyWindow(dialog);
+}
+
+TEST(UserInterface, SafeAnswersWithoutAnybody) {
+    forgetShown();
+    EXPECT_EQ(showMessageBox({.text = u"Saved."}), BoxAnswer::Ok);
+    EXPECT_EQ(showMessageBox({.text = u"Overwrite?", .style = MessageBox::yesNo | MessageBox::question}),
+              BoxAnswer::No);
+    EXPECT_FALSE(shrGetSaveFileName({.title = u"Save"}));
+    PrintRequest request{.copies = 3};
+    EXPECT_FALSE(shrPrintDialog({}, request));
+    EXPECT_EQ(request.copies, 3);
+    ASSERT_EQ(shownToUser().size(), 4u);
+    EXPECT_EQ(shownToUser()[1].text, u"Overwrite?");
+}
+
+TEST(UserInterface, CancelledPrintDialogChangesNothing) {
+    struct Undecided : UserInterface {
+        bool setUpPrint(PrintRequest& request) override {
+            request.copies = 9;
+            return false;
+        }
+    } person;
+    UserPresence here(person);
+    PrintRequest request;
+    EXPECT_FALSE(shrPrintDialog({}, request));
+    EXPECT_EQ(request.copies, 1);
+}
+
+}  // namespace
+}  // namespace rowvane

@@ -1,0 +1,187 @@
+#include "platform/window/edit_control.h"
+
+#include "platform/clock.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/input.h"
+#include "platform/window/window_messages.h"
+
+namespace rowvane {
+namespace {
+
+int changes = 0;
+
+LResult parentProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_COMMAND && highWord(wParam) == EN_CHANGE) ++changes;
+    return defaultWindowProcedure(window, message, wParam, lParam);
+}
+
+class EditControlTest : public testing::Test {
+ protected:
+    EditControlTest() {
+        registerWindowClass({u"EditParent", 0, parentProcedure});
+        parent = createWindow({.className = u"EditParent"});
+    }
+    ~EditControlTest() override {
+        destroyWindow(parent);
+        Clipboard::clear();
+        setKeyDown(VK_SHIFT, false);
+    }
+
+    void make(std::uint32_t style, std::u16string_view text = {}) {
+        destroyWindow(edit);
+        edit =
+            createWindow({.className = u"EDIT", .text = text, .style = style | WS_CHILD, .parent = parent});
+        changes = 0;
+    }
+    void type(std::u16string_view text) {
+        for (char16_t unit : text) sendMessage(edit, WM_CHAR, unit);
+    }
+    void select(int start, int end) { sendMessage(edit, EM_SETSEL, static_cast<WParam>(start), end); }
+    std::pair<int, int> selection() {
+        std::uint32_t start = 0, end = 0;
+        sendMessage(edit, EM_GETSEL, reinterpret_cast<WParam>(&start), reinterpret_cast<LParam>(&end));
+        return {start, end};
+    }
+    void insert(const char16_t* text) { sendMessage(edit, EM_REPLACESEL, 1, reinterpret_cast<LParam>(text)); }
+    std::u16string line(int number) {
+        std::u16string buffer(20, u'\0');
+        buffer[0] = 20;
+        buffer.resize(static_cast<std::size_t>(sendMessage(edit, EM_GETLINE, static_cast<WParam>(number),
+                                                           reinterpret_cast<LParam>(buffer.data()))));
+        return buffer;
+    }
+
+    WindowHandle parent, edit;
+};
+
+TEST_F(EditControlTest, TypesOverTheSelectionAndUndoesOnce) {
+    make(0, u"north");
+    select(0, 1);
+    type(u"N");
+    EXPECT_EQ(windowText(edit), u"North");
+    EXPECT_EQ(changes, 1);
+    EXPECT_TRUE(sendMessage(edit, EM_GETMODIFY));
+    sendMessage(edit, EM_UNDO);
+    EXPECT_EQ(windowText(edit), u"north");
+    EXPECT_EQ(selection(), (std::pair{0, 1}));
+    sendMessage(edit, EM_UNDO);
+    EXPECT_EQ(windowText(edit), u"North");
+    setWindowText(edit, u"new");
+    EXPECT_FALSE(sendMessage(edit, EM_CANUNDO));
+    EXPECT_FALSE(sendMessage(edit, EM_GETMODIFY));
+}
+
+TEST_F(EditControlTest, StylesAndLimitsShapeWhatIsTyped) {
+    struct Case {
+        std::uint32_t style;
+        int limit;
+        const char16_t* inserted;
+        const char16_t* text;
+    };
+    const Case cases[] = {
+        {ES_UPPERCASE, 0, u"abc", u"ABC"}, {ES_LOWERCASE, 0, u"ABC", u"abc"},
+        {0, 3, u"abcdef", u"abc"},         {0, 2, u"a\xD83D\xDE00", u"a"},  // no half characters
+        {0, 0, u"one\r\ntwo", u"one"},     {ES_MULTILINE, 0, u"one\r\ntwo", u"one\r\ntwo"},
+    };
+    for (const Case& now : cases) {
+        make(now.style);
+        sendMessage(edit, EM_LIMITTEXT, static_cast<WParam>(now.limit));
+        insert(now.inserted);
+        EXPECT_EQ(windowText(edit), now.text);
+    }
+    make(ES_READONLY, u"fixed");
+    select(0, -1);
+    type(u"x\b");
+    sendMessage(edit, WM_CUT);
+    sendMessage(edit, WM_KEYDOWN, VK_DELETE);
+    EXPECT_EQ(windowText(edit), u"fixed");
+}
+
+TEST_F(EditControlTest, KeysMoveAndErase) {
+    make(ES_MULTILINE, u"ab\r\ncde");
+    select(2, 2);
+    sendMessage(edit, WM_KEYDOWN, VK_RIGHT);
+    EXPECT_EQ(selection(), (std::pair{4, 4}));  // past the whole line break
+    sendMessage(edit, WM_KEYDOWN, VK_END);
+    sendMessage(edit, WM_KEYDOWN, VK_UP);
+    EXPECT_EQ(selection(), (std::pair{2, 2}));
+    setKeyDown(VK_SHIFT, true);
+    sendMessage(edit, WM_KEYDOWN, VK_HOME);
+    setKeyDown(VK_SHIFT, false);
+    EXPECT_EQ(selection(), (std::pair{0, 2}));
+    sendMessage(edit, WM_KEYDOWN, VK_DELETE);
+    type(u"\b");  // nothing before it
+    sendMessage(edit, WM_KEYDOWN, VK_DELETE);
+    EXPECT_EQ(windowText(edit), u"cde");
+}
+
+TEST_F(EditControlTest, TellsItsLines) {
+    make(ES_MULTILINE, u"one\r\n\r\nthree");
+    EXPECT_EQ(sendMessage(edit, EM_GETLINECOUNT), 3);
+    EXPECT_EQ(line(0), u"one");
+    EXPECT_EQ(line(1), u"");
+    EXPECT_EQ(line(2), u"three");
+    EXPECT_EQ(line(3), u"");
+    select(8, 10);
+    EXPECT_EQ(sendMessage(edit, EM_LINEFROMCHAR, static_cast<WParam>(-1)), 2);
+    EXPECT_EQ(sendMessage(edit, EM_LINELENGTH, static_cast<WParam>(-1)), 3);
+    EXPECT_EQ(sendMessage(edit, EM_LINELENGTH, 7), 5);
+    sendMessage(edit, EM_LINESCROLL, 0, 9);
+    EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 2);
+    sendMessage(edit, EM_LINESCROLL, 0, -9);
+    EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 0);
+}
+
+TEST_F(EditControlTest, WrapsAndScrollsToTheCaret) {
+    make(ES_MULTILINE, u"north south east");
+    const RealFont& font = shrFontCreate({.height = -16, .face = u"Courier New"});
+    sendMessage(edit, WM_SETFONT, reinterpret_cast<WParam>(&font));
+    int width = font.metrics().averageWidth, height = font.metrics().height;
+    moveWindow(edit, 0, 0, width * 8, height * 2);
+    EXPECT_EQ(sendMessage(edit, EM_GETLINECOUNT), 3);
+    EXPECT_EQ(line(1), u"south");
+    select(16, 16);
+    EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 0);
+    sendMessage(edit, EM_SCROLLCARET);
+    EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 1);
+    select(0, 0);
+    sendMessage(edit, EM_SCROLLCARET);
+    EXPECT_EQ(sendMessage(edit, EM_GETFIRSTVISIBLELINE), 0);
+}
+
+TEST_F(EditControlTest, TheMouseSelects) {
+    showWindow(parent, true);
+    make(ES_MULTILINE | WS_VISIBLE, u"north south\r\neast");
+    moveWindow(parent, 0, 0, 300, 100);
+    moveWindow(edit, 0, 0, 300, 100);
+    const RealFont& font = shrFontCreate({.height = -16, .face = u"Courier New"});
+    sendMessage(edit, WM_SETFONT, reinterpret_cast<WParam>(&font));
+    int width = font.metrics().averageWidth, height = font.metrics().height;
+    drag(edit, {width * 2 + 1, 1}, {width * 2 - 1, height + 1});
+    EXPECT_EQ(selection(), (std::pair{2, 15}));
+    EXPECT_EQ(focusWindow(), edit);
+    doubleClick(edit, {width * 7, 1});
+    EXPECT_EQ(selection(), (std::pair{6, 11}));
+    for (auto [x, position] : {std::pair{-5, 0}, {width * 3 / 2 - 1, 1}, {width * 3 / 2 + 1, 2}, {299, 11}}) {
+        systemClock().advance(std::chrono::milliseconds(doubleClickTime + 1));
+        click(edit, {std::max(x, 0), 1});
+        EXPECT_EQ(selection(), (std::pair{position, position}));
+    }
+    systemClock().followMachine();
+}
+
+TEST_F(EditControlTest, SharesTheClipboard) {
+    make(0, u"abc");
+    select(1, 3);
+    sendMessage(edit, WM_CUT);
+    sendMessage(edit, WM_PASTE);
+    sendMessage(edit, WM_PASTE);
+    EXPECT_EQ(windowText(edit), u"abcbc");
+    make(ES_PASSWORD, u"secret");
+    select(0, -1);
+    sendMessage(edit, WM_COPY);
+    EXPECT_EQ(Clipboard::text(), u"bc");
+}
+
+}  // namespace
+}  // namespace rowvane

@@ -1,0 +1,133 @@
+#include "platform/window/masked_edit.h"
+
+#include "platform/window/input.h"
+#include "platform/window/user_interface.h"
+#include "platform/window/window_messages.h"
+
+namespace rowvane {
+namespace {
+
+using Kind = EditMask::Kind;
+
+int skips = 0;
+
+LResult parentProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_COMMAND && highWord(wParam) == static_cast<int>(MaskedEdit::nextField)) ++skips;
+    return defaultWindowProcedure(window, message, wParam, lParam);
+}
+
+class MaskedEditTest : public testing::Test {
+ protected:
+    MaskedEditTest() {
+        registerWindowClass({u"MaskParent", 0, parentProcedure});
+        parent = createWindow({.className = u"MaskParent", .style = WS_VISIBLE, .width = 200, .height = 50});
+        skips = 0;
+    }
+    ~MaskedEditTest() override { destroyWindow(parent); }
+
+    void make(MaskedEditCreation creation) {
+        destroyWindow(window);
+        window = createWindow({.className = u"QFEDIT105",
+                               .style = WS_CHILD | WS_VISIBLE | ES_MULTILINE,
+                               .width = 200,
+                               .height = 20,
+                               .parent = parent,
+                               .parameter = &creation});
+        edit = findMaskedEdit(window);
+        ASSERT_TRUE(edit);
+        setFocus(window);
+    }
+    std::u16string text() const { return windowText(window); }
+
+    WindowHandle parent, window;
+    MaskedEdit* edit = nullptr;
+};
+
+TEST_F(MaskedEditTest, EveryCharacterGoesToItsPlace) {
+    struct Case {
+        Kind kind;
+        const char16_t* mask;
+        const char16_t* keys;
+        const char16_t* text;
+    };
+    const Case cases[] = {
+        {Kind::Text, u"(###) ###-!!", u"", u"(   )    -  "},
+        {Kind::Text, u"(###) ###-!!", u"1234x56ab", u"(123) 456-AB"},  // no letter among digits
+        {Kind::Text, u"(###) ###-!!", u"(12) 3", u"(12 ) 3  -  "},
+        {Kind::Text, u"(###) ###-!!", u"1234\b\b9", u"(129)    -  "},
+        {Kind::Date, u"mm/dd/yyyy", u"", u"00/00/0000"},
+        {Kind::Date, u"mm/dd/yyyy", u"07/04/2003", u"07/04/2003"},
+        {Kind::Date, u"mm/dd/yyyy", u"07042003", u"07/04/2003"},
+        {Kind::Date, u"mm/dd/yyyy", u"7/4/2003", u"07/04/2003"},
+        {Kind::Date, u"d mmm yyyy", u"4 Jul 2003", u"4 Jul 2003"},
+        {Kind::Number, u"#,##0.00", u"1234.5", u"1234.5"},
+    };
+    for (const Case& now : cases) {
+        make({.mask = now.mask, .kind = now.kind});
+        typeText(now.keys);
+        EXPECT_EQ(text(), now.text);
+    }
+}
+
+TEST_F(MaskedEditTest, ReadsAndShowsValues) {
+    make({.mask = u"#,##0.00", .kind = Kind::Number});
+    typeText(u"1234.5");
+    EXPECT_EQ(std::get<double>(*edit->value()), 1234.5);
+    EXPECT_TRUE(sendMessage(window, EM_GETMODIFY));
+    setFocus(parent);
+    EXPECT_EQ(text(), u"1,234.50");
+    EXPECT_FALSE(edit->setMask(u"0.0.0", Kind::Number));
+    EXPECT_TRUE(edit->setMask(u"0.0", Kind::Number));
+    EXPECT_EQ(text(), u"1234.5");
+    edit->setValue(7.0);
+    EXPECT_EQ(text(), u"7.0");
+    EXPECT_FALSE(sendMessage(window, EM_GETMODIFY));
+
+    make({.mask = u"mm/dd/yyyy", .kind = Kind::Date});
+    EXPECT_EQ(edit->value()->index(), 0u);
+    typeText(u"02302003");
+    EXPECT_FALSE(edit->value());  // no such day
+    setFocus(parent);
+    EXPECT_EQ(text(), u"02/30/2003");
+}
+
+TEST_F(MaskedEditTest, AFullFieldAsksForTheNext) {
+    make({.mask = u"##-#", .autoSkip = true});
+    typeText(u"12");
+    EXPECT_EQ(skips, 0);
+    typeText(u"3");
+    EXPECT_EQ(skips, 1);
+}
+
+TEST_F(MaskedEditTest, SpinsThroughValuesWithinTheRange) {
+    make({.mask = u"##0", .kind = Kind::Number, .spin = MaskSpin{5, u"1~12"}});
+    for (const char16_t* shown : {u"5", u"10", u"12", u"12"}) {
+        typeKey(VK_UP);
+        EXPECT_EQ(text(), shown);
+    }
+    click(window, {195, 15});
+    EXPECT_EQ(text(), u"7");
+    make({.codes = {{u"Low", u"1"}, {u"High", u"2"}}, .spin = MaskSpin{}});
+    typeKey(VK_UP);
+    typeKey(VK_UP);
+    EXPECT_EQ(text(), u"High");
+    EXPECT_EQ(std::get<std::u16string_view>(*edit->value()), u"2");
+}
+
+TEST_F(MaskedEditTest, TheCalendarSetsTheDay) {
+    make({.mask = u"yyyy-mm-dd hh:mm", .kind = Kind::DateTime, .calendar = MaskCalendar{}});
+    edit->setValue(shrDateTimeMake(2003, 7, 4, 12, 30, 0));
+    click(window, {195, 5});  // nobody chooses
+    EXPECT_EQ(text(), u"2003-07-04 12:30");
+    struct Chooser : UserInterface {
+        std::optional<RVDateTime> chooseDate(WindowHandle, const RVDateTime& day) override {
+            return shrDateAddDays(day, 1);
+        }
+    } person;
+    UserPresence here(person);
+    click(window, {195, 5});
+    EXPECT_EQ(text(), u"2003-07-05 12:30");
+}
+
+}  // namespace
+}  // namespace rowvane

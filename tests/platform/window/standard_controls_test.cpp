@@ -1,0 +1,98 @@
+#include "platform/draw/system_table.h"
+#include "platform/window/input.h"
+#include "platform/window/update_region.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_paint.h"
+
+namespace rowvane {
+namespace {
+
+constexpr Color green = 0x00FF00;
+
+// Wants its edit fields green.
+LResult parentProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+    if (message != WM_CTLCOLOREDIT) return defaultWindowProcedure(window, message, wParam, lParam);
+    reinterpret_cast<ControlColors*>(wParam)->background = green;
+    return 1;
+}
+
+class StandardControlsTest : public testing::Test {
+ protected:
+    StandardControlsTest() {
+        registerWindowClass({u"ControlParent", 0, parentProcedure});
+        parent =
+            createWindow({.className = u"ControlParent", .style = WS_VISIBLE, .width = 200, .height = 100});
+    }
+    ~StandardControlsTest() override { destroyWindow(parent); }
+
+    WindowHandle make(std::u16string_view name, std::u16string_view text, std::uint32_t style) const {
+        WindowHandle window = createWindow({.className = name,
+                                            .text = text,
+                                            .style = style | WS_CHILD | WS_VISIBLE,
+                                            .width = 100,
+                                            .height = 40,
+                                            .parent = parent});
+        bringToTop(window);
+        return window;
+    }
+    // How many pixels of a window have this colour.
+    static long count(WindowHandle window, Color color) {
+        dispatchMessages();
+        Image image = windowImage(window);
+        return std::count(image.pixels.begin(), image.pixels.end(), pixelOf(color));
+    }
+
+    WindowHandle parent;
+};
+
+TEST_F(StandardControlsTest, ShowTheirTextAndState) {
+    WindowHandle box = make(u"BUTTON", u"", BS_AUTOCHECKBOX);
+    long unmarked = count(box, GetSysColor(COLOR_WINDOW));
+    click(box, {5, 20});
+    EXPECT_EQ(sendMessage(box, BM_GETCHECK), 1);
+    EXPECT_LT(count(box, GetSysColor(COLOR_WINDOW)), unmarked);
+
+    WindowHandle label = make(u"STATIC", u"", 0);
+    EXPECT_EQ(count(label, GetSysColor(COLOR_BTNFACE)), 4000);
+    setWindowText(label, u"text");
+    EXPECT_LT(count(label, GetSysColor(COLOR_BTNFACE)), 3990);
+
+    WindowHandle list = make(u"LISTBOX", u"", 0);
+    sendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LParam>(u"one"));
+    EXPECT_EQ(count(list, GetSysColor(COLOR_HIGHLIGHT)), 0);
+    click(list, {5, 5});
+    EXPECT_EQ(sendMessage(list, LB_GETCURSEL), 0);
+    EXPECT_GT(count(list, GetSysColor(COLOR_HIGHLIGHT)), 0);
+}
+
+TEST_F(StandardControlsTest, EditFieldsTakeTheirParentsColours) {
+    WindowHandle edit = make(u"edit", u"some text", 0);
+    EXPECT_GT(count(edit, green), 2000);
+    sendMessage(edit, EM_SETSEL, 0, -1);
+    EXPECT_EQ(count(edit, GetSysColor(COLOR_HIGHLIGHT)), 0);  // only with the focus
+    setFocus(edit);
+    EXPECT_GT(count(edit, GetSysColor(COLOR_HIGHLIGHT)), 100);
+    enableWindow(edit, false);
+    EXPECT_EQ(count(edit, green), 0);
+}
+
+TEST_F(StandardControlsTest, ListsFindAndKeepTheirItems) {
+    WindowHandle list = make(u"LISTBOX", u"", LBS_SORT);
+    auto send = [&](unsigned message, int index, const char16_t* text = nullptr) {
+        return sendMessage(list, message, static_cast<WParam>(index), reinterpret_cast<LParam>(text));
+    };
+    for (const char16_t* item : {u"south", u"North", u"east"}) send(LB_ADDSTRING, 0, item);
+    EXPECT_EQ(send(LB_FINDSTRING, -1, u"no"), 1);
+    EXPECT_EQ(send(LB_FINDSTRINGEXACT, -1, u"no"), -1);
+    EXPECT_EQ(send(LB_FINDSTRING, 2, u"E"), 0);  // round the end
+    send(LB_SETCURSEL, 1);
+    send(LB_DELETESTRING, 0);
+    EXPECT_EQ(send(LB_GETCURSEL, 0), 0);
+    EXPECT_EQ(send(LB_INSERTSTRING, -1, u"any"), 2);
+    EXPECT_EQ(send(LB_INSERTSTRING, 9, u"any"), -1);
+    EXPECT_EQ(send(LB_GETTEXTLEN, 9), -1);
+    EXPECT_EQ(send(LB_SETCURSEL, -1), -1);
+}
+
+}  // namespace
+}  // namespace rowvane

@@ -1,0 +1,141 @@
+#include "saveas/column_writer.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <map>
+
+#include "platform/text/text.h"
+#include "platform/window/clipboard.h"
+
+namespace rowvane {
+
+namespace {
+
+using Kind = ColumnWriter::Kind;
+
+class ColumnWriterTest : public testing::Test {
+ protected:
+    void TearDown() override { std::filesystem::remove_all(folder_); }
+
+    std::string path() const { return folder_ / "sales.out"; }
+
+    // Writes the rows and answers the file, or the error.
+    std::string write(ColumnFormat format, std::vector<ColumnWriter::Column> columns,
+                      const std::vector<CellValue>& values, bool headings = true) {
+        std::filesystem::create_directories(folder_);
+        std::unique_ptr<ColumnWriter> writer = shrColumnWriterCreate(format);
+        EXPECT_TRUE(writer->open(path(), {.headings = headings, .encoding = TextEncoding::Utf8}));
+        for (auto& column : columns) EXPECT_TRUE(writer->addColumn(std::move(column)));
+        for (const CellValue& value : values)
+            if (!writer->writeValue(value)) break;
+        if (Status status = writer->close(); !status) return toUtf8(status.error().text);
+        return format == ColumnFormat::Clipboard ? toUtf8(Clipboard::text().value()) : *readFile(path());
+    }
+
+    static constexpr RVDateTime day{.year = 126, .month = 2, .day = 9};
+    static constexpr RVDateTime noon{.hour = 12};
+
+    std::filesystem::path folder_ =
+        std::filesystem::temp_directory_path() / ("rowvane-columns-" + std::to_string(getpid()));
+};
+
+const std::vector<ColumnWriter::Column> fruit = {
+    {u"name", 10}, {u"price", 2, Kind::Decimal}, {u"day", 0, Kind::Date}};
+
+}  // namespace
+
+TEST_F(ColumnWriterTest, WritesTextFormats) {
+    const std::vector<CellValue> values = {
+        std::u16string_view(u"Kiwi \"A\",\tred"), 0.5, day, CellValue(), 100000.0, CellValue()};
+    EXPECT_EQ("name,price,day\r\n\"Kiwi \"\"A\"\",\tred\",0.5,2026-03-09\r\n,100000,\r\n",
+              write(ColumnFormat::Csv, fruit, values));
+    EXPECT_EQ("name\tprice\tday\r\n\"Kiwi \"\"A\"\",\tred\"\t0.5\t2026-03-09\r\n\t100000\t\r\n",
+              write(ColumnFormat::Clipboard, fruit, values));
+    EXPECT_EQ(
+        "ID;PRowvane;N;E\r\nP;PGeneral\r\nP;Pyyyy\\-mm\\-dd\r\nP;Phh:mm:ss\r\nP;Pyyyy\\-mm\\-dd\\ "
+        "hh:mm:ss\r\n"
+        "C;Y1;X1;K\"Kiwi \"A\",\tred\"\r\nC;Y1;X2;K0.5\r\nF;P1;FG0G;Y1;X3\r\nC;Y1;X3;K46090\r\n"
+        "C;Y2;X2;K100000\r\nE\r\n",
+        write(ColumnFormat::Sylk, fruit, values, false));
+    EXPECT_EQ(
+        "TABLE\r\n0,1\r\n\"Rowvane\"\r\nVECTORS\r\n0,1\r\n\"\"\r\nTUPLES\r\n0,2\r\n\"\"\r\nDATA\r\n0,"
+        "0\r\n\"\"\r\n"
+        "-1,0\r\nBOT\r\n0,2.5\r\nV\r\n-1,0\r\nBOT\r\n1,0\r\n\"\"\r\n-1,0\r\nEOD\r\n",
+        write(ColumnFormat::Dif, {{u"n", 8, Kind::Number}}, {2.5, CellValue()}, false));
+}
+
+// Names and texts may hold anything; dates come as literals of a database or as bare texts.
+TEST_F(ColumnWriterTest, WritesStatementsThatCantBeBroken) {
+    EXPECT_EQ(
+        "INSERT INTO \"sales\" (\"a\"\"b\", \"day\") VALUES ('it''s', '2026-03-09');\r\n"
+        "INSERT INTO \"sales\" (\"a\"\"b\", \"day\") VALUES (NULL, {d '2026-03-09'});\r\n",
+        write(ColumnFormat::Sql, {{u"a\"b", 10}, {u"day", 0, Kind::Date}},
+              {std::u16string_view(u"it's"), std::u16string_view(u"2026-03-09"), CellValue(),
+               std::u16string_view(u"{d '2026-03-09'}")}));
+}
+
+TEST_F(ColumnWriterTest, WritesTablesOfFixedFields) {
+    std::string file =
+        write(ColumnFormat::DBase3,
+              {{u"long_name_1", 4}, {u"long_name_2", 0, Kind::Number}, {u"day", 0, Kind::Date}},
+              {std::u16string_view(u"Äh"), 1.0 / 3, day});
+    constexpr std::size_t head = 32 + 3 * 32 + 1;
+    ASSERT_EQ(head + 33 + 1, file.size());
+    EXPECT_EQ(std::string("\x01\0\0\0\x81\0\x21\0", 8), file.substr(4, 8));  // rows, size of head and row
+    EXPECT_EQ(std::string("LONG_NAME_\0C", 12), file.substr(32, 12));
+    EXPECT_EQ(std::string("LONG_NAM_2\0N", 12), file.substr(64, 12));
+    EXPECT_EQ(" \xC4h    0.333333333333333320260309\x1A", file.substr(head));
+
+    file = write(ColumnFormat::DBase2, {{u"day", 0, Kind::Date}}, {day, day});
+    EXPECT_EQ(std::string("\x02\x02\0", 3), file.substr(0, 3));
+    EXPECT_EQ(" 2026-03-09 2026-03-09\x1A", file.substr(521));
+}
+
+// What a format can't hold is refused, and the older file stays.
+TEST_F(ColumnWriterTest, CutsNothing) {
+    const std::u16string text(300, u'x');
+    std::string before = write(ColumnFormat::Csv, {{u"n", 0, Kind::Number}}, {1.0});
+    const std::vector<ColumnWriter::Column> column = {{u"text", 300}};
+    for (ColumnFormat format : {ColumnFormat::Wks, ColumnFormat::Wk1, ColumnFormat::DBase2,
+                                ColumnFormat::DBase3, ColumnFormat::Excel5}) {
+        std::string answer = write(format, column, {std::u16string_view(text)});
+        EXPECT_NE(answer.find(" long"), answer.npos) << answer;
+        EXPECT_EQ(before, *readFile(path()));
+    }
+    EXPECT_NE(write(ColumnFormat::DBase3, {{u"n", 0, Kind::Number}}, {1e30}).find("too long"),
+              std::string::npos);
+}
+
+// Walks the records of the sheet behind the head of the compound file.
+TEST_F(ColumnWriterTest, WritesWorksheetCells) {
+    const std::u16string text(20000, u'ß');  // goes on in further records
+    for (ColumnFormat format : {ColumnFormat::Excel5, ColumnFormat::Excel8, ColumnFormat::Wk1}) {
+        bool is97 = format == ColumnFormat::Excel8;
+        std::u16string_view first = is97 ? std::u16string_view(text) : u"ß";
+        std::string file = write(format, fruit, {first, 2.5, day, CellValue(), CellValue(), day});
+        std::size_t at = format == ColumnFormat::Wk1 ? 0 : 512;
+        auto word = [&](std::size_t place) {
+            return static_cast<unsigned char>(file[place]) | static_cast<unsigned char>(file[place + 1]) << 8;
+        };
+        std::map<int, int> records;
+        int ends = format == ColumnFormat::Wk1 ? 1 : 2;
+        while (ends > 0 && at + 4 <= file.size()) {
+            ++records[word(at)];
+            if (word(at) == (format == ColumnFormat::Wk1 ? 1 : 10)) --ends;
+            at += 4 + static_cast<std::size_t>(word(at + 2));
+        }
+        EXPECT_EQ(0, ends);
+        int texts = format == ColumnFormat::Wk1 ? 15 : is97 ? 0xFD : 0x204;
+        EXPECT_EQ(4, records[texts]);
+        EXPECT_EQ(3, records[format == ColumnFormat::Wk1 ? 14 : 0x203]);
+        EXPECT_EQ(is97 ? 4 : 0, records[0x3C]);
+    }
+}
+
+TEST_F(ColumnWriterTest, RowsHaveToBeComplete) {
+    EXPECT_EQ("The last row isn't complete.", write(ColumnFormat::Csv, fruit, {noon}));
+    EXPECT_FALSE(std::filesystem::exists(path()));
+}
+
+}  // namespace rowvane
