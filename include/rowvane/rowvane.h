@@ -204,6 +204,10 @@ RV_API int32_t rvSetHostServices(void *host, const RVHostServices *services);
 
 /* --- Writing definitions -------------------------------------------------------------------------------- */
 
+/* All statements with their attributes, and all functions of expressions, as a page for people. The text belongs to
+ * the caller: see rvStgFree. */
+RV_API char16_t *rvReference(void);
+
 /* A column of a statement's result, for which a definition needs a name. */
 typedef struct RVColumnDescription {
     const char16_t *name;  /* null for none; may hold the table's: "emp.id" */

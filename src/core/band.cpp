@@ -64,14 +64,6 @@ const AttributeTable& bandAttributes(RVBandKind kind) {
     return kind == RVBandKind::Summary ? summary : all;
 }
 
-// What the statement of a band may hold. In the rich-text style most bands are plain texts.
-const AttributeTable& statementAttributes(RVPresentationStyle style, RVBandKind kind) {
-    static const AttributeTable strip{allRows.first(4)}, document{allRows.first(1), allRows.last(1)},
-        documentSummary{allRows.first(3)};
-    if (style != RVPresentationStyle::RichText) return strip;
-    return kind == RVBandKind::Summary ? documentSummary : document;
-}
-
 std::u16string numbered(std::u16string_view before, int number, std::u16string_view after = {}) {
     std::u16string text(before);
     writeNumber(text, number);
@@ -79,6 +71,14 @@ std::u16string numbered(std::u16string_view before, int number, std::u16string_v
 }
 
 }  // namespace
+
+// In the rich-text style most bands are plain texts.
+const AttributeTable& statementAttributes(RVPresentationStyle style, RVBandKind kind) {
+    static const AttributeTable strip{allRows.first(4)}, document{allRows.first(1), allRows.last(1)},
+        documentSummary{allRows.first(3)};
+    if (style != RVPresentationStyle::RichText) return strip;
+    return kind == RVBandKind::Summary ? documentSummary : document;
+}
 
 RVBand::RVBand(RVBandKind kind) : kind_(kind) {}
 

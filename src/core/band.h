@@ -57,6 +57,8 @@ RVBand* readBandReference(RVSyntaxContext&);
 // The same for a name in lower case that stands alone.
 RVBand* findBand(RVInstance&, std::u16string_view name);
 
+// What the statement of a band may hold.
+const AttributeTable& statementAttributes(RVPresentationStyle, RVBandKind);
 // Reads the statement of a band, behind "(". The number is that of a header in its chain, from 1.
 bool readBand(RVSyntaxContext&, RVBandKind, int headerNumber);
 

@@ -26,6 +26,7 @@ class RVGroup : public RVObject {
     bool suppressHeader = false;  // not shown again at the top of a page
 };
 
+const AttributeTable& groupAttributes();
 // Reads "group(…)" behind its parenthesis and puts the level in its place among the others.
 bool readGroup(RVSyntaxContext&);
 

@@ -141,10 +141,14 @@ constexpr Attribute columnRows[] = {
     {.name = u"id", .written = Written::Never, .ways = &idWays},
 };
 
+}  // namespace
+
 const AttributeTable& columnAttributes() {
     static const AttributeTable table{std::span(columnRows)};
     return table;
 }
+
+namespace {
 
 // An empty text is no rule, and takes one away.
 void dropIfEmpty(RVAttribute& rule) {
@@ -237,6 +241,10 @@ void splitReferences(RVTableSource& source, std::u16string_view text) {
 }
 
 bool resolveReferences(RVTableSource& source) {
+    // The mark itself would be taken for an argument's place.
+    if (std::ranges::count(source.text, RVTableSource::referenceMark) !=
+        static_cast<std::ptrdiff_t>(source.references.size()))
+        return false;
     for (RVTableSource::Reference& reference : source.references) {
         auto found =
             std::find_if(source.arguments.begin(), source.arguments.end(), [&](const RVArgument& argument) {
@@ -613,6 +621,8 @@ constexpr Attribute insertRows[] = {METHOD_ROWS(u"insert")};
 constexpr Attribute updateRows[] = {METHOD_ROWS(u"update")};
 #undef METHOD_ROWS
 
+}  // namespace
+
 const AttributeTable& sourceAttributes() {
     static const AttributeTable deletes{std::span(deleteRows)}, inserts{std::span(insertRows)},
         updates{std::span(updateRows)};
@@ -624,6 +634,8 @@ const AttributeTable& sourceAttributes() {
     };
     return table;
 }
+
+namespace {
 
 void resolveMethodColumns(RVTableBlock& table) {
     for (RVUpdateMethod* method :

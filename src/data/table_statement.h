@@ -8,6 +8,11 @@
 
 namespace rowvane {
 
+class AttributeTable;
+
+// Of an RVTableSource and an RVColumnDef: what the statement may hold, and each column in it.
+const AttributeTable& sourceAttributes();
+const AttributeTable& columnAttributes();
 // Reads "table(…)" behind its parenthesis and puts the new data source into the instance. On a fault the
 // instance keeps the one it had.
 bool readTable(RVSyntaxContext&);

@@ -75,14 +75,16 @@ int readLiteral(RVExprRoot& root, std::u16string_view text) {
             root.literal = equalCaseBlind(text, u"yes") || equalCaseBlind(text, u"true") || text == u"1";
             return 0;
         case RootKind::Number:
-        case RootKind::Measure:
-            if (!shrNumberTextIsValidInvariant(text)) return text_id::NumberExpected;
+        case RootKind::Measure: {
+            const PlainNumber number = shrNumberTextPrepare(text, NumberForm::Invariant);
+            if (!number.isValid) return text_id::NumberExpected;
             if (root.kind == RootKind::Number) {
-                root.literal = textToDouble(text);
+                root.literal = textToDouble(number.text);
             } else {
-                root.literal = textToLong(text);
+                root.literal = textToLong(number.text);
             }
             return 0;
+        }
         case RootKind::Time:
             root.literal = parseDateTime(text, DateTimeKind::Time);
             return 0;
@@ -174,9 +176,19 @@ std::u16string messageCaption(const RVInstance& instance) {
     return instance.messageTitle.empty() ? stringOrNotice(text_id::Rowvane) : instance.messageTitle;
 }
 
+std::u16string expressionFault(RVInstance& instance, std::u16string_view text, RootKind kind) {
+    std::u16string fault;
+    if (rvExprCompile(instance, text, kind, Split::Whole, &fault) || fault.empty()) return fault;
+    RVExprParser parser(instance, text);
+    parser.expression();
+    if (auto word = parser.tokens.next(TokenKind::Word))
+        fault += u" Look at \"" + std::u16string(*word) + u"\".";
+    return fault;
+}
+
 RVAttribute rvExprCompileReport(RVInstance& instance, std::u16string_view text, RootKind kind) {
-    std::u16string message;
-    RVAttribute root = rvExprCompile(instance, text, kind, Split::Whole, &message);
+    RVAttribute root = rvExprCompile(instance, text, kind, Split::Whole);
+    const std::u16string message = root ? std::u16string() : expressionFault(instance, text, kind);
     if (!message.empty()) instance.messageText = message;
     if (!message.empty() && !instance.noUserPrompt)
         showMessageBox(

@@ -291,7 +291,8 @@ int rvExprEvalBoolean(const RVExprNode& node, const RVExprEvalContext& context) 
         case Op::IsNullDate:
             return isNullValue(node[0], context);
         case Op::IsNumber:
-            return testText(node, context, shrNumberTextIsValid);
+            return testText(node, context,
+                            [](std::u16string_view text) { return shrNumberTextPrepare(text).isValid; });
         case Op::IsDate:
         case Op::IsTime:
         case Op::IsDateTime:

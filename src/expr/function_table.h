@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,8 +13,12 @@ struct RVBuiltinFunction {
     std::u16string_view name;  // upper case
     RVExprOpcode opcode;
     const char* arguments;  // see functions.def; none for a syntax of its own
-    const char16_t* shown;  // how people are offered the function, if they are
+    const char16_t* shown;    // how people are offered the function, if they are
+    const char16_t* meaning;  // for people; none for a name that is refused
 };
+
+// Sorted by name.
+std::span<const RVBuiltinFunction> builtinFunctions();
 
 // In any case; none if there is no such function.
 const RVBuiltinFunction* findFunction(std::u16string_view name);
@@ -21,5 +26,6 @@ const RVBuiltinFunction* findFunction(std::u16string_view name);
 // What people are offered when they write an expression: "sum( #x for group 1 )". The scope names the rows of
 // aggregates: a group from 1, pageRows, objectRows or anything else for all.
 std::vector<std::u16string> functionTemplates(int scope);
+std::u16string functionTemplate(const RVBuiltinFunction&, int scope);
 
 }  // namespace rowvane

@@ -17,7 +17,7 @@ namespace {
 
 // Sorted by name.
 constexpr RVBuiltinFunction functions[] = {
-#define FUNCTION(name, opcode, arguments, shown) {u"" #name, Op::opcode, arguments, shown},
+#define FUNCTION(name, opcode, arguments, shown, meaning) {u"" #name, Op::opcode, arguments, shown, meaning},
 #include "expr/functions.def"
 };
 
@@ -53,14 +53,22 @@ const RVBuiltinFunction* findFunction(std::u16string_view name) {
     return found != std::end(functions) && found->name == upper ? found : nullptr;
 }
 
+std::span<const RVBuiltinFunction> builtinFunctions() {
+    return functions;
+}
+
+std::u16string functionTemplate(const RVBuiltinFunction& function, int scope) {
+    const std::u16string rows = scope == pageRows     ? u"page"
+                                : scope == objectRows ? u"crosstab"
+                                : scope > 0           ? formatText(u"group %d", {scope})
+                                                      : u"all";
+    return formatText(function.shown, {rows});
+}
+
 std::vector<std::u16string> functionTemplates(int scope) {
-    std::u16string rows = scope == pageRows     ? u"page"
-                          : scope == objectRows ? u"crosstab"
-                          : scope > 0           ? formatText(u"group %d", {scope})
-                                                : u"all";
     std::vector<std::u16string> templates;
     for (auto& function : functions)
-        if (function.shown) templates.push_back(formatText(function.shown, {rows}));
+        if (function.shown) templates.push_back(functionTemplate(function, scope));
     return templates;
 }
 

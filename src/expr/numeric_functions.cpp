@@ -94,8 +94,8 @@ double ofNumbers(Op function, double a, double b) {
 }
 
 double textToWhole(std::u16string_view text) {
-    if (!shrNumberTextIsValid(text)) return 0;
-    std::u16string number = shrDecimalTextPrepare(text);
+    if (!shrNumberTextPrepare(text).isValid) return 0;
+    const std::u16string number = shrNumberTextPrepare(text, NumberForm::Either).text;
     if (number.find_first_of(u".eE") != number.npos) return nullNumber;
     double value = textToDouble(number);
     return value > INT32_MAX || value < INT32_MIN ? 0 : value;
@@ -120,10 +120,10 @@ double ofText(Op function, std::u16string_view text) {
             double value = textToWhole(text);
             return !isNull(value) && (value > INT16_MAX || value < INT16_MIN) ? 0 : value;
         }
-        case Op::TextToReal:
-            return shrNumberTextIsValid(text) ? textToDouble(shrNumberTextPrepare(text)) : 0;
-        default:
-            return textToDouble(shrNumberTextPrepare(text));
+        default: {
+            const PlainNumber number = shrNumberTextPrepare(text);
+            return function == Op::TextToReal && !number.isValid ? 0 : textToDouble(number.text);
+        }
     }
 }
 

@@ -1,9 +1,7 @@
-#include "core/display_formats.h"
+#include "core/value_text.h"
 #include "core/instance.h"
 #include "expr/evaluator.h"
 #include "expr/page_layout.h"
-#include "platform/values/datetime_text.h"
-#include "platform/values/display_format.h"
 
 namespace rowvane {
 
@@ -15,27 +13,12 @@ namespace {
 // Longer results of STRING are cut.
 constexpr std::size_t longestFormatted = 511;
 
-void append(std::u16string& out, const CellValue& value, std::u16string_view format, RVColumnType type) {
-    const std::u16string& compiled = rvDisplayFormatCompile(format, type);
-    if (auto* number = std::get_if<double>(&value)) {
-        shrFormatDouble(out, compiled, *number);
-    } else if (auto* decimal = std::get_if<RVDecimal>(&value)) {
-        shrFormatDecimal(out, compiled, *decimal);
-    } else if (auto* moment = std::get_if<RVDateTime>(&value)) {
-        shrFormatDateTime(out, compiled, *moment);
-    } else if (auto* text = std::get_if<std::u16string_view>(&value); text && compiled.empty()) {
-        out += *text;
-    } else if (text) {
-        shrFormatString(out, compiled, *text);
-    }
+// Unlike a column, an expression shows no fractions of a second, and midnight as a time.
+std::u16string_view defaultFormat(const RVDateTime& value) {
+    return !value.hasDate() ? u"[time]" : !value.hasTime() ? u"[shortdate]" : u"[shortdate] [time]";
 }
 
-std::u16string_view defaultDateFormat(const RVDateTime& value) {
-    bool midnight = value.hour == 0 && value.minute == 0 && value.second == 0 && value.microsecond == 0;
-    return !value.hasTime() || midnight ? u"[general]" : u"[shortdate] [time]";
-}
-
-// STRING(value [, format]). Only a given format has a say in what null looks like.
+// STRING(value [, format])
 std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer& buffer) {
     const Type type = rvExprStaticType(node[0]);
     const bool isText = type == Type::String || type == Type::Boolean || type == Type::Bitmap;
@@ -50,31 +33,42 @@ std::u16string_view formatted(const RVExprNode& node, const RVExprEvalContext& c
     thread_local std::u16string text;
     text.clear();
     if (isText) {
-        append(text, isNull(value) ? std::u16string_view() : value, format, RVColumnType::Char);
+        // Without a section for null, a format shows it like an empty text.
+        rvValueFormatText(text, isNull(value) ? std::u16string_view() : value, RVColumnType::Char, format);
         return buffer.keep(text);
     }
+    // Only a given format has a say in what null looks like.
+    const auto appendNumber = [&](RVColumnType numbers) {
+        if (isNull(value))
+            rvNullFormatText(text, numbers, format);
+        else
+            rvValueFormatText(text, value, numbers, format);
+    };
     switch (node.opcode) {
         case Op::NumberToText:
             if (std::u16string_view mark = rvExprPageMark(node[0], context.instance);
                 !mark.empty() && node[0].opcode != Op::PageCount)
                 return mark;
             if (isNull(value) && !node.has(1)) return {};
-            append(text, isNull(value) ? nullNumber : value, format, RVColumnType::Number);
+            appendNumber(RVColumnType::Number);
             break;
         case Op::DecimalToText:
             if (isNull(value) && !node.has(1)) return {};
-            append(text, isNull(value) ? RVDecimal() : value, format, RVColumnType::Decimal);
+            appendNumber(RVColumnType::Decimal);
             break;
         case Op::DateToText: {
             auto* moment = std::get_if<RVDateTime>(&value);
             if (!moment || !moment->hasDate()) return {};
-            append(text, value, format.empty() ? defaultDateFormat(*moment) : format, RVColumnType::DateTime);
+            const bool isMidnight =
+                moment->hour == 0 && moment->minute == 0 && moment->second == 0 && moment->microsecond == 0;
+            if (format.empty()) format = isMidnight ? u"[shortdate]" : defaultFormat(*moment);
+            rvValueFormatText(text, value, RVColumnType::DateTime, format);
             break;
         }
         case Op::TimeToText: {
             auto* moment = std::get_if<RVDateTime>(&value);
             if (!moment || !moment->hasTime()) return {};
-            append(text, value, format, RVColumnType::Time);
+            rvValueFormatText(text, value, RVColumnType::Time, format.empty() ? u"[time]" : format);
             break;
         }
         default:
@@ -123,14 +117,12 @@ std::u16string_view rvExprValueToText(const RVExprNode& node, const RVExprEvalCo
     CellValue value = rvExprEvalValue(node, context, buffer);
     if (auto* text = std::get_if<std::u16string_view>(&value)) return *text;
     if (isNull(value)) return {};
-    RVColumnType type = RVColumnType::Number;
-    if (auto* moment = std::get_if<RVDateTime>(&value))
-        type = !moment->hasDate()   ? RVColumnType::Time
-               : !moment->hasTime() ? RVColumnType::Date
-                                    : RVColumnType::DateTime;
     thread_local std::u16string text;
     text.clear();
-    append(text, value, {}, type);
+    if (auto* moment = std::get_if<RVDateTime>(&value))
+        rvValueFormatText(text, value, RVColumnType::DateTime, defaultFormat(*moment));
+    else
+        rvValueFormatText(text, value, RVColumnType::Number);
     return buffer.keep(text);
 }
 
@@ -157,17 +149,7 @@ std::u16string_view argumentText(const RVExprNode& node, const RVExprEvalContext
     for (auto& value : values) {
         if (!all.empty()) all += u' ';
         if (!number) all += u'\'';
-        if (auto* text = std::get_if<std::u16string>(&value)) {
-            all += *text;
-        } else if (auto* moment = std::get_if<RVDateTime>(&value)) {
-            all += shrDateTimeToText(*moment, argument.type == RVColumnType::Date   ? DateTimeKind::Date
-                                              : argument.type == RVColumnType::Time ? DateTimeKind::Time
-                                                                                    : DateTimeKind::DateTime);
-        } else if (auto* plain = std::get_if<double>(&value)) {
-            append(all, *plain, {}, RVColumnType::Number);
-        } else if (auto* decimal = std::get_if<RVDecimal>(&value)) {
-            append(all, *decimal, {}, RVColumnType::Decimal);
-        }
+        rvValueToText(all, cellValue(value), argument.type);
         if (!number) all += u'\'';
     }
     return buffer.keep(all);

@@ -108,46 +108,112 @@ bool combine(RVSyntaxContext&, int) {
     return true;
 }
 
+// --- Their attributes
+
+template <typename Gob>
+void ofObject(const AttributeVisit& visit) {
+    Gob object;
+    visit({}, object.attributes(), object.self());
+}
+
+template <typename Settings>
+void ofSettings(const AttributeVisit& visit) {
+    const RVInstance report;
+    if constexpr (std::is_constructible_v<Settings, const RVInstance&>) {
+        Settings settings(report);
+        visit({}, settings.attributes(), settings.self());
+    } else {
+        Settings settings;
+        visit({}, settings.attributes(), settings.self());
+    }
+}
+
+void ofReport(const AttributeVisit& visit) {
+    RVInstance report;
+    visit({}, reportAttributes(), &report);
+}
+
+template <RVBandKind kind>
+void ofBand(const AttributeVisit& visit) {
+    RVBand band(kind);
+    visit({}, statementAttributes(RVPresentationStyle::Tabular, kind), &band);
+}
+
+void ofTable(const AttributeVisit& visit) {
+    RVTableSource source;
+    visit({}, sourceAttributes(), &source);
+    RVColumnDef column;
+    visit(u"column", columnAttributes(), &column);
+}
+
+void ofGroup(const AttributeVisit& visit) {
+    RVGroup group;
+    visit({}, groupAttributes(), &group);
+}
+
+void ofTree(const AttributeVisit& visit) {
+    RVTree tree;
+    visit({}, treeAttributes(), &tree);
+    RVTree::Level level;
+    visit(u"level", levelAttributes(), &level);
+}
+
 constexpr bool needsTable = true, creatable = true;
 
 constexpr Statement all[] = {
-    {u"rowvane", report},
-    {u"header", band<RVBandKind::Header>},
-    {u"detail", band<RVBandKind::Detail>},
-    {u"footer", band<RVBandKind::Footer>},
-    {u"summary", band<RVBandKind::Summary>},
-    {u"table", table},
-    {u"group", group, needsTable},
-    {u"tree", tree, needsTable},
-    {u"sparse", sparse},
-    {u"combine", combine},
-    {u"data", data, needsTable},
-    {u"htmltable", settings<RVHTMLTable>},
-    {u"htmlgen", settings<RVHTMLGen>},
-    {u"xhtmlgen", settings<RVXHTMLGen>},
-    {u"cssgen", settings<RVCSSGen>},
-    {u"xmlgen", settings<RVXMLGen>},
-    {u"xsltgen", settings<RVXSLTGen>},
-    {u"jsgen", settings<RVJSGen>},
-    {u"export.xml", settings<RVXMLExport>},
-    {u"import.xml", settings<RVXMLImport>},
-    {u"export.pdf", settings<RVPDFExport>},
-    {u"export.xhtml", settings<RVXHTMLExport>},
-    {u"report", object<RVReportGob>, needsTable, creatable},
-    {u"bitmap", object<RVBitmapGob>, needsTable, creatable},
-    {u"button", object<RVButtonGob>, needsTable, creatable},
-    {u"column", object<RVColumnGob>, needsTable, creatable},
-    {u"compute", object<RVComputeGob>, needsTable, creatable},
-    {u"crosstab", object<RVCrosstabGob>, needsTable, creatable},
-    {u"ellipse", object<RVEllipseGob>, needsTable, creatable},
-    {u"groupbox", object<RVGroupBoxGob>, needsTable, creatable},
-    {u"inkpic", object<RVInkPicGob>, needsTable, creatable},
-    {u"line", object<RVLineGob>, needsTable, creatable},
-    {u"oval", object<RVEllipseGob>, needsTable, creatable},
-    {u"rectangle", object<RVRectGob>, needsTable, creatable},
-    {u"roundrectangle", object<RVRoundRectGob>, needsTable, creatable},
-    {u"tableblob", object<RVTableBlobGob>, needsTable, creatable},
-    {u"text", object<RVTextGob>, needsTable, creatable},
+    {u"rowvane", u"The report as a whole: units, paper, style.", report, ofReport},
+    {u"header", u"What stands at the top of each page; header[2] stands below it.", band<RVBandKind::Header>,
+     ofBand<RVBandKind::Header>},
+    {u"detail", u"What is shown for each row.", band<RVBandKind::Detail>, ofBand<RVBandKind::Detail>},
+    {u"footer", u"What stands at the bottom of each page.", band<RVBandKind::Footer>,
+     ofBand<RVBandKind::Footer>},
+    {u"summary", u"What follows the last row.", band<RVBandKind::Summary>, ofBand<RVBandKind::Summary>},
+    {u"table", u"Where the rows come from, which columns they have, and how changes go back.", table,
+     ofTable},
+    {u"group", u"Rows that belong together, with a header above and a trailer below them.", group, ofGroup,
+     needsTable},
+    {u"tree", u"How the groups look as a tree.", tree, ofTree, needsTable},
+    {u"sparse", u"Columns whose value is left out while it repeats: names=\"region~tcity\".", sparse},
+    {u"combine", u"Of older definitions; it has no effect.", combine},
+    {u"data", u"Rows that the definition itself holds: data(1, \"Ann\", 2, \"Bob\").", data, nullptr,
+     needsTable},
+    {u"htmltable", u"Tables of web pages.", settings<RVHTMLTable>, ofSettings<RVHTMLTable>},
+    {u"htmlgen", u"Web pages in which people edit.", settings<RVHTMLGen>, ofSettings<RVHTMLGen>},
+    {u"xhtmlgen", u"Their markup.", settings<RVXHTMLGen>, ofSettings<RVXHTMLGen>},
+    {u"cssgen", u"Their style sheet.", settings<RVCSSGen>, ofSettings<RVCSSGen>},
+    {u"xmlgen", u"Their rows as XML.", settings<RVXMLGen>, ofSettings<RVXMLGen>},
+    {u"xsltgen", u"What turns these rows into a page.", settings<RVXSLTGen>, ofSettings<RVXSLTGen>},
+    {u"jsgen", u"Their script.", settings<RVJSGen>, ofSettings<RVJSGen>},
+    {u"export.xml", u"How rows are saved as XML.", settings<RVXMLExport>, ofSettings<RVXMLExport>},
+    {u"import.xml", u"How rows are read from XML.", settings<RVXMLImport>, ofSettings<RVXMLImport>},
+    {u"export.pdf", u"How reports are saved as PDF.", settings<RVPDFExport>, ofSettings<RVPDFExport>},
+    {u"export.xhtml", u"How reports are saved as XHTML.", settings<RVXHTMLExport>, ofSettings<RVXHTMLExport>},
+    {u"report", u"Another report inside this one, for each row or once.", object<RVReportGob>,
+     ofObject<RVReportGob>, needsTable, creatable},
+    {u"bitmap", u"A picture from a file.", object<RVBitmapGob>, ofObject<RVBitmapGob>, needsTable, creatable},
+    {u"button", u"A button that does something with the rows.", object<RVButtonGob>, ofObject<RVButtonGob>,
+     needsTable, creatable},
+    {u"column", u"The value of a column, and how people edit it.", object<RVColumnGob>, ofObject<RVColumnGob>,
+     needsTable, creatable},
+    {u"compute", u"The value of an expression.", object<RVComputeGob>, ofObject<RVComputeGob>, needsTable,
+     creatable},
+    {u"crosstab", u"Which values of a crosstab make its rows, its columns and its cells.",
+     object<RVCrosstabGob>, ofObject<RVCrosstabGob>, needsTable, creatable},
+    {u"ellipse", u"An ellipse.", object<RVEllipseGob>, ofObject<RVEllipseGob>, needsTable, creatable},
+    {u"groupbox", u"A frame with a heading.", object<RVGroupBoxGob>, ofObject<RVGroupBoxGob>, needsTable,
+     creatable},
+    {u"inkpic", u"A picture that people draw.", object<RVInkPicGob>, ofObject<RVInkPicGob>, needsTable,
+     creatable},
+    {u"line", u"A line.", object<RVLineGob>, ofObject<RVLineGob>, needsTable, creatable},
+    {u"oval", u"An ellipse, under its older name.", object<RVEllipseGob>, ofObject<RVEllipseGob>, needsTable,
+     creatable},
+    {u"rectangle", u"A rectangle.", object<RVRectGob>, ofObject<RVRectGob>, needsTable, creatable},
+    {u"roundrectangle", u"A rectangle with round corners.", object<RVRoundRectGob>, ofObject<RVRoundRectGob>,
+     needsTable, creatable},
+    {u"tableblob", u"A document that a column of the database holds.", object<RVTableBlobGob>,
+     ofObject<RVTableBlobGob>, needsTable, creatable},
+    {u"text", u"A text that is the same for all rows.", object<RVTextGob>, ofObject<RVTextGob>, needsTable,
+     creatable},
 };
 
 }  // namespace

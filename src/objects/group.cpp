@@ -122,12 +122,12 @@ constexpr Attribute rows[] = {
     fixedSwitch(u"resetpagecount", at<&RVGroup::resetPageCount>()),
 };
 
+}  // namespace
+
 const AttributeTable& groupAttributes() {
     static const AttributeTable table{std::span(rows)};
     return table;
 }
-
-}  // namespace
 
 RVGroup::RVGroup()
     : header(std::make_unique<RVBand>(RVBandKind::GroupHeader)),

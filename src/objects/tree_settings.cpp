@@ -104,6 +104,8 @@ constexpr Attribute levelRows[] = {
     iconColor(u"collapsedtreenodeicontranscolor", at<&RVTree::Level::collapsedTransparentColor>()),
 };
 
+}  // namespace
+
 const AttributeTable& treeAttributes() {
     static const AttributeTable table{std::span(treeRows)};
     return table;
@@ -112,6 +114,8 @@ const AttributeTable& levelAttributes() {
     static const AttributeTable table{std::span(levelRows)};
     return table;
 }
+
+namespace {
 
 bool readLevel(RVSyntaxContext& context, void* holder, const Attribute&) {
     RVTree::Level level;

@@ -32,6 +32,9 @@ class RVTree : public RVObject {
     RVTreeState state;
 };
 
+// Of the statement, and of the levels inside it.
+const AttributeTable& treeAttributes();
+const AttributeTable& levelAttributes();
 // Reads "tree(…)" behind its parenthesis.
 bool readTree(RVSyntaxContext&);
 

@@ -1,7 +1,8 @@
 #include "core/generated_names.h"
 #include "host/api_frame.h"
+#include "host/reference.h"
 
-// Names for generated definitions.
+// What helps to write definitions.
 
 using namespace rowvane;
 
@@ -20,4 +21,8 @@ char16_t* rvGenXTableName(int32_t forText, int32_t copy, int32_t copies, const c
     return guarded([=] {
         return handOut(rowvane::rvGenXTableName(textOf(name), number, {forText != 0, copy, copies}));
     });
+}
+
+char16_t* rvReference(void) {
+    return guarded([] { return handOut(reference()); });
 }

@@ -1,0 +1,210 @@
+#include "host/reference.h"
+
+#include <algorithm>
+
+#include "core/attribute_table.h"
+#include "core/describe_write.h"
+#include "core/statement.h"
+#include "expr/function_table.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+// What a value means, where neither its name nor its kind tells. "table.sort" is that of one statement alone.
+struct Meaning {
+    std::u16string_view attribute;
+    std::u16string_view text;
+};
+constexpr Meaning meanings[] = {
+    {u"action",
+     u"what a click does: 1, 2 retrieve, 3 cancel it, 4 next page, 5 prior page, 6 first row, 7 last row, 8 "
+     u"sort, "
+     u"9 filter, 10 delete row, 11 append row, 12 insert row, 13 update, 14 save as, 15 print, 16 preview"},
+    {u"alignment", u"0 left, 1 right, 2 centred, 3 justified"},
+    {u"background.mode", u"0 filled, 1 transparent"},
+    {u"band",
+     u"where it stands: header, detail, footer, summary, header.1, trailer.1, background, foreground"},
+    {u"border", u"0 none, 1 shadow, 2 box, 3 thick frame, 4 line below, 5 lowered, 6 raised"},
+    {u"brush.hatch",
+     u"0 to 5 lines: across, rising, upright, crossed, falling, diagonally crossed; 6 filled, 7 none"},
+    {u"color", u"red + 256 * green + 65536 * blue"},
+    {u"column.id", u"the number of the column in the table, from 1"},
+    {u"crosstab.ignorenew", u"yes or no, the opposite of crosstab.dynamic"},
+    {u"font.escapement", u"the angle of the text, in tenths of a degree"},
+    {u"font.height", u"below 0 in points, otherwise in units of the report"},
+    {u"font.weight", u"400 normal, 700 bold"},
+    {u"format", u"a display format, \"#,##0.00\" or \"dd.mm.yyyy\""},
+    {u"grid.lines", u"0 always, 1 never, 2 on the screen, 3 on paper"},
+    {u"group.by", u"expressions, (\"region\", \"year(day)\"): a new value starts a new group"},
+    {u"group.level", u"its place among the groups, 1 for the outermost"},
+    {u"htextalign", u"0 centred, 1 left, 2 right"},
+    {u"nest_arguments", u"an expression for each retrieval argument of that report: ((\"id\"), (\"year\"))"},
+    {u"pen.style", u"0 solid, 1 dashes, 2 dots, 3, 4 both, 5 none"},
+    {u"print.color", u"0 as the printer has it, 1 coloured, 2 black"},
+    {u"print.duplex",
+     u"0 as the printer has it, 1 one side, 2 turned over the short edge, 3 over the long edge"},
+    {u"print.orientation", u"0 as the printer has it, 1 landscape, 2 upright"},
+    {u"print.page.rangeinclude", u"0 all pages, 1 even ones, 2 odd ones"},
+    {u"print.paper.size",
+     u"0 as the printer has it, 1 letter, 5 legal, 8 A3, 9 A4, 11 A5, 256 as print.custompage says"},
+    {u"processing",
+     u"0 table or form, 1 grid, 2 labels, 3 graph, 4 crosstab, 5 only reports, 6 document, 7 rich text, 8 "
+     u"tree, "
+     u"9 tree with a grid"},
+    {u"rotation", u"in degrees: 0, 90, 180 or 270"},
+    {u"sort", u"\"region A, amount D\": up and down"},
+    {u"table.arguments",
+     u"(\"name\", type) for each \":name\" in the select: string, number, decimal, date, time or "
+     u"datetime, with \"list\" behind it for several values"},
+    {u"table.column.type",
+     u"char(20), decimal(2), number, long, ulong, real, date, time, datetime, timestamp or blob"},
+    {u"table.column.values", u"what is shown for a value: \"Open~to/Closed~tc\""},
+    {u"table.procedure", u"the call of a stored procedure that brings the rows"},
+    {u"table.retrieve", u"the select that brings the rows"},
+    {u"table.update", u"the table to which changes are written"},
+    {u"transparentcolor", u"the colour that isn't painted"},
+    {u"tree.level", u"the icons of a level, from the outermost"},
+    {u"units",
+     u"0 units of the screen font, 1 pixels, 2 thousandths of an inch, 3 thousandths of a centimetre"},
+    {u"updatewhere",
+     u"what has to be unchanged for a row to be written: 0 its key, 1 all updatable columns, 2 those that "
+     u"were changed"},
+    {u"vtextalign", u"0 in the middle, 1 top, 2 bottom, 3 several lines"},
+};
+
+const Meaning* findMeaning(std::u16string_view name) {
+    const auto found = std::ranges::find(meanings, name, &Meaning::attribute);
+    return found == std::end(meanings) ? nullptr : found;
+}
+
+std::u16string_view kindOf(RootKind kind) {
+    switch (kind) {
+        case RootKind::Boolean:
+            return u"yes, no or a condition";
+        case RootKind::Number:
+        case RootKind::Measure:
+            return u"a number";
+        case RootKind::List:
+            return u"expressions";
+        case RootKind::Pointer:
+            return u"a mouse pointer, \"Arrow!\", or its file";
+        case RootKind::Any:
+            return u"an expression";
+        default:
+            return u"a text";
+    }
+}
+
+void appendKind(std::u16string& out, const Attribute& attribute) {
+    for (const Choice& choice : attribute.choices) {
+        if (&choice != &attribute.choices.front()) out += u", ";
+        out += choice.word;
+    }
+    if (!attribute.choices.empty()) return;
+    switch (attribute.form) {
+        case Form::Expression:
+            out += attribute.field ? kindOf(attribute.kind) : u"a text";
+            break;
+        case Form::Integer:
+            out += u"a whole number";
+            if (attribute.least > INT32_MIN) (out += u" from ") += numberText(attribute.least);
+            if (attribute.most < INT32_MAX) (out += u" to ") += numberText(attribute.most);
+            break;
+        case Form::ZeroOne:
+            out += u"0 or 1";
+            break;
+        case Form::YesNo:
+            out += u"yes or no";
+            break;
+        case Form::Word:
+            out += u"a name";
+            break;
+        case Form::Choice:
+        case Form::String:
+            out += u"a text";
+    }
+}
+
+// What a new object has.
+void appendDefault(std::u16string& out, const Attribute& attribute, void* holder) {
+    const FieldPointer field = attribute.field ? attribute.field(holder) : FieldPointer();
+    std::visit(
+        [&](auto value) {
+            using Value = std::decay_t<decltype(value)>;
+            if constexpr (std::is_same_v<Value, RVAttribute*>) {
+                if (*value) out += (*value)->source;
+            } else if constexpr (std::is_same_v<Value, std::u16string*>) {
+                out += *value;
+            } else if constexpr (!std::is_same_v<Value, std::monostate>) {
+                const auto number = static_cast<std::int64_t>(*value);
+                const auto choice = std::ranges::find(attribute.choices, number, &Choice::value);
+                if (choice != attribute.choices.end())
+                    out += choice->word;
+                else if (attribute.form == Form::YesNo)
+                    out += number ? u"yes" : u"no";
+                else
+                    writeNumber(out, number);
+            }
+        },
+        field);
+}
+
+void appendAttributes(std::u16string& out, const Statement& statement) {
+    if (!statement.attributes) return;
+    out += u'\n';
+    statement.attributes([&](std::u16string_view inside, const AttributeTable& table, void* object) {
+        constexpr std::size_t width = 36;
+        std::u16string around = statement.keyword;
+        if (!inside.empty()) {
+            (around += u'.') += inside;
+            ((out += u"\n    Inside ") += inside) += u"=( ):\n\n";
+        }
+        for (const AttributeTable::Entry& entry : table.entries()) {
+            const Attribute& attribute = *entry.attribute;
+            if (!attribute.inStatement) continue;
+            std::u16string line = u"    ";
+            (line += toLower(attribute.name)) += u'=';
+            appendDefault(line, attribute, entry.holder(object));
+            line.resize(std::max(line.size() + 2, width), u' ');
+            const std::u16string name = toLower(attribute.name);
+            const Meaning* meaning = findMeaning(around + u'.' + name);
+            if (!meaning) meaning = findMeaning(name);
+            if (!meaning && name.ends_with(u"color")) meaning = findMeaning(u"color");
+            if (meaning)
+                line += meaning->text;
+            else
+                appendKind(line, attribute);
+            (out += line) += u'\n';
+        }
+    });
+}
+
+}  // namespace
+
+std::u16string reference() {
+    std::u16string out =
+        u"# Definitions\n\n"
+        u"A definition begins with `release 10.5;`. Its statements follow: `text(band=header text=\"Sales\" "
+        u"x=\"0\")`.\n"
+        u"Behind each attribute stands its default. Numbers and texts of objects may depend on the row: a value, "
+        u"a tab\n(~t) and an expression, `color=\"0~tif(amount < 0, 255, 0)\"`.\n";
+    for (const Statement& statement : statements()) {
+        ((out += u"\n## ") += statement.keyword) += u"\n\n";
+        (out += statement.meaning) += u'\n';
+        appendAttributes(out, statement);
+    }
+    out += u"\n# Functions of expressions\n\n";
+    for (const RVBuiltinFunction& function : builtinFunctions()) {
+        if (!function.meaning) continue;
+        constexpr std::size_t width = 36;
+        std::u16string line = u"    ";
+        line += function.shown ? functionTemplate(function, 0) : toLower(function.name) + u"()";
+        line.resize(std::max(line.size() + 2, width), u' ');
+        ((out += line) += function.meaning) += u'\n';
+    }
+    return out;
+}
+
+}  // namespace rowvane
