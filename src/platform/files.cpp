@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <csignal>
 #include <cstring>
 #include <filesystem>
 #include <system_error>
@@ -22,18 +23,53 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::size_t bufferSize = 1 << 16;
+constexpr std::string_view standardOutput = "/dev/stdout";
 
 Error fileError(int number, const std::string& path) {
     return {number, fromUtf8(path + ": " + std::strerror(number))};
 }
 
-// A link keeps pointing to the file that is replaced.
+// A link keeps pointing to the file that is replaced, or that isn't there yet.
 std::string linkTarget(const std::string& path) {
-    std::error_code error;
-    if (!fs::is_symlink(path, error)) return path;
-    fs::path target = fs::weakly_canonical(path, error);
-    return error ? path : target.string();
+    constexpr int mostLinks = 40;
+    std::error_code ignored;
+    fs::path target = path;
+    if (fs::exists(path, ignored) && !fs::is_regular_file(path, ignored))
+        return path;  // pipes have no other name
+    for (int links = 0; links < mostLinks && fs::is_symlink(target, ignored); ++links) {
+        std::error_code error;
+        const fs::path next = fs::read_symlink(target, error);
+        if (error) break;
+        target = target.parent_path() / next;
+    }
+    return target.string();
 }
+
+// A pipe whose reader has gone is an error to report, no reason to end the program.
+class PipeSignalHeld {
+ public:
+    PipeSignalHeld() {
+        sigemptyset(&pipe_);
+        sigaddset(&pipe_, SIGPIPE);
+        sigset_t waiting;
+        sigpending(&waiting);
+        wasWaiting_ = sigismember(&waiting, SIGPIPE) == 1;
+        pthread_sigmask(SIG_BLOCK, &pipe_, &before_);
+    }
+    ~PipeSignalHeld() {
+        constexpr timespec now{};
+        const int error = errno;
+        if (!wasWaiting_) sigtimedwait(&pipe_, nullptr, &now);
+        errno = error;
+        pthread_sigmask(SIG_SETMASK, &before_, nullptr);
+    }
+    PipeSignalHeld(const PipeSignalHeld&) = delete;
+    PipeSignalHeld& operator=(const PipeSignalHeld&) = delete;
+
+ private:
+    sigset_t pipe_, before_;
+    bool wasWaiting_;
+};
 
 }  // namespace
 
@@ -49,7 +85,7 @@ Result<OutputFile> OutputFile::create(const std::string& name) {
         if (!file) return fileError(errno, path);
         return OutputFile(std::move(file), path, {}, std::move(device));
     };
-    if (name == "/dev/stdout") return toDevice(name, fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, 0));
+    if (name == standardOutput) return toDevice(name, fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, 0));
 
     std::string path = linkTarget(name);
     std::error_code ignored;
@@ -69,6 +105,9 @@ Result<OutputFile> OutputFile::create(const std::string& name) {
     int descriptor = ::open(folder.c_str(), O_WRONLY | O_CLOEXEC | O_TMPFILE, 0666);
     if (descriptor < 0) descriptor = ::open(beside.c_str(), O_WRONLY | O_CLOEXEC | O_CREAT | O_EXCL, 0666);
     File file = open(descriptor);
+    // In a folder that takes no new files, the old one gets the content at the end.
+    if (!file && fs::is_regular_file(existing))
+        return toDevice(path, ::open(path.c_str(), O_WRONLY | O_CLOEXEC));
     if (!file) return fileError(errno, path);
     if (fs::is_regular_file(existing))
         (void)!fchmod(descriptor, static_cast<mode_t>(existing.permissions()) & 0777);
@@ -132,7 +171,10 @@ Status OutputFile::status() const {
 }
 
 bool OutputFile::copyToDevice() {
+    const PipeSignalHeld held;
     if (std::fseek(file_.get(), 0, SEEK_SET) != 0) return false;
+    // What the program printed before stays.
+    if (path_ != standardOutput) (void)!ftruncate(fileno(device_.get()), 0);
     char buffer[bufferSize];
     while (std::size_t count = std::fread(buffer, 1, sizeof buffer, file_.get()))
         if (std::fwrite(buffer, 1, count, device_.get()) != count) return false;
@@ -151,8 +193,15 @@ Status OutputFile::close() {
     const std::string open = "/proc/self/fd/" + std::to_string(fileno(file_.get()));
     if (!failure_) (void)!linkat(AT_FDCWD, open.c_str(), AT_FDCWD, temporaryPath_.c_str(), AT_SYMLINK_FOLLOW);
     if (std::fclose(file_.release()) != 0) noteError();
-    if (!failure_ && std::rename(temporaryPath_.c_str(), path_.c_str()) != 0) noteError();
-    if (failure_) unlink(temporaryPath_.c_str());
+    if (!failure_ && std::rename(temporaryPath_.c_str(), path_.c_str()) == 0) return ok();
+    // A single file that is mounted into a container can't be replaced, only written.
+    if (!failure_ && errno == EBUSY) {
+        file_.reset(std::fopen(temporaryPath_.c_str(), "rbe"));
+        device_.reset(std::fopen(path_.c_str(), "r+be"));
+    }
+    if (!failure_ && !(file_ && device_ && copyToDevice())) noteError();
+    file_.reset();
+    unlink(temporaryPath_.c_str());
     return status();
 }
 

@@ -105,6 +105,7 @@ Result<std::string> readBuiltIn(std::u16string_view entry) {
 std::optional<std::string> readFromFolder(const std::string& folder, std::u16string_view entry) {
     std::error_code error;
     for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
+        if (std::error_code ignored; !file.is_regular_file(ignored)) continue;
         std::filesystem::path name = file.path().filename();
         if (!equalCaseBlind(fromUtf8(name.string()), entry) &&
             (name.extension() != ".rv" || !equalCaseBlind(fromUtf8(name.stem().string()), entry)))

@@ -58,6 +58,40 @@ TEST_F(FilesTest, ReplacingKeepsLinksAndRights) {
     EXPECT_EQ(fs::perms::owner_read | fs::perms::owner_write, fs::status(path("real")).permissions());
 }
 
+// Links to files that aren't there yet lead to them; where a folder takes no new files, the old one is
+// written.
+TEST_F(FilesTest, SavesWhereTheNameLeads) {
+    fs::create_symlink("later", path("link"));
+    Result<OutputFile> linked = OutputFile::create(path("link"));
+    ASSERT_TRUE(linked && linked->write("new") && linked->close());
+    EXPECT_TRUE(fs::is_symlink(path("link")));
+    EXPECT_EQ("new", *readFile(path("later")));
+
+    std::ofstream(path("fixed")) << "an older text";
+    fs::permissions(path("fixed"), fs::perms::all);
+    fs::permissions(folder_, fs::perms::owner_read | fs::perms::owner_exec | fs::perms::group_exec |
+                                 fs::perms::others_exec);
+    const uid_t user = geteuid();
+    constexpr uid_t nobody = 65534;
+    ASSERT_EQ(0, seteuid(user == 0 ? nobody : user));
+    Result<OutputFile> fixed = OutputFile::create(path("fixed"));
+    const bool isSaved = fixed && fixed->write("new") && fixed->close();
+    ASSERT_EQ(0, seteuid(user));
+    fs::permissions(folder_, fs::perms::owner_all);
+    EXPECT_TRUE(isSaved) << (fixed ? toUtf8(fixed->status().error().text) : toUtf8(fixed.error().text));
+    EXPECT_EQ("new", *readFile(path("fixed")));
+}
+
+TEST_F(FilesTest, APipeWithoutAReaderIsAnError) {
+    int ends[2];
+    ASSERT_EQ(0, pipe(ends));
+    Result<OutputFile> file = OutputFile::create("/proc/self/fd/" + std::to_string(ends[1]));
+    ASSERT_TRUE(file && file->write("rows"));
+    close(ends[0]);
+    EXPECT_THAT(toUtf8(file->close().error().text), testing::HasSubstr("Broken pipe"));
+    close(ends[1]);
+}
+
 TEST_F(FilesTest, FullAndMissingTargetsAreReported) {
     Result<OutputFile> full = OutputFile::create("/dev/full");
     ASSERT_TRUE(full);
