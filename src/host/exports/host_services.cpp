@@ -1,5 +1,6 @@
 #include <bit>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <set>
 #include <vector>
@@ -87,30 +88,33 @@ class Program final : public HostVm {
     explicit Program(void* host) : host_(host) {}
 
     void set(const RVHostServices* services) {
-        services_ = services ? *services : RVHostServices();
-        title_ = textOf(services_.title);
+        auto own = std::make_shared<const Services>(services);
+        std::lock_guard lock(mutex_);
+        services_.swap(own);
     }
 
-    bool isSilent() const override { return services_.isSilent != 0; }
-    bool showsErrors() const override { return services_.showsErrors != 0; }
+    bool isSilent() const override { return services()->isSilent != 0; }
+    bool showsErrors() const override { return services()->showsErrors != 0; }
     std::uintptr_t context() const override { return reinterpret_cast<std::uintptr_t>(host_); }
-    std::u16string vmHostGetText() const override { return title_; }
+    std::u16string vmHostGetText() const override { return services()->ownTitle; }
 
     std::optional<std::u16string> resolveResourceName(std::u16string_view name) const override {
         constexpr std::int32_t longestName = 1024;
         char16_t text[longestName + 1] = {};
-        const bool isOther = services_.resolveName &&
-                             services_.resolveName(host_, std::u16string(name).c_str(), text, longestName);
+        const auto own = services();
+        const bool isOther =
+            own->resolveName && own->resolveName(host_, std::u16string(name).c_str(), text, longestName);
         return isOther ? std::optional(std::u16string(text)) : std::nullopt;
     }
 
     Function vmFunctionFind(std::u16string_view name, std::span<const Type> arguments) override {
-        if (!services_.findFunction || !services_.callFunction) return {};
+        const auto own = services();
+        if (!own->findFunction || !own->callFunction) return {};
         const std::u16string text(name);
         std::vector<std::int32_t> types;
         for (Type type : arguments) types.push_back(programType(type));
-        const std::int32_t type = services_.findFunction(host_, text.c_str(), types.data(),
-                                                         static_cast<std::int32_t>(types.size()));
+        const std::int32_t type =
+            own->findFunction(host_, text.c_str(), types.data(), static_cast<std::int32_t>(types.size()));
         if (type <= 0) return {.found = type == 0 ? Found::Unknown : Found::OtherArguments};
         std::lock_guard lock(mutex_);
         return {Found::Yes, hostType(type), reinterpret_cast<std::uintptr_t>(&*names_.insert(text).first)};
@@ -120,16 +124,28 @@ class Program final : public HostVm {
         std::vector<RVFunctionValue> values;
         for (const Value& argument : arguments) values.push_back(std::visit(ToProgram(), argument));
         RVFunctionValue result{};
-        services_.callFunction(host_, reinterpret_cast<const std::u16string*>(function.id)->c_str(),
-                               values.data(), static_cast<std::int32_t>(values.size()), &result);
+        const auto own = services();
+        if (!own->callFunction) return {};
+        own->callFunction(host_, reinterpret_cast<const std::u16string*>(function.id)->c_str(), values.data(),
+                          static_cast<std::int32_t>(values.size()), &result);
         return fromProgram(result);
     }
 
  private:
+    struct Services : RVHostServices {
+        explicit Services(const RVHostServices* given)
+            : RVHostServices(given ? *given : RVHostServices()), ownTitle(textOf(title)) {}
+        std::u16string ownTitle;
+    };
+    // Controls in other threads may be at work with those that were set before.
+    std::shared_ptr<const Services> services() const {
+        std::lock_guard lock(mutex_);
+        return services_;
+    }
+
     void* host_;
-    RVHostServices services_{};
-    std::u16string title_;
-    std::mutex mutex_;
+    std::shared_ptr<const Services> services_ = std::make_shared<const Services>(nullptr);
+    mutable std::mutex mutex_;
     std::set<std::u16string> names_;  // of the functions that were found
 };
 
