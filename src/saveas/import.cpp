@@ -168,7 +168,8 @@ class Import {
                     return false;
             return true;
         }
-        for (int skipped = 1; skipped < wanted_.startColumn; ++skipped) source_.nextField(text);
+        for (int column = 1; column < wanted_.startColumn; ++column)
+            if (!source_.nextField(text)) return true;
         const int width = wanted_.endColumn - std::max(wanted_.startColumn, 1) + 1;
         const std::size_t count =
             wanted_.endColumn > 0 ? std::min<std::size_t>(columns_.size(), static_cast<std::size_t>(width))

@@ -162,9 +162,14 @@ class Reader {
             }
             if (atEnd()) return fail(u"The end of the document comes too early.");
             ++at_;
-            if (element.attribute(name)) return fail(u"An element has an attribute twice.");
             element.attributes.emplace_back(std::move(name), std::move(value));
         }
+        if (element.attributes.size() < 2) return true;
+        std::vector<std::u16string_view> names;
+        for (const auto& attribute : element.attributes) names.push_back(attribute.first);
+        std::ranges::sort(names);
+        if (std::ranges::adjacent_find(names) != names.end())
+            return fail(u"An element has an attribute twice.");
         return true;
     }
 
