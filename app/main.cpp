@@ -1,6 +1,9 @@
 #include <unistd.h>
 
+#include <cerrno>
 #include <csignal>
+#include <cstdlib>
+#include <cstring>
 #include <iostream>
 #include <stdexcept>
 #include <string_view>
@@ -18,23 +21,26 @@ void interrupt(int signal) {
     std::raise(signal);
 }
 
-void run(const Options& options) {
+// Whether the report is complete.
+bool run(const Options& options) {
+    if (const char* settings = std::getenv("ROWVANE_SETTINGS"); settings && access(settings, R_OK) != 0)
+        throw std::runtime_error(std::string("ROWVANE_SETTINGS=") + settings + ": " + std::strerror(errno));
     Report report(options.definition);
     for (const std::string& change : options.changes) report.modify(change);
     if (!options.database.empty()) {
         report.connect(options.database);
-        report.retrieve(options.arguments);
+        if (report.hasSource() || !options.arguments.empty()) report.retrieve(options.arguments);
     } else if (options.showsRows && report.lacksRows()) {
         throw std::runtime_error(options.definition +
                                  ": The rows are in a database; name it with --database.");
     }
     if (options.filter) report.filter(*options.filter);
     if (options.sort) report.sort(*options.sort);
-    for (const std::string& request : options.requests)
-        if (std::string answer = report.describe(request); !answer.empty()) std::cout << answer << '\n';
+    for (const std::string& request : options.requests) report.describe(request, std::cout);
     if (!std::cout.flush()) throw std::runtime_error("The standard output takes no more.");
 
     for (const Output& output : options.outputs) report.write(output, options);
+    return report.isComplete();
 }
 
 }  // namespace
@@ -44,11 +50,11 @@ int main(int count, char** words) {
     std::signal(SIGTERM, interrupt);
     try {
         Options options = readOptions(count, words);
-        if (options.help)
-            std::cout << usage();
-        else
-            run(options);
-        return 0;
+        if (options.help || options.reference) {
+            std::cout << (options.help ? usage() : reference());
+            return std::cout.flush() ? 0 : 1;
+        }
+        return run(options) ? 0 : 1;
     } catch (const std::exception& error) {
         std::cerr << "rowvane: " << error.what() << '\n';
         return 1;

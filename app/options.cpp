@@ -66,6 +66,7 @@ constexpr Switch switches[] = {
     {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
     {'e', "encoding", "NAME", "of text formats: utf-8, utf-16, utf-16be or ansi"},
     {'n', "no-headings", nullptr, "leave the names of the columns out"},
+    {'r', "reference", nullptr, "show what definitions and expressions are made of"},
     {'h', "help", nullptr, "show this"},
 };
 
@@ -148,12 +149,15 @@ Options readOptions(int count, char** words) {
             case 'n':
                 options.headings = false;
                 break;
+            case 'r':
+                options.reference = true;
+                break;
             case 'h':
                 options.help = true;
                 break;
         }
     }
-    if (options.help) return options;
+    if (options.help || options.reference) return options;
     if (options.definition.empty()) refuse("Which definition?");
     options.showsRows = !paths.empty() || options.requests.empty();
     if (options.requests.empty() && paths.empty()) options.requests.push_back("rowvane.data");

@@ -31,7 +31,7 @@ struct Options {
     int encoding = RV_UTF8;
     bool headings = true;
     bool showsRows = true;  // not only properties
-    bool help = false;
+    bool help = false, reference = false;
 };
 
 // Throws a std::runtime_error for people who made a mistake.

@@ -1,12 +1,18 @@
 #include "report.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <cctype>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <iostream>
+#include <sstream>
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -24,8 +30,18 @@ std::u16string toUtf16(const std::string& text) {
     return toUtf16(text, text);
 }
 
+// Half a character, as messages may quote it, becomes a question mark.
 std::string toUtf8(const char16_t* text) {
-    return path(text).string();
+    std::u16string whole(text);
+    const auto isFirstHalf = [](char16_t unit) { return unit >= 0xD800 && unit < 0xDC00; };
+    const auto isSecondHalf = [](char16_t unit) { return unit >= 0xDC00 && unit < 0xE000; };
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+        if (isFirstHalf(whole[i]) && i + 1 < whole.size() && isSecondHalf(whole[i + 1]))
+            ++i;
+        else if (isFirstHalf(whole[i]) || isSecondHalf(whole[i]))
+            whole[i] = u'?';
+    }
+    return path(whole).string();
 }
 
 std::string readAll(const std::string& name) {
@@ -51,20 +67,84 @@ std::int32_t follow(RVHandle control, std::uint32_t, std::uintptr_t wParam, std:
     return 0;
 }
 
+// The properties that stand in a request with blanks between them; texts and parentheses hold theirs.
+std::vector<std::string> properties(const std::string& request) {
+    std::vector<std::string> all;
+    std::string one;
+    char quote = 0;
+    int depth = 0;
+    for (char sign : request) {
+        if (quote)
+            quote = sign == quote ? 0 : quote;
+        else if (sign == '"' || sign == '\'')
+            quote = sign;
+        else
+            depth += (sign == '(') - (sign == ')');
+        const bool ends = !quote && depth == 0 && std::isspace(static_cast<unsigned char>(sign));
+        if (!ends) one += sign;
+        if (ends && !one.empty()) all.push_back(std::exchange(one, {}));
+    }
+    if (!one.empty()) all.push_back(one);
+    return all;
+}
+
+// Pages after the first are pictures of their own: sales.png, sales-2.png.
+struct PageFile {
+    std::string name;
+    ino_t file;  // a page that is written again is another file
+    bool operator==(const PageFile&) const = default;
+};
+std::vector<PageFile> laterPages(const std::string& first) {
+    std::vector<PageFile> pages;
+    for (int number = 2;; ++number) {
+        const std::string name = first.substr(0, first.rfind('.')) + "-" + std::to_string(number) + ".png";
+        struct stat found;
+        if (stat(name.c_str(), &found) != 0) return pages;
+        pages.push_back({name, found.st_ino});
+    }
+}
+
 }  // namespace
 
-Report::Report(const std::string& definition) {
+std::string reference() {
+    char16_t* text = rvReference();
+    std::string page = text ? toUtf8(text) : "";
+    rvStgFree(nullptr, text);
+    return page;
+}
+
+Report::Report(const std::string& definition) : folder_(path(definition).parent_path()) {
+    // The reports inside this one and its pictures stand beside it.
+    RVHostServices services{};
+    services.resolveName = [](void* host, const char16_t* name, char16_t* text, std::int32_t length) {
+        const path beside = static_cast<Report*>(host)->folder_ / path(name);
+        const std::u16string found = beside.u16string();
+        std::error_code ignored;
+        if (!exists(beside, ignored) || found.size() > static_cast<std::size_t>(length)) return 0;
+        found.copy(text, found.size());
+        return 1;
+    };
+    rvSetHostServices(this, &services);
     char16_t error[errorLength];
-    control_.reset(rvCompile(toUtf16(readAll(definition), definition).c_str(), error, nullptr, nullptr));
-    if (control_) {
-        // The reports inside this one stand beside it.
-        const std::u16string folder = toUtf16(path(definition).parent_path().string());
-        const char16_t* library = folder.empty() ? u"." : folder.c_str();
-        rvSetLibrary(control_.get(), &library, 1);
-        return;
+    control_.reset(rvCompile(toUtf16(readAll(definition), definition).c_str(), error, this, nullptr));
+    if (!control_) {
+        std::string reason = toUtf8(error);
+        throw std::runtime_error(definition + ": " + (reason.empty() ? "There is no definition." : reason));
     }
-    std::string reason = toUtf8(error);
-    throw std::runtime_error(definition + ": " + (reason.empty() ? "There is no definition." : reason));
+    const std::u16string folder = toUtf16(folder_.string());
+    const char16_t* library = folder.empty() ? u"." : folder.c_str();
+    rvSetLibrary(control_.get(), &library, 1);
+    // A computed field whose expression is wrong stays empty; the report is complete all the same.
+    passOnMessage();
+    isComplete_ = true;
+}
+
+void Report::passOnMessage() {
+    const char16_t* message = rvGetMessageText(control_.get());
+    if (!message || !*message || message == message_) return;
+    message_ = message;
+    std::cerr << "rowvane: " << toUtf8(message) << '\n';
+    isComplete_ = false;
 }
 
 void Report::connect(const std::string& database) {
@@ -79,11 +159,15 @@ void Report::connect(const std::string& database) {
     rvSetTrans(control_.get(), transaction_.get());
 }
 
+bool Report::hasSource() {
+    for (const char* source : {"rowvane.table.select", "rowvane.table.procedure"})
+        if (const std::string text = property(source); !text.empty() && text != "!" && text != "?")
+            return true;
+    return false;
+}
+
 bool Report::lacksRows() {
-    char16_t* select = rvDescribe(control_.get(), u"rowvane.table.select");
-    std::string text = select ? toUtf8(select) : "";
-    rvStgFree(control_.get(), select);
-    return !text.empty() && text != "!" && send(RV_MSG_ROW_COUNT) == 0;
+    return hasSource() && send(RV_MSG_ROW_COUNT) == 0;
 }
 
 void Report::retrieve(const std::vector<std::string>& arguments) {
@@ -94,8 +178,28 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
     std::vector<const char16_t*> pointers;
     for (const std::u16string& text : texts) pointers.push_back(text.c_str());
     int count = static_cast<int>(pointers.size());
-    if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, watched) < 0)
-        fail("", "The rows can't be retrieved.");
+    if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, watched) < 0) retrieveFailed(arguments);
+    passOnMessage();
+}
+
+// Which arguments there are tells the definition, a line for each with its type.
+void Report::retrieveFailed(const std::vector<std::string>& arguments) {
+    std::istringstream declared(property("rowvane.table.arguments"));
+    std::string known, line;
+    std::size_t count = 0;
+    while (std::getline(declared, line)) {
+        const std::size_t tab = line.find('\t');
+        if (tab == line.npos) continue;
+        line = "'" + line.substr(0, tab) + "' (" + line.substr(tab + 1) + ")";
+        if (count++ == arguments.size()) throw std::runtime_error("There is no --argument for " + line + ".");
+        known += (known.empty() ? "" : ", ") + line;
+    }
+    if (count < arguments.size())
+        throw std::runtime_error("There are too many arguments. The report takes " +
+                                 (known.empty() ? "none" : known) + ".");
+    char16_t reason[errorLength] = {};
+    const bool isRefused = !known.empty() && rvGetDBError(control_.get(), reason, errorLength) == 0;
+    fail("", "The rows can't be retrieved.", isRefused ? " The report takes " + known + "." : "");
 }
 
 void Report::modify(const std::string& statements) {
@@ -117,12 +221,22 @@ void Report::sort(const std::string& keys) {
     send(RV_MSG_SORT);
 }
 
-std::string Report::describe(const std::string& request) {
+std::string Report::property(const std::string& request) {
     char16_t* answer = rvDescribe(control_.get(), toUtf16(request).c_str());
     std::string text = answer ? toUtf8(answer) : "";
     rvStgFree(control_.get(), answer);
-    if (text.ends_with('!')) throw std::runtime_error("There is no such property: " + request);
     return text;
+}
+
+void Report::describe(const std::string& request, std::ostream& out) {
+    for (const std::string& name : properties(request)) {
+        const std::string answer = property(name);
+        if (answer == "!") throw std::runtime_error("There is no such property: " + name);
+        if (!answer.empty()) out << answer << '\n';
+    }
+    // What is wrong with a property is no fault of the report.
+    const char16_t* message = rvGetMessageText(control_.get());
+    if (message) message_ = message;
 }
 
 void Report::write(const Output& output, const Options& options) {
@@ -134,7 +248,15 @@ void Report::write(const Output& output, const Options& options) {
             escaped += sign;
         }
         modify("rowvane.print.filename=\"" + escaped + "\"");
+        const bool asPictures = name.ends_with(".png");
+        const std::vector<PageFile> before = asPictures ? laterPages(name) : std::vector<PageFile>();
         if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
+        passOnMessage();
+        // They may belong to another report, so nobody takes them away.
+        for (const PageFile& page : asPictures ? laterPages(name) : before)
+            if (std::ranges::find(before, page) != before.end())
+                std::cerr << "rowvane: " << page.name
+                          << " is no page of this report, but was there before.\n";
         return;
     }
     std::u16string file = toUtf16(name);
@@ -142,14 +264,15 @@ void Report::write(const Output& output, const Options& options) {
     RVSaveAsRequest request = {file.c_str(), headings ? -output.format->saveAs : output.format->saveAs,
                                options.encoding};
     if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The rows can't be written.");
+    passOnMessage();
 }
 
 std::intptr_t Report::send(std::uint32_t message, const void* parameter) {
     return rvSendMessage(control_.get(), message, 0, reinterpret_cast<std::intptr_t>(parameter));
 }
 
-void Report::fail(const std::string& about, const std::string& otherwise) {
+void Report::fail(const std::string& about, const std::string& otherwise, const std::string& more) {
     const char16_t* message = rvGetMessageText(control_.get());
     const std::string reason = message && *message ? toUtf8(message) : otherwise;
-    throw std::runtime_error(reason.starts_with(about) ? reason : about + reason);
+    throw std::runtime_error((reason.starts_with(about) ? reason : about + reason) + more);
 }

@@ -1,10 +1,15 @@
 #pragma once
 
+#include <filesystem>
+#include <iosfwd>
 #include <memory>
 #include <string>
 
 #include "options.h"
 #include "rowvane/rowvane.h"
+
+// What definitions and expressions are made of.
+std::string reference();
 
 // A report with its connection, as the program uses them. Whatever fails throws a std::runtime_error with the
 // library's own message.
@@ -17,20 +22,33 @@ class Report {
     void modify(const std::string& statements);
     void filter(const std::string& expression);
     void sort(const std::string& keys);
-    std::string describe(const std::string& request);
-    // Whether its rows are in a database and weren't retrieved.
+    // Writes an answer for each property of the request, up to one that there isn't.
+    void describe(const std::string& request, std::ostream&);
+    // Whether its rows are in a database, and not those of the reports inside it alone.
+    bool hasSource();
+    // Whether they are there and weren't retrieved.
     bool lacksRows();
     void write(const Output&, const Options&);
+    // Whether nothing was left out of the report, such as one inside it that isn't there.
+    bool isComplete() const { return isComplete_; }
 
  private:
+    std::string property(const std::string& name);
+    // Prints what the library had to say though it went on.
+    void passOnMessage();
+    [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
     // The library's last message, or what else there is to say.
-    [[noreturn]] void fail(const std::string& about, const std::string& otherwise);
+    [[noreturn]] void fail(const std::string& about, const std::string& otherwise,
+                           const std::string& more = {});
     std::intptr_t send(std::uint32_t message, const void* parameter = nullptr);
 
     struct End {
         void operator()(RVHandle control) const { rvFree(control); }
         void operator()(RVTransactionHandle transaction) const { rvTransactionFree(transaction); }
     };
+    std::filesystem::path folder_;  // where the definition and the files stand that it names
+    bool isComplete_ = true;
+    std::u16string message_;  // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;
     std::unique_ptr<RVControl, End> control_;
 };

@@ -5,8 +5,8 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "core/value_text.h"
 #include "data/edit_rules.h"
-#include "data/value_text.h"
 #include "expr/evaluate.h"
 #include "platform/text/text.h"
 

@@ -7,16 +7,15 @@
 #include "core/instance.h"
 #include "core/load_library.h"
 #include "core/table_block.h"
+#include "core/value_text.h"
 #include "data/arrange.h"
 #include "data/retrieve.h"
 #include "data/row_watch.h"
 #include "data/text_value.h"
-#include "data/value_text.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
 #include "platform/text/pattern.h"
 #include "platform/text/text.h"
-#include "platform/values/number_text.h"
 
 namespace rowvane {
 
@@ -39,11 +38,9 @@ const RVInstance& outermost(const RVInstance& report) {
 // A typed text as the key of the value that it means; none when it can't be a value of the column.
 std::optional<std::u16string> keyOfText(std::u16string_view text, const RVColumnDef& column) {
     if (text.empty()) return std::u16string();
-    const std::optional<CellValue> value = valueOfText(text, column);
-    if (!value || isNull(*value)) return std::nullopt;
-    const bool isNumber = std::holds_alternative<double>(*value) || std::holds_alternative<RVDecimal>(*value);
-    if (isNumber && !shrNumberTextIsValid(text)) return std::nullopt;
-    return keyOf(*value, std::holds_alternative<double>(*value) ? RVColumnType::Number : column.type);
+    const TextValue read = valueOfText(text, column.type, 0, NumberForm::Either);
+    if (!read.fits || isNull(read.value)) return std::nullopt;
+    return keyOf(read.value, column.type);
 }
 
 }  // namespace

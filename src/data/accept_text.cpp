@@ -4,10 +4,10 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/edit_rules.h"
+#include "data/edited_text.h"
 #include "data/item.h"
 #include "data/item_text.h"
 #include "data/query_criteria.h"
-#include "data/value_text.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

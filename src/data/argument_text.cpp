@@ -2,13 +2,11 @@
 
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/text_value.h"
 #include "data/transaction.h"
 #include "platform/settings.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
-#include "platform/text/text.h"
-#include "platform/values/datetime_text.h"
-#include "platform/values/number_text.h"
 
 namespace rowvane {
 
@@ -16,27 +14,13 @@ namespace {
 
 // Nothing when the text isn't of the type.
 std::optional<RVRetrieveArgs::Value> rvArgValueFromText(std::u16string_view text, RVColumnType type) {
-    auto moment = [&](DateTimeKind kind) -> std::optional<RVRetrieveArgs::Value> {
-        RVDateTime value = parseDateTime(text, kind);
-        if (value.isNull()) return std::nullopt;
-        return value;
-    };
-    switch (type) {
-        case RVColumnType::DateTime:
-            return moment(DateTimeKind::DateTime);
-        case RVColumnType::Date:
-            return moment(DateTimeKind::Date);
-        case RVColumnType::Time:
-            return moment(DateTimeKind::Time);
-        case RVColumnType::Number:
-            if (!shrNumberTextIsValid(text)) return std::nullopt;
-            return textToDouble(shrNumberTextPrepare(text));
-        case RVColumnType::Decimal:
-            if (!shrNumberTextIsValid(text)) return std::nullopt;
-            return shrDecimalFromText(shrNumberTextPrepare(text));
-        default:
-            return std::u16string(text);
-    }
+    const TextValue read = valueOfText(
+        text, type, type == RVColumnType::Decimal ? RVDecimal::mostDecimals : 0, NumberForm::Regional);
+    if (!read.fits) return std::nullopt;
+    if (auto* moment = std::get_if<RVDateTime>(&read.value)) return *moment;
+    if (auto* number = std::get_if<double>(&read.value)) return *number;
+    if (auto* decimal = std::get_if<RVDecimal>(&read.value)) return *decimal;
+    return std::u16string(text);
 }
 
 std::vector<std::u16string_view> listItems(std::u16string_view text) {

@@ -5,7 +5,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
-#include "data/value_text.h"
+#include "core/value_text.h"
 #include "expr/compile.h"
 #include "expr/evaluate.h"
 #include "platform/settings.h"
@@ -62,7 +62,10 @@ std::u16string rvExprEvalText(RVInstance& instance, const RVExprRoot& root, std:
     if (type == RVColumnType::Date) format = typedDateFormat();
     if (type == RVColumnType::DateTime) format = typedDateFormat() + u" [time]";
     std::u16string text;
-    if (!isNull(value)) rvValueFormatText(text, value, type, format);
+    if (isNull(value)) return text;
+    rvValueFormatText(text, value, type, format);
+    // A given format leaves the fractions out.
+    if (type == RVColumnType::DateTime) appendMicroseconds(text, std::get<RVDateTime>(value));
     return text;
 }
 

@@ -7,10 +7,11 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "core/value_text.h"
 #include "data/edit_rules.h"
+#include "data/edited_text.h"
 #include "data/row_events.h"
 #include "data/text_value.h"
-#include "data/value_text.h"
 
 namespace rowvane {
 
@@ -168,10 +169,11 @@ int rvItemSetNull(RVInstance& instance, const ItemPlace& place, RVColumnType val
 int rvSetItemFromText(RVInstance& instance, const ItemPlace& place, std::optional<std::u16string_view> text) {
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
-    std::optional<CellValue> value = CellValue();
-    if (text) value = valueOfText(*text, instance.table->column(place.column));
-    if (!value) return RV_ERR_HANDLE;
-    return isNull(*value) && text ? 0 : rvItemSetTyped(instance, place, *value);
+    const RVColumnDef& column = instance.table->column(place.column);
+    TextValue read{{}, true};
+    if (text) read = valueOfText(*text, column.type, column.length, NumberForm::Either);
+    if (!read.fits && dateKindOf(column.type)) return RV_ERR_HANDLE;
+    return isNull(read.value) && text ? 0 : rvItemSetTyped(instance, place, read.value);
 }
 
 // --- Status

@@ -1,82 +1,28 @@
 #include "data/item_text.h"
 
-#include <cmath>
-#include <limits>
-
 #include "core/compare.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/notify.h"
 #include "core/table_block.h"
+#include "core/value_text.h"
 #include "data/edit_rules.h"
 #include "data/text_value.h"
 #include "data/transaction.h"
 #include "expr/evaluate.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
-#include "platform/text/text.h"
-#include "platform/values/datetime_text.h"
-#include "platform/values/number_text.h"
 
 namespace rowvane {
 
 namespace {
 
-// A converted text. One that doesn't fit still has a value, in case the owner accepts it.
-struct Converted {
-    CellValue value;
-    bool fits;
-};
-
-Converted convertNumber(std::u16string_view text, const RVColumnDef& column, NumberForm form) {
-    bool invariant = form == NumberForm::Invariant;
-    bool valid = invariant ? shrNumberTextIsValidInvariant(text) : shrNumberTextIsValid(text);
-    std::u16string plain = invariant ? std::u16string(text) : shrNumberTextPrepare(text);
-    if (column.type == RVColumnType::Decimal) {
-        RVDecimal value = shrDecimalParseText(plain, column.length);
-        return {value, valid && !value.isNull()};
-    }
-    const double number = textToDouble(plain);
-    switch (column.type) {
-        case RVColumnType::Real:
-            if (valid && std::abs(number) <= std::numeric_limits<float>::max())
-                return {static_cast<float>(number), true};
-            return {0.0f, false};
-        case RVColumnType::Long:
-            return {textToLong(valid ? plain : u""),
-                    valid && number > -2147483649.0 && number < 2147483648.0};
-        case RVColumnType::ULong:
-            return {textToULong(valid ? plain : u""), valid && number > -1 && number < 4294967296.0};
-        default:
-            return {number, valid && std::isfinite(number)};
-    }
-}
-
-Converted convert(std::u16string_view text, const RVColumnDef& column, bool isMask, NumberForm form) {
-    auto date = [&](DateTimeKind kind) -> Converted {
-        RVDateTime value = isMask ? shrDateTimeParse(text, kind) : parseDateTime(text, kind);
-        return {value, !value.isNull()};
-    };
-    switch (column.type) {
-        case RVColumnType::Char:
-            return {text, column.length < 1 || text.size() <= static_cast<std::size_t>(column.length)};
-        case RVColumnType::Timestamp:
-            return {text, true};
-        case RVColumnType::DateTime:
-            return date(DateTimeKind::DateTime);
-        case RVColumnType::Date:
-            return date(DateTimeKind::Date);
-        case RVColumnType::Time:
-            return date(DateTimeKind::Time);
-        case RVColumnType::Number:
-        case RVColumnType::Decimal:
-        case RVColumnType::Real:
-        case RVColumnType::Long:
-        case RVColumnType::ULong:
-            return convertNumber(text, column, form);
-        default:
-            return {{}, true};
-    }
+TextValue typedValue(std::u16string_view text, const RVColumnDef& column, bool isMask, NumberForm form) {
+    const auto kind = dateKindOf(column.type);
+    if (!kind || !isMask) return valueOfText(text, column.type, column.length, form);
+    // Through a mask it comes in one form, or the mask isn't full.
+    const RVDateTime value = shrDateTimeParse(text, *kind);
+    return {value, !value.isNull()};
 }
 
 // Without a list every value will do.
@@ -127,8 +73,8 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
     EditRules rules;
     if (checks == TextChecks::All) rules = editRules(instance, column);
 
-    Converted converted{{}, true};
-    if (text) converted = convert(*text, definition, rules.isMask, form);
+    TextValue converted{{}, true};
+    if (text) converted = typedValue(*text, definition, rules.isMask, form);
     bool missing = !text && rules.required;
     bool passes = !missing && converted.fits &&
                   (!text || !rules.onlyCodes || isCode(*instance.table, column, *text)) &&

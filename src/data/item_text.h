@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "platform/values/cell_value.h"
+#include "platform/values/number_text.h"
 
 namespace rowvane {
 
@@ -12,10 +13,6 @@ class RVInstance;
 
 // Typed texts on their way into an item. Rows from 0, columns from 1; no text means no value.
 
-enum class NumberForm : std::uint8_t {
-    Regional,
-    Invariant,  // "." as decimal mark, as imports have it
-};
 enum class TextChecks : std::uint8_t {
     All,
     WithoutEditRules,  // those of the column object don't count: imports, rich text

@@ -9,10 +9,10 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "core/value_text.h"
 #include "data/item.h"
 #include "data/query_criteria.h"
 #include "data/query_mode.h"
-#include "data/value_text.h"
 #include "platform/database/graphic_select.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/lexer.h"
@@ -93,13 +93,14 @@ void takeParentValue(RVInstance& parent, RVColumnType type, RVQueryCriterion& cr
     } else if ((answer = rvItemGet(parent, place, value)) == 0) {
         rvValueToText(text, value, parent.table->column(place.column).type);
     }
+    const PlainNumber number = shrNumberTextPrepare(text);
     const bool isValue = answer == 0 && text.find(RVTableSource::referenceMark) == text.npos &&
-                         (isTextual(type) || shrNumberTextIsValid(text));
+                         (isTextual(type) || number.isValid);
     if (answer == noItemValue) criterion.operation = isNothing;
     if (!isValue)
         criterion.values.clear();
     else if (!isTextual(type))
-        text = shrNumberTextPrepare(text);
+        text = number.text;
 }
 
 struct Condition {

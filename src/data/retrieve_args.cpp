@@ -8,17 +8,6 @@
 
 namespace rowvane {
 
-CellValue cellValue(const RVRetrieveArgs::Value& value) {
-    return std::visit(
-        [](const auto& content) -> CellValue {
-            if constexpr (std::is_same_v<std::decay_t<decltype(content)>, std::u16string>)
-                return std::u16string_view(content);
-            else
-                return content;
-        },
-        value);
-}
-
 bool rvRetrieveArgsValidate(RVInstance& instance, const RVRetrieveArgs& given) {
     const std::vector<RVArgument>& declared = instance.table->source.arguments;
     auto refuse = [&](int message, std::size_t first, std::size_t second) {

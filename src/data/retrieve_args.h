@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "core/table_source.h"
-#include "platform/values/cell_value.h"
 
 namespace rowvane {
 
@@ -16,9 +15,6 @@ struct RVRetrieveArgs {
 
     std::vector<Argument> arguments;
 };
-
-// Lent from the argument.
-CellValue cellValue(const RVRetrieveArgs::Value&);
 
 // Whether the arguments fit those that the definition declares; more than these are ignored. Tells the user
 // what is wrong.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/describe_write.h"
+#include "core/value_text.h"
 #include "data/transaction.h"
 #include "data/update_context.h"
 #include "platform/database/graphic_select.h"

@@ -30,8 +30,9 @@ void storeInitialValue(RowSet& rows, RVRowRecord& row, int column, const RVColum
         if (isText) rows.storeValue(row, column, std::u16string_view(u""));
     } else if (says(u"today", u"Set To Today")) {
         rows.storeValue(row, column, systemClock().now());  // refused where it isn't a date
-    } else if (auto value = valueOfText(text, definition)) {
-        rows.storeValue(row, column, *value);
+    } else {
+        rows.storeValue(row, column,
+                        valueOfText(text, definition.type, definition.length, NumberForm::Either).value);
     }
 }
 

@@ -6,10 +6,10 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "core/value_text.h"
 #include "data/result_columns.h"
+#include "data/text_value.h"
 #include "platform/text/text.h"
-#include "platform/values/datetime_text.h"
-#include "platform/values/number_text.h"
 
 namespace rowvane {
 
@@ -20,33 +20,20 @@ bool isText(RVColumnType type) {
 }
 
 std::optional<CellValue> numberValue(const RVColumnDef& column, std::u16string_view digits, bool negative) {
-    switch (column.type) {
-        case RVColumnType::Number:
-            return negative ? -textToDouble(digits) : textToDouble(digits);
-        case RVColumnType::Real:
-            return static_cast<float>(negative ? -textToDouble(digits) : textToDouble(digits));
-        case RVColumnType::Long:
-            return negative ? textToLong(std::u16string(u"-").append(digits)) : textToLong(digits);
-        case RVColumnType::ULong:
-            return negative ? 0 - textToULong(digits) : textToULong(digits);
-        case RVColumnType::Decimal: {
-            RVDecimal value = shrDecimalParseText(digits, column.length);
-            return negative ? -value : value;
-        }
-        default:
-            return std::nullopt;
-    }
+    if (isText(column.type) || dateKindOf(column.type)) return std::nullopt;
+    std::u16string text(negative ? u"-" : u"");
+    text += digits;
+    const CellValue value = valueOfText(text, column.type, column.length, NumberForm::Invariant).value;
+    return isNull(value) ? std::nullopt : std::optional(value);
 }
 
 std::optional<CellValue> momentValue(const RVColumnDef& column, std::u16string_view text, TokenKind kind) {
-    bool fits = column.type == RVColumnType::DateTime ||
-                column.type == (kind == TokenKind::Time ? RVColumnType::Time : RVColumnType::Date);
-    auto wanted = kind == TokenKind::Date   ? DateTimeKind::Date
-                  : kind == TokenKind::Time ? DateTimeKind::Time
-                                            : DateTimeKind::DateTime;
-    RVDateTime value = parseDateTime(text, wanted);
-    if (!fits || value.isNull()) return std::nullopt;
-    return value;
+    const RVColumnType written = kind == TokenKind::Date   ? RVColumnType::Date
+                                 : kind == TokenKind::Time ? RVColumnType::Time
+                                                           : RVColumnType::DateTime;
+    const TextValue read = valueOfText(text, written, 0, NumberForm::Invariant);
+    const bool fits = read.fits && (column.type == RVColumnType::DateTime || column.type == written);
+    return fits ? std::optional(read.value) : std::nullopt;
 }
 
 enum class Read : std::uint8_t { Value, End, Fault };
@@ -132,8 +119,10 @@ void writeStoredRows(RVDescribeContext& context) {
                         continue;
                     }
                     out += u' ';
-                    // Too large to be read as anything else.
-                    if (std::isinf(number))
+                    const RVColumnType type = table.column(column).type;
+                    if (type == RVColumnType::Long || type == RVColumnType::ULong)
+                        writeNumber(out, static_cast<std::int64_t>(number));
+                    else if (std::isinf(number))  // too large to be read as anything else
                         out += number > 0 ? u"1e999" : u"-1e999";
                     else
                         writeDouble(out, number);

@@ -1,43 +1,71 @@
 #include "data/text_value.h"
 
+#include <cmath>
+#include <limits>
+
 #include "core/compare.h"
-#include "core/table_block.h"
+#include "core/value_text.h"
 #include "platform/text/text.h"
-#include "platform/values/datetime_text.h"
-#include "platform/values/number_text.h"
 
 namespace rowvane {
 
 namespace {
 
-std::optional<CellValue> dateOf(std::u16string_view text, DateTimeKind kind) {
-    RVDateTime value = parseDateTime(text, kind);
-    if (value.isNull()) return std::nullopt;
-    return value;
+// Without its decimals; what is too large becomes the nearest integer.
+template <class Integer>
+TextValue wholeNumber(double number, bool isValid) {
+    using Limits = std::numeric_limits<Integer>;
+    const double whole = std::trunc(number);
+    if (whole < Limits::min()) return {Limits::min(), false};
+    if (whole > Limits::max()) return {Limits::max(), false};
+    return {static_cast<Integer>(whole), isValid};
+}
+
+TextValue numberOfText(std::u16string_view text, RVColumnType type, int decimals, NumberForm form) {
+    const PlainNumber plain = shrNumberTextPrepare(text, form);
+    if (type == RVColumnType::Decimal) {
+        const RVDecimal value = shrDecimalParseText(plain.text, decimals);
+        if (value.isNull()) return {{}, false};
+        return {value, plain.isValid};
+    }
+    const double number = textToDouble(plain.text);
+    switch (type) {
+        case RVColumnType::Real: {
+            using Limits = std::numeric_limits<float>;
+            if (std::abs(number) > Limits::max())
+                return {number > 0 ? Limits::infinity() : -Limits::infinity(), false};
+            return {static_cast<float>(number), plain.isValid};
+        }
+        case RVColumnType::Long:
+            return wholeNumber<std::int32_t>(number, plain.isValid);
+        case RVColumnType::ULong:
+            return wholeNumber<std::uint32_t>(number, plain.isValid);
+        default:
+            return {number, plain.isValid && std::isfinite(number)};
+    }
 }
 
 }  // namespace
 
-std::optional<CellValue> valueOfText(std::u16string_view text, const RVColumnDef& column) {
-    auto number = [&] { return textToDouble(shrDecimalTextPrepare(text)); };
-    switch (column.type) {
+TextValue valueOfText(std::u16string_view text, RVColumnType type, int length, NumberForm form) {
+    if (const auto kind = dateKindOf(type)) {
+        const RVDateTime value = parseDateTime(text, *kind);
+        if (value.isNull()) return {{}, false};
+        return {value, true};
+    }
+    switch (type) {
         case RVColumnType::Char:
-            return text;
+            return {text, length < 1 || text.size() <= static_cast<std::size_t>(length)};
+        case RVColumnType::Timestamp:
+            return {text, true};
         case RVColumnType::Number:
+        case RVColumnType::Decimal:
         case RVColumnType::Real:
         case RVColumnType::Long:
         case RVColumnType::ULong:
-            return number();
-        case RVColumnType::Decimal:
-            return shrDecimalParseText(shrDecimalTextPrepare(text), column.length);
-        case RVColumnType::DateTime:
-            return dateOf(text, DateTimeKind::DateTime);
-        case RVColumnType::Date:
-            return dateOf(text, DateTimeKind::Date);
-        case RVColumnType::Time:
-            return dateOf(text, DateTimeKind::Time);
+            return numberOfText(text, type, length, form);
         default:
-            return CellValue();
+            return {{}, true};
     }
 }
 

@@ -7,6 +7,7 @@
 #include "core/syntax_read.h"
 #include "core/table_block.h"
 #include "crosstab/crosstab_root.h"
+#include "expr/compile.h"
 #include "layout/report_root.h"
 #include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
@@ -48,6 +49,18 @@ void convertComputedColumns(RVInstance& instance) {
     }
 }
 
+// Such a field stays empty; people who wonder why find the reason in the control's message.
+void noteWrongFields(RVInstance& instance) {
+    for (RVBand* band : instance.bands())
+        for (const auto& object : band->objects()) {
+            const RVExprRoot* value = object->computedValue();
+            if (!value || !value->placeholder || value->tree) continue;
+            if (!instance.messageText.empty()) instance.messageText += u'\n';
+            instance.messageText +=
+                object->name + u": " + expressionFault(instance, value->source, RootKind::Any);
+        }
+}
+
 }  // namespace
 
 bool finishDefinition(RVSyntaxContext& context) {
@@ -63,6 +76,7 @@ bool finishDefinition(RVSyntaxContext& context) {
     retryPlaceholders(context);
     retrySort(instance, instance.table->source.sort);
     for (auto& group : instance.groups) retrySort(instance, group->sort);
+    noteWrongFields(instance);
     return true;
 }
 

@@ -5,7 +5,7 @@
 #include "column/column_gob.h"
 #include "core/instance.h"
 #include "core/table_block.h"
-#include "data/value_text.h"
+#include "data/edited_text.h"
 #include "platform/window/button_glyphs.h"
 
 namespace rowvane {

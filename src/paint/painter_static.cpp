@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "core/colors.h"
+#include "core/resource_name.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
 #include "objects/groupbox_gob.h"
@@ -32,7 +33,8 @@ std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
                                             const RVAttribute& transparentColor,
                                             const RVAttribute& rotation) {
     if (name.empty() || size.width <= 0 || size.height <= 0) return nullptr;
-    PictureRequest request{.name = name, .size = size, .rotation = number(rotation)};
+    const std::u16string file = resolveResourceName(instance_, name);
+    PictureRequest request{.name = file, .size = size, .rotation = number(rotation)};
     if (transparentColor) {
         auto color = static_cast<RVColor>(number(transparentColor));
         if (!isTransparent(color)) request.transparentColor = rvColorToRGB(color);

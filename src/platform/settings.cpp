@@ -29,6 +29,7 @@ constexpr Default defaults[] = {
     {u"intl", u"iCurrDigits", u"2"},
     {u"intl", u"iCurrency", u"0"},
     {u"intl", u"sCurrency", u"$"},
+    {u"intl", u"codePage", u"1252"},
     {u"intl", u"iNegCurr", u"0"},
     {u"devices", u"Rowvane PDF", u"rowvane,PDF:"},
     {u"windows", u"device", u"Rowvane PDF"},
@@ -93,13 +94,7 @@ void Settings::set(std::u16string_view section, std::u16string_view key, std::u1
 void Settings::reset() {
     values_.clear();
     for (const Default& entry : defaults) values_[entryName(entry.section, entry.key)] = entry.value;
-    codePage_ = 1252;
     decodeRegional();
-    ++generation_;
-}
-
-void Settings::setCodePage(int codePage) {
-    codePage_ = codePage;
     ++generation_;
 }
 
@@ -108,6 +103,7 @@ void Settings::decodeRegional() {
         std::u16string value = text(u"intl", key);
         return value.empty() ? none : value[0];
     };
+    codePage_ = number(u"intl", u"codePage", 1252);
     regional_.decimalMark = mark(u"sDecimal", u'.');
     regional_.thousandMark = mark(u"sThousand", 0);
     regional_.shortDate = text(u"intl", u"sShortDate");

@@ -26,8 +26,8 @@ struct Regional {
 };
 
 // All that the library reads from its surroundings: profile sections, regional forms, code page. Every entry
-// has a fixed default, so that results are the same on every machine until the user's settings file, which the
-// environment variable ROWVANE_SETTINGS names, or a test says otherwise.
+// has a fixed default, so that results are the same on every machine until the user's settings file, which
+// the environment variable ROWVANE_SETTINGS names, or a test says otherwise.
 class Settings {
  public:
     Settings();
@@ -47,15 +47,15 @@ class Settings {
     // Raised by every change: whoever keeps something derived from the settings compares it.
     std::uint32_t generation() const { return generation_; }
 
+    // Of texts in older files: the entry codePage of "intl".
     int codePage() const { return codePage_; }
-    void setCodePage(int codePage);
 
  private:
     void decodeRegional();
 
     std::map<std::u16string, std::u16string> values_;  // "section\nkey", lower case
     Regional regional_;
-    int codePage_ = 1252;
+    int codePage_ = 0;
     std::uint32_t generation_ = 0;
 };
 

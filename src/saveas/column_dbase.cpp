@@ -1,13 +1,10 @@
 #include <algorithm>
-#include <array>
-#include <charconv>
 #include <utility>
 
 #include "platform/clock.h"
 #include "platform/settings.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
-#include "platform/values/sql_datetime.h"
 #include "saveas/column_formats.h"
 
 namespace rowvane {
@@ -149,9 +146,9 @@ class DBaseWriter final : public ColumnWriter {
         SavedValue saved(value);
         std::string content;
         if (saved.form == SavedValue::Form::Number) {
-            content = fittingDigits(saved, field.width);
+            content = saved.digits(field.width);
         } else if (saved.form == SavedValue::Form::Moment) {
-            content = sqlDateTimeText(saved.moment);
+            content = saved.momentText();
             if (field.type == 'D') std::erase(content, '-');
         } else {
             Result<std::string> text = CodePage::current().encodeAll(saved.text);
@@ -166,20 +163,6 @@ class DBaseWriter final : public ColumnWriter {
         record_ += content;
         if (field.type != 'N') record_.append(padding, ' ');
         return ok();
-    }
-
-    // Gives up decimals that there is no room for.
-    static std::string fittingDigits(const SavedValue& saved, std::size_t width) {
-        std::string digits = saved.digits();
-        if (digits.size() <= width && digits.find('e') == std::string::npos) return digits;
-        std::array<char, 400> buffer;
-        for (int decimals = static_cast<int>(width) - 2; decimals >= 0; --decimals) {
-            char* end = std::to_chars(buffer.data(), buffer.data() + buffer.size(), saved.number,
-                                      std::chars_format::fixed, decimals)
-                            .ptr;
-            if (end <= buffer.data() + width) return {buffer.data(), end};
-        }
-        return digits.append(width, ' ');  // refused as too long
     }
 
     Status endRow() override {

@@ -4,7 +4,6 @@
 #include "platform/settings.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
-#include "platform/values/sql_datetime.h"
 #include "saveas/column_formats.h"
 
 namespace rowvane {
@@ -143,13 +142,13 @@ class ExcelWriter final : public ColumnWriter {
         std::uint16_t format = options_.headings && row() == 0 ? headingCell : generalCell;
         std::u16string unknownDate;
         if (saved.form == SavedValue::Form::Moment) {
-            saved.number = spreadsheetDate(saved.moment);
-            format = static_cast<std::uint16_t>(firstDateCell - 1 + saved.moment.hasDate() +
-                                                2 * saved.moment.hasTime());
-            if (saved.number < 0) {
+            if (const auto date = spreadsheetDate(saved.moment)) {
+                saved.number = *date;
+                format = static_cast<std::uint16_t>(firstDateCell - 1 + saved.moment.hasDate() +
+                                                    2 * saved.moment.hasTime());
+            } else {
                 saved.form = SavedValue::Form::Text;
-                format = generalCell;
-                unknownDate = fromUtf8(sqlDateTimeText(saved.moment));
+                unknownDate = fromUtf8(saved.momentText());
                 saved.text = unknownDate;
             }
         }

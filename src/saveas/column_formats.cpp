@@ -5,10 +5,12 @@
 
 namespace rowvane {
 
-double spreadsheetDate(const RVDateTime& value) {
+std::optional<double> spreadsheetDate(const RVDateTime& value) {
+    constexpr int lastYear = 9999;
     double days = 0;
     if (value.hasDate()) {
-        int day = shrDateDaysAfter(value, shrDateTimeMake(1900, 1, 1)) + 1;
+        const int day = shrDateDaysAfter(value, shrDateTimeMake(1900, 1, 1)) + 1;
+        if (day < 1 || value.year + 1900 > lastYear) return std::nullopt;
         days = day >= 60 ? day + 1 : day;
     }
     if (!value.hasTime()) return days;

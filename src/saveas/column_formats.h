@@ -2,6 +2,7 @@
 
 #include <concepts>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -22,8 +23,8 @@ std::unique_ptr<ColumnWriter> makeSqlWriter();
 std::unique_ptr<ColumnWriter> makeExcelWriter(ColumnFormat);
 
 // Days since the eve of 1900 as spreadsheets count them, with the 29 February 1900 that they believe in. A
-// time is a fraction. Below 0 for dates that they don't know.
-double spreadsheetDate(const RVDateTime&);
+// time is a fraction. None for dates that they don't know.
+std::optional<double> spreadsheetDate(const RVDateTime&);
 
 // In which a column can be read, in characters.
 int spreadsheetWidth(const ColumnWriter::Column&);

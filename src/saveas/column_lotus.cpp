@@ -2,7 +2,6 @@
 
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
-#include "platform/values/sql_datetime.h"
 #include "saveas/column_formats.h"
 
 namespace rowvane {
@@ -52,8 +51,9 @@ class LotusWriter final : public ColumnWriter {
         } else if (saved.form == SavedValue::Form::Moment) {
             // There is no format that shows both halves.
             bool isHalf = saved.moment.hasDate() != saved.moment.hasTime();
-            number = spreadsheetDate(saved.moment);
-            if (!isHalf || number < 0) label = sqlDateTimeText(saved.moment);
+            const auto date = spreadsheetDate(saved.moment);
+            if (!isHalf || !date) label = saved.momentText();
+            number = date.value_or(0);
             format = saved.moment.hasDate() ? DayMonthYear : HourMinuteSecond;
         }
         bool isLabel = saved.form == SavedValue::Form::Text || !label.empty();

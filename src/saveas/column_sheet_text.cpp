@@ -2,7 +2,6 @@
 
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
-#include "platform/values/sql_datetime.h"
 #include "saveas/column_formats.h"
 
 // The two formats in which spreadsheets exchange cells as text.
@@ -28,15 +27,15 @@ class SylkWriter final : public ColumnWriter {
             Result<std::string> text = quoted(saved.text);
             if (!text) return text.error();
             content = std::move(*text);
-        } else if (saved.form == SavedValue::Form::Moment && spreadsheetDate(saved.moment) < 0) {
-            content = '"' + sqlDateTimeText(saved.moment) + '"';
-        } else {
-            if (saved.form == SavedValue::Form::Moment) {
-                int format = saved.moment.hasDate() + 2 * saved.moment.hasTime();
-                file_->write("F;P" + std::to_string(format) + ";FG0G" + place + "\r\n");
-                saved.number = spreadsheetDate(saved.moment);
-            }
+        } else if (saved.form == SavedValue::Form::Number) {
             content = saved.digits();
+        } else if (const auto date = spreadsheetDate(saved.moment)) {
+            const int format = saved.moment.hasDate() + 2 * saved.moment.hasTime();
+            file_->write("F;P" + std::to_string(format) + ";FG0G" + place + "\r\n");
+            saved.number = *date;
+            content = saved.digits();
+        } else {
+            content = '"' + saved.momentText() + '"';
         }
         file_->write("C" + place + ";K" + content + "\r\n");
         return ok();
@@ -72,7 +71,7 @@ class DifWriter final : public ColumnWriter {
             return ok();
         }
         cells_ += u"1,0\r\n\"";
-        if (saved.form == SavedValue::Form::Moment) cells_ += fromUtf8(sqlDateTimeText(saved.moment));
+        if (saved.form == SavedValue::Form::Moment) cells_ += fromUtf8(saved.momentText());
         for (char16_t unit : saved.text) cells_.append(unit == u'"' ? 2 : 1, unit);
         cells_ += u"\"\r\n";
         return ok();

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "platform/settings.h"
+#include "platform/values/datetime_text.h"
 #include "platform/window/clipboard.h"
 #include "saveas/column_formats.h"
 
@@ -41,7 +42,8 @@ class RVTextDataRenderer final : public ColumnWriter {
 
     void appendPlain(std::u16string& out, const SavedValue& saved) const {
         if (saved.form == SavedValue::Form::Number) saved.appendDigits(out, decimalMark_);
-        if (saved.form == SavedValue::Form::Moment) appendMoment(out, saved.moment, decimalMark_);
+        if (saved.form == SavedValue::Form::Moment)
+            appendDateTime(out, saved.moment, decimalMark_, FractionDigits::Shortest);
     }
 
     void append(std::u16string_view text) {

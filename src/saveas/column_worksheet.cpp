@@ -3,6 +3,7 @@
 
 #include "platform/settings.h"
 #include "platform/text/code_page.h"
+#include "platform/values/datetime_text.h"
 #include "saveas/column_formats.h"
 
 namespace rowvane {
@@ -49,7 +50,7 @@ class RVExcelDataRenderer final : public ColumnWriter {
         }
         std::u16string moment;
         if (saved.form == SavedValue::Form::Moment) {
-            appendMoment(moment, saved.moment, settings().regional().decimalMark);
+            appendDateTime(moment, saved.moment, settings().regional().decimalMark, FractionDigits::Shortest);
             saved.text = moment;
         }
         Result<std::string> text = CodePage::current().encodeAll(saved.text);

@@ -13,6 +13,7 @@
 #include "objects/report_gob.h"
 #include "objects/text_gob.h"
 #include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
 #include "platform/values/saved_value.h"
 
 namespace rowvane {
@@ -32,7 +33,7 @@ void appendValue(std::u16string& out, const CellValue& value, bool forSchema) {
             return;
         case SavedValue::Form::Moment: {
             const std::size_t start = out.size();
-            appendMoment(out, saved.moment, u'.');
+            appendDateTime(out, saved.moment, u'.', FractionDigits::Shortest);
             const std::size_t blank = out.find(u' ', start);
             if (forSchema && blank != out.npos) out[blank] = u'T';
         }

@@ -42,6 +42,7 @@ TEST(ExpressionText, AnswersEvaluateRequests) {
         {u"evaluate('nm', 2)", "b"},
         {u"evaluate('2004-01-31', 1)", "01/31/2004"},
         {u"evaluate('12:30:00:250000', 1)", "12:30:00:25"},
+        {u"evaluate('datetime(2004-01-31, 12:30:00:250000)', 1)", "01/31/2004 12:30:00:25"},
         {u"evaluate('describe(\"evaluate(~'id + 1~', 2)\")', 1)", "3"},
         {u"evaluate('nosuch', 1)", "!"},
     };

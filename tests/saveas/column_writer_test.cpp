@@ -65,6 +65,16 @@ TEST_F(ColumnWriterTest, WritesTextFormats) {
         write(ColumnFormat::Dif, {{u"n", 8, Kind::Number}}, {2.5, CellValue()}, false));
 }
 
+// Spreadsheets count days from 1900 to 9999; they would show others as wrong ones.
+TEST_F(ColumnWriterTest, WritesDatesThatSpreadsheetsDontKnowAsTexts) {
+    const std::string file = write(
+        ColumnFormat::Sylk, {{u"day", 0, Kind::Date}},
+        {shrDateTimeMake(1899, 12, 31), shrDateTimeMake(1900, 1, 1), shrDateTimeMake(12345, 6, 7)}, false);
+    EXPECT_NE(file.find("K\"1899-12-31\""), file.npos);
+    EXPECT_NE(file.find("K1\r\n"), file.npos);
+    EXPECT_NE(file.find("K\"12345-06-07\""), file.npos);
+}
+
 // Names and texts may hold anything; dates come as literals of a database or as bare texts.
 TEST_F(ColumnWriterTest, WritesStatementsThatCantBeBroken) {
     EXPECT_EQ(
@@ -86,6 +96,11 @@ TEST_F(ColumnWriterTest, WritesTablesOfFixedFields) {
     EXPECT_EQ(std::string("LONG_NAME_\0C", 12), file.substr(32, 12));
     EXPECT_EQ(std::string("LONG_NAM_2\0N", 12), file.substr(64, 12));
     EXPECT_EQ(" \xC4h    0.333333333333333320260309\x1A", file.substr(head));
+
+    // Too long for its field, a decimal keeps all digits but the last.
+    file = write(ColumnFormat::DBase3, {{u"n", 3, Kind::Decimal}},
+                 {shrDecimalFromText(u"123456789012345678.153")});
+    EXPECT_EQ(" 123456789012345678.2\x1A", file.substr(32 + 32 + 1));
 
     file = write(ColumnFormat::DBase2, {{u"day", 0, Kind::Date}}, {day, day});
     EXPECT_EQ(std::string("\x02\x02\0", 3), file.substr(0, 3));

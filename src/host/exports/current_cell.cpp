@@ -5,7 +5,7 @@
 #include "core/table_block.h"
 #include "data/accept_text.h"
 #include "data/current_cell.h"
-#include "data/value_text.h"
+#include "data/edited_text.h"
 #include "host/api_frame.h"
 
 // The cell in which the user types.

@@ -98,6 +98,7 @@ class SqliteCursor final : public DbCursor {
     State state_ = State::Ready;
     bool isBound_ = false;
     bool hasRow_ = false;                // the first row, while it waits
+    std::int64_t fetched_ = 0;           // rows of this result
     std::vector<std::u16string> texts_;  // by column; they keep their memory from row to row
 };
 
@@ -461,6 +462,7 @@ Result<std::int64_t> SqliteCursor::execute() {
         touched = *started;
     }
     state_ = hasRow_ ? State::FirstRow : State::Ended;
+    fetched_ = 0;
     return touched;
 }
 
@@ -485,6 +487,7 @@ Result<DbCursor::Fetched> SqliteCursor::fetch() {
     }
     for (std::size_t column = 0; column < columns_.size(); ++column)
         if (!readCell(column)) return misfit(column);
+    ++fetched_;
     return Fetched::Row;
 }
 
@@ -495,8 +498,13 @@ std::span<const std::byte> SqliteCursor::blob(int column) const {
 }
 
 Error SqliteCursor::misfit(std::size_t column) const {
-    return {firstError - SQLITE_MISMATCH,
-            u"The column \"" + columns_[column].name + u"\" holds a value that doesn't fit its type."};
+    const auto* text =
+        reinterpret_cast<const char*>(sqlite3_column_text(statement_.get(), static_cast<int>(column)));
+    constexpr std::size_t enough = 80;
+    return {firstError - SQLITE_MISMATCH, u"Row " + fromUtf8(std::to_string(fetched_ + 1)) +
+                                              u" of the column \"" + columns_[column].name +
+                                              u"\" holds a value that doesn't fit its type: " +
+                                              fromUtf8(text ? text : "").substr(0, enough)};
 }
 
 // Whether the number went into the cell unharmed.

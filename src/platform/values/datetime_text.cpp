@@ -165,26 +165,51 @@ RVDateTime parseDateTime(std::u16string_view text, DateTimeKind kind) {
     return value.isNull() ? shrDateTimeParseAlt(text, kind) : value;
 }
 
+template <class Char>
+void appendDateTime(std::basic_string<Char>& out, const RVDateTime& value, Char decimalMark,
+                    FractionDigits fraction) {
+    std::array<Char, 32> text;
+    auto to = text.begin();
+    const auto digits = [&to](std::uint32_t number, std::ptrdiff_t width) {
+        for (auto at = to + width; at != to; number /= 10) *--at = static_cast<Char>('0' + number % 10);
+        to += width;
+    };
+    if (value.hasDate()) {
+        const auto year = static_cast<std::uint32_t>(value.year + 1900);
+        digits(year, year > 9999 ? 5 : 4);
+        *to++ = '-';
+        digits(value.month + 1u, 2);
+        *to++ = '-';
+        digits(value.day, 2);
+    }
+    if (value.hasTime()) {
+        if (value.hasDate()) *to++ = ' ';
+        digits(value.hour, 2);
+        *to++ = ':';
+        digits(value.minute, 2);
+        *to++ = ':';
+        digits(value.second, 2);
+        if (value.microsecond != 0 || fraction == FractionDigits::AlwaysSix) {
+            *to++ = decimalMark;
+            digits(value.microsecond, 6);
+            if (fraction == FractionDigits::ThreeOrSix && value.microsecond % 1000 == 0) to -= 3;
+            while (fraction == FractionDigits::Shortest && to[-1] == '0') --to;
+        }
+    }
+    out.append(text.begin(), to);
+}
+
+template void appendDateTime(std::string&, const RVDateTime&, char, FractionDigits);
+template void appendDateTime(std::u16string&, const RVDateTime&, char16_t, FractionDigits);
+
 std::u16string shrDateTimeToText(const RVDateTime& value, DateTimeKind kind) {
     std::u16string text;
     if (kind == DateTimeKind::Time ? !value.hasTime() : !value.hasDate()) return text;
-    if (kind != DateTimeKind::Time) {
-        appendPadded(text, static_cast<unsigned>(value.year + 1900), 4);
-        text += u'-';
-        appendPadded(text, value.month + 1u, 2);
-        text += u'-';
-        appendPadded(text, value.day, 2);
-    }
-    if (kind == DateTimeKind::DateTime) text += u' ';
-    if (kind != DateTimeKind::Date) {
-        appendPadded(text, value.hasTime() ? value.hour : 0, 2);
-        text += u':';
-        appendPadded(text, value.minute, 2);
-        text += u':';
-        appendPadded(text, value.second, 2);
-        text += u':';
-        appendPadded(text, value.microsecond, 6);
-    }
+    RVDateTime wanted = value;
+    if (kind == DateTimeKind::Time) wanted.year = RVDateTime::noDate;
+    if (kind == DateTimeKind::Date) wanted.hour = RVDateTime::noTime;
+    if (kind == DateTimeKind::DateTime && !value.hasTime()) wanted.hour = wanted.minute = wanted.second = 0;
+    appendDateTime(text, wanted, u':', FractionDigits::AlwaysSix);
     return text;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -17,6 +18,16 @@ RVDateTime shrDateTimeParse(std::u16string_view text, DateTimeKind kind);
 RVDateTime shrDateTimeParseAlt(std::u16string_view text, DateTimeKind kind);
 // The first, and when it fails the second.
 RVDateTime parseDateTime(std::u16string_view text, DateTimeKind kind);
+
+// What stands behind the seconds.
+enum class FractionDigits : std::uint8_t {
+    Shortest,    // ".5", or nothing
+    ThreeOrSix,  // ".500", or nothing: equal times are equal texts
+    AlwaysSix,
+};
+// A date, a time or both in ISO form: 2003-07-04 10:30:00.5. All such texts are written here.
+template <class Char>
+void appendDateTime(std::basic_string<Char>& out, const RVDateTime&, Char decimalMark, FractionDigits);
 
 // "2003-07-04 10:30:00:000000" or one half of it: sortable, and read by every settings of the region. Empty
 // without the date or time asked for.

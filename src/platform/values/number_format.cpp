@@ -411,8 +411,9 @@ class NumberReader {
             default: {  // General
                 std::u16string_view number = wholeNumber();
                 text_.take(number);
-                if (!shrNumberTextIsValid(number)) return false;
-                plain_ = shrNumberTextPrepare(number);
+                PlainNumber plain = shrNumberTextPrepare(number);
+                if (!plain.isValid) return false;
+                plain_ = std::move(plain.text);
                 hasDigits_ = true;
                 if (!negative_ && plain_.starts_with(u'-')) {
                     plain_.erase(0, 1);

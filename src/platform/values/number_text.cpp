@@ -57,18 +57,7 @@ bool isNumber(std::u16string_view text, Marks marks) {
     return at == text.size();
 }
 
-}  // namespace
-
-bool shrNumberTextIsValid(std::u16string_view text) {
-    return isNumber(text, regionalMarks());
-}
-
-bool shrNumberTextIsValidInvariant(std::u16string_view text) {
-    return isNumber(text, {u'.', u','});
-}
-
-std::u16string shrNumberTextPrepare(std::u16string_view text) {
-    Marks marks = regionalMarks();
+std::u16string plainText(std::u16string_view text, Marks marks) {
     std::u16string plain;
     for (char16_t unit : trimSpace(text)) {
         if (unit == marks.decimal) {
@@ -80,9 +69,13 @@ std::u16string shrNumberTextPrepare(std::u16string_view text) {
     return plain;
 }
 
-std::u16string shrDecimalTextPrepare(std::u16string_view text) {
-    if (isNumber(text, {u'.', 0})) return std::u16string(trimSpace(text));
-    return shrNumberTextPrepare(text);
+}  // namespace
+
+PlainNumber shrNumberTextPrepare(std::u16string_view text, NumberForm form) {
+    if (form == NumberForm::Either && isNumber(text, {u'.', 0}))
+        return {std::u16string(trimSpace(text)), true};
+    const Marks marks = form == NumberForm::Invariant ? Marks{u'.', u','} : regionalMarks();
+    return {plainText(text, marks), isNumber(text, marks)};
 }
 
 }  // namespace rowvane

@@ -1,18 +1,25 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
 namespace rowvane {
 
-// A whole number as people type it, with blanks around it: sign, digits, perhaps in groups of three, one
-// decimal mark, exponent. The first goes by the regional marks, the second by "." and ",".
-bool shrNumberTextIsValid(std::u16string_view text);
-bool shrNumberTextIsValidInvariant(std::u16string_view text);
+// With which marks a number is written.
+enum class NumberForm : std::uint8_t {
+    Regional,   // as people type it, by their settings
+    Invariant,  // "." and "," in groups: programs, documents
+    Either,     // literals of definitions: "." without groups, otherwise as people type it
+};
 
-// A typed number with "." as decimal mark and without groups, as textToDouble() and shrDecimalFromText() read
-// it. The second leaves a text alone that has this form already: it is also given literals of definitions.
-std::u16string shrNumberTextPrepare(std::u16string_view text);
-std::u16string shrDecimalTextPrepare(std::u16string_view text);
+struct PlainNumber {
+    std::u16string text;  // with "." and without groups, as textToDouble() and shrDecimalFromText() read it
+    bool isValid;         // nothing but a number stood there; otherwise they read what can be read
+};
+
+// Checks a text and makes it readable in one step: sign, digits, perhaps in groups of three, one decimal
+// mark, exponent, with blanks around them.
+PlainNumber shrNumberTextPrepare(std::u16string_view text, NumberForm form = NumberForm::Regional);
 
 }  // namespace rowvane

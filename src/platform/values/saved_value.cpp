@@ -1,11 +1,12 @@
 #include "platform/values/saved_value.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "platform/text/text.h"
 #include "platform/values/datetime_text.h"
 #include "platform/values/number_digits.h"
 #include "platform/values/real.h"
-#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -48,25 +49,20 @@ std::string SavedValue::digits() const {
     return toUtf8(text);
 }
 
-void appendMoment(std::u16string& out, const RVDateTime& value, char16_t decimalMark) {
-    if (value.hasDate()) {
-        appendPadded(out, static_cast<unsigned>(value.year + 1900), 4);
-        out += u'-';
-        appendPadded(out, value.month + 1u, 2);
-        out += u'-';
-        appendPadded(out, value.day, 2);
-    }
-    if (!value.hasTime()) return;
-    if (value.hasDate()) out += u' ';
-    appendPadded(out, value.hour, 2);
-    out += u':';
-    appendPadded(out, value.minute, 2);
-    out += u':';
-    appendPadded(out, value.second, 2);
-    if (value.microsecond == 0) return;
-    out += decimalMark;
-    appendPadded(out, value.microsecond, 6);
-    while (out.back() == u'0') out.pop_back();
+std::string SavedValue::digits(std::size_t width) const {
+    const std::string all = digits();
+    if (all.size() <= width) return all;
+    NumberDigits shorter = decimal.isNull() ? digitsOf(number) : digitsOf(decimal);
+    shorter.round(std::max(shorter.decimals() - static_cast<int>(all.size() - width), 0));
+    std::u16string text;
+    shorter.appendPlain(text);
+    return toUtf8(text);
+}
+
+std::string SavedValue::momentText() const {
+    std::string text;
+    appendDateTime(text, moment, '.', FractionDigits::ThreeOrSix);
+    return text;
 }
 
 }  // namespace rowvane

@@ -16,6 +16,10 @@ struct SavedValue {
     // Of a number: with "." and all digits that it takes to read it back, never an exponent.
     std::string digits() const;
     void appendDigits(std::u16string& out, char16_t decimalMark) const;
+    // The same in so many characters: decimals without room are rounded away, other digits never.
+    std::string digits(std::size_t width) const;
+    // Of a moment, in ISO form.
+    std::string momentText() const;
 
     Form form = Form::Null;
     std::u16string_view text;
@@ -23,8 +27,5 @@ struct SavedValue {
     RVDecimal decimal;  // null for other numbers
     RVDateTime moment;
 };
-
-// A date, a time or both in ISO form; behind the seconds, the decimal mark and what there is of a fraction.
-void appendMoment(std::u16string& out, const RVDateTime&, char16_t decimalMark);
 
 }  // namespace rowvane

@@ -2,16 +2,11 @@
 
 #include <cstddef>
 
+#include "platform/values/datetime_text.h"
+
 namespace rowvane {
 
 namespace {
-
-void appendNumber(std::string& out, std::uint32_t value, std::size_t digits) {
-    std::size_t start = out.size();
-    out.resize(start + digits);
-    for (std::size_t at = out.size(); at > start; value /= 10)
-        out[--at] = static_cast<char>('0' + value % 10);
-}
 
 class Reader {
  public:
@@ -72,24 +67,7 @@ bool readTime(Reader& reader, RVDateTime& value) {
 
 std::string sqlDateTimeText(const RVDateTime& value) {
     std::string text;
-    if (value.hasDate()) {
-        appendNumber(text, static_cast<std::uint32_t>(value.year + 1900), 4);
-        text += '-';
-        appendNumber(text, value.month + 1u, 2);
-        text += '-';
-        appendNumber(text, value.day, 2);
-    }
-    if (!value.hasTime()) return text;
-    if (value.hasDate()) text += ' ';
-    appendNumber(text, value.hour, 2);
-    text += ':';
-    appendNumber(text, value.minute, 2);
-    text += ':';
-    appendNumber(text, value.second, 2);
-    if (value.microsecond == 0) return text;
-    text += '.';
-    bool isShort = value.microsecond % 1000 == 0;
-    appendNumber(text, isShort ? value.microsecond / 1000 : value.microsecond, isShort ? 3 : 6);
+    appendDateTime(text, value, '.', FractionDigits::ThreeOrSix);
     return text;
 }
 

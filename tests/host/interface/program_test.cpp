@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -80,17 +82,80 @@ TEST_F(Program, WritesWhatTheEndingSays) {
     EXPECT_TRUE(content("staff.png").starts_with("\x89PNG"));
 }
 
+// Once it has read its definition, from a pipe, it goes on without an end.
 TEST_F(Program, EndsAtOnceWhenItIsInterrupted) {
+    ASSERT_EQ(mkfifo((folder + "endless.rv").c_str(), 0600), 0);
+    std::ofstream(folder + "old.csv") << "old";
+    const pid_t program = fork();
+    if (program == 0) {
+        const bool isReady = chdir(folder.c_str()) == 0 && std::freopen("message", "w", stderr);
+        if (isReady)
+            execl(ROWVANE_PROGRAM, "rowvane", "endless.rv", "-d", "staff.db", "-o", "old.csv", nullptr);
+        _exit(127);
+    }
     std::ofstream(folder + "endless.rv")
         << "release 10.5; table(column=(type=number name=n dbname=\"n\") retrieve=\"WITH RECURSIVE n(i) AS "
            "(SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT i FROM n WHERE i < 0\")";
-    std::ofstream(folder + "old.csv") << "old";
-    const std::string command = "cd " + folder +
-                                " && timeout -s INT 0.3 " ROWVANE_PROGRAM
-                                " endless.rv -d staff.db -o old.csv 2>message";
-    EXPECT_NE(std::system(command.c_str()), 0);
+    kill(program, SIGINT);
+    int ended = 0;
+    ASSERT_EQ(waitpid(program, &ended, 0), program);
+    EXPECT_TRUE(WIFSIGNALED(ended) && WTERMSIG(ended) == SIGINT);
     EXPECT_EQ(content("message"), "\nrowvane: Interrupted.\n");
     EXPECT_EQ(content("old.csv"), "old");
+}
+
+// What is left out of a report is no success.
+TEST_F(Program, TellsWhatAReportLacks) {
+    const std::string start = "release 10.5; rowvane(units=1) detail(height=40) ",
+                      one =
+                          "table(column=(type=long name=id "
+                          "dbname=\"id\")) data(1) ";
+    const std::string child =
+        "report(name=r band=detail x=\"0\" y=\"0\" width=\"90\" height=\"30\" dataobject=\"";
+    std::ofstream(folder + "absent.rv") << start << one << child << "none\")";
+    std::ofstream(folder + "broken.rv") << start << one << child << "select\")";
+    std::ofstream(folder + "select.rv")
+        << start
+        << "table(column=(type=long name=id dbname=\"id\") retrieve=\"SELECT id "
+           "FROM nowhere\")";
+    std::ofstream(folder + "wide.rv") << "release 10.5; rowvane(processing=4 crosstab.dynamic=yes) "
+                                         "table(column=(type=long name=n dbname=\"n\") "
+                                         "retrieve=\"WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 "
+                                         "FROM n WHERE i < 400) SELECT i FROM n\") "
+                                         "crosstab(band=foreground sourcenames=\"n\" rows=\"'all'\" "
+                                         "columns=\"n\" values=\"sum(n for crosstab)\")";
+    std::ofstream(folder + "late.rv")
+        << start << one
+        << "compute(name=late band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
+           "expression=\"id + nosuch\")";
+    struct {
+        const char* arguments;
+        int status;
+        const char* message;
+    } cases[] = {
+        {"absent.rv -d staff.db -o a.pdf", 1, "rowvane: Load of the nested report none failed."},
+        {"broken.rv -d staff.db -o b.pdf", 1, "no such table: nowhere"},
+        {"wide.rv -d staff.db -o c.csv", 1, "Crosstab can hold only up to 300 columns."},
+        {"late.rv -o d.pdf", 0, "rowvane: late: Expression is not valid. Look at \"nosuch\"."},
+    };
+    for (auto& report : cases) {
+        EXPECT_THAT(run(report.arguments), testing::HasSubstr(report.message)) << report.arguments;
+        EXPECT_EQ(status, report.status) << report.arguments;
+    }
+}
+
+TEST_F(Program, WarnsOfPagesThatAreNotItsOwn) {
+    std::ofstream(folder + "a-2.png") << "another";
+    EXPECT_THAT(run("staff.rv -d staff.db -a 0 -o a.png"), testing::HasSubstr("a-2.png"));
+    EXPECT_EQ(content("a-2.png"), "another");
+    EXPECT_EQ(status, 0);
+}
+
+TEST_F(Program, ExplainsStatementsAndFunctions) {
+    const std::string page = run("--reference");
+    for (const char* part : {"## bitmap", "filename=", "identity=no", "daysafter( d, d )", "units=0"})
+        EXPECT_THAT(page, testing::HasSubstr(part));
+    EXPECT_EQ(status, 0);
 }
 
 TEST_F(Program, TellsWhatWentWrong) {
@@ -104,7 +169,12 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv", "staff.rv: The rows are in a database"},
         {"staff.rv -d none.db", "none.db: No such file or directory"},
         {"staff.rv -d staff.rv -a 1", "not a database"},
-        {"staff.rv -d staff.db", "Expecting 1 retrieval arguments but got 0."},
+        {"staff.rv -d staff.db", "There is no --argument for 'least' (number)."},
+        {"staff.rv -d staff.db -a much", "The report takes 'least' (number)."},
+        {"staff.rv -d staff.db -a 1 -a 2", "There are too many arguments."},
+        {"staff.rv -d staff.db -a 1 -q 'rowvane.units nosuch.x dept.x'",
+         "1\nrowvane: There is no such property: nosuch.x"},
+        {"staff.rv -d staff.db -a 1 -f 'amnt > 2'", "Look at \"amnt\"."},
         {"staff.rv -d staff.db -a 1 -f 'amt <'", "amt <: Expression is not valid."},
         {"staff.rv -d staff.db -a 1 -t csv -o /dev/full", "/dev/full: No space left"},
         {"staff.rv -d staff.db -a 1 -o none/staff.csv", "none/staff.csv"},
@@ -112,6 +182,9 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv -d staff.db -a 1 -o staff.xyz", "There is no format 'xyz'."},
         {"staff.rv --size 3", "There is no option '--size'."},
     };
+    setenv("ROWVANE_SETTINGS", "none.ini", 1);
+    EXPECT_THAT(run("staff.rv -d staff.db -a 1"), testing::HasSubstr("none.ini: No such file"));
+    unsetenv("ROWVANE_SETTINGS");
     for (auto& wrong : cases) {
         EXPECT_THAT(run(wrong.arguments), testing::HasSubstr(wrong.message)) << wrong.arguments;
         EXPECT_EQ(status, 1) << wrong.arguments;

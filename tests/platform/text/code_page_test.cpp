@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/settings.h"
+
 using namespace rowvane;
 
 TEST(CodePage, ConvertsStrictlyOrWithSubstitutes) {
@@ -35,6 +37,13 @@ TEST(CodePage, ReadsCharactersOfTwoBytes) {
     EXPECT_EQ(japanese.decode("a\x93"), std::nullopt);
     EXPECT_EQ(japanese.decodeLossy("a\x93"), u"a\uFFFD");
     EXPECT_EQ(japanese.longestCharacter(), 2);
+}
+
+TEST(CodePage, IsChosenInTheSettings) {
+    EXPECT_EQ(CodePage::current().encode(u"\u0141\u00F3d\u017A"), std::nullopt);
+    settings().set(u"intl", u"codePage", u"1250");
+    EXPECT_EQ(CodePage::current().encode(u"\u0141\u00F3d\u017A"), "\xA3\xF3\x64\x9F");
+    settings().reset();
 }
 
 TEST(DecodeText, RecognisesTheEncoding) {

@@ -33,16 +33,17 @@ TEST(NumberText, ChecksAndPreparesRegionalNumbers) {
     };
     for (const Case& c : cases) {
         settings().reset();
-        EXPECT_EQ(shrNumberTextIsValid(c.text), c.english) << toUtf8(c.text);
+        EXPECT_EQ(shrNumberTextPrepare(c.text).isValid, c.english) << toUtf8(c.text);
         marks(u",", u"\u00A0");
-        EXPECT_EQ(shrNumberTextIsValid(c.text), c.french) << toUtf8(c.text);
+        EXPECT_EQ(shrNumberTextPrepare(c.text).isValid, c.french) << toUtf8(c.text);
         marks(u",", u".");
-        EXPECT_EQ(shrNumberTextIsValid(c.text), c.german) << toUtf8(c.text);
-        EXPECT_EQ(shrNumberTextIsValidInvariant(c.text), c.english) << toUtf8(c.text);
-        EXPECT_EQ(shrNumberTextPrepare(c.text), c.preparedInGerman) << toUtf8(c.text);
+        EXPECT_EQ(shrNumberTextPrepare(c.text).isValid, c.german) << toUtf8(c.text);
+        EXPECT_EQ(shrNumberTextPrepare(c.text, NumberForm::Invariant).isValid, c.english) << toUtf8(c.text);
+        EXPECT_EQ(shrNumberTextPrepare(c.text).text, c.preparedInGerman) << toUtf8(c.text);
     }
     // A literal of a definition keeps its point.
-    EXPECT_EQ(shrDecimalTextPrepare(u"1234.5"), u"1234.5");
-    EXPECT_EQ(shrDecimalTextPrepare(u"1.234,5"), u"1234.5");
+    EXPECT_EQ(shrNumberTextPrepare(u"1234.5", NumberForm::Either).text, u"1234.5");
+    EXPECT_EQ(shrNumberTextPrepare(u"1.234,5", NumberForm::Either).text, u"1234.5");
+    EXPECT_EQ(shrNumberTextPrepare(u"1,234.5", NumberForm::Invariant).text, u"1234.5");
     settings().reset();
 }

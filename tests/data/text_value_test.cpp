@@ -1,0 +1,57 @@
+#include "data/text_value.h"
+
+#include <gtest/gtest.h>
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/value_text.h"
+#include "platform/text/text.h"
+
+using namespace rowvane;
+
+TEST(TextValue, IsWhatTheColumnCanHold) {
+    using enum RVColumnType;
+    struct Case {
+        std::u16string_view text;
+        RVColumnType type;
+        bool fits;
+        std::string_view value;
+    };
+    constexpr Case cases[] = {
+        {u"1e3", Long, true, "1000"},
+        {u"-12.9", Long, true, "-12"},
+        {u"3000000000", Long, false, "2147483647"},
+        {u"3000000000", ULong, true, "3000000000"},
+        {u"-1", ULong, false, "0"},
+        {u"1,234.5", Number, true, "1234.5"},
+        {u"12 pieces", Number, false, "12"},
+        {u"1e999", Number, false, "inf"},
+        {u"1,234.567", Decimal, true, "1234.57"},
+        {u"much", Decimal, false, ""},
+        {u"2026-02-30", Date, false, ""},
+        {u"2026-02-28", Date, true, "2026-02-28"},
+        {u"four", Char, false, "four"},
+    };
+    for (const Case& c : cases) {
+        const int length = c.type == Char ? 3 : 2;
+        const TextValue read = valueOfText(c.text, c.type, length, NumberForm::Regional);
+        std::u16string text;
+        if (const double* number = std::get_if<double>(&read.value); number && *number > 1e300)
+            text = u"inf";
+        else
+            rvValueToText(text, read.value, c.type);
+        EXPECT_EQ(read.fits, c.fits) << toUtf8(c.text);
+        EXPECT_EQ(toUtf8(text), c.value) << toUtf8(c.text);
+    }
+}
+
+// Also texts that were saved when numbers had an exponent.
+TEST(TextValue, OfSavedRowsIsReadBack) {
+    auto report = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\")) "
+        u"data(1e+05, 100000, -7)");
+    ASSERT_TRUE(report);
+    const std::u16string rows = rvDescribe(*report, u"rowvane.syntax.data");
+    EXPECT_NE(rows.find(u"data( 100000, 100000, -7,)"), rows.npos) << toUtf8(rows);
+}
