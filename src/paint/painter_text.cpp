@@ -99,7 +99,9 @@ void RVPainter::drawText(const TextLook& look, std::u16string_view text, const R
     }
     if (look.background) canvas_.fillRect(rect, {.color = *look.background});
     Rect place = rect;
-    if (!text.empty()) shrDrawText(canvas_, style, text, place, flags | DT_EXPANDTABS | DT_TABSTOP);
+    // Of a text that goes over several pages, each gets its own lines.
+    const Rect* shown = rect.top < area_.top || rect.bottom > area_.bottom ? &area_ : nullptr;
+    if (!text.empty()) shrDrawText(canvas_, style, text, place, flags | DT_EXPANDTABS | DT_TABSTOP, shown);
 }
 
 bool RVPainter::isTurned(const RVGob& gob) const {

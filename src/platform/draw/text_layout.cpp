@@ -313,7 +313,7 @@ std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text
 }
 
 int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
-                unsigned flags) {
+                unsigned flags, const Rect* shown) {
     const int width = rectangle.right - rectangle.left;
     if (flags & DT_CALCRECT) {
         const Size size = measureText(style, text, width, flags);
@@ -336,6 +336,8 @@ int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text
     bool clipped = false;
     int y = top;
     for (Line line; lines.next(line); y += step) {
+        if (shown && y >= shown->bottom) break;
+        if (shown && y + step <= shown->top) continue;
         if (clips && (y >= rectangle.bottom || y + step <= rectangle.top)) continue;
         int x = rectangle.left;
         if (flags & DT_RIGHT) x = rectangle.right - line.width;

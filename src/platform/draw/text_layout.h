@@ -52,9 +52,10 @@ struct TextLine {
 std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
 
 // Draws a text into a rectangle and returns its height. It measures as measureText does, so that what is
-// drawn fits where it was measured to fit.
+// drawn fits where it was measured to fit. Lines outside of what is shown, such as those of a long text that
+// belong to other pages, are left out; the height then goes to its lower edge at most.
 int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
-                unsigned flags);
+                unsigned flags, const Rect* shown = nullptr);
 
 // Draws lines along the font's escapement; what they cover begins at the rectangle's top and lies left,
 // centred or right in it by the code.

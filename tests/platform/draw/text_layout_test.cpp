@@ -1,5 +1,7 @@
 #include "platform/draw/text_layout.h"
 
+#include "platform/draw/measuring_canvas.h"
+
 namespace rowvane {
 
 namespace {
@@ -61,6 +63,18 @@ TEST(TextLayout, MeasuresLines) {
         EXPECT_EQ(size.width, c.expected.width) << testing::PrintToString(c.text) << " in " << c.width;
         EXPECT_EQ(size.height, c.expected.height) << testing::PrintToString(c.text) << " in " << c.width;
     }
+}
+
+// Each page of a long text draws its own lines.
+TEST(TextLayout, LeavesOutLinesThatArentShown) {
+    struct Lines final : MeasuringCanvas {
+        void drawGlyphs(Point origin, const GlyphRun&, Color) override { tops.push_back(origin.y / 10); }
+        std::vector<int> tops;
+    } canvas;
+    Rect whole{0, 0, 50, 50};
+    const Rect page{0, 20, 50, 40};
+    shrDrawText(canvas, plainStyle(), u"a\nb\nc\nd\ne", whole, DT_WORDBREAK, &page);
+    EXPECT_EQ(canvas.tops, (std::vector{2, 3}));
 }
 
 TEST(TextLayout, TakesTabLengthAndCharacterExtra) {
