@@ -1,7 +1,10 @@
 #include <algorithm>
 #include <utility>
+#include <vector>
 
+#include "platform/parallel.h"
 #include "platform/settings.h"
+#include "platform/text/text.h"
 #include "platform/values/datetime_text.h"
 #include "platform/window/clipboard.h"
 #include "saveas/column_formats.h"
@@ -10,50 +13,41 @@ namespace rowvane {
 
 namespace {
 
-// Values between commas, or between tabs in a file or for the clipboard.
-class RVTextDataRenderer final : public ColumnWriter {
+// The text of rows: values between commas or tabs.
+class RowText {
  public:
-    explicit RVTextDataRenderer(ColumnFormat format)
-        : toClipboard_(format == ColumnFormat::Clipboard),
-          separator_(format == ColumnFormat::Csv ? u',' : u'\t') {}
+    RowText(char16_t separator, char16_t decimalMark) : separator_(separator), decimalMark_(decimalMark) {}
 
- private:
-    bool hasFile() const override { return !toClipboard_; }
-
-    Status begin() override {
-        decimalMark_ = settings().regional().decimalMark;
-        return ok();
-    }
-
-    Status writeCell(std::size_t column, const CellValue& value) override {
-        if (column > 0) text_ += separator_;
+    void append(std::u16string& out, std::size_t column, const CellValue& value) {
+        if (column > 0) out += separator_;
         const SavedValue saved(value);
         if (saved.form == SavedValue::Form::Text) {
-            append(saved.text);
+            appendText(out, saved.text);
         } else if (decimalMark_ != separator_) {
-            appendPlain(text_, saved);
+            appendPlain(out, saved);
         } else {
             plain_.clear();
             appendPlain(plain_, saved);
-            append(plain_);
+            appendText(out, plain_);
         }
-        return ok();
     }
+    static void endRow(std::u16string& out) { out += u"\r\n"; }
 
+ private:
     void appendPlain(std::u16string& out, const SavedValue& saved) const {
         if (saved.form == SavedValue::Form::Number) saved.appendDigits(out, decimalMark_);
         if (saved.form == SavedValue::Form::Moment)
             appendDateTime(out, saved.moment, decimalMark_, FractionDigits::Shortest);
     }
 
-    void append(std::u16string_view text) {
+    void appendText(std::u16string& out, std::u16string_view text) const {
         if (!needsQuotes(text)) {
-            text_ += text;
+            out += text;
             return;
         }
-        text_ += u'"';
-        for (char16_t unit : text) text_.append(unit == u'"' ? 2 : 1, unit);
-        text_ += u'"';
+        out += u'"';
+        for (char16_t unit : text) out.append(unit == u'"' ? 2 : 1, unit);
+        out += u'"';
     }
 
     // Between tabs, a quote has a meaning only at the start.
@@ -65,11 +59,64 @@ class RVTextDataRenderer final : public ColumnWriter {
         });
     }
 
+    const char16_t separator_, decimalMark_;
+    std::u16string plain_;
+};
+
+// For a file or the clipboard.
+class RVTextDataRenderer final : public ColumnWriter {
+ public:
+    explicit RVTextDataRenderer(ColumnFormat format)
+        : toClipboard_(format == ColumnFormat::Clipboard),
+          rows_(format == ColumnFormat::Csv ? u',' : u'\t', settings().regional().decimalMark) {}
+
+ private:
+    bool hasFile() const override { return !toClipboard_; }
+
+    Status writeCell(std::size_t column, const CellValue& value) override {
+        rows_.append(text_, column, value);
+        return ok();
+    }
+
     Status endRow() override {
         constexpr std::size_t enough = 1 << 15;
-        text_ += u"\r\n";
+        RowText::endRow(text_);
         if (!toClipboard_ && text_.size() >= enough) flush();
         return ok();
+    }
+
+    // On all cores, block by block; the blocks are written in their order.
+    bool writeAtOnce(std::size_t count, const Cells& cells) override {
+        constexpr std::size_t blockRows = 4096, mostBlocks = 64;
+        if (toClipboard_ || count < 4 * blockRows) return false;
+        flush();
+        const bool asUtf8 = options_.encoding == TextEncoding::Utf8;
+        struct Block {
+            std::u16string text;
+            std::string bytes;
+        };
+        std::vector<Block> blocks;
+        for (std::size_t first = 0; first < count && file_->status(); first += blocks.size() * blockRows) {
+            blocks.resize(std::min(mostBlocks, (count - first + blockRows - 1) / blockRows));
+            inParallel(blocks.size(), [&](std::size_t number) {
+                Block& block = blocks[number];
+                block.text.clear();
+                RowText rows = rows_;
+                const std::size_t start = first + number * blockRows;
+                for (std::size_t row = start; row < std::min(start + blockRows, count); ++row) {
+                    for (std::size_t column = 0; column < columns_.size(); ++column)
+                        rows.append(block.text, column, cells(row, column));
+                    RowText::endRow(block.text);
+                }
+                if (asUtf8) block.bytes = toUtf8(block.text);
+            });
+            for (const Block& block : blocks)
+                if (asUtf8)
+                    file_->write(block.bytes);
+                else
+                    file_->writeText(block.text, options_.encoding);
+        }
+        return true;
     }
 
     void flush() {
@@ -87,10 +134,8 @@ class RVTextDataRenderer final : public ColumnWriter {
     }
 
     const bool toClipboard_;
-    const char16_t separator_;
-    char16_t decimalMark_ = u'.';
+    RowText rows_;
     std::u16string text_;
-    std::u16string plain_;
 };
 
 }  // namespace

@@ -42,13 +42,31 @@ Status ColumnWriter::writeNext(const CellValue& value) {
     return file_ ? file_->status() : ok();
 }
 
-Status ColumnWriter::writeValue(const CellValue& value) {
+Status ColumnWriter::ensureStarted() {
     if (failure_) return *failure_;
-    if (!started_)
-        if (Status status = start(); !status) return *(failure_ = status.error());
+    if (started_) return ok();
+    Status status = start();
+    if (!status) failure_ = status.error();
+    return status;
+}
+
+Status ColumnWriter::writeValue(const CellValue& value) {
+    if (Status status = ensureStarted(); !status) return status;
     Status status = writeNext(value);
     if (!status) failure_ = status.error();
     return status;
+}
+
+Status ColumnWriter::writeRows(std::size_t count, const Cells& cells) {
+    if (Status status = ensureStarted(); !status) return status;
+    if (writeAtOnce(count, cells)) {
+        row_ += static_cast<std::uint32_t>(count);
+        return file_ ? file_->status() : ok();
+    }
+    for (std::size_t row = 0; row < count; ++row)
+        for (std::size_t column = 0; column < columns_.size(); ++column)
+            if (Status status = writeValue(cells(row, column)); !status) return status;
+    return ok();
 }
 
 Status ColumnWriter::close() {

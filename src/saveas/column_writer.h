@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -49,12 +50,17 @@ class ColumnWriter {
     Status open(const std::string& path, const Options&);
     Status addColumn(Column);
     Status writeValue(const CellValue&);
+    // Whole rows that are all there. The cells may be asked for in any order and by several threads at once.
+    using Cells = std::function<CellValue(std::size_t row, std::size_t column)>;
+    Status writeRows(std::size_t count, const Cells&);
     Status close();
 
  protected:
     // The columns are known; headings come as a row of texts.
     virtual Status begin() { return ok(); }
     virtual Status writeCell(std::size_t column, const CellValue&) = 0;
+    // Writes rows in another way than cell by cell; false when it doesn't.
+    virtual bool writeAtOnce(std::size_t, const Cells&) { return false; }
     virtual Status endRow() { return ok(); }
     virtual Status finish() { return ok(); }
     virtual bool hasFile() const { return true; }
@@ -70,6 +76,7 @@ class ColumnWriter {
 
  private:
     Status start();
+    Status ensureStarted();
     Status writeNext(const CellValue&);
 
     std::optional<Error> failure_;  // the first one; the file is given up then

@@ -131,10 +131,9 @@ Result<std::vector<int>> addColumns(ColumnWriter& writer, const RVTableBlock& ta
 }
 
 Status writeRows(ColumnWriter& writer, const RowSet& rows, const std::vector<int>& columns) {
-    for (const RVRowRecord* row : rows.primary)
-        for (int column : columns)
-            if (Status status = writer.writeValue(rows.value(*row, column)); !status) return status;
-    return ok();
+    return writer.writeRows(rows.primary.size(), [&](std::size_t row, std::size_t column) {
+        return rows.value(*rows.primary[row], columns[column]);
+    });
 }
 
 // A database may have its own way to write dates.

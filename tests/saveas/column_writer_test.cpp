@@ -148,6 +148,36 @@ TEST_F(ColumnWriterTest, WritesWorksheetCells) {
     }
 }
 
+// Many rows are written by several threads, and look the same.
+TEST_F(ColumnWriterTest, WritesManyRowsAsItWritesFew) {
+    constexpr std::size_t rows = 20'000;
+    const std::u16string_view texts[] = {u"Kiwi", u"\"A\", red", u"Äpfel"};
+    const auto cell = [&](std::size_t row, std::size_t column) -> CellValue {
+        if (column == 0) return texts[row % 3];
+        return column == 1 ? CellValue(static_cast<double>(row) / 4) : CellValue(day);
+    };
+    std::vector<CellValue> values;
+    for (std::size_t row = 0; row < rows; ++row)
+        for (std::size_t column = 0; column < 3; ++column) values.push_back(cell(row, column));
+    for (TextEncoding encoding : {TextEncoding::Utf8, TextEncoding::Utf16LittleEndian}) {
+        std::string files[2];
+        for (bool atOnce : {false, true}) {
+            std::filesystem::create_directories(folder_);
+            auto writer = shrColumnWriterCreate(ColumnFormat::Csv);
+            ASSERT_TRUE(writer->open(path(), {.headings = true, .encoding = encoding}));
+            for (const auto& column : fruit) ASSERT_TRUE(writer->addColumn(column));
+            if (atOnce) {
+                ASSERT_TRUE(writer->writeRows(rows, cell));
+            }
+            for (std::size_t i = 0; !atOnce && i < values.size(); ++i)
+                ASSERT_TRUE(writer->writeValue(values[i]));
+            ASSERT_TRUE(writer->close());
+            files[atOnce] = *readFile(path());
+        }
+        EXPECT_TRUE(files[0] == files[1]) << files[0].size() << " and " << files[1].size() << " bytes";
+    }
+}
+
 TEST_F(ColumnWriterTest, RowsHaveToBeComplete) {
     EXPECT_EQ("The last row isn't complete.", write(ColumnFormat::Csv, fruit, {noon}));
     EXPECT_FALSE(std::filesystem::exists(path()));
