@@ -154,9 +154,9 @@ constexpr const char16_t* words[] = {
 
 // --- The program
 
-const std::string& folder() {
-    static const std::string made = [] {
-        std::string name = std::filesystem::temp_directory_path() / "rowvane-fuzzXXXXXX";
+// With the database and the reports that others name.
+struct Folder {
+    Folder() : name(std::filesystem::temp_directory_path() / "rowvane-fuzzXXXXXX") {
         if (!mkdtemp(name.data())) std::abort();
         for (auto [file, definition] : nestedReports) std::ofstream(name + "/" + file) << definition;
         sqlite3* database = nullptr;
@@ -169,10 +169,14 @@ const std::string& folder() {
             "(5,'Bob',-7,'2026-12-31'), (6,'zz',12345.67,'1999-12-31')",
             nullptr, nullptr, nullptr);
         sqlite3_close(database);
-        std::atexit([] { std::filesystem::remove_all(folder()); });
-        return name;
-    }();
-    return made;
+    }
+    ~Folder() { std::filesystem::remove_all(name); }
+
+    std::string name;
+};
+const std::string& folder() {
+    static const Folder made;
+    return made.name;
 }
 
 std::u16string fileNamed(const char* name) {

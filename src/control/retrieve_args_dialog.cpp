@@ -3,6 +3,7 @@
 
 #include "core/describe_write.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/show_help.h"
 #include "core/table_block.h"
 #include "data/argument_text.h"
@@ -44,7 +45,7 @@ constexpr int valueField(int row) {
 
 struct State {
     RVInstance& instance;
-    const std::vector<RVArgument>& arguments;
+    const std::vector<RVArgument> arguments;  // the owner may change those of the control
     std::vector<std::u16string> texts;
     int top = 0;
     bool filling = false;  // the fields change by themselves
@@ -166,7 +167,9 @@ std::optional<RVRetrieveArgs> rvRetrieveArgsPrompt(RVInstance& instance) {
     const std::vector<RVArgument>& arguments = instance.table->source.arguments;
     State state{instance, arguments, std::vector<std::u16string>(arguments.size())};
     const WindowHandle owner = WindowHandle{instance.window};
+    const std::uint32_t id = instance.id;
     const auto answer = shrDialogBoxParam(templateNumber, owner, rvSelectArgDlgProc, &state);
+    if (!findInstance(id)) throw InstanceGone{id};
     report->promptsCancelled = answer == cancelledAll;
     if (answer != accepted) return std::nullopt;
     return rvRetrieveArgsFromTexts(instance, state.texts);

@@ -14,10 +14,9 @@ namespace rowvane {
 
 namespace {
 
-bool isComplete(const DbLogin& login) {
-    return !login.vendor.empty() && !login.logId.empty() && !login.logPassword.empty() &&
-           !login.server.empty() && !login.database.empty() && !login.userId.empty() &&
-           !login.databasePassword.empty();
+// Which further texts it takes is for the driver to say.
+bool isGiven(const DbLogin& login) {
+    return !login.database.empty() || !login.server.empty();
 }
 
 }  // namespace
@@ -72,7 +71,7 @@ std::shared_ptr<Database> openTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     // A retrieve that waits for its next rows has a connection already.
     if (!transaction.bound && transaction.current) return transaction.current;
-    if (!transaction.bound && isComplete(transaction.login)) {
+    if (!transaction.bound && isGiven(transaction.login)) {
         auto connected = connectDatabase(transaction.login);
         if (!connected) {
             reportDatabaseError(instance, text_id::CannotConnect, connected.error());

@@ -42,7 +42,9 @@ intptr_t rvPaintDC(RVHandle window, const RVPixels* device, const RVRect* area) 
         RasterCanvas canvas({device->width, device->height});
         canvas.drawImage(readPixels(*device), {0, 0});  // shows through where the report has no colour
         std::optional<Rect> place;
-        if (area) place = Rect{area->left, area->top, area->right, area->bottom};
+        if (area)
+            place = intersect({area->left, area->top, area->right, area->bottom},
+                              {0, 0, device->width, device->height});
         const Region painted = control->Paint(canvas, place);
         writePixels(*device, canvas.image(), painted);
         return 0;

@@ -246,6 +246,14 @@ TEST_F(Interface, TakesTypedTextsInAWindowToo) {
     EXPECT_EQ(item(2, 2), u"21.5");
 }
 
+// It takes only what its database needs.
+TEST_F(Interface, ConnectsByItself) {
+    rvSetTrans(control, nullptr);
+    EXPECT_EQ(retrieve(15), -1);
+    EXPECT_EQ(rvSetDBdatabase(control, std::u16string(path.begin(), path.end()).c_str()), 0);
+    EXPECT_EQ(retrieve(15), 4);
+}
+
 TEST_F(Interface, FillsTextsUpToTheGivenLength) {
     EXPECT_EQ(rvSetDBdatabase(control, u"sales"), 0);
     EXPECT_EQ(rvGetDBdatabaseLength(control), 5);
