@@ -16,7 +16,7 @@ inline std::string dump(const RVLayout& layout) {
         text << "page " << page + 1;
         const char* before = ": ";
         auto add = [&](const auto&... parts) {
-            (text << before << ... << parts);
+            ((text << before) << ... << parts);
             before = ", ";
         };
         for (auto& header : frame.headers)
