@@ -21,7 +21,7 @@ constexpr Size cell{128, 16};
 constexpr Size screen{columns * cell.width, rows* cell.height};
 
 const RealFont& cellFont() {
-    return shrFontCreate({.height = -11, .face = u"Arial"});
+    return *shrFontCreate({.height = -11, .face = u"Arial"});
 }
 
 std::vector<std::u16string> texts() {

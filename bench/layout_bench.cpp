@@ -79,7 +79,7 @@ void LayoutAfterAnEdit(benchmark::State& state) {
 
 // What autosized rows can't do without: the same texts measured by themselves.
 void LimitMeasuredTexts(benchmark::State& state) {
-    const RealFont& font = shrFontCreate({.height = 12});
+    const RealFont& font = *shrFontCreate({.height = 12});
     for (auto _ : state) {
         int height = 0;
         for (int i = 0; i < autosizedRows; ++i)

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/draw/measuring_canvas.h"
+#include "platform/draw/picture.h"
 #include "platform/draw/text_layout.h"
 #include "platform/print/printer.h"
 #include "platform/text/text.h"
@@ -37,7 +39,7 @@ const RealFont& cellFont() {
     Font font;
     font.face = u"Arial";
     font.height = -83;
-    return shrFontCreate(font);
+    return *shrFontCreate(font);
 }
 
 std::string target() {
@@ -96,6 +98,73 @@ void printCellsWithCairoAlone(benchmark::State& state) {
     std::filesystem::remove(target());
 }
 BENCHMARK(printCellsWithCairoAlone)->Unit(benchmark::kMillisecond);
+
+// Pages of fifty lines, with a large picture on each or without.
+void printPages(benchmark::State& state, bool hasLogo) {
+    constexpr int pageCount = 2000, lines = 50;
+    Image logo{2400, 1600, {}};
+    for (int y = 0; y < logo.height; ++y)
+        for (int x = 0; x < logo.width; ++x)
+            logo.pixels.push_back(pixelOf((x / 300 + y / 200) % 2 ? 0xFFFFFFu : std::uint32_t(x / 20) << 8));
+    Picture picture({{std::move(logo)}}, {600, 400});
+    const TextStyle style{.font = &cellFont()};
+    for (auto _ : state) {
+        PrinterName name = *shrGetDefaultPrinter();
+        name.port = fromUtf8(target());
+        auto job = CreateDCW(name);
+        bool good = bool(job->StartDocW(u"Pages"));
+        auto text = cells().begin();
+        for (int page = 0; page < pageCount; ++page) {
+            good = good && job->StartPage();
+            if (hasLogo) shrPictureDraw(job->canvas(), picture, {0, 0});
+            for (int line = 0; line < lines; ++line) {
+                Rect place{600, line * cellHeight, 600 + cellWidth, (line + 1) * cellHeight};
+                shrDrawText(job->canvas(), style, *text++, place, DT_NOPREFIX);
+            }
+            good = good && job->EndPage();
+        }
+        if (!good || !job->EndDoc()) state.SkipWithError("the document can't be written");
+    }
+    std::filesystem::remove(target());
+}
+BENCHMARK_CAPTURE(printPages, plain, false)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(printPages, logo, true)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void printPicture(benchmark::State& state) {
+    const TextStyle style{.font = &cellFont()};
+    const std::string file = target() + ".png";
+    for (auto _ : state) {
+        PrinterName name = *shrGetDefaultPrinter();
+        name.port = fromUtf8(file);
+        auto job = CreateDCW(name);
+        bool good = job->StartDocW(u"Page") && job->StartPage();
+        auto text = cells().begin();
+        for (int row = 0; row < rowsPerPage; ++row) {
+            for (int column = 0; column < columnCount; ++column) {
+                Rect place{column * cellWidth, row * cellHeight, (column + 1) * cellWidth,
+                           (row + 1) * cellHeight};
+                shrDrawText(job->canvas(), style, *text++, place, DT_NOPREFIX);
+            }
+        }
+        if (!good || !job->EndPage() || !job->EndDoc()) state.SkipWithError("the page can't be written");
+    }
+    std::filesystem::remove(file);
+}
+BENCHMARK(printPicture)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+void drawLongText(benchmark::State& state, std::u16string_view end) {
+    std::u16string text;
+    while (text.size() < 200'000) text += u"A remark of some length that has to be broken into lines here. ";
+    text += end;
+    const TextStyle style{.font = &cellFont()};
+    MeasuringCanvas canvas(FontSource::Installed);
+    for (auto _ : state) {
+        Rect place{0, 0, 4000, 1 << 26};
+        shrDrawText(canvas, style, text, place, DT_WORDBREAK | DT_NOPREFIX);
+    }
+}
+BENCHMARK_CAPTURE(drawLongText, plain, u"")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(drawLongText, accent, u"e\u0301")->Unit(benchmark::kMillisecond);
 
 void measureTextSeenBefore(benchmark::State& state, std::u16string_view text) {
     const TextStyle style{.font = &cellFont()};

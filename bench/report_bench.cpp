@@ -1,10 +1,14 @@
-// A tabular report with page headers and subtotals on its way into a PDF. Its limit are the cells alone, as
-// printCellsWithCairoAlone draws them.
+// A tabular report with page headers and subtotals on its way into a PDF. Its limits are the cells alone, as
+// printCellsWithCairoAlone draws them, and a bare loop that packs and writes the same pages.
 
 #include <benchmark/benchmark.h>
+#include <zlib.h>
 
 #include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <string>
+#include <vector>
 
 #include "core/compile.h"
 #include "core/table_block.h"
@@ -60,20 +64,67 @@ std::unique_ptr<RVInstance> report() {
     return instance;
 }
 
+std::string target() {
+    return (std::filesystem::temp_directory_path() / "rowvane-report-bench.pdf").string();
+}
+
+bool print(RVInstance& instance) {
+    PrinterName name = *shrGetDefaultPrinter();
+    name.port = fromUtf8(target());
+    auto job = CreateDCW(name);
+    return job->StartDocW(u"Report") && rvPrint(instance, {.printer = job.get()}) && job->EndDoc();
+}
+
 void printReport(benchmark::State& state) {
     auto instance = report();
-    const std::string target = (std::filesystem::temp_directory_path() / "rowvane-report-bench.pdf").string();
-    for (auto _ : state) {
-        PrinterName name = *shrGetDefaultPrinter();
-        name.port = fromUtf8(target);
-        auto job = CreateDCW(name);
-        const bool good = job->StartDocW(u"Report") && rvPrint(*instance, {.printer = job.get()});
-        if (!good || !job->EndDoc()) state.SkipWithError("the document can't be written");
-    }
+    for (auto _ : state)
+        if (!print(*instance)) state.SkipWithError("the document can't be written");
     state.SetItemsProcessed(state.iterations() * rowCount);
-    std::filesystem::remove(target);
+    std::filesystem::remove(target());
 }
-BENCHMARK(printReport)->Unit(benchmark::kMillisecond);
+BENCHMARK(printReport)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The operators of all pages of the report.
+std::vector<std::string> pages() {
+    print(*report());
+    std::ostringstream content;
+    content << std::ifstream(target(), std::ios::binary).rdbuf();
+    const std::string document = std::move(content).str();
+    constexpr std::string_view start = "<</Filter/FlateDecode/Length ", data = ">>stream\n";
+    std::vector<std::string> pages;
+    for (std::size_t at = 0; (at = document.find(start, at)) != document.npos;) {
+        const std::size_t length = std::stoul(document.substr(at + start.size(), 10));
+        at = document.find(data, at) + data.size();
+        std::string page(1 << 20, '\0');
+        uLongf size = page.size();
+        uncompress(reinterpret_cast<Bytef*>(page.data()), &size,
+                   reinterpret_cast<const Bytef*>(document.data() + at), length);
+        page.resize(size);
+        if (page.ends_with("ET\n")) pages.push_back(std::move(page));
+        at += length;
+    }
+    return pages;
+}
+
+void packAndWritePages(benchmark::State& state) {
+    const std::vector<std::string> all = pages();
+    for (auto _ : state) {
+        std::ofstream file(target(), std::ios::binary);
+        std::string page, packed;
+        for (const std::string& operators : all) {
+            page.clear();
+            for (char c : operators) page += c;
+            packed.resize(compressBound(page.size()));
+            uLongf size = packed.size();
+            compress2(reinterpret_cast<Bytef*>(packed.data()), &size,
+                      reinterpret_cast<const Bytef*>(page.data()), page.size(), 4);
+            file.write(packed.data(), static_cast<std::streamsize>(size));
+        }
+    }
+    state.counters["pages"] = static_cast<double>(all.size());
+    std::filesystem::remove(target());
+}
+BENCHMARK(packAndWritePages)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace
 

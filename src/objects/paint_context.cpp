@@ -59,9 +59,10 @@ bool isConstant(const RVFont& font) {
 const RealFont& RVPaintContext::font(const RVFont& font) {
     auto known = constant_.find(&font);
     if (known != constant_.end()) return *known->second;
-    const RealFont& real = shrFontCreate(describeFont(instance_, font), source_);
-    if (isConstant(font)) constant_.emplace(&font, &real);
-    return real;
+    const std::shared_ptr<const RealFont> real = shrFontCreate(describeFont(instance_, font), source_);
+    if (isConstant(font)) constant_.emplace(&font, real.get());
+    used_.try_emplace(real.get(), real);
+    return *real;
 }
 
 int RVPaintContext::textHeight(const RVGob& gob, const RVFont& font, const RVAttribute& alignment,

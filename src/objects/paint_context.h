@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -21,7 +22,7 @@ class RVPaintContext {
         : instance_(instance), source_(source) {}
 
     FontSource source() const { return source_; }
-    // For the evaluation row.
+    // For the evaluation row. Lives as long as this context.
     const RealFont& font(const RVFont&);
 
     // An empty text that keeps its memory from one use to the next.
@@ -42,6 +43,7 @@ class RVPaintContext {
     const RVInstance& instance_;
     FontSource source_;
     std::unordered_map<const RVFont*, const RealFont*> constant_;  // fonts without expressions
+    std::unordered_map<const RealFont*, std::shared_ptr<const RealFont>> used_;
     std::u16string buffer_;
 };
 

@@ -79,7 +79,7 @@ RVPainter::RVPainter(ReportView& view, Canvas& canvas)
 void RVPainter::paintPage(std::int32_t page) {
     view_.scrollY = std::int64_t{page} * view_.layout.pageHeight();
     rvVisibleRowsCompute(view_);
-    paint({0, 0, view_.size.width, view_.size.height});
+    paint({0, -1, view_.size.width, view_.size.height});
 }
 
 void RVPainter::paint(const Rect& update) {
@@ -90,7 +90,9 @@ void RVPainter::paint(const Rect& update) {
         pane_ = pane;
         CanvasState state(canvas_);
         if (view_.splitX > 0) canvas_.clip(paneArea(view_, pane));
-        paintPane(intersect(update, paneArea(view_, pane)));
+        Rect area = paneArea(view_, pane);
+        --area.top;  // on paper the first band, too, has a line above it
+        paintPane(intersect(update, area));
     }
 }
 

@@ -34,7 +34,8 @@ std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
                                             const RVAttribute& rotation) {
     if (name.empty() || size.width <= 0 || size.height <= 0) return nullptr;
     const std::u16string file = resolveResourceName(instance_, name);
-    PictureRequest request{.name = file, .size = size, .rotation = number(rotation)};
+    PictureRequest request{.name = file, .size = size};
+    if (rotation) request.rotation = number(rotation);
     if (transparentColor) {
         auto color = static_cast<RVColor>(number(transparentColor));
         if (!isTransparent(color)) request.transparentColor = rvColorToRGB(color);

@@ -1,12 +1,15 @@
 #include "paint/picture_cache.h"
 
+#include <climits>
+
 namespace rowvane {
 
 std::shared_ptr<Picture> PictureCache::load(const PictureRequest& request) {
     std::u16string key;
     for (std::uint32_t part :
          {static_cast<std::uint32_t>(request.size.width), static_cast<std::uint32_t>(request.size.height),
-          request.transparentColor.value_or(~0u), static_cast<std::uint32_t>(request.rotation)}) {
+          request.transparentColor.value_or(~0u),
+          static_cast<std::uint32_t>(request.rotation.value_or(INT_MAX))}) {
         key += static_cast<char16_t>(part);
         key += static_cast<char16_t>(part >> 16);
     }

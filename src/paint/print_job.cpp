@@ -16,8 +16,10 @@
 #include "paint/painter.h"
 #include "paint/report_view.h"
 #include "platform/clock.h"
+#include "platform/print/printer.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
+#include "platform/text/text.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/window_messages.h"
 
@@ -170,6 +172,10 @@ Status PrintJob::run() {
         changed.merge(chosen.BuildDevMode());
         printer_->ResetDCW(changed);
     }
+
+    if (const int paper = printer_->settings().dmPaperSize; own && !isKnownPaper(paper))
+        instance_.messageText = u"No paper has the number " + fromUtf8(std::to_string(paper)) +
+                                u": the pages are printed on Letter.";
 
     const PrintingState state(instance_);
     const ResignedWindow window{WindowHandle(instance_.window)};

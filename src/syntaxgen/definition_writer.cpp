@@ -43,18 +43,19 @@ int DefinitionWriter::toY(int pixels) const {
 }
 
 int DefinitionWriter::lineHeight(const GeneratedLook& look) const {
-    const FontMetrics& metrics = shrFontCreate(look.font).metrics();
+    const FontMetrics metrics = shrFontCreate(look.font)->metrics();
     return metrics.height + metrics.externalLeading;
 }
 
 Size DefinitionWriter::measure(const GeneratedLook& look, std::u16string_view text) const {
-    const Size pixels = measureText({.font = &shrFontCreate(look.font)}, text, 0, DT_NOPREFIX);
+    const auto font = shrFontCreate(look.font);
+    const Size pixels = measureText({.font = font.get()}, text, 0, DT_NOPREFIX);
     return {toX(pixels.width), toY(pixels.height)};
 }
 
 int DefinitionWriter::fieldWidth(const ResultColumn& column) const {
     const int most = toX(GetSystemMetrics(SM_CXSCREEN) * 3 / 4);
-    const int width = toX(column.characters * shrFontCreate(style_.column.font).metrics().averageWidth);
+    const int width = toX(column.characters * shrFontCreate(style_.column.font)->metrics().averageWidth);
     return std::max(std::min(width, most), style_.isQuery ? toX(scale_.screen.dpiX) : 0);
 }
 

@@ -9,18 +9,6 @@
 
 namespace rowvane {
 
-namespace {
-
-// Far outside of every device, and still small enough to calculate with.
-constexpr int farAway = 1 << 28;
-
-Rect nearby(const Rect& box) {
-    const auto near = [](int coordinate) { return std::clamp(coordinate, -farAway, farAway); };
-    return {near(box.left), near(box.top), near(box.right), near(box.bottom)};
-}
-
-}  // namespace
-
 std::span<const int> dashesOf(Pen::Style style) {
     static constexpr std::array dash{18, 6};
     static constexpr std::array dot{3, 3};
@@ -109,6 +97,10 @@ void Canvas::toggleFrame(const Rect& wanted, int lineWidth, Color color) {
 
 void Canvas::drawImage(const Image& image, Point corner) {
     drawImage(image, image.bounds(), image.bounds().movedBy(corner.x, corner.y));
+}
+
+void Canvas::drawFixedImage(const FixedImage& image, const Rect& target) {
+    drawImage(image.image, image.image.bounds(), target);
 }
 
 }  // namespace rowvane

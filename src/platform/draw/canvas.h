@@ -1,16 +1,30 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <optional>
 #include <span>
+#include <string>
 
 #include "platform/draw/font.h"
 #include "platform/draw/geometry.h"
-#include "platform/draw/image.h"
+#include "platform/draw/image_turn.h"
 #include "platform/draw/region.h"
 
 namespace rowvane {
+
+// Far outside of every device, and still small enough to calculate with.
+inline constexpr int farAway = 1 << 28;
+inline int nearby(std::int64_t coordinate) {
+    return static_cast<int>(std::clamp<std::int64_t>(coordinate, -farAway, farAway));
+}
+inline Rect nearby(const Rect& box) {
+    return {nearby(box.left), nearby(box.top), nearby(box.right), nearby(box.bottom)};
+}
+
+// Hatches and dashes look on paper as they do at so many pixels to the inch.
+inline constexpr int screenResolution = 96;
 
 struct Pen {
     enum class Style : std::uint8_t { Solid, Dash, Dot, DashDot, DashDotDot, None, InsideFrame };
@@ -42,6 +56,21 @@ enum class ImageMode : std::uint8_t {
     Copy,
     And,  // white leaves what is there
     Or,   // black leaves what is there
+};
+
+// The content of a JPEG file that every reader shows alike.
+struct JpegFile {
+    std::string bytes;
+    Size size;
+    bool isGray = false;
+    ImageTurn turn;  // that makes the picture from its pixels
+};
+
+// An image that doesn't change any more.
+struct FixedImage {
+    const Image& image;
+    std::uint64_t number;            // no other image of this process has it
+    const JpegFile* file = nullptr;  // that shows the same; may have finer pixels
 };
 
 // What a device says of itself, in its pixels.
@@ -108,6 +137,8 @@ class Canvas {
         drawImage(image, source, target, ImageMode::Copy);
     }
     void drawImage(const Image& image, Point corner);
+    // The whole image. A document holds it once, however often it is drawn.
+    virtual void drawFixedImage(const FixedImage& image, const Rect& target);
 
     // All text comes as glyphs: shrDrawText and its kin find them.
     virtual void drawGlyphs(Point origin, const GlyphRun& run, Color color) = 0;

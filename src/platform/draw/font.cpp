@@ -1,17 +1,16 @@
 #include "platform/draw/font.h"
 
 #include <cairo.h>
-#include <fontconfig/fontconfig.h>
 #include <hb-ot.h>
 
 #include <algorithm>
-#include <cassert>
 #include <cmath>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <unordered_map>
 
+#include "platform/draw/installed_fonts.h"
+#include "platform/draw/plain_scripts.h"
 #include "platform/draw/typeface.h"
 #include "platform/text/text.h"
 
@@ -19,25 +18,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr int boldWeight = 600;
 constexpr int largestEm = 1 << 14;
-
-constexpr const char* sans = "Liberation Sans";
-constexpr const char* serif = "Liberation Serif";
-constexpr const char* mono = "Liberation Mono";
-constexpr const char* symbols = "DejaVu Sans";  // with Hebrew and Arabic as well
-constexpr const char* asian = "WenQuanYi Micro Hei";
-
-// Faces that definitions name and that are never taken from the machine, so that pages look the same on all.
-struct Substitute {
-    const char* face;
-    const char* family;
-};
-constexpr Substitute substitutes[] = {
-    {"arial", sans},         {"helvetica", sans},    {"tahoma", sans},           {"verdana", sans},
-    {"ms sans serif", sans}, {"times", serif},       {"times new roman", serif}, {"courier", mono},
-    {"courier new", mono},   {"wingdings", symbols},
-};
 
 // The characters of the symbol face that reports use for marks.
 struct Symbol {
@@ -50,16 +31,6 @@ constexpr Symbol wingdings[] = {{0xF2, 0x21E8}, {0xFC, 0x2713}};
 constexpr int letterFrequency[] = {64, 14, 27, 35, 100, 20, 14, 42, 63, 3, 6,  35, 20, 56,
                                    56, 17, 4,  49, 56,  71, 31, 10, 18, 3, 18, 2,  166};
 
-const char* familyFor(const Font& font) {
-    switch (font.pitchAndFamily & 0xF0) {
-        case 16:
-            return serif;
-        case 48:
-            return mono;
-    }
-    return (font.pitchAndFamily & 3) == 1 ? mono : sans;
-}
-
 // Whether a character always looks the same and reads from left to right.
 bool standsAlone(char16_t unit) {
     hb_unicode_funcs_t* unicode = hb_unicode_funcs_get_default();
@@ -68,102 +39,14 @@ bool standsAlone(char16_t unit) {
         case HB_UNICODE_GENERAL_CATEGORY_SPACING_MARK:
         case HB_UNICODE_GENERAL_CATEGORY_ENCLOSING_MARK:
         case HB_UNICODE_GENERAL_CATEGORY_SURROGATE:
-            return false;
         case HB_UNICODE_GENERAL_CATEGORY_FORMAT:
-            return unit == 0xAD;
+            return false;
         default:
             break;
     }
-    switch (hb_unicode_script(unicode, unit)) {
-        case HB_SCRIPT_COMMON:
-        case HB_SCRIPT_LATIN:
-        case HB_SCRIPT_GREEK:
-        case HB_SCRIPT_CYRILLIC:
-        case HB_SCRIPT_ARMENIAN:
-        case HB_SCRIPT_GEORGIAN:
-        case HB_SCRIPT_HAN:
-        case HB_SCRIPT_HIRAGANA:
-        case HB_SCRIPT_KATAKANA:
-        case HB_SCRIPT_BOPOMOFO:
-            return true;
-        case HB_SCRIPT_HANGUL:
-            return unit >= 0xAC00 && unit <= 0xD7A3;
-        default:
-            return false;
-    }
-}
-
-bool isControl(char16_t unit) {
-    return unit < 0x20 || (unit >= 0x7F && unit < 0xA0);
-}
-
-// The installed fonts without the machine's own rules on which one stands for which.
-FcConfig* installedFonts() {
-    static FcConfig* const fonts = [] {
-        constexpr const char* places = R"(<fontconfig>
-            <dir>/usr/share/fonts</dir><dir>/usr/local/share/fonts</dir><dir prefix="xdg">fonts</dir>
-            <cachedir>/var/cache/fontconfig</cachedir><cachedir prefix="xdg">fontconfig</cachedir>
-        </fontconfig>)";
-        FcConfig* config = FcConfigCreate();
-        FcConfigParseAndLoadFromMemory(config, reinterpret_cast<const FcChar8*>(places), FcTrue);
-        FcConfigBuildFonts(config);
-        return config;
-    }();
-    return fonts;
-}
-
-struct FontPlace {
-    std::string file;
-    int index = 0;
-    std::string family;
-    AddedStyle missing;
-};
-
-std::optional<FontPlace> findInstalled(std::initializer_list<const char*> families, bool bold, bool italic,
-                                       char32_t character = 0) {
-    FcPattern* wanted = FcPatternCreate();
-    for (const char* family : families)
-        FcPatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(family));
-    FcPatternAddInteger(wanted, FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
-    FcPatternAddInteger(wanted, FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-    FcPatternAddBool(wanted, FC_SCALABLE, FcTrue);
-    if (character) {
-        FcCharSet* characters = FcCharSetCreate();
-        FcCharSetAddChar(characters, character);
-        FcPatternAddCharSet(wanted, FC_CHARSET, characters);
-        FcCharSetDestroy(characters);
-    }
-    FcPatternAddString(wanted, FC_LANG, reinterpret_cast<const FcChar8*>("en"));
-    FcDefaultSubstitute(wanted);
-    FcResult result = FcResultNoMatch;
-    FcPattern* match = FcFontMatch(installedFonts(), wanted, &result);
-    FcPatternDestroy(wanted);
-    if (!match) return std::nullopt;
-
-    std::optional<FontPlace> place;
-    FcChar8* file = nullptr;
-    FcChar8* family = nullptr;
-    int index = 0;
-    if (FcPatternGetString(match, FC_FILE, 0, &file) == FcResultMatch &&
-        FcPatternGetString(match, FC_FAMILY, 0, &family) == FcResultMatch) {
-        int weight = FC_WEIGHT_REGULAR;
-        int slant = FC_SLANT_ROMAN;
-        FcPatternGetInteger(match, FC_INDEX, 0, &index);
-        FcPatternGetInteger(match, FC_WEIGHT, 0, &weight);
-        FcPatternGetInteger(match, FC_SLANT, 0, &slant);
-        index &= 0xFFFF;  // above it stands a style of a variable font
-        place = {reinterpret_cast<const char*>(file),
-                 index,
-                 reinterpret_cast<const char*>(family),
-                 {bold && weight < FC_WEIGHT_DEMIBOLD, italic && slant == FC_SLANT_ROMAN}};
-    }
-    FcPatternDestroy(match);
-    return place;
-}
-
-bool sameFamily(const std::string& a, const std::string& b) {
-    auto bytes = [](const std::string& text) { return reinterpret_cast<const FcChar8*>(text.c_str()); };
-    return FcStrCmpIgnoreCase(bytes(a), bytes(b)) == 0;
+    const hb_script_t script = hb_unicode_script(unicode, unit);
+    const bool isSyllable = unit >= 0xAC00 && unit <= 0xD7A3;  // others are made of several characters
+    return lettersStandAlone(script) && (script != HB_SCRIPT_HANGUL || isSyllable);
 }
 
 int scaled(double units, double em, int unitsPerEm) {
@@ -172,7 +55,7 @@ int scaled(double units, double em, int unitsPerEm) {
 
 }  // namespace
 
-// All fonts of the process. Its contents live until the process ends, because fonts are kept by address.
+// All fonts of the process: those in use and some others that may come back.
 class FontRegistry {
  public:
     static FontRegistry& instance() {
@@ -180,76 +63,91 @@ class FontRegistry {
         return registry;
     }
 
-    const RealFont& font(const Font& description, FontSource source) {
+    std::shared_ptr<const RealFont> font(const Font& description, FontSource source) {
         std::lock_guard lock(mutex_);
         auto& known = fonts_[source == FontSource::MeasuringOnly];
-        if (auto found = known.find(description); found != known.end()) return *found->second;
-        const Typeface* typeface = source == FontSource::Installed ? typefaceFor(description) : nullptr;
-        return *known.emplace(description, new RealFont(description, typeface)).first->second;
+        auto [entry, isNew] = known.try_emplace(description);
+        if (isNew) {
+            const Typeface* typeface = nullptr;
+            if (source == FontSource::Installed)
+                if (auto file = InstalledFonts::ofMachine().find(description)) typeface = &open(*file);
+            entry->second.font = create(description, typeface);
+        }
+        entry->second.lastUse = ++uses_;
+        std::shared_ptr<const RealFont> font = entry->second.font;
+        if (isNew && known.size() > mostFonts) forgetSome(known);
+        return font;
     }
 
     const RealFont& fallback(const RealFont& font, char32_t character) {
         std::lock_guard lock(mutex_);
-        const bool bold = font.description().weight >= boldWeight;
-        const bool italic = font.description().italic;
-        auto [entry, isNew] = fallbackTypefaces_.try_emplace({character, bold, italic}, nullptr);
-        if (isNew) {
-            auto place = findInstalled({symbols, asian}, bold, italic, character);
-            const Typeface* typeface = place ? &open(*place) : nullptr;
-            if (typeface && typeface->has(character)) entry->second = typeface;
-        }
-        if (!entry->second) return font;
-        auto& substitute = fallbackFonts_[{&font, entry->second}];
-        if (!substitute) {
-            // The same em, whatever part of the cell it is in the other font.
-            Font description = font.description();
-            description.height = -font.em();
-            description.width = 0;
-            substitute = new RealFont(description, entry->second);
-        }
-        return *substitute;
+        const Typeface* typeface = typefaceWith(character, font.description());
+        if (!typeface) return font;
+        for (const auto& known : font.fallbacks_)
+            if (known->typeface() == typeface) return *known;
+        // The same em, whatever part of the cell it is in the other font.
+        Font description = font.description();
+        description.height = -font.em();
+        description.width = 0;
+        return *font.fallbacks_.emplace_back(create(description, typeface));
     }
 
  private:
-    const Typeface* typefaceFor(const Font& description) {
-        const bool bold = description.weight >= boldWeight;
-        const std::string face = toUtf8(toLower(description.face));
-        auto [entry, isNew] = typefacesByFace_.try_emplace(
-            {face, description.pitchAndFamily, bold, description.italic}, nullptr);
-        if (!isNew) return entry->second;
+    static constexpr std::size_t mostFonts = 256;
 
-        const char* family = nullptr;
-        for (const Substitute& substitute : substitutes)
-            if (face == substitute.face) family = substitute.family;
-        std::optional<FontPlace> place;
-        if (!family && !face.empty()) {
-            place = findInstalled({face.c_str()}, bold, description.italic);
-            if (place && !sameFamily(place->family, face)) place.reset();
-        }
-        if (!place)
-            place = findInstalled({family ? family : familyFor(description)}, bold, description.italic);
-        if (place) entry->second = &open(*place);
-        return entry->second;
+    struct Known {
+        std::shared_ptr<const RealFont> font;
+        std::uint64_t lastUse = 0;
+    };
+    using Fonts = std::unordered_map<Font, Known>;
+
+    static std::shared_ptr<const RealFont> create(const Font& description, const Typeface* typeface) {
+        return std::shared_ptr<const RealFont>(new RealFont(description, typeface));
     }
 
-    const Typeface& open(const FontPlace& place) {
-        auto& typeface = typefaces_[{place.file, place.index, place.missing}];
-        if (!typeface) typeface = new Typeface(place.file, place.index, place.missing);
+    // The older half of the fonts that nobody holds.
+    void forgetSome(Fonts& fonts) const {
+        std::erase_if(fonts, [&](const auto& entry) {
+            return entry.second.font.use_count() == 1 && uses_ - entry.second.lastUse > mostFonts / 2;
+        });
+    }
+
+    const Typeface* typefaceWith(char32_t character, const Font& description) {
+        const InstalledFonts& installed = InstalledFonts::ofMachine();
+        auto [usual, isNew] = substitutes_.try_emplace({description.weight, description.italic});
+        if (isNew)
+            for (const FontFile& file : installed.substitutes(description))
+                usual->second.push_back(&open(file));
+        for (const Typeface* typeface : usual->second)
+            if (typeface->has(character)) return typeface;
+        const auto other = installed.findWith(character, description);
+        return other ? &open(*other) : nullptr;
+    }
+
+    const Typeface& open(const FontFile& file) {
+        auto& typeface = typefaces_[file];
+        if (!typeface) typeface = new Typeface(file);
         return *typeface;
     }
 
-    using FaceKey = std::tuple<std::string, std::uint8_t, bool, bool>;
-
     std::mutex mutex_;
-    std::unordered_map<Font, const RealFont*> fonts_[2];
-    std::map<std::tuple<std::string, int, AddedStyle>, const Typeface*> typefaces_;
-    std::map<FaceKey, const Typeface*> typefacesByFace_;
-    std::map<std::tuple<char32_t, bool, bool>, const Typeface*> fallbackTypefaces_;
-    std::map<std::pair<const RealFont*, const Typeface*>, const RealFont*> fallbackFonts_;
+    Fonts fonts_[2];
+    std::uint64_t uses_ = 0;
+    std::map<FontFile, const Typeface*> typefaces_;
+    std::map<std::pair<int, bool>, std::vector<const Typeface*>> substitutes_;  // by weight and slant
 };
 
+namespace {
+
+std::uint64_t nextNumber() {
+    static std::atomic<std::uint64_t> last = 0;
+    return ++last;
+}
+
+}  // namespace
+
 RealFont::RealFont(const Font& description, const Typeface* typeface)
-    : description_(description), typeface_(typeface) {
+    : number_(nextNumber()), description_(description), typeface_(typeface) {
     const int size = std::min(std::abs(description.height ? description.height : -12), largestEm);
     const bool isCell = description.height > 0;
     if (!typeface_) {
@@ -297,9 +195,13 @@ RealFont::RealFont(const Font& description, const Typeface* typeface)
         stretch_ = metrics_.averageWidth * unitsPerEm / (average * em_);
     }
 
-    shapingFont_ = hb_font_create(typeface_->face());
-    hb_font_set_scale(shapingFont_, static_cast<int>(std::lround(em_ * 64 * stretch_)), em_ * 64);
-    hb_font_make_immutable(shapingFont_);
+    shapingFont_ = typeface_->scaledFont(static_cast<int>(std::lround(em_ * 64 * stretch_)), em_ * 64);
+}
+
+RealFont::~RealFont() {
+    for (const auto& page : pages_) delete page.load();
+    if (cairo_scaled_font_t* font = cairoFont_.load()) cairo_scaled_font_destroy(font);
+    hb_font_destroy(shapingFont_);
 }
 
 int RealFont::glyphAdvance(std::uint32_t index) const {
@@ -310,7 +212,7 @@ int RealFont::glyphAdvance(std::uint32_t index) const {
 
 const RealFont::CharPage& RealFont::fillPage(unsigned number) const {
     auto page = std::make_unique<CharPage>();
-    const bool isSymbolFace = equalCaseBlind(description_.face, u"Wingdings");
+    const bool showsMarks = isSymbolFace(description_);
     for (unsigned i = 0; i < 256; ++i) {
         const char16_t unit = static_cast<char16_t>(number << 8 | i);
         CharGlyph& glyph = (*page)[i];
@@ -321,7 +223,7 @@ const RealFont::CharPage& RealFont::fillPage(unsigned number) const {
             continue;
         }
         char32_t character = unit;
-        if (isSymbolFace) {
+        if (showsMarks) {
             for (const Symbol& symbol : wingdings)
                 if (symbol.code == i && (number == 0 || number == 0xF0)) character = symbol.character;
         } else if (isControl(unit)) {
@@ -330,7 +232,7 @@ const RealFont::CharPage& RealFont::fillPage(unsigned number) const {
         hb_codepoint_t index = 0;
         hb_font_get_nominal_glyph(typeface_->unscaledFont(), character, &index);
         glyph = {glyphAdvance(index), static_cast<std::uint16_t>(index), CharGlyph::Kind::Plain};
-        if (!isSymbolFace && (index == 0 || !standsAlone(unit))) glyph.kind = CharGlyph::Kind::Shaped;
+        if (!showsMarks && (index == 0 || !standsAlone(unit))) glyph.kind = CharGlyph::Kind::Shaped;
     }
     const CharPage* filled = nullptr;
     if (pages_[number].compare_exchange_strong(filled, page.get())) return *page.release();
@@ -342,13 +244,17 @@ cairo_scaled_font_t* RealFont::cairoFont() const {
     if (!typeface_ || !typeface_->cairoFace()) return nullptr;
 
     cairo_matrix_t size;
-    cairo_matrix_init_scale(&size, em_ * stretch_, em_);
+    // Slanted here and not by cairo, which would cut letters off where they lean over their neighbours.
+    const double slant = typeface_->added().slanted ? slantOfLetters : 0;
+    cairo_matrix_init(&size, em_ * stretch_, 0, -slant * em_, em_, 0, 0);
     cairo_matrix_t upright;
     cairo_matrix_init_identity(&upright);
     cairo_font_options_t* options = cairo_font_options_create();
     cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_GRAY);
     cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
     cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+    if (const int weight = typeface_->file().weight)
+        cairo_font_options_set_variations(options, ("wght=" + std::to_string(weight)).c_str());
     cairo_scaled_font_t* font = cairo_scaled_font_create(typeface_->cairoFace(), &size, &upright, options);
     cairo_font_options_destroy(options);
 
@@ -365,12 +271,12 @@ const RealFont& RealFont::fallbackFor(char32_t character) const {
     return FontRegistry::instance().fallback(*this, character);
 }
 
-const RealFont& shrFontCreate(const Font& description, FontSource source) {
+std::shared_ptr<const RealFont> shrFontCreate(const Font& description, FontSource source) {
     return FontRegistry::instance().font(description, source);
 }
 
 int shrFontPointSize(const Font& description, int dotsPerInch) {
-    return mulDiv(shrFontCreate(description).em(), 72, dotsPerInch);
+    return mulDiv(shrFontCreate(description)->em(), 72, dotsPerInch);
 }
 
 }  // namespace rowvane

@@ -5,9 +5,11 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <numbers>
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 typedef struct _cairo_scaled_font cairo_scaled_font_t;
 typedef struct hb_font_t hb_font_t;
@@ -19,7 +21,7 @@ struct Font {
     int height = 0;  // below 0: the em; above 0: the cell, that is em and internal leading; 0: an em of 12
     int width = 0;   // the average character width; 0: natural
     int escapement = 0;  // of the baseline, in tenths of a degree, counter-clockwise
-    int weight = 0;      // 400 normal, 700 bold, 0 any
+    int weight = 0;      // 400 normal, 700 bold, 0 like normal
     bool italic = false;
     bool underline = false;
     bool strikeOut = false;
@@ -55,17 +57,26 @@ struct CharGlyph {
     Kind kind = Kind::Control;
 };
 
+// Characters that no font shows.
+constexpr bool isControl(char16_t unit) {
+    return unit < 0x20 || (unit >= 0x7F && unit < 0xA0);
+}
+
 class Typeface;
 
 // A font as the machine has it: the outlines of one file at one size, with whole-pixel advances and without
-// hinting, so that texts are equally wide everywhere. Made by shrFontCreate, equal for equal descriptions,
-// and alive until the process ends: keep the address.
-class RealFont {
+// hinting, so that texts are equally wide everywhere. Made by shrFontCreate, the same for equal descriptions
+// as long as somebody holds it.
+class RealFont : public std::enable_shared_from_this<RealFont> {
  public:
-    ~RealFont() = delete;
+    ~RealFont();
     RealFont(const RealFont&) = delete;
 
+    // No other font of this process has it, not even a later one: what is remembered for a font goes by it.
+    std::uint64_t number() const { return number_; }
     const Font& description() const { return description_; }
+    // Of the baseline, counter-clockwise.
+    double angle() const { return description_.escapement * std::numbers::pi / 1800; }
     const FontMetrics& metrics() const { return metrics_; }
     int em() const { return em_; }
     // Widths over natural widths.
@@ -84,7 +95,7 @@ class RealFont {
     cairo_scaled_font_t* cairoFont() const;
 
     // The same size and style in the outlines of the first installed font that has this character; the font
-    // itself when it has it or when none does.
+    // itself when it has it or when none does. Lives as long as this font.
     const RealFont& fallbackFor(char32_t character) const;
 
  private:
@@ -94,6 +105,7 @@ class RealFont {
     RealFont(const Font& description, const Typeface* typeface);
     const CharPage& fillPage(unsigned page) const;
 
+    const std::uint64_t number_;
     Font description_;
     FontMetrics metrics_;
     int em_ = 0;
@@ -102,13 +114,15 @@ class RealFont {
     hb_font_t* shapingFont_ = nullptr;
     mutable std::atomic<cairo_scaled_font_t*> cairoFont_ = nullptr;
     mutable std::array<std::atomic<const CharPage*>, 256> pages_{};
+    mutable std::vector<std::shared_ptr<const RealFont>> fallbacks_;  // the registry's lock guards them
 };
 
 // Fonts for layout tests come without outlines: every character is half the em wide (rounded up), the ascent
 // is 4/5 of the em, the descent the rest.
 enum class FontSource : std::uint8_t { Installed, MeasuringOnly };
 
-const RealFont& shrFontCreate(const Font& description, FontSource source = FontSource::Installed);
+std::shared_ptr<const RealFont> shrFontCreate(const Font& description,
+                                              FontSource source = FontSource::Installed);
 // The size in points of a font at this vertical resolution.
 int shrFontPointSize(const Font& description, int dotsPerInch);
 

@@ -3,7 +3,6 @@
 #include <cairo.h>
 
 #include <cmath>
-#include <numbers>
 #include <optional>
 #include <unordered_map>
 
@@ -11,14 +10,23 @@ namespace rowvane {
 
 namespace {
 
-GlyphMask draw(const RealFont& font, const std::vector<cairo_glyph_t>& glyphs, double angle) {
+// Where the glyphs of a font get to.
+struct Place {
+    double x = 0;
+    double scale = 1;
+    double angle = 0;
+};
+
+GlyphMask draw(const RealFont& font, const std::vector<cairo_glyph_t>& glyphs, const Place& place) {
     GlyphMask mask;
     cairo_scaled_font_t* outlines = font.cairoFont();
     if (!outlines || glyphs.empty()) return mask;
     const auto prepare = [&](cairo_surface_t* surface) {
         cairo_t* context = cairo_create(surface);
         cairo_set_scaled_font(context, outlines);
-        cairo_rotate(context, angle);
+        cairo_translate(context, place.x, 0);
+        if (place.scale != 1) cairo_scale(context, place.scale, place.scale);
+        if (place.angle != 0) cairo_rotate(context, place.angle);
         return context;
     };
     const int count = static_cast<int>(glyphs.size());
@@ -53,28 +61,33 @@ GlyphMask draw(const RealFont& font, const std::vector<cairo_glyph_t>& glyphs, d
 
 }  // namespace
 
-const GlyphMask& glyphMask(const RealFont& font, std::uint32_t glyph) {
+const GlyphMask& glyphMask(const RealFont& font, std::uint32_t glyph, double scale, int quarter) {
     using Masks = std::vector<std::optional<GlyphMask>>;
-    thread_local std::unordered_map<const RealFont*, Masks> known;
-    thread_local const RealFont* lastFont = nullptr;
-    thread_local Masks* masks = nullptr;
-    if (lastFont != &font) {
+    struct Known {
+        std::uint64_t font = 0;  // its number
+        double scale = 0;
+        Masks masks;
+    };
+    thread_local std::unordered_map<std::uint64_t, Known> known;
+    thread_local Known* last = nullptr;
+    if (!last || last->font != font.number() || last->scale != scale) {
         // A zoom makes fonts in every size: forget those that nobody may need again.
         constexpr std::size_t mostFonts = 64;
-        if (known.size() >= mostFonts && !known.contains(&font)) known.clear();
-        masks = &known[&font];
-        lastFont = &font;
+        if (known.size() >= mostFonts && !known.contains(font.number())) known.clear();
+        last = &known[font.number()];
+        if (last->scale != scale) *last = {font.number(), scale, {}};
     }
-    if (glyph >= masks->size()) masks->resize(glyph + 1);
-    std::optional<GlyphMask>& mask = (*masks)[glyph];
-    if (!mask) mask = draw(font, {{glyph, 0, 0}}, 0);
+    const std::size_t place = std::size_t{glyph} * pixelQuarters + static_cast<std::size_t>(quarter);
+    if (place >= last->masks.size()) last->masks.resize(place + 1);
+    std::optional<GlyphMask>& mask = last->masks[place];
+    if (!mask) mask = draw(font, {{glyph, 0, 0}}, {.x = double(quarter) / pixelQuarters, .scale = scale});
     return *mask;
 }
 
-GlyphMask turnedMask(const GlyphRun& run) {
+GlyphMask turnedMask(const GlyphRun& run, double scale) {
     std::vector<cairo_glyph_t> glyphs;
     for (const Glyph& glyph : run.glyphs) glyphs.push_back({glyph.index, double(glyph.x), double(glyph.y)});
-    return draw(*run.font, glyphs, -run.font->description().escapement * std::numbers::pi / 1800);
+    return draw(*run.font, glyphs, {.scale = scale, .angle = -run.font->angle()});
 }
 
 }  // namespace rowvane

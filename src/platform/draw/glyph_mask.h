@@ -18,11 +18,12 @@ struct GlyphMask {
     }
 };
 
-// Drawn once for each thread: texts stand on whole pixels, so a glyph always looks the same. Good until the
-// next call.
-const GlyphMask& glyphMask(const RealFont& font, std::uint32_t glyph);
+// Drawn once for each thread. On screens texts stand on whole pixels. On smaller pictures of pages they begin
+// in one of the quarters of a pixel, or their letters would stand unevenly. Good until the next call.
+inline constexpr int pixelQuarters = 4;
+const GlyphMask& glyphMask(const RealFont& font, std::uint32_t glyph, double scale = 1, int quarter = 0);
 
 // A whole run, turned by the font's escapement.
-GlyphMask turnedMask(const GlyphRun& run);
+GlyphMask turnedMask(const GlyphRun& run, double scale = 1);
 
 }  // namespace rowvane

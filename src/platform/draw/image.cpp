@@ -1,10 +1,7 @@
-#include "platform/draw/image.h"
-
-#include <png.h>
+#include "platform/draw/image_turn.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <cstring>
+#include <utility>
 
 namespace rowvane {
 
@@ -12,24 +9,19 @@ void makeTransparent(Image& image, Color color) {
     std::ranges::replace(image.pixels, pixelOf(color), 0u);
 }
 
-Result<std::string> encodePng(const Image& image) {
-    if (image.width <= 0 || image.height <= 0) return Error{EINVAL, u"An empty picture can't be stored."};
-    std::vector<std::uint8_t> bytes;
-    bytes.reserve(image.pixels.size() * 4);
-    for (std::uint32_t pixel : image.pixels) {
-        for (int shift : {16, 8, 0, 24}) bytes.push_back(static_cast<std::uint8_t>(pixel >> shift));
+Image turned(const Image& image, ImageTurn turn) {
+    if (turn == ImageTurn{}) return image;
+    const int right = image.width - 1, bottom = image.height - 1;
+    Image result = image;
+    if (turn.swapsAxes) std::swap(result.width, result.height);
+    for (int y = 0; y < result.height; ++y) {
+        for (int x = 0; x < result.width; ++x) {
+            const int across = turn.swapsAxes ? y : x, down = turn.swapsAxes ? x : y;
+            result.at(x, y) =
+                image.at(turn.mirrorsX ? right - across : across, turn.mirrorsY ? bottom - down : down);
+        }
     }
-    png_image png{};
-    png.version = PNG_IMAGE_VERSION;
-    png.width = static_cast<png_uint_32>(image.width);
-    png.height = static_cast<png_uint_32>(image.height);
-    png.format = PNG_FORMAT_RGBA;
-    png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png);
-    std::string encoded(size, '\0');
-    if (!png_image_write_to_memory(&png, encoded.data(), &size, 0, bytes.data(), 0, nullptr))
-        return Error{EIO, std::u16string(png.message, png.message + std::strlen(png.message))};
-    encoded.resize(size);
-    return encoded;
+    return result;
 }
 
 }  // namespace rowvane

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string_view>
 
-#include "platform/draw/image.h"
+#include "platform/draw/image_turn.h"
 
 // The readers behind readImage, one for each kind of file. They get bytes that nobody has checked and answer
 // nothing when they can't make sense of them.
@@ -16,6 +16,19 @@ std::optional<Image> readGif(std::string_view bytes);
 std::vector<ImageFrame> readGifFrames(std::string_view bytes, std::size_t most);
 std::optional<Image> readPng(std::string_view bytes);
 std::optional<Image> readJpeg(std::string_view bytes);
+
+// A JPEG file may be shown smaller than it is, and in another place than its pixels have in it.
+struct JpegPicture {
+    Image image;
+    Size size;       // in the file
+    ImageTurn turn;  // that the camera wants
+    bool isGray = false;
+    bool isPlain = false;  // whole, and grey or of light: every reader of JPEG files shows the same
+};
+std::optional<JpegPicture> readJpegPicture(std::string_view bytes);
+
+// The content of a PNG file that says how large the picture is on paper.
+Result<std::string> encodePng(const Image&, int dotsPerInch);
 
 // A few bytes can promise billions of pixels.
 bool isSaneSize(std::int64_t width, std::int64_t height);

@@ -15,8 +15,8 @@ void OleObject::draw(Canvas& canvas, const Rect& rectangle) {
     Rect area{rectangle.left + 2, rectangle.top + 2, rectangle.right - 2, rectangle.bottom - 2};
     // As tall on every device.
     int inch = canvas.device().dotsPerInchY;
-    const RealFont& font = shrFontCreate({.height = -inch / 9, .face = u"Tahoma"}, canvas.fontSource());
-    shrDrawText(canvas, {.font = &font, .color = GetSysColor(COLOR_GRAYTEXT)}, clientName, area,
+    const auto font = shrFontCreate({.height = -inch / 9, .face = u"Tahoma"}, canvas.fontSource());
+    shrDrawText(canvas, {.font = font.get(), .color = GetSysColor(COLOR_GRAYTEXT)}, clientName, area,
                 DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
 }
 

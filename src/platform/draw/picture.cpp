@@ -1,10 +1,12 @@
 #include "platform/draw/picture.h"
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 
+#include "platform/draw/image_formats.h"
 #include "platform/draw/image_sampler.h"
 #include "platform/text/text.h"
 
@@ -26,20 +28,12 @@ std::string contentOf(const PictureRequest& request) {
     return std::move(content).str();
 }
 
-Image turned(const Image& image, int rotation) {
-    const int quarters = ((rotation % 360 + 360) % 360 + 45) / 90 % 4;
-    if (quarters == 0) return image;
-    const int right = image.width - 1, bottom = image.height - 1;
-    Image result = image;
-    if (quarters != 2) std::swap(result.width, result.height);
-    for (int y = 0; y < result.height; ++y) {
-        for (int x = 0; x < result.width; ++x) {
-            result.at(x, y) = quarters == 1   ? image.at(y, bottom - x)
-                              : quarters == 2 ? image.at(right - x, bottom - y)
-                                              : image.at(right - y, x);
-        }
-    }
-    return result;
+ImageTurn quarterTurns(int degrees) {
+    constexpr ImageTurn turns[] = {{},
+                                   {.swapsAxes = true, .mirrorsY = true},
+                                   {.mirrorsX = true, .mirrorsY = true},
+                                   {.swapsAxes = true, .mirrorsX = true}};
+    return turns[((degrees % 360 + 360) % 360 + 45) / 90 % 4];
 }
 
 Image resized(const Image& image, Size size) {
@@ -54,17 +48,34 @@ Image resized(const Image& image, Size size) {
 
 }  // namespace
 
+Picture::Picture(std::vector<ImageFrame> frames, Size size, std::optional<JpegFile> file)
+    : frames_(std::move(frames)), size_(size), file_(std::move(file)), onScreen_(frames_.size()) {
+    static std::atomic<std::uint64_t> numbers = 0;
+    firstNumber_ = numbers.fetch_add(frames_.size());
+}
+
 std::shared_ptr<Picture> shrPictureLoad(const PictureRequest& request) {
-    std::vector<ImageFrame> frames = readFrames(contentOf(request));
+    std::string content = contentOf(request);
+    std::vector<ImageFrame> frames;
+    std::optional<JpegFile> file;
+    ImageTurn turn = quarterTurns(request.rotation.value_or(0));
+    if (std::optional<JpegPicture> jpeg = readJpegPicture(content)) {
+        frames.push_back({std::move(jpeg->image)});
+        if (!request.rotation) turn = jpeg->turn;
+        if (jpeg->isPlain && !request.transparentColor)
+            file = {std::move(content), jpeg->size, jpeg->isGray, turn};
+    } else {
+        frames = readFrames(content);
+    }
     if (frames.empty()) return nullptr;
     for (ImageFrame& frame : frames) {
         if (request.transparentColor) makeTransparent(frame.image, *request.transparentColor);
-        if (request.rotation) frame.image = turned(frame.image, request.rotation);
+        if (turn != ImageTurn{}) frame.image = turned(frame.image, turn);
     }
     const Image& first = frames.front().image;
     const Size size{request.size.width > 0 ? request.size.width : first.width,
                     request.size.height > 0 ? request.size.height : first.height};
-    return std::make_shared<Picture>(std::move(frames), size);
+    return std::make_shared<Picture>(std::move(frames), size, std::move(file));
 }
 
 void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner, std::size_t frame) {
@@ -73,8 +84,9 @@ void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner, std::size_t 
     const bool smaller =
         size.width <= image.width && size.height <= image.height && size != Size{image.width, image.height};
     if (!smaller || canvas.device().isPrinter()) {
-        return canvas.drawImage(image, image.bounds(),
-                                {corner.x, corner.y, corner.x + size.width, corner.y + size.height});
+        return canvas.drawFixedImage(
+            {image, picture.firstNumber_ + frame, picture.file_ ? &*picture.file_ : nullptr},
+            {corner.x, corner.y, corner.x + size.width, corner.y + size.height});
     }
     Image& onScreen = picture.onScreen_[frame];
     if (onScreen.pixels.empty()) onScreen = resized(image, size);

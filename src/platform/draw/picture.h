@@ -15,7 +15,8 @@ struct PictureRequest {
     std::u16string_view name;  // a file, or an address on the web
     Size size = {};            // as drawn; 0: as the file has it
     std::optional<Color> transparentColor = {};
-    int rotation = 0;  // in degrees, clockwise; only quarter turns
+    // In degrees, clockwise; only quarter turns. None: as the camera was held.
+    std::optional<int> rotation = {};
     // Gives the content of a web address. Without it there are no pictures from there.
     std::function<std::string(std::u16string_view address)> webLoad = {};
 };
@@ -23,9 +24,8 @@ struct PictureRequest {
 // A picture from a file (BMP, PNG, JPEG, GIF, ICO) at the size at which it is shown.
 class Picture {
  public:
-    // At least one frame; more for an animation.
-    Picture(std::vector<ImageFrame> frames, Size size)
-        : frames_(std::move(frames)), size_(size), onScreen_(frames_.size()) {}
+    // At least one frame; more for an animation. The file shows the same as the only frame.
+    Picture(std::vector<ImageFrame> frames, Size size, std::optional<JpegFile> file = {});
 
     Size size() const { return size_; }
     const Image& image() const { return frames_.front().image; }
@@ -36,6 +36,8 @@ class Picture {
 
     std::vector<ImageFrame> frames_;
     Size size_;
+    std::optional<JpegFile> file_;
+    std::uint64_t firstNumber_;    // of the frames
     std::vector<Image> onScreen_;  // reduced once, not in every paint
 };
 

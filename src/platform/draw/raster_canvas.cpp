@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <numbers>
 
 #include "platform/draw/glyph_mask.h"
 #include "platform/draw/image_sampler.h"
@@ -11,13 +12,6 @@
 namespace rowvane {
 
 namespace {
-
-// Far outside of every image, and still small enough to calculate with.
-constexpr int farAway = 1 << 28;
-
-int near(std::int64_t coordinate) {
-    return static_cast<int>(std::clamp<std::int64_t>(coordinate, -farAway, farAway));
-}
 
 // A box with rounded corners, row by row.
 struct RoundBox {
@@ -55,25 +49,29 @@ struct RoundBox {
     }
 };
 
-// One bit for each pixel of eight by eight that repeat; the lowest is the leftmost.
-std::array<std::uint8_t, 8> hatchRows(Brush::Hatch hatch) {
-    constexpr std::array<std::uint8_t, 8> falling{1, 2, 4, 8, 16, 32, 64, 128};
-    constexpr std::array<std::uint8_t, 8> rising{128, 64, 32, 16, 8, 4, 2, 1};
+// Whether a hatch has a line at this place; it repeats every eight units.
+bool isOnHatch(Brush::Hatch hatch, double x, double y) {
+    constexpr double size = 8, middle = 4.5;
+    const auto isOn = [](double distance, double halfWidth) {
+        return std::abs(distance - size * std::round(distance / size)) < halfWidth;
+    };
+    const auto straight = [&](double place) { return isOn(place - middle, 0.5001); };
+    const auto slanted = [&](double distance) { return isOn(distance, std::numbers::sqrt2 / 2); };
     switch (hatch) {
         case Brush::Hatch::Horizontal:
-            return {0, 0, 0, 0, 255, 0, 0, 0};
+            return straight(y);
         case Brush::Hatch::Vertical:
-            return {16, 16, 16, 16, 16, 16, 16, 16};
+            return straight(x);
         case Brush::Hatch::Falling:
-            return falling;
+            return slanted(x - y);
         case Brush::Hatch::Rising:
-            return rising;
+            return slanted(x + y);
         case Brush::Hatch::Cross:
-            return {16, 16, 16, 16, 255, 16, 16, 16};
+            return straight(x) || straight(y);
         case Brush::Hatch::DiagonalCross:
             break;
     }
-    return {129, 66, 36, 24, 24, 36, 66, 129};
+    return slanted(x - y) || slanted(x + y);
 }
 
 int modulo(int value, int divisor) {
@@ -87,9 +85,9 @@ int modulo(int value, int divisor) {
 class RasterCanvas::Ink {
  public:
     explicit Ink(Color color) : pixel_(pixelOf(color)) {}
-    explicit Ink(const Brush& brush) : style_(brush.style), pixel_(pixelOf(brush.color)) {
+    Ink(const Brush& brush, double scale) : style_(brush.style), pixel_(pixelOf(brush.color)), scale_(scale) {
         if (style_ == Brush::Style::Hatch) {
-            rows_ = hatchRows(brush.hatch);
+            hatch_ = brush.hatch;
             if (brush.gaps) gaps_ = pixelOf(*brush.gaps);
         }
         if (style_ == Brush::Style::Pattern) {
@@ -107,14 +105,14 @@ class RasterCanvas::Ink {
                 break;
             case Brush::Style::Hatch:
                 for (int i = 0; i < count; ++i) {
-                    const bool line = rows_[y & 7] >> ((x + i) & 7) & 1;
+                    const bool line = isOnHatch(hatch_, (x + i + 0.5) / scale_, (y + 0.5) / scale_);
                     if (line || gaps_) pixels[i] = line ? pixel_ : gaps_;
                 }
                 break;
             case Brush::Style::Pattern:
                 for (int i = 0; i < count; ++i) {
-                    pixels[i] = blend(
-                        pixels[i], pattern_->at(modulo(x + i, pattern_->width), modulo(y, pattern_->height)));
+                    pixels[i] = blend(pixels[i], pattern_->at(modulo(unscaled(x + i), pattern_->width),
+                                                              modulo(unscaled(y), pattern_->height)));
                 }
                 break;
             case Brush::Style::None:
@@ -123,18 +121,23 @@ class RasterCanvas::Ink {
     }
 
  private:
+    int unscaled(int coordinate) const {
+        return scale_ == 1 ? coordinate : static_cast<int>(coordinate / scale_);
+    }
+
     Brush::Style style_ = Brush::Style::Solid;
     std::uint32_t pixel_;
+    double scale_ = 1;
     std::uint32_t gaps_ = 0;  // opaque, or 0
-    std::array<std::uint8_t, 8> rows_{};
+    Brush::Hatch hatch_ = Brush::Hatch::Horizontal;
     const Image* pattern_ = nullptr;
 };
 
 // Where in its dashes a line is; they go on around corners.
 class RasterCanvas::Dashes {
  public:
-    explicit Dashes(const Pen& pen)
-        : lengths_(pen.width <= 1 ? dashesOf(pen.style) : std::span<const int>{}) {
+    Dashes(const Pen& pen, double scale)
+        : lengths_(pen.width <= 1 ? dashesOf(pen.style) : std::span<const int>{}), scale_(scale) {
         for (int length : lengths_) period_ += length;
         if (pen.gaps) gaps_.emplace(*pen.gaps);
     }
@@ -142,7 +145,7 @@ class RasterCanvas::Dashes {
     // The ink of the pixel that comes so many after the start; null for a gap.
     const Ink* inkAt(std::int64_t step, const Ink& ink) const {
         if (!period_) return &ink;
-        int rest = static_cast<int>((begun_ + step) % period_);
+        int rest = static_cast<int>(static_cast<std::int64_t>(double(begun_ + step) / scale_) % period_);
         for (std::size_t i = 0; i < lengths_.size(); ++i) {
             if (rest < lengths_[i]) return i % 2 == 0 ? &ink : gaps_ ? &*gaps_ : nullptr;
             rest -= lengths_[i];
@@ -154,6 +157,7 @@ class RasterCanvas::Dashes {
 
  private:
     std::span<const int> lengths_;
+    double scale_;
     int period_ = 0;
     std::int64_t begun_ = 0;
     std::optional<Ink> gaps_;
@@ -161,11 +165,19 @@ class RasterCanvas::Dashes {
 
 // --- The image, its origin and clip
 
-RasterCanvas::RasterCanvas(Size size, Color background, const DeviceFacts& device) : device_(device) {
+RasterCanvas::RasterCanvas(Size size, Color background, const DeviceFacts& device, double scale)
+    : device_(device),
+      scale_(scale),
+      patternScale_(device.isPrinter() ? device.dotsPerInchX * scale / screenResolution : 1) {
     image_.width = std::max(0, size.width);
     image_.height = std::max(0, size.height);
+    clear(background);
+}
+
+void RasterCanvas::clear(Color background) {
     image_.pixels.assign(static_cast<std::size_t>(image_.width) * image_.height, pixelOf(background));
-    state_.clip = Region(image_.bounds());
+    saved_.clear();
+    state_ = {{}, Region(image_.bounds())};
     clipChanged();
 }
 
@@ -181,12 +193,17 @@ void RasterCanvas::restore() {
 }
 
 void RasterCanvas::moveOrigin(int dx, int dy) {
-    state_.origin = place(Point{dx, dy});
+    state_.origin = {nearby(std::int64_t{state_.origin.x} + dx), nearby(std::int64_t{state_.origin.y} + dy)};
 }
 
 void RasterCanvas::clip(const Region& region) {
     Region placed = region;
-    placed.moveBy(state_.origin.x, state_.origin.y);
+    if (scale_ == 1) {
+        placed.moveBy(state_.origin.x, state_.origin.y);
+    } else {
+        placed = {};
+        for (const Rect& part : region.rectangles()) placed.add(place(part));
+    }
     state_.clip.keepWithin(placed);
     clipChanged();
 }
@@ -196,14 +213,19 @@ void RasterCanvas::clipChanged() {
     clipBounds_ = state_.clip.bounds();
 }
 
+int RasterCanvas::scaled(std::int64_t length) const {
+    return nearby(scale_ == 1 ? length : std::llround(double(length) * scale_));
+}
+
 Point RasterCanvas::place(Point point) const {
-    return {near(std::int64_t{point.x} + state_.origin.x), near(std::int64_t{point.y} + state_.origin.y)};
+    return {scaled(std::int64_t{point.x} + state_.origin.x), scaled(std::int64_t{point.y} + state_.origin.y)};
 }
 
 Rect RasterCanvas::place(const Rect& rectangle) const {
     const Point corner = place(Point{rectangle.left, rectangle.top});
     const Point end = place(Point{rectangle.right, rectangle.bottom});
-    return {corner.x, corner.y, end.x, end.y};
+    if (scale_ == 1 || rectangle.isEmpty()) return {corner.x, corner.y, end.x, end.y};
+    return {corner.x, corner.y, std::max(corner.x + 1, end.x), std::max(corner.y + 1, end.y)};
 }
 
 template <typename Change>
@@ -233,7 +255,7 @@ void RasterCanvas::fillSpan(int y, int left, int right, const Ink& ink) {
 // --- Areas
 
 void RasterCanvas::fillRect(const Rect& rectangle, const Brush& brush) {
-    const Ink ink(brush);
+    const Ink ink(brush, patternScale_);
     if (ink.isNone()) return;
     eachSpan(place(rectangle),
              [&](std::uint32_t* pixels, int count, int x, int y) { ink.fill(pixels, count, x, y); });
@@ -293,26 +315,28 @@ Region RasterCanvas::scroll(const Rect& area, int dx, int dy) {
 // --- Shapes
 
 void RasterCanvas::roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) {
-    Rect outer = place(box);
-    if (outer.isEmpty()) return;
-    int width = std::max(1, pen.width);
-    bool dashed = Dashes(pen).any();
+    if (box.isEmpty()) return;
+    int width = 0;
+    const bool dashed = Dashes(pen, patternScale_).any();
+    Rect grown = nearby(box);
     if (pen.style == Pen::Style::None) {
-        width = 0;
-        --outer.right;
-        --outer.bottom;
-    } else if (width > 1 && pen.style != Pen::Style::InsideFrame) {
-        // Half of the line lies outside.
-        width = std::min(width, farAway);
-        const int before = width / 2, after = (width - 1) / 2;
-        outer = {outer.left - before, outer.top - before, outer.right + after, outer.bottom + after};
+        --grown.right;
+        --grown.bottom;
+    } else {
+        width = lineWidth(pen);
+        if (pen.width > 1 && pen.style != Pen::Style::InsideFrame) {
+            // Half of the line lies outside.
+            const int whole = std::min(pen.width, farAway), before = whole / 2, after = (whole - 1) / 2;
+            grown = {grown.left - before, grown.top - before, grown.right + after, grown.bottom + after};
+        }
     }
+    const Rect outer = place(grown);
     const double extra = std::max(0, outer.width() - place(box).width());
-    const auto radius = [extra](int size, int limit) {
-        return size ? std::min(std::abs(double(size)) + extra, double(limit)) / 2 : 0;
+    const auto radius = [&](int size, int limit) {
+        return size ? std::min(std::abs(double(size)) * scale_ + extra, double(limit)) / 2 : 0;
     };
     const RoundBox shape{outer, radius(corner.width, outer.width()), radius(corner.height, outer.height())};
-    const Ink inside(brush);
+    const Ink inside(brush, patternScale_);
     const Ink line(pen.color);
     const Rect visible = intersect(outer, clipBounds_);
     for (int y = visible.top; y < visible.bottom; ++y) {
@@ -328,7 +352,7 @@ void RasterCanvas::roundRectangle(const Rect& box, Size corner, const Pen& pen, 
 }
 
 void RasterCanvas::polygon(std::span<const Point> points, const Pen& pen, const Brush& brush) {
-    const Ink inside(brush);
+    const Ink inside(brush, patternScale_);
     if (!inside.isNone() && points.size() > 2) {
         std::vector<Vertex> corners;
         corners.reserve(points.size());
@@ -375,9 +399,9 @@ void RasterCanvas::polyline(std::span<const Point> points, const Pen& pen) {
 
 void RasterCanvas::stroke(std::span<const Point> points, const Pen& pen, bool closed) {
     if (pen.style == Pen::Style::None || points.size() < 2) return;
-    const int width = std::clamp(pen.width, 1, farAway);
+    const int width = lineWidth(pen);
     const Ink ink(pen.color);
-    Dashes dashes(pen);
+    Dashes dashes(pen, patternScale_);
     const std::size_t lines = closed ? points.size() : points.size() - 1;
     for (std::size_t i = 0; i < lines; ++i) {
         const Point from = place(points[i]);
@@ -485,12 +509,19 @@ void RasterCanvas::drawMask(const GlyphMask& mask, Point origin, std::uint32_t p
 
 void RasterCanvas::drawGlyphs(Point origin, const GlyphRun& run, Color color) {
     if (!run.font || clipRectangles_.empty()) return;
-    const Point start = place(origin);
     const std::uint32_t pixel = pixelOf(color);
-    if (run.font->description().escapement) return drawMask(turnedMask(run), start, pixel);
+    if (run.font->description().escapement) return drawMask(turnedMask(run, scale_), place(origin), pixel);
     for (const Glyph& glyph : run.glyphs) {
-        const Point corner{near(std::int64_t{start.x} + glyph.x), near(std::int64_t{start.y} + glyph.y)};
-        drawMask(glyphMask(*run.font, glyph.index), corner, pixel);
+        const std::int64_t x = std::int64_t{origin.x} + glyph.x, y = std::int64_t{origin.y} + glyph.y;
+        Point corner = place(Point{nearby(x), nearby(y)});
+        int quarter = 0;
+        if (scale_ != 1) {
+            const double exact = double(x + state_.origin.x) * scale_ * pixelQuarters;
+            const std::int64_t quarters = std::llround(exact);
+            corner.x = nearby(quarters >> 2);
+            quarter = static_cast<int>(quarters & 3);
+        }
+        drawMask(glyphMask(*run.font, glyph.index, scale_, quarter), corner, pixel);
     }
 }
 

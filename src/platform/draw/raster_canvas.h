@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -11,12 +12,16 @@ namespace rowvane {
 struct GlyphMask;
 
 // Draws into an image in memory: what a window shows, a preview, a picture in the making. Every pixel is
-// opaque. Only texts have soft edges; all else touches exactly the pixels that the canvas promises.
+// opaque. Only texts have soft edges; all else touches exactly the pixels that the canvas promises. With a
+// scale the image is so many times as large as the drawing, and nothing is thinner than a pixel of it.
 class RasterCanvas : public Canvas {
  public:
-    explicit RasterCanvas(Size size, Color background = 0xFFFFFF, const DeviceFacts& device = {});
+    explicit RasterCanvas(Size size, Color background = 0xFFFFFF, const DeviceFacts& device = {},
+                          double scale = 1);
 
     const Image& image() const { return image_; }
+    // Begins anew, as when it was made.
+    void clear(Color background = 0xFFFFFF);
 
     // Moves what is drawn inside the area and the clip, and answers what that uncovers.
     Region scroll(const Rect& area, int dx, int dy);
@@ -50,6 +55,8 @@ class RasterCanvas : public Canvas {
     class Ink;
     class Dashes;
 
+    int scaled(std::int64_t length) const;
+    int lineWidth(const Pen& pen) const { return std::max(1, scaled(std::max(1, pen.width))); }
     Point place(Point point) const;
     Rect place(const Rect& rectangle) const;
     void clipChanged();
@@ -68,6 +75,8 @@ class RasterCanvas : public Canvas {
     void stroke(std::span<const Point> points, const Pen& pen, bool closed);
 
     DeviceFacts device_;
+    double scale_;
+    double patternScale_;  // of dashes and hatches, which look as on a screen
     Image image_;
     State state_;
     std::vector<State> saved_;

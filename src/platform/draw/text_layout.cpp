@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <string>
 #include <vector>
 
 #include "platform/draw/canvas.h"
 #include "platform/draw/text_shaper.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -21,15 +21,34 @@ struct Line {
     bool endsParagraph = true;
 };
 
-bool isAsian(char16_t unit) {
-    return (unit >= 0x2E80 && unit < 0xA4D0) || (unit >= 0xF900 && unit < 0xFB00) ||
-           (unit >= 0xFF00 && unit < 0xFFEF);
+constexpr char16_t lowestBreak = 0x200B;  // a place to break and nothing else
+constexpr char32_t joiner = 0x200D;
+
+bool isLowSurrogate(char16_t unit) {
+    return unit >= 0xDC00 && unit < 0xE000;
 }
 
-// Asian texts have no blanks: their lines break between any two characters, but don't begin with a stop.
-bool breaksBetween(char16_t before, char16_t after) {
-    constexpr std::u16string_view stops = u"、。，．・：；？！）」』】〉》ー々";
-    return (isAsian(before) || isAsian(after)) && stops.find(after) == stops.npos;
+// Asian characters, and pictures but for those that change the one before.
+bool standsByItself(char32_t character) {
+    const bool isPart =
+        (character >= 0x1F1E6 && character < 0x1F200) || (character >= 0x1F3FB && character < 0x1F400);
+    return (character >= 0x2E80 && character < 0xA4D0) || (character >= 0xF900 && character < 0xFB00) ||
+           (character >= 0xFF00 && character < 0xFFEF) ||
+           (character >= 0x1F000 && character < 0xE0000 && !isPart);
+}
+
+// Asian texts have no blanks: their lines break between any two characters, but don't begin with a stop or
+// end with an opening bracket.
+bool breaksBefore(std::u16string_view text, std::size_t position) {
+    constexpr std::u16string_view stops = u"、。，．・：；？！）」』】〉》〕］｝”’…ー々)]},.:;?!%％";
+    constexpr std::u16string_view openings = u"（「『【〈《〔［｛“‘([{";
+    const char16_t before = text[position - 1], after = text[position];
+    if ((before < lowestBreak && after < lowestBreak) || isLowSurrogate(after)) return false;
+    if (before == lowestBreak) return true;
+    const bool isPair = isLowSurrogate(before) && position > 1;
+    const char32_t character = characterAt(text, position - (isPair ? 2 : 1)).code;
+    return (standsByItself(character) || standsByItself(characterAt(text, position).code)) &&
+           character != joiner && stops.find(after) == stops.npos && openings.find(before) == openings.npos;
 }
 
 bool isBlank(char16_t unit) {
@@ -153,7 +172,8 @@ class LineReader {
         return advance == ShapedText::joined ? 0 : advance + style_.characterExtra;
     }
     bool isJoined(std::uint32_t position) const {
-        return shaped_ && shaped_->advances()[position] == ShapedText::joined;
+        return isLowSurrogate(paragraph_[position]) ||
+               (shaped_ && shaped_->advances()[position] == ShapedText::joined);
     }
 
     void breakLine(Line& line) {
@@ -166,7 +186,7 @@ class LineReader {
             const char16_t unit = paragraph_[i];
             const bool blank = isBlank(unit);
             const char16_t before = i > line.start ? paragraph_[i - 1] : u' ';
-            if (!isBlank(before) && !isJoined(i) && (blank || breaksBetween(before, unit))) {
+            if (!isBlank(before) && !isJoined(i) && (blank || breaksBefore(paragraph_, i))) {
                 broken.end = i;
                 broken.width = x;
                 next = i;
@@ -236,9 +256,8 @@ int lineHeight(const RealFont& font, unsigned flags) {
 // A point of a line: so far along the baseline and below it, turned by the font's escapement around the
 // line's beginning.
 Point onBaseline(const RealFont& font, Point start, int along, int below) {
-    const int escapement = font.description().escapement;
-    if (escapement == 0) return {start.x + along, start.y + below};
-    const double angle = escapement * std::numbers::pi / 1800;
+    const double angle = font.angle();
+    if (angle == 0) return {start.x + along, start.y + below};
     return {start.x + static_cast<int>(std::lround(along * std::cos(angle) + below * std::sin(angle))),
             start.y + static_cast<int>(std::lround(below * std::cos(angle) - along * std::sin(angle)))};
 }

@@ -4,10 +4,12 @@
 #include <hb.h>
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <string>
 #include <unordered_map>
 
+#include "platform/draw/plain_scripts.h"
 #include "platform/draw/typeface.h"
 #include "platform/text/text.h"
 
@@ -19,7 +21,7 @@ namespace {
 constexpr std::size_t rememberedUnits = 1 << 18;
 
 struct TextKey {
-    const RealFont* font;
+    std::uint64_t font;  // its number
     ReadingOrder order;
     std::u16string_view text;
 
@@ -28,7 +30,7 @@ struct TextKey {
 
 struct TextKeyHash {
     std::size_t operator()(const TextKey& key) const {
-        return std::hash<std::u16string_view>()(key.text) ^ std::hash<const void*>()(key.font) ^
+        return std::hash<std::u16string_view>()(key.text) ^ std::hash<std::uint64_t>()(key.font) ^
                static_cast<std::size_t>(key.order);
     }
 };
@@ -152,14 +154,28 @@ class TextShaper {
         hb_buffer_set_script(buffer_.get(), isNeutral(script) ? HB_SCRIPT_LATIN : script);
         hb_buffer_set_language(buffer_.get(), hb_language_from_string("en", -1));
         hb_buffer_set_cluster_level(buffer_.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
-        hb_shape(font.shapingFont(), buffer_.get(), nullptr, 0);
+        static const std::array<hb_feature_t, 4> lettersAlone = [] {
+            std::array<hb_feature_t, 4> off{};
+            constexpr const char* features[] = {"kern", "liga", "clig", "calt"};
+            for (std::size_t i = 0; i < off.size(); ++i)
+                off[i] = {hb_tag_from_string(features[i], 4), 0, HB_FEATURE_GLOBAL_START,
+                          HB_FEATURE_GLOBAL_END};
+            return off;
+        }();
+        hb_shape(font.shapingFont(), buffer_.get(), lettersAlone.data(),
+                 lettersStandAlone(script) ? lettersAlone.size() : 0);
 
         unsigned count = 0;
         const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer_.get(), &count);
         const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer_.get(), &count);
         for (unsigned i = 0; i < count; ++i) {
             const std::uint32_t cluster = infos[i].cluster;
-            const int advance = isControl(text_[cluster]) ? 0 : wholePixels(places[i].x_advance);
+            // What the font alone says is rounded as for texts that aren't shaped.
+            const bool isNatural =
+                places[i].x_advance == hb_font_get_glyph_h_advance(font.shapingFont(), infos[i].codepoint);
+            const int advance = isControl(text_[cluster]) ? 0
+                                : isNatural               ? font.glyphAdvance(infos[i].codepoint)
+                                                          : wholePixels(places[i].x_advance);
             std::int32_t& total = result_.advances_[cluster];
             const bool isFirst = total == ShapedText::joined;
             total = (isFirst ? 0 : total) + advance;
@@ -193,8 +209,6 @@ class TextShaper {
         }
     }
 
-    static bool isControl(char16_t unit) { return unit < 0x20 || (unit >= 0x7F && unit < 0xA0); }
-
     struct DestroyBuffer {
         void operator()(hb_buffer_t* buffer) const { hb_buffer_destroy(buffer); }
     };
@@ -214,12 +228,19 @@ int ShapedText::place(std::uint32_t start, std::uint32_t end, int x, Spacing& sp
     for (const Slice& slice : visual_) {
         const Run& run = runs_[slice.run];
         const auto first = static_cast<std::uint32_t>(glyphs.size());
-        for (std::uint32_t i = run.firstGlyph; i < run.endGlyph; ++i) {
-            const ShapedGlyph& glyph = glyphs_[i];
-            if (glyph.textStart < slice.start || glyph.textStart >= slice.end) continue;
-            glyphs.push_back({glyph.index, x + glyph.dx, glyph.dy, glyph.textStart, glyph.textLength});
-            x += glyph.advance;
-            if (glyph.textLength && advances_[glyph.textStart] != joined) x += spacing.after(glyph.unit);
+        // The glyphs of a run stand in the order of its text or in the opposite one.
+        const bool isReversed = run.level & 1;
+        const auto from = glyphs_.begin() + run.firstGlyph, to = glyphs_.begin() + run.endGlyph;
+        const auto firstFrom = [&](std::uint32_t position) {
+            return std::partition_point(from, to, [&](const ShapedGlyph& glyph) {
+                return isReversed ? glyph.textStart >= position : glyph.textStart < position;
+            });
+        };
+        const auto last = firstFrom(isReversed ? slice.start : slice.end);
+        for (auto glyph = firstFrom(isReversed ? slice.end : slice.start); glyph != last; ++glyph) {
+            glyphs.push_back({glyph->index, x + glyph->dx, glyph->dy, glyph->textStart, glyph->textLength});
+            x += glyph->advance;
+            if (glyph->textLength && advances_[glyph->textStart] != joined) x += spacing.after(glyph->unit);
         }
         pieces.push_back({run.font, first, static_cast<std::uint32_t>(glyphs.size()) - first});
     }
@@ -229,11 +250,11 @@ int ShapedText::place(std::uint32_t start, std::uint32_t end, int x, Spacing& sp
 void ShapedText::order(std::uint32_t start, std::uint32_t end) const {
     visual_.clear();
     std::uint8_t highest = 0;
-    for (std::uint32_t i = 0; i < runs_.size(); ++i) {
-        const Slice slice{i, std::max(start, runs_[i].start), std::min(end, runs_[i].end)};
-        if (slice.start >= slice.end) continue;
-        visual_.push_back(slice);
-        highest = std::max(highest, runs_[i].level);
+    const auto first = std::ranges::upper_bound(runs_, start, {}, &Run::end);
+    for (auto run = first; run != runs_.end() && run->start < end; ++run) {
+        visual_.push_back({static_cast<std::uint32_t>(run - runs_.begin()), std::max(start, run->start),
+                           std::min(end, run->end)});
+        highest = std::max(highest, run->level);
     }
     // From the innermost level outwards, turn round each stretch of runs that lies at least that deep.
     for (std::uint8_t level = highest; level > 0; --level) {
@@ -251,7 +272,8 @@ const ShapedText& shapeText(const RealFont& font, std::u16string_view text, Read
     thread_local std::unordered_map<TextKey, std::unique_ptr<Remembered>, TextKeyHash> texts;
     thread_local std::size_t units = 0;
 
-    if (auto found = texts.find({&font, order, text}); found != texts.end()) return found->second->shaped;
+    if (auto found = texts.find({font.number(), order, text}); found != texts.end())
+        return found->second->shaped;
     if (units > rememberedUnits) {
         texts.clear();
         units = 0;
@@ -260,7 +282,7 @@ const ShapedText& shapeText(const RealFont& font, std::u16string_view text, Read
     entry->text = text;
     entry->shaped = TextShaper(font, text, order).take();
     units += text.size() + 16;
-    return texts.emplace(TextKey{&font, order, entry->text}, std::move(entry)).first->second->shaped;
+    return texts.emplace(TextKey{font.number(), order, entry->text}, std::move(entry)).first->second->shaped;
 }
 
 }  // namespace rowvane

@@ -20,21 +20,28 @@ FT_Library library() {
 
 }  // namespace
 
-Typeface::Typeface(std::string file, int index, AddedStyle added)
-    : file_(std::move(file)), index_(index), added_(added) {
-    hb_blob_t* blob = hb_blob_create_from_file(file_.c_str());
-    face_ = hb_face_create(blob, static_cast<unsigned>(index));
+Typeface::Typeface(FontFile file) : file_(std::move(file)) {
+    hb_blob_t* blob = hb_blob_create_from_file(file_.path.c_str());
+    face_ = hb_face_create(blob, static_cast<unsigned>(file_.index));
     hb_blob_destroy(blob);
     hb_face_make_immutable(face_);
     unitsPerEm_ = static_cast<int>(hb_face_get_upem(face_));
-    unscaledFont_ = hb_font_create(face_);
-    hb_font_set_scale(unscaledFont_, unitsPerEm_, unitsPerEm_);
-    hb_font_make_immutable(unscaledFont_);
+    unscaledFont_ = scaledFont(unitsPerEm_, unitsPerEm_);
     FT_Face outlines = nullptr;
-    if (FT_New_Face(library(), file_.c_str(), index_, &outlines) != 0) return;
+    if (FT_New_Face(library(), file_.path.c_str(), file_.index, &outlines) != 0) return;
     cairoFace_ = cairo_ft_font_face_create_for_ft_face(outlines, 0);
-    if (added_.bold) cairo_ft_font_face_set_synthesize(cairoFace_, CAIRO_FT_SYNTHESIZE_BOLD);
-    if (added_.slanted) cairo_ft_font_face_set_synthesize(cairoFace_, CAIRO_FT_SYNTHESIZE_OBLIQUE);
+    if (file_.added.bold) cairo_ft_font_face_set_synthesize(cairoFace_, CAIRO_FT_SYNTHESIZE_BOLD);
+}
+
+hb_font_t* Typeface::scaledFont(int scaleX, int scaleY) const {
+    hb_font_t* font = hb_font_create(face_);
+    hb_font_set_scale(font, scaleX, scaleY);
+    if (file_.weight) {
+        const hb_variation_t weight{HB_TAG('w', 'g', 'h', 't'), static_cast<float>(file_.weight)};
+        hb_font_set_variations(font, &weight, 1);
+    }
+    hb_font_make_immutable(font);
+    return font;
 }
 
 bool Typeface::has(char32_t character) const {

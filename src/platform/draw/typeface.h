@@ -17,27 +17,36 @@ struct AddedStyle {
     auto operator<=>(const AddedStyle&) const = default;
 };
 
+// One of the fonts in a file, at one weight where it has many, and what has to be put on it.
+struct FontFile {
+    std::string path;
+    int index = 0;
+    int weight = 0;  // of a variable font; 0: the font has only one
+    AddedStyle added;
+
+    auto operator<=>(const FontFile&) const = default;
+};
+
 // One font file, open for shaping, drawing and embedding until the process ends.
 class Typeface {
  public:
-    Typeface(std::string file, int index, AddedStyle added);
+    explicit Typeface(FontFile file);
     ~Typeface() = delete;
     Typeface(const Typeface&) = delete;
 
-    const std::string& file() const { return file_; }
-    int index() const { return index_; }
-    AddedStyle added() const { return added_; }
+    const FontFile& file() const { return file_; }
+    AddedStyle added() const { return file_.added; }
     hb_face_t* face() const { return face_; }
     // Measures in the units of the font, unitsPerEm to the em.
     hb_font_t* unscaledFont() const { return unscaledFont_; }
     int unitsPerEm() const { return unitsPerEm_; }
     cairo_font_face_t* cairoFace() const { return cairoFace_; }  // null when the outlines can't be read
     bool has(char32_t character) const;
+    // A font at this scale, for shaping; the caller destroys it.
+    hb_font_t* scaledFont(int scaleX, int scaleY) const;
 
  private:
-    std::string file_;
-    int index_;
-    AddedStyle added_;
+    FontFile file_;
     hb_face_t* face_;
     hb_font_t* unscaledFont_;
     int unitsPerEm_;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <memory>
 #include <string>
 #include <string_view>
 
@@ -16,22 +15,28 @@ struct PageFormat {
     int width = 5100;
     int height = 6600;
     int border = 150;  // on all sides; the canvas begins inside it
+
+    DeviceFacts facts() const {
+        return {.technology = DeviceFacts::Technology::Printer,
+                .dotsPerInchX = resolution,
+                .dotsPerInchY = resolution,
+                .width = width - 2 * border,
+                .height = height - 2 * border,
+                .physicalWidth = width,
+                .physicalHeight = height,
+                .offsetX = border,
+                .offsetY = border};
+    }
 };
 
-// Takes the pages of a document one after another.
+// Takes the pages of a document one after another: open, pages that begin and end, close.
 class PageDevice {
  public:
     virtual ~PageDevice() = default;
 
-    // At any time, to measure; what is drawn outside of a page is lost.
-    virtual Canvas& canvas() = 0;
-    // How many pixels to the inch its pages have.
-    virtual int resolution() const = 0;
-    // For the pages that begin from now on.
-    virtual void setPage(const PageFormat&) = 0;
-
     virtual Status open(const std::string& path, std::u16string_view title) = 0;
-    virtual Status beginPage() = 0;
+    // To draw on until the page ends.
+    virtual Canvas& beginPage(const PageFormat& format) = 0;
     virtual Status endPage(int copies = 1) = 0;
     // The document takes its name here.
     virtual Status close() = 0;

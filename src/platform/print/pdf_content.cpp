@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <numbers>
 
+#include "platform/draw/installed_fonts.h"
 #include "platform/draw/typeface.h"
 
 namespace rowvane {
@@ -37,19 +37,10 @@ void appendTextString(std::string& target, std::u16string_view text) {
     target += '>';
 }
 
-void PdfContent::clear() {
-    operators_.clear();
-    inText_ = false;
-    forget();
-    stretch_ = 1;
-    outline_ = 0;
-}
-
-void PdfContent::forget() {
-    fill_ = stroke_ = noColor;
-    font_ = nullptr;
-    stretch_ = 0;
-    outline_ = -1;
+std::string PdfContent::finish() {
+    while (!saved_.empty()) restore();
+    endText();
+    return std::move(operators_);
 }
 
 void PdfContent::number(int value, char after) {
@@ -71,11 +62,14 @@ void PdfContent::endText() {
 
 void PdfContent::save() {
     graphics() += "q\n";
+    saved_.push_back(state_);
 }
 
 void PdfContent::restore() {
+    if (saved_.empty()) return;
     graphics() += "Q\n";
-    forget();
+    state_ = saved_.back();
+    saved_.pop_back();
 }
 
 void PdfContent::setColor(std::uint32_t color, std::uint32_t& current, std::string_view colored,
@@ -102,11 +96,29 @@ void PdfContent::fillPattern(std::string_view name) {
     graphics() += "/Pattern cs /";
     operators_ += name;
     operators_ += " scn\n";
-    fill_ = noColor;
+    state_.fill = noColor;
+}
+
+void PdfContent::pen(std::uint32_t color, int width, std::span<const int> dashes, double unit) {
+    setColor(color, state_.stroke, " RG\n", " G\n");
+    if (width != state_.lineWidth) {
+        state_.lineWidth = width;
+        number(width, ' ');
+        operators_ += "w\n";
+    }
+    if (std::ranges::equal(dashes, state_.dashes)) return;
+    state_.dashes = dashes;
+    operators_ += '[';
+    for (int length : dashes) {
+        appendNumber(operators_, length * unit);
+        operators_ += ' ';
+    }
+    operators_ += "]0 d\n";
 }
 
 void PdfContent::text(int x, int y, const GlyphRun& run, std::uint32_t color) {
-    PdfFonts::SizedFont* font = font_ && &font_->font() == run.font ? font_ : fonts_.use(*run.font);
+    const bool isKnown = state_.font && &state_.font->font() == run.font;
+    PdfFonts::SizedFont* font = isKnown ? state_.font : fonts_.use(*run.font);
     if (!font || run.glyphs.empty()) return;
     if (!inText_) {
         operators_ += "BT\n";
@@ -115,30 +127,27 @@ void PdfContent::text(int x, int y, const GlyphRun& run, std::uint32_t color) {
         lineX_ = lineY_ = 0;
     }
     fillColor(color);
-    if (font != font_) {
+    if (font != state_.font) {
         operators_ += "/F";
         number(font->number(), ' ');
         number(run.font->em(), ' ');
         operators_ += "Tf\n";
-        font_ = font;
-        if (run.font->stretch() != stretch_) {
-            stretch_ = run.font->stretch();
-            appendNumber(operators_, 100 * stretch_);
+        state_.font = font;
+        if (run.font->stretch() != state_.stretch) {
+            state_.stretch = run.font->stretch();
+            appendNumber(operators_, 100 * state_.stretch);
             operators_ += " Tz\n";
         }
     }
     const AddedStyle added = run.font->typeface()->added();
-    const int outline = added.bold ? std::max(1, run.font->em() / 24) : 0;
-    if (outline != outline_) {
-        outline_ = outline;
-        if (outline) number(outline, ' ');
-        operators_ += outline ? "w 2 Tr\n" : "0 Tr\n";
+    if (added.bold != state_.outlinesText) {
+        state_.outlinesText = added.bold;
+        operators_ += added.bold ? "2 Tr\n" : "0 Tr\n";
     }
-    if (outline) strokeColor(color);
-    const int escapement = run.font->description().escapement;
-    if (escapement != 0 || added.slanted || turned_) {
-        const double angle = escapement * std::numbers::pi / 1800;
-        const double slant = added.slanted ? 0.21 : 0;
+    if (added.bold) pen(color, std::max(1, run.font->em() / 24));
+    const double angle = run.font->angle();
+    if (angle != 0 || added.slanted || turned_) {
+        const double slant = added.slanted ? slantOfLetters : 0;
         for (double part : {std::cos(angle), std::sin(angle), slant * std::cos(angle) - std::sin(angle),
                             slant * std::sin(angle) + std::cos(angle)}) {
             appendNumber(operators_, part);
@@ -147,7 +156,7 @@ void PdfContent::text(int x, int y, const GlyphRun& run, std::uint32_t color) {
         number(x, ' ');
         number(y, ' ');
         operators_ += "Tm";
-        turned_ = escapement != 0 || added.slanted;
+        turned_ = angle != 0 || added.slanted;
     } else {
         number(x - lineX_, ' ');
         number(y - lineY_, ' ');
@@ -159,49 +168,52 @@ void PdfContent::text(int x, int y, const GlyphRun& run, std::uint32_t color) {
 }
 
 void PdfContent::showGlyphs(const GlyphRun& run) {
-    const std::size_t start = operators_.size();
-    const double toThousandths = 1000.0 / (run.font->em() * stretch_);
-    bool readable = true;
-    bool corrected = false;
+    const double toThousandths = 1000.0 / (run.font->em() * state_.stretch);
+    constexpr std::string_view begin = "[(", end = ")]TJ ";
+    const auto interrupt = [&] {
+        if (operators_.ends_with(begin))
+            operators_.resize(operators_.size() - begin.size());
+        else
+            operators_ += end;
+    };
     int x = 0;
     int rise = 0;
-    operators_ += '(';
-    for (const Glyph& glyph : run.glyphs) {
-        if (glyph.y != rise) {
-            rise = glyph.y;
-            operators_ += corrected ? ")]TJ " : ")Tj ";
-            number(-rise, ' ');
-            operators_ += "Ts[(";
-            corrected = true;
+    operators_ += begin;
+    for (auto glyph = run.glyphs.begin(); glyph != run.glyphs.end();) {
+        // One that stands for characters, and others that show them with it.
+        const auto next = std::find_if(glyph + 1, run.glyphs.end(),
+                                       [](const Glyph& other) { return other.textLength > 0; });
+        const std::u16string_view text = run.text.substr(glyph->textStart, glyph->textLength);
+        const bool isReadable = state_.font->means({glyph, next}, text);
+        if (!isReadable) {
+            interrupt();
+            operators_ += "/Span<</ActualText";
+            appendTextString(operators_, text);
+            operators_ += ">>BDC[(";
         }
-        if (glyph.x != x) {
-            if (!corrected) operators_.insert(start, 1, '[');
-            corrected = true;
-            operators_ += ')';
-            appendNumber(operators_, (x - glyph.x) * toThousandths);
-            operators_ += '(';
+        for (; glyph != next; ++glyph) {
+            if (glyph->y != rise) {
+                rise = glyph->y;
+                interrupt();
+                number(-rise, ' ');
+                operators_ += "Ts[(";
+            }
+            if (glyph->x != x) {
+                operators_ += ')';
+                appendNumber(operators_, (x - glyph->x) * toThousandths);
+                operators_ += '(';
+            }
+            x = glyph->x + state_.font->advance(glyph->index);
+            appendByte(operators_, static_cast<unsigned char>(glyph->index >> 8));
+            appendByte(operators_, static_cast<unsigned char>(glyph->index));
         }
-        x = glyph.x + font_->advance(glyph.index);
-        readable = font_->means(glyph, run.text) && readable;
-        appendByte(operators_, static_cast<unsigned char>(glyph.index >> 8));
-        appendByte(operators_, static_cast<unsigned char>(glyph.index));
+        if (!isReadable) {
+            interrupt();
+            operators_ += "EMC[(";
+        }
     }
-    operators_ += corrected ? ")]TJ\n" : ")Tj\n";
-    if (rise != 0) operators_ += "0 Ts\n";
-    if (readable) return;
-
-    // Here some glyph stands for another text than elsewhere: say what the whole run means.
-    std::size_t textStart = run.text.size();
-    std::size_t textEnd = 0;
-    for (const Glyph& glyph : run.glyphs) {
-        if (glyph.textLength == 0) continue;
-        textStart = std::min<std::size_t>(textStart, glyph.textStart);
-        textEnd = std::max<std::size_t>(textEnd, glyph.textStart + glyph.textLength);
-    }
-    std::string meaning = "/Span<</ActualText";
-    appendTextString(meaning, textStart < textEnd ? run.text.substr(textStart, textEnd - textStart) : u"");
-    operators_.insert(start, meaning + ">>BDC ");
-    operators_ += "EMC\n";
+    interrupt();
+    operators_ += rise != 0 ? "0 Ts\n" : "\n";
 }
 
 }  // namespace rowvane

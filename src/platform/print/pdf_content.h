@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/print/pdf_fonts.h"
 
@@ -15,14 +17,16 @@ class PdfContent {
     explicit PdfContent(PdfFonts& fonts) : fonts_(fonts) {}
 
     const std::string& operators() const { return operators_; }
-    void clear();
+    // The whole page, with everything closed that is still open.
+    std::string finish();
 
-    // Any operators that belong outside of text and keep font and colours.
+    // Any operators that belong outside of text and keep fonts, colours and lines.
     std::string& graphics();
-    void fillColor(std::uint32_t color) { setColor(color, fill_, " rg\n", " g\n"); }
-    void strokeColor(std::uint32_t color) { setColor(color, stroke_, " RG\n", " G\n"); }
+    void fillColor(std::uint32_t color) { setColor(color, state_.fill, " rg\n", " g\n"); }
     // Fills with a named pattern until the next colour.
     void fillPattern(std::string_view name);
+    // How lines are drawn: dashes and gaps in turn, so many pixels to each unit of their length.
+    void pen(std::uint32_t color, int width, std::span<const int> dashes = {}, double unit = 1);
     void save();
     void restore();
 
@@ -32,20 +36,27 @@ class PdfContent {
  private:
     static constexpr std::uint32_t noColor = 0xFFFFFFFF;
 
+    // What save and restore keep, as a page begins.
+    struct State {
+        std::uint32_t fill = 0;
+        std::uint32_t stroke = 0;
+        int lineWidth = 1;
+        std::span<const int> dashes = {};
+        PdfFonts::SizedFont* font = nullptr;
+        double stretch = 1;
+        bool outlinesText = false;
+    };
+
     void setColor(std::uint32_t color, std::uint32_t& current, std::string_view colored,
                   std::string_view gray);
     void number(int value, char after);
     void endText();
-    void forget();
     void showGlyphs(const GlyphRun& run);
 
     PdfFonts& fonts_;
     std::string operators_;
-    std::uint32_t fill_ = noColor;
-    std::uint32_t stroke_ = noColor;
-    PdfFonts::SizedFont* font_ = nullptr;
-    double stretch_ = 1;  // 0: not known
-    int outline_ = 0;     // the width by which letters are thickened; below 0: not known
+    State state_;
+    std::vector<State> saved_;
     bool inText_ = false;
     bool turned_ = false;  // the text matrix is not upright
     int lineX_ = 0;

@@ -1,15 +1,20 @@
 #include "platform/print/pdf_file.h"
 
+#include <zlib.h>
+
 #include <algorithm>
 #include <charconv>
 #include <memory>
+#include <thread>
 #include <utility>
 
 namespace rowvane {
 
 namespace {
 
-constexpr int compressionLevel = 4;  // a fifth smaller than the fastest, at nearly the same speed
+constexpr int compressionLevel = 4;         // a fifth smaller than the fastest, at nearly the same speed
+constexpr std::size_t batchSize = 1 << 18;  // bytes; less isn't worth a thread
+constexpr std::size_t mostBatches = 16;     // that wait in memory
 
 }  // namespace
 
@@ -22,6 +27,10 @@ void appendNumber(std::string& text, double value) {
     text.append(digits, end);
 }
 
+std::string reference(int object) {
+    return std::to_string(object) + " 0 R";
+}
+
 Result<std::unique_ptr<PdfFile>> PdfFile::create(const std::string& path) {
     Result<OutputFile> file = OutputFile::create(path);
     if (!file) return file.error();
@@ -29,12 +38,7 @@ Result<std::unique_ptr<PdfFile>> PdfFile::create(const std::string& path) {
 }
 
 PdfFile::PdfFile(OutputFile file) : file_(std::move(file)) {
-    deflateInit(&deflater_, compressionLevel);
     file_.write("%PDF-1.6\n%\xE2\xE3\xCF\xD3\n");
-}
-
-PdfFile::~PdfFile() {
-    deflateEnd(&deflater_);
 }
 
 int PdfFile::reserve() {
@@ -42,36 +46,77 @@ int PdfFile::reserve() {
     return static_cast<int>(offsets_.size()) - 1;
 }
 
-void PdfFile::beginObject(int number) {
-    offsets_[static_cast<std::size_t>(number)] = file_.position();
-    file_.write(std::to_string(number) + " 0 obj\n");
+void PdfFile::writeObject(int number, std::string body) {
+    add({number, std::move(body), {}});
 }
 
-void PdfFile::writeObject(int number, std::string_view body) {
-    beginObject(number);
-    file_.write(body);
-    file_.write("\nendobj\n");
+void PdfFile::writeStream(int number, std::string entries, std::string data) {
+    // An empty stream is one, too.
+    if (data.empty()) return writePackedStream(number, entries, data);
+    add({number, std::move(entries), std::move(data)});
 }
 
-void PdfFile::writeStream(int number, std::string_view entries, std::string_view data) {
-    deflateReset(&deflater_);
-    compressed_.resize(deflateBound(&deflater_, data.size()));
-    deflater_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
-    deflater_.avail_in = static_cast<uInt>(data.size());
-    deflater_.next_out = reinterpret_cast<Bytef*>(compressed_.data());
-    deflater_.avail_out = static_cast<uInt>(compressed_.size());
-    deflate(&deflater_, Z_FINISH);
-    compressed_.resize(deflater_.total_out);
+void PdfFile::writePackedStream(int number, std::string_view entries, std::string_view data) {
+    std::string body = "<<";
+    body += entries;
+    body += "/Length " + std::to_string(data.size()) + ">>stream\n";
+    body += data;
+    add({number, body + "\nendstream", {}});
+}
 
-    beginObject(number);
-    file_.write("<<");
-    file_.write(entries);
-    file_.write("/Filter/FlateDecode/Length " + std::to_string(compressed_.size()) + ">>stream\n");
-    file_.write(compressed_);
-    file_.write("\nendstream\nendobj\n");
+void PdfFile::add(Object object) {
+    if (batches_.empty() || batches_.back().packing.valid()) batches_.emplace_back();
+    Batch& batch = batches_.back();
+    batch.size += object.body.size() + object.data.size();
+    batch.objects.push_back(std::move(object));
+    if (batch.size < batchSize) return;
+    batch.packing = std::async(std::launch::async | std::launch::deferred, [&batch] { pack(batch.objects); });
+    const std::size_t cores = std::max(1u, std::thread::hardware_concurrency());
+    while (batches_.size() > std::min(cores, mostBatches)) writeFirst();
+}
+
+void PdfFile::pack(std::vector<Object>& objects) {
+    z_stream deflater{};
+    deflateInit(&deflater, compressionLevel);
+    std::string packed;
+    for (Object& object : objects) {
+        if (object.data.empty()) continue;
+        deflateReset(&deflater);
+        packed.resize(deflateBound(&deflater, object.data.size()));
+        deflater.next_in = reinterpret_cast<Bytef*>(object.data.data());
+        deflater.avail_in = static_cast<uInt>(object.data.size());
+        deflater.next_out = reinterpret_cast<Bytef*>(packed.data());
+        deflater.avail_out = static_cast<uInt>(packed.size());
+        deflate(&deflater, Z_FINISH);
+        object.data.assign(packed, 0, deflater.total_out);
+    }
+    deflateEnd(&deflater);
+}
+
+void PdfFile::writeFirst() {
+    Batch& batch = batches_.front();
+    if (batch.packing.valid())
+        batch.packing.get();
+    else
+        pack(batch.objects);
+    for (const Object& object : batch.objects) {
+        offsets_[static_cast<std::size_t>(object.number)] = file_.position();
+        file_.write(std::to_string(object.number) + " 0 obj\n");
+        if (object.data.empty()) {
+            file_.write(object.body);
+        } else {
+            file_.write("<<" + object.body + "/Filter/FlateDecode/Length " +
+                        std::to_string(object.data.size()) + ">>stream\n");
+            file_.write(object.data);
+            file_.write("\nendstream");
+        }
+        file_.write("\nendobj\n");
+    }
+    batches_.pop_front();
 }
 
 Status PdfFile::finish(int catalog, int information) {
+    while (!batches_.empty()) writeFirst();
     const std::uint64_t directory = file_.position();
     const std::string count = std::to_string(offsets_.size());
     file_.write("xref\n0 " + count + "\n0000000000 65535 f \n");

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <zlib.h>
-
 #include <cstdint>
+#include <deque>
+#include <future>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -16,19 +16,24 @@ namespace rowvane {
 // Numbers as PDF has them: no exponent, at most five decimals, none that say nothing.
 void appendNumber(std::string& text, double value);
 
-// Writes the objects of a PDF one after the other, so that memory doesn't grow with the document. The file
-// takes its name only when it is complete; one that is never finished leaves nothing behind.
+// How one object names another.
+std::string reference(int object);
+
+// Writes the objects of a PDF one after the other, so that memory doesn't grow with the document. Other cores
+// pack them meanwhile, and the file is the same every time. It takes its name only when it is complete; one
+// that is never finished leaves nothing behind.
 class PdfFile {
  public:
     static Result<std::unique_ptr<PdfFile>> create(const std::string& path);
-    ~PdfFile();
     PdfFile(const PdfFile&) = delete;
 
     // A number to refer to, for an object that is written later.
     int reserve();
-    void writeObject(int number, std::string_view body);
+    void writeObject(int number, std::string body);
     // `entries` are those of the stream's dictionary besides length and filter.
-    void writeStream(int number, std::string_view entries, std::string_view data);
+    void writeStream(int number, std::string entries, std::string data);
+    // For data that is packed already; `entries` name the filter.
+    void writePackedStream(int number, std::string_view entries, std::string_view data);
 
     // Writes the directory of objects. Everything that went wrong on the way (a full disk) is reported here.
     Status finish(int catalog, int information);
@@ -37,13 +42,26 @@ class PdfFile {
     Status status() const { return file_.status(); }
 
  private:
+    struct Object {
+        int number;
+        std::string body;  // of a stream the entries
+        std::string data;  // none: no stream
+    };
+    // Some objects that are packed together.
+    struct Batch {
+        std::vector<Object> objects;
+        std::size_t size = 0;
+        std::future<void> packing = {};
+    };
+
     explicit PdfFile(OutputFile file);
-    void beginObject(int number);
+    void add(Object object);
+    void writeFirst();
+    static void pack(std::vector<Object>& objects);
 
     OutputFile file_;
     std::vector<std::uint64_t> offsets_{0};
-    z_stream deflater_{};
-    std::string compressed_;
+    std::deque<Batch> batches_;
 };
 
 }  // namespace rowvane

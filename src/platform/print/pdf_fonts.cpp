@@ -8,17 +8,15 @@
 #include <cstdio>
 #include <memory>
 
+#include "platform/draw/installed_fonts.h"
 #include "platform/draw/typeface.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
 namespace {
 
 constexpr std::size_t unicodeEntriesPerBlock = 100;
-
-std::string reference(int object) {
-    return std::to_string(object) + " 0 R";
-}
 
 template <typename... Arguments>
 std::string print(const char* format, Arguments... arguments) {
@@ -35,15 +33,72 @@ bool hasTable(const Typeface& typeface, hb_tag_t tag) {
     return exists;
 }
 
-// The name under which the font knows itself, with the tag that marks a subset.
-std::string subsetName(const Typeface& typeface) {
+// Numbers in a table of a font, the highest byte first; zeros behind its end.
+class FontTable {
+ public:
+    FontTable(const Typeface& typeface, const char* tag)
+        : blob_(hb_face_reference_table(typeface.face(), hb_tag_from_string(tag, 4)), &hb_blob_destroy) {
+        unsigned length = 0;
+        const char* data = hb_blob_get_data(blob_.get(), &length);
+        bytes_ = {data, length};
+    }
+    int byte(std::size_t at) const { return at < bytes_.size() ? static_cast<unsigned char>(bytes_[at]) : 0; }
+    int number(std::size_t at) const { return static_cast<std::int16_t>(byte(at) << 8 | byte(at + 1)); }
+
+ private:
+    std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)> blob_;
+    std::string_view bytes_;
+};
+
+// The name under which the font knows itself, behind a tag that differs between subsets.
+std::string subsetName(const Typeface& typeface, const std::vector<bool>& used) {
     char name[128];
     unsigned size = sizeof name;
     hb_ot_name_get_utf8(typeface.face(), HB_OT_NAME_ID_POSTSCRIPT_NAME, HB_LANGUAGE_INVALID, &size, name);
-    std::string result = "RWVANE+";
+    std::string result;
+    for (std::size_t glyphs = std::hash<std::vector<bool>>()(used); result.size() < 6; glyphs /= 26)
+        result += static_cast<char>('A' + glyphs % 26);
+    result += '+';
     for (const char* c = name; *c; ++c)
         if (std::isalnum(static_cast<unsigned char>(*c)) || *c == '-') result += *c;
     return result;
+}
+
+// Of the characters that share a glyph, the plainest stands first: the blank comes before the one that
+// doesn't break, a character before its copies for other character sets.
+bool isCopy(char32_t character) {
+    return (character >= 0x2E80 && character < 0x2FE0) || (character >= 0xE000 && character < 0x10000);
+}
+
+// Letters as they look between others, and ligatures: texts have them as what they are made of.
+bool isJoinedForm(char32_t character) {
+    return (character >= 0xFB00 && character < 0xFE00) || (character >= 0xFE70 && character < 0xFEFF);
+}
+
+std::u16string toUtf16(char32_t character) {
+    if (character < 0x10000) return std::u16string(1, static_cast<char16_t>(character));
+    return {static_cast<char16_t>(0xD7C0 + (character >> 10)),
+            static_cast<char16_t>(0xDC00 | (character & 0x3FF))};
+}
+
+// The texts of all glyphs that stand for a character.
+std::vector<std::u16string> ownTexts(const Typeface& typeface) {
+    std::vector<char32_t> characters(hb_face_get_glyph_count(typeface.face()));
+    const std::unique_ptr<hb_set_t, decltype(&hb_set_destroy)> all(hb_set_create(), &hb_set_destroy);
+    hb_face_collect_unicodes(typeface.face(), all.get());
+    for (hb_codepoint_t character = HB_SET_VALUE_INVALID; hb_set_next(all.get(), &character);) {
+        hb_codepoint_t glyph = 0;
+        if (isJoinedForm(character) || isControl(static_cast<char16_t>(std::min(character, 0xFFFFu))) ||
+            !hb_font_get_nominal_glyph(typeface.unscaledFont(), character, &glyph) || glyph == 0 ||
+            glyph >= characters.size())
+            continue;
+        char32_t& known = characters[glyph];
+        if (known == 0 || (isCopy(known) && !isCopy(character))) known = character;
+    }
+    std::vector<std::u16string> texts(characters.size());
+    for (std::size_t glyph = 0; glyph < texts.size(); ++glyph)
+        if (characters[glyph]) texts[glyph] = toUtf16(characters[glyph]);
+    return texts;
 }
 
 std::string subset(const Typeface& typeface, const std::vector<bool>& used) {
@@ -55,6 +110,17 @@ std::string subset(const Typeface& typeface, const std::vector<bool>& used) {
     for (std::size_t glyph = 0; glyph < used.size(); ++glyph)
         if (used[glyph])
             hb_set_add(hb_subset_input_glyph_set(input.get()), static_cast<hb_codepoint_t>(glyph));
+    if (const int weight = typeface.file().weight) {
+        // The outlines as they are at this weight, without those for others.
+        hb_ot_var_axis_info_t axes[32];
+        unsigned count = std::size(axes);
+        hb_ot_var_get_axis_infos(typeface.face(), 0, &count, axes);
+        for (unsigned i = 0; i < count; ++i) {
+            const bool isWeight = axes[i].tag == HB_TAG('w', 'g', 'h', 't');
+            hb_subset_input_pin_axis_location(input.get(), typeface.face(), axes[i].tag,
+                                              isWeight ? static_cast<float>(weight) : axes[i].default_value);
+        }
+    }
     hb_set_t* dropped = hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG);
     for (const char* tag : {"GSUB", "GPOS", "GDEF", "kern", "name", "post", "OS/2", "cmap"})
         hb_set_add(dropped, hb_tag_from_string(tag, 4));
@@ -73,39 +139,49 @@ std::string subset(const Typeface& typeface, const std::vector<bool>& used) {
 
 int PdfFonts::SizedFont::add(std::uint32_t glyph) {
     if (glyph >= advances_.size()) advances_.resize(glyph + 1, -1);
-    return advances_[glyph] = std::max(0, font_.glyphAdvance(glyph));
+    return advances_[glyph] = std::max(0, font_->glyphAdvance(glyph));
 }
 
-bool PdfFonts::SizedFont::means(const Glyph& glyph, std::u16string_view text) {
-    if (glyph.index >= face_.used.size()) {
-        face_.used.resize(glyph.index + 1);
-        face_.texts.resize(glyph.index + 1);
+bool PdfFonts::SizedFont::means(std::span<const Glyph> glyphs, std::u16string_view text) {
+    constexpr std::u16string_view unbrokenBlank = u"\u00A0";
+    if (text == unbrokenBlank) text = u" ";
+    bool isSame = true;
+    for (const Glyph& glyph : glyphs) {
+        if (glyph.index >= face_.texts.size()) return false;
+        face_.used[glyph.index] = true;
+        std::u16string& own = face_.texts[glyph.index];
+        if (own.empty() && glyphs.size() == 1) own = text;
+        isSame = isSame && text.starts_with(own);
+        if (isSame) text.remove_prefix(own.size());
     }
-    text = text.substr(glyph.textStart, glyph.textLength);
-    if (face_.used[glyph.index]) return face_.texts[glyph.index] == text;
-    face_.used[glyph.index] = true;
-    face_.texts[glyph.index] = text;
-    return true;
+    // The marks of symbol faces are what people read, not the letters by which they were typed.
+    return (isSame && text.empty()) || isSymbolFace(font_->description());
+}
+
+PdfFonts::Face& PdfFonts::faceOf(const Typeface& typeface) {
+    const auto known = std::ranges::find_if(faces_, [&](const Face& face) {
+        const FontFile &a = face.typeface->file(), &b = typeface.file();
+        return a.path == b.path && a.index == b.index && a.weight == b.weight;
+    });
+    if (known != faces_.end()) return *known;
+    std::vector<std::u16string> texts = ownTexts(typeface);
+    const std::size_t glyphs = texts.size();
+    faces_.push_back(
+        {&typeface, file_.reserve(), file_.reserve(), std::move(texts), std::vector<bool>(glyphs)});
+    return faces_.back();
 }
 
 PdfFonts::SizedFont* PdfFonts::use(const RealFont& font) {
-    auto [entry, isNew] = known_.try_emplace(&font, nullptr);
+    auto [entry, isNew] = known_.try_emplace(font.number(), nullptr);
     if (!isNew || !font.typeface()) return entry->second;
-    auto face = std::find_if(faces_.begin(), faces_.end(), [&](const Face& known) {
-        return known.typeface->file() == font.typeface()->file() &&
-               known.typeface->index() == font.typeface()->index();
-    });
-    if (face == faces_.end()) {
-        faces_.push_back({font.typeface(), file_.reserve(), file_.reserve(), {}, {}});
-        face = std::prev(faces_.end());
-    }
+    Face& face = faceOf(*font.typeface());
     // Underlined, turned and thickened texts show the same glyphs.
     auto sized = std::find_if(fonts_.begin(), fonts_.end(), [&](const SizedFont& other) {
-        return &other.face_ == &*face && other.font_.em() == font.em() &&
-               other.font_.stretch() == font.stretch();
+        return &other.face_ == &face && other.font().em() == font.em() &&
+               other.font().stretch() == font.stretch();
     });
     if (sized == fonts_.end()) {
-        fonts_.push_back(SizedFont(font, *face, static_cast<int>(fonts_.size()), file_.reserve()));
+        fonts_.push_back(SizedFont(font, face, static_cast<int>(fonts_.size()), file_.reserve()));
         sized = std::prev(fonts_.end());
     }
     return entry->second = &*sized;
@@ -139,12 +215,22 @@ void PdfFonts::writeFace(const Face& face) {
     };
     const int ascent = measure(HB_OT_METRICS_TAG_HORIZONTAL_ASCENDER);
     const int descent = measure(HB_OT_METRICS_TAG_HORIZONTAL_DESCENDER);
-    file_.writeObject(face.descriptorObject,
-                      "<</Type/FontDescriptor/FontName/" + subsetName(typeface) +
-                          print("/Flags 4/FontBBox[-1000 %d 3000 %d]/ItalicAngle 0/Ascent %d/Descent "
-                                "%d/CapHeight %d/StemV 80",
-                                descent, ascent, ascent, descent, measure(HB_OT_METRICS_TAG_CAP_HEIGHT)) +
-                          (isCff ? "/FontFile3 " : "/FontFile2 ") + reference(data) + ">>");
+    auto thousandths = [&](int units) { return units * 1000 / typeface.unitsPerEm(); };
+    const FontTable head(typeface, "head"), post(typeface, "post"), looks(typeface, "OS/2");
+    constexpr int fixedPitch = 1, serif = 2, symbolic = 4, italic = 64;
+    const int kind = looks.byte(30);  // 1 to 7 but for 6: with serifs
+    const int slant = post.number(4);
+    const int flags = symbolic | (post.number(12) || post.number(14) ? fixedPitch : 0) |
+                      (kind >= 1 && kind <= 7 && kind != 6 ? serif : 0) | (slant ? italic : 0);
+    const int weight = typeface.file().weight ? typeface.file().weight : looks.number(4);
+    file_.writeObject(
+        face.descriptorObject,
+        "<</Type/FontDescriptor/FontName/" + subsetName(typeface, face.used) +
+            print("/Flags %d/FontBBox[%d %d %d %d]/ItalicAngle %d/Ascent %d/Descent %d/CapHeight %d/StemV %d",
+                  flags, thousandths(head.number(36)), thousandths(head.number(38)),
+                  thousandths(head.number(40)), thousandths(head.number(42)), slant, ascent, descent,
+                  measure(HB_OT_METRICS_TAG_CAP_HEIGHT), 50 + weight * weight / 4225) +
+            (isCff ? "/FontFile3 " : "/FontFile2 ") + reference(data) + ">>");
 }
 
 void PdfFonts::writeUnicodeMap(const Face& face) {
@@ -155,7 +241,7 @@ void PdfFonts::writeUnicodeMap(const Face& face) {
         "1 begincodespacerange<0000><FFFF>endcodespacerange\n";
     std::vector<std::size_t> glyphs;
     for (std::size_t glyph = 0; glyph < face.texts.size(); ++glyph)
-        if (!face.texts[glyph].empty()) glyphs.push_back(glyph);
+        if (face.used[glyph] && !face.texts[glyph].empty()) glyphs.push_back(glyph);
     for (std::size_t start = 0; start < glyphs.size(); start += unicodeEntriesPerBlock) {
         const std::size_t end = std::min(glyphs.size(), start + unicodeEntriesPerBlock);
         map += std::to_string(end - start) + " beginbfchar\n";
@@ -172,10 +258,10 @@ void PdfFonts::writeUnicodeMap(const Face& face) {
 
 void PdfFonts::writeFont(const SizedFont& font) {
     const Typeface& typeface = *font.face_.typeface;
-    const std::string name = subsetName(typeface);
+    const std::string name = subsetName(typeface, font.face_.used);
     const bool isCff = hasTable(typeface, HB_TAG('C', 'F', 'F', ' '));
     std::string widths;
-    const double toThousandths = 1000.0 / (font.font_.em() * font.font_.stretch());
+    const double toThousandths = 1000.0 / (font.font().em() * font.font().stretch());
     for (std::size_t glyph = 0; glyph < font.advances_.size(); ++glyph) {
         if (font.advances_[glyph] < 0) continue;
         const bool continues = glyph > 0 && font.advances_[glyph - 1] >= 0;

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <deque>
+#include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -15,7 +17,8 @@ namespace rowvane {
 class Typeface;
 
 // The fonts of one PDF: remembers which glyphs pages use and embeds only those at the end, with the text that
-// they stand for, so that the document can be searched and copied.
+// they stand for, so that the document can be searched and copied. That is the character to which the font
+// gives the glyph; ligatures and joined forms take it from the first text that they show.
 class PdfFonts {
  private:
     // One font file in the document.
@@ -23,7 +26,7 @@ class PdfFonts {
         const Typeface* typeface;
         int unicodeObject;
         int descriptorObject;
-        std::vector<std::u16string> texts;  // by glyph
+        std::vector<std::u16string> texts;  // by glyph; none: not known yet
         std::vector<bool> used;
     };
 
@@ -35,22 +38,21 @@ class PdfFonts {
     class SizedFont {
      public:
         int number() const { return number_; }
-        const RealFont& font() const { return font_; }
+        const RealFont& font() const { return *font_; }
         // Where the pen goes after this glyph, in pixels; marks the glyph as used.
         int advance(std::uint32_t glyph) {
             return glyph < advances_.size() && advances_[glyph] >= 0 ? advances_[glyph] : add(glyph);
         }
-        // Whether readers will take this text from the glyph. The first text that a glyph shows becomes its
-        // own.
-        bool means(const Glyph& glyph, std::u16string_view text);
+        // Whether readers will take this text from the glyphs that show it together.
+        bool means(std::span<const Glyph> glyphs, std::u16string_view text);
 
      private:
         friend class PdfFonts;
         SizedFont(const RealFont& font, Face& face, int number, int object)
-            : font_(font), face_(face), number_(number), object_(object) {}
+            : font_(font.shared_from_this()), face_(face), number_(number), object_(object) {}
         int add(std::uint32_t glyph);
 
-        const RealFont& font_;
+        std::shared_ptr<const RealFont> font_;
         Face& face_;
         int number_;
         int object_;
@@ -64,6 +66,7 @@ class PdfFonts {
     std::string finish();
 
  private:
+    Face& faceOf(const Typeface& typeface);
     void writeFace(const Face& face);
     void writeUnicodeMap(const Face& face);
     void writeFont(const SizedFont& font);
@@ -71,7 +74,7 @@ class PdfFonts {
     PdfFile& file_;
     std::deque<Face> faces_;
     std::deque<SizedFont> fonts_;
-    std::unordered_map<const RealFont*, SizedFont*> known_;
+    std::unordered_map<std::uint64_t, SizedFont*> known_;  // by the number of the font
 };
 
 }  // namespace rowvane

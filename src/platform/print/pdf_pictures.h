@@ -1,8 +1,11 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <string>
-#include <tuple>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
 
 #include "platform/draw/canvas.h"
 #include "platform/print/pdf_file.h"
@@ -15,7 +18,9 @@ class PdfPictures {
  public:
     explicit PdfPictures(PdfFile& file) : file_(file) {}
 
-    std::string image(const Image& image);
+    std::string image(const Image& image) { return name('I', objectOf(image)); }
+    // As its file has it, when there is one; then it still has to be turned.
+    std::string image(const FixedImage& image);
     // `place` is the matrix that maps screen pixels to the paper.
     std::string pattern(const Brush& brush, std::string_view place);
 
@@ -24,10 +29,23 @@ class PdfPictures {
     std::string patternEntries() const;
 
  private:
-    using ImageKey = std::tuple<int, int, std::size_t>;
+    struct Written {
+        std::string content;
+        int object;
+    };
+
+    static std::string name(char kind, int object) { return kind + std::to_string(object); }
+    int objectOf(const Image& image);
+    int writePixels(const Image& image);
+    // The object with this content; `write` makes it when there is none.
+    template <typename Write>
+    int find(std::string_view content, Size size, Write write);
 
     PdfFile& file_;
-    std::map<ImageKey, int> images_;
+    std::vector<int> images_;
+    std::unordered_map<std::uint64_t, int> fixed_;             // by their number
+    std::unordered_multimap<std::size_t, Written> byContent_;  // by its hash
+    std::size_t remembered_ = 0;                               // bytes in it
     std::map<std::string, int> patterns_;
 };
 

@@ -1,25 +1,18 @@
 #include "platform/print/picture_pages.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
-#include "platform/draw/image.h"
+#include "platform/draw/image_formats.h"
 
 namespace rowvane {
 
-void PicturePages::setPage(const PageFormat& page) {
-    page_ = page;
-    DeviceFacts facts;
-    facts.technology = DeviceFacts::Technology::Printer;
-    facts.dotsPerInchX = facts.dotsPerInchY = page.resolution;
-    facts.width = page.width - 2 * page.border;
-    facts.height = page.height - 2 * page.border;
-    facts.physicalWidth = page.width;
-    facts.physicalHeight = page.height;
-    facts.offsetX = facts.offsetY = page.border;
-    canvas_.emplace(Size{page.width, page.height}, 0xFFFFFF, facts);
-    canvas_->moveOrigin(page.border, page.border);
-}
+namespace {
+
+constexpr int pictureResolution = 144;
+
+}  // namespace
 
 Status PicturePages::open(const std::string& path, std::u16string_view) {
     abandon();
@@ -27,9 +20,19 @@ Status PicturePages::open(const std::string& path, std::u16string_view) {
     return ok();
 }
 
-Status PicturePages::beginPage() {
-    setPage(page_);
-    return ok();
+Canvas& PicturePages::beginPage(const PageFormat& format) {
+    const double scale = pictureResolution * format.scale / format.resolution;
+    const Size size{static_cast<int>(std::lround(format.width * scale)),
+                    static_cast<int>(std::lround(format.height * scale))};
+    Sheet& sheet = sheets_[current_];
+    if (sheet.canvas && sheet.size == size) {
+        sheet.canvas->clear();
+    } else {
+        sheet.size = size;
+        sheet.canvas.emplace(size, 0xFFFFFF, format.facts(), scale);
+    }
+    sheet.canvas->moveOrigin(format.border, format.border);
+    return *sheet.canvas;
 }
 
 std::string PicturePages::nameOf(std::size_t page) const {
@@ -39,11 +42,21 @@ std::string PicturePages::nameOf(std::size_t page) const {
 }
 
 Status PicturePages::endPage(int) {
+    Sheet& sheet = sheets_[current_];
+    sheet.picture = std::async(std::launch::async | std::launch::deferred, [&canvas = *sheet.canvas] {
+        return encodePng(canvas.image(), pictureResolution);
+    });
+    current_ = 1 - current_;
+    return finish(sheets_[current_]);
+}
+
+Status PicturePages::finish(Sheet& sheet) {
+    if (!sheet.picture.valid()) return ok();
+    Result<std::string> picture = sheet.picture.get();
+    if (!picture) return picture.error();
     constexpr std::size_t mostOpenFiles = 200;
     if (waiting_.size() == mostOpenFiles)
         if (Status status = publish(); !status) return status;
-    Result<std::string> picture = encodePng(canvas_->image());
-    if (!picture) return picture.error();
     Result<OutputFile> file = OutputFile::create(nameOf(written_.size() + waiting_.size()));
     if (!file) return file.error();
     file->write(*picture);
@@ -61,13 +74,18 @@ Status PicturePages::publish() {
 }
 
 Status PicturePages::close() {
-    Status status = publish();
+    Status status = finish(sheets_[1 - current_]);
+    if (status) status = publish();
     if (status) written_.clear();
     abandon();
     return status;
 }
 
 void PicturePages::abandon() {
+    for (Sheet& sheet : sheets_) {
+        sheet.picture = {};  // waits until nobody reads the canvas any more
+        sheet.canvas.reset();
+    }
     waiting_.clear();
     for (const std::string& path : written_) std::remove(path.c_str());
     written_.clear();

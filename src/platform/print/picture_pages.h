@@ -1,6 +1,8 @@
 #pragma once
 
+#include <future>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "platform/draw/raster_canvas.h"
@@ -9,28 +11,31 @@
 
 namespace rowvane {
 
-// Writes each page as a picture of its own: report.png, report-2.png, report-3.png. They appear together.
+// Writes each page as a picture of its own: report.png, report-2.png, report-3.png. They appear together and
+// show what a PDF shows, at a lower resolution.
 class PicturePages : public PageDevice {
  public:
-    PicturePages() { setPage({}); }
-
-    Canvas& canvas() override { return *canvas_; }
-    int resolution() const override { return 144; }
-    void setPage(const PageFormat& page) override;
-
     Status open(const std::string& path, std::u16string_view title) override;
-    Status beginPage() override;
+    Canvas& beginPage(const PageFormat& format) override;
     Status endPage(int copies) override;
     Status close() override;
     void abandon() override;
 
  private:
+    // One page is drawn while the one before is packed.
+    struct Sheet {
+        Size size;
+        std::optional<RasterCanvas> canvas;
+        std::future<Result<std::string>> picture;
+    };
+
     std::string nameOf(std::size_t page) const;
+    Status finish(Sheet& sheet);
     Status publish();
 
-    PageFormat page_;
-    std::optional<RasterCanvas> canvas_;
     std::string path_;
+    Sheet sheets_[2];
+    std::size_t current_ = 0;
     std::vector<OutputFile> waiting_;   // for the last page
     std::vector<std::string> written_;  // where there are too many to wait
 };

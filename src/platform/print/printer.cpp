@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/print/pdf_canvas.h"
+#include "platform/draw/installed_fonts.h"
+#include "platform/print/papers.h"
+#include "platform/print/pdf_document.h"
 #include "platform/print/picture_pages.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
@@ -15,27 +17,9 @@ namespace {
 constexpr int unprintableBorder = 635;        // 0.01 mm
 constexpr std::size_t longestFileName = 200;  // bytes, leaves room for an ending
 
-// Upright, in 0.01 mm.
-struct Paper {
-    int code;
-    int width;
-    int height;
-};
-constexpr Paper papers[] = {
-    {1, 21590, 27940},   // letter
-    {3, 27940, 43180},   // tabloid
-    {5, 21590, 35560},   // legal
-    {7, 18415, 26670},   // executive
-    {8, 29700, 42000},   // A3
-    {9, 21000, 29700},   // A4
-    {11, 14800, 21000},  // A5
-    {13, 18200, 25700},  // B5
-};
-
-PageFormat pageFor(const DEVMODE& settings, int resolution) {
-    Paper paper = papers[0];
-    for (const Paper& known : papers)
-        if (known.code == settings.dmPaperSize) paper = known;
+PageFormat pageFor(const DEVMODE& settings) {
+    const auto known = std::ranges::find(papers, settings.dmPaperSize, &Paper::code);
+    Paper paper = known != std::end(papers) ? *known : papers[0];
     if ((settings.dmFields & DM_PAPERLENGTH) && settings.dmPaperLength > 0)
         paper.height = settings.dmPaperLength * 10;
     if ((settings.dmFields & DM_PAPERWIDTH) && settings.dmPaperWidth > 0)
@@ -44,9 +28,8 @@ PageFormat pageFor(const DEVMODE& settings, int resolution) {
 
     // On paper that is drawn on at half the size there is room for twice as much.
     const int scale = settings.dmScale > 0 ? settings.dmScale : 100;
-    auto pixels = [=](int size) { return mulDiv(mulDiv(size, resolution, 2540), 100, scale); };
     PageFormat page;
-    page.resolution = resolution;
+    auto pixels = [&](int size) { return mulDiv(mulDiv(size, page.resolution, 2540), 100, scale); };
     page.scale = scale / 100.0;
     page.width = pixels(paper.width);
     page.height = pixels(paper.height);
@@ -66,7 +49,15 @@ std::string fileNameFor(std::u16string_view document) {
     return (name.empty() ? "Rowvane" : name) + ".pdf";
 }
 
+Error noDocument() {
+    return {-1, u"There is no open document."};
+}
+
 }  // namespace
+
+bool isKnownPaper(int code) {
+    return code == customPaper || std::ranges::find(papers, code, &Paper::code) != std::end(papers);
+}
 
 void DEVMODE::merge(const DEVMODE& changes) {
     struct Member {
@@ -121,36 +112,52 @@ Printer::Printer(PrinterName name, const DEVMODE* settings) : name_(std::move(na
     if (asPictures)
         pages_ = std::make_unique<PicturePages>();
     else
-        pages_ = std::make_unique<PdfCanvas>();
+        pages_ = std::make_unique<PdfDocument>();
     ResetDCW(settings ? *settings : DEVMODE{});
 }
 
 void Printer::ResetDCW(const DEVMODE& settings) {
     settings_ = {};
     settings_.merge(settings);
-    pages_->setPage(pageFor(settings_, pages_->resolution()));
+    format_ = pageFor(settings_);
+    measuring_ = MeasuringCanvas(FontSource::Installed, format_.facts());
 }
 
 Status Printer::StartDocW(std::u16string_view document) {
+    if (isOpen_) return Error{-1, u"The document before hasn't ended."};
+    if (!InstalledFonts::ofMachine().find({})) return Error{-1, u"No font is installed."};
     const bool isPath = !name_.port.empty() && name_.port.back() != u':';
-    return pages_->open(isPath ? toUtf8(name_.port) : fileNameFor(document), document);
+    Status status = pages_->open(isPath ? toUtf8(name_.port) : fileNameFor(document), document);
+    isOpen_ = bool(status);
+    return status;
 }
 
 Status Printer::StartPage() {
-    return pages_->beginPage();
+    if (!isOpen_) return noDocument();
+    if (page_) return Error{-1, u"The page before hasn't ended."};
+    page_ = &pages_->beginPage(format_);
+    return ok();
 }
 
 Status Printer::EndPage() {
+    if (!page_) return noDocument();
+    page_ = nullptr;
     Status status = pages_->endPage(std::clamp(settings_.dmCopies, 1, maximumCopies));
     if (status && goesOn_ && !goesOn_()) return Error{-1, u"The print job was cancelled."};
     return status;
 }
 
 Status Printer::EndDoc() {
+    if (!isOpen_) return noDocument();
+    if (page_)
+        if (Status status = EndPage(); !status) return status;
+    isOpen_ = false;
     return pages_->close();
 }
 
 void Printer::AbortDoc() {
+    page_ = nullptr;
+    isOpen_ = false;
     pages_->abandon();
 }
 

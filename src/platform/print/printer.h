@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/draw/measuring_canvas.h"
 #include "platform/print/page_device.h"
 #include "platform/result.h"
 
@@ -27,6 +28,8 @@ enum DevModeFields : unsigned {
 };
 
 inline constexpr int customPaper = 256;
+// Whether there is paper with this number; other numbers print on the usual one.
+bool isKnownPaper(int code);
 
 // The settings of a print job, as reports and dialogs exchange them.
 struct DEVMODE {
@@ -63,13 +66,13 @@ std::optional<DEVMODE> DocumentPropertiesW(std::u16string_view device, const DEV
 // The most copies that a printer makes by itself (DC_COPIES).
 inline constexpr int maximumCopies = 99;
 
-// A printer that writes its pages into a PDF, or as pictures when its port is a path that ends in ".png". Its
-// canvas can be measured with at any time; what is drawn outside of a page is lost.
+// A printer that writes its pages into a PDF, or as pictures when its port is a path that ends in ".png".
 class Printer {
  public:
     explicit Printer(PrinterName name, const DEVMODE* settings);
 
-    Canvas& canvas() { return pages_->canvas(); }
+    // The page that has begun; between pages one to measure with.
+    Canvas& canvas() { return page_ ? *page_ : measuring_; }
     const DEVMODE& settings() const { return settings_; }
 
     // Changes paper, scale and copies from the next page on.
@@ -89,6 +92,10 @@ class Printer {
     PrinterName name_;
     DEVMODE settings_;
     std::unique_ptr<PageDevice> pages_;
+    PageFormat format_;
+    MeasuringCanvas measuring_{FontSource::Installed};
+    Canvas* page_ = nullptr;
+    bool isOpen_ = false;
     std::function<bool()> goesOn_;
 };
 

@@ -139,8 +139,9 @@ bool Control::alive() const {
 
 const RealFont& Control::font() const {
     const Window* window = findWindow(window_);
-    if (window && window->font) return *reinterpret_cast<const RealFont*>(window->font);
-    return shrFontCreate({.height = -11, .face = u"Tahoma"});
+    if (window && window->font) return *window->font;
+    static const std::shared_ptr<const RealFont> usual = shrFontCreate({.height = -11, .face = u"Tahoma"});
+    return *usual;
 }
 
 bool Control::notify(unsigned notification) {
@@ -600,11 +601,11 @@ LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wPa
             return static_cast<LResult>(length);
         }
         case WM_SETFONT:
-            window->font = wParam;
+            window->font = wParam ? reinterpret_cast<const RealFont*>(wParam)->shared_from_this() : nullptr;
             if (lParam) invalidateWindow(handle, Erase::Yes);
             return 0;
         case WM_GETFONT:
-            return static_cast<LResult>(window->font);
+            return reinterpret_cast<LResult>(window->font.get());
         case WM_SETREDRAW:
             window->redraw = wParam != 0;
             return 0;

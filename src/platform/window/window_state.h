@@ -33,7 +33,7 @@ struct Window {
     std::uint32_t exStyle = 0;
     int id = 0;
     void* data = nullptr;
-    WParam font = 0;
+    std::shared_ptr<const RealFont> font;
     std::vector<std::pair<std::u16string, std::uintptr_t>> properties;
 
     WindowHandle parent;                 // lies in it, or belongs to it when it is at the top level

@@ -17,23 +17,23 @@ Font font(std::u16string face, int height) {
 
 TEST(Font, HasExactlyTheSizeAskedFor) {
     for (int em : {1, 7, 11, 13, 16, 83, 600}) {
-        const FontMetrics& metrics = shrFontCreate(font(u"Tahoma", -em)).metrics();
+        const FontMetrics& metrics = shrFontCreate(font(u"Tahoma", -em))->metrics();
         EXPECT_EQ(metrics.height - metrics.internalLeading, em);
         EXPECT_EQ(metrics.ascent + metrics.descent, metrics.height);
     }
     for (int cell : {2, 12, 13, 16, 100})
-        EXPECT_EQ(shrFontCreate(font(u"Arial", cell)).metrics().height, cell);
-    EXPECT_EQ(shrFontCreate(font(u"Arial", 0)).em(), 12);
+        EXPECT_EQ(shrFontCreate(font(u"Arial", cell))->metrics().height, cell);
+    EXPECT_EQ(shrFontCreate(font(u"Arial", 0))->em(), 12);
     EXPECT_EQ(shrFontPointSize(font(u"Arial", -11), 96), 8);
 }
 
 TEST(Font, IsTheSameObjectForTheSameDescription) {
-    EXPECT_EQ(&shrFontCreate(font(u"Arial", -11)), &shrFontCreate(font(u"Arial", -11)));
-    EXPECT_NE(&shrFontCreate(font(u"Arial", -11)), &shrFontCreate(font(u"Arial", -12)));
+    EXPECT_EQ(shrFontCreate(font(u"Arial", -11)).get(), shrFontCreate(font(u"Arial", -11)).get());
+    EXPECT_NE(shrFontCreate(font(u"Arial", -11)).get(), shrFontCreate(font(u"Arial", -12)).get());
 }
 
 TEST(Font, ReplacesFacesByOnesOfTheirKind) {
-    auto width = [](const Font& font, char16_t unit) { return shrFontCreate(font).glyph(unit).advance; };
+    auto width = [](const Font& font, char16_t unit) { return shrFontCreate(font)->glyph(unit).advance; };
     const int sans = width(font(u"Arial", -100), u'n');
     const int serif = width(font(u"Times New Roman", -100), u'n');
     const int mono = width(font(u"courier new", -100), u'n');
@@ -50,15 +50,16 @@ TEST(Font, ReplacesFacesByOnesOfTheirKind) {
 
 TEST(Font, StretchesToAnAverageWidth) {
     Font wide = font(u"Arial", -20);
-    const int natural = shrFontCreate(wide).metrics().averageWidth;
+    const int natural = shrFontCreate(wide)->metrics().averageWidth;
     wide.width = 2 * natural;
-    const RealFont& stretched = shrFontCreate(wide);
+    const RealFont& stretched = *shrFontCreate(wide);
     EXPECT_EQ(stretched.metrics().averageWidth, 2 * natural);
-    EXPECT_NEAR(stretched.glyph(u'n').advance, 2 * shrFontCreate(font(u"Arial", -20)).glyph(u'n').advance, 3);
+    EXPECT_NEAR(stretched.glyph(u'n').advance, 2 * shrFontCreate(font(u"Arial", -20))->glyph(u'n').advance,
+                3);
 }
 
 TEST(Font, TellsWhichCharactersNeedTheirSurroundings) {
-    const RealFont& arial = shrFontCreate(font(u"Arial", -20));
+    const RealFont& arial = *shrFontCreate(font(u"Arial", -20));
     for (char16_t unit : u"Aé-9€Жλ ") EXPECT_NE(arial.glyph(unit).kind, CharGlyph::Kind::Shaped) << int(unit);
     // Hebrew, Arabic, a combining accent, half of a pair, and a Chinese character that another font has.
     for (char16_t unit : {0x5D0, 0x628, 0x301, 0xD83D, 0x4E2D})
@@ -67,7 +68,7 @@ TEST(Font, TellsWhichCharactersNeedTheirSurroundings) {
 }
 
 TEST(Font, FindsMissingCharactersInOtherFonts) {
-    const RealFont& arial = shrFontCreate(font(u"Arial", -20));
+    const RealFont& arial = *shrFontCreate(font(u"Arial", -20));
     EXPECT_EQ(&arial.fallbackFor(u'A'), &arial);
     const RealFont& chinese = arial.fallbackFor(0x4E2D);
     EXPECT_NE(&chinese, &arial);
@@ -77,13 +78,13 @@ TEST(Font, FindsMissingCharactersInOtherFonts) {
 }
 
 TEST(Font, DrawsTheMarksOfTheSymbolFace) {
-    const RealFont& symbols = shrFontCreate(font(u"Wingdings", -20));
+    const RealFont& symbols = *shrFontCreate(font(u"Wingdings", -20));
     EXPECT_NE(symbols.glyph(0xFC).index, 0);
-    EXPECT_NE(symbols.glyph(0xFC).index, shrFontCreate(font(u"DejaVu Sans", -20)).glyph(0xFC).index);
+    EXPECT_NE(symbols.glyph(0xFC).index, shrFontCreate(font(u"DejaVu Sans", -20))->glyph(0xFC).index);
 }
 
 TEST(Font, WithoutOutlinesMeasuresByTheEmAlone) {
-    const RealFont& measuring = shrFontCreate(font(u"Arial", -11), FontSource::MeasuringOnly);
+    const RealFont& measuring = *shrFontCreate(font(u"Arial", -11), FontSource::MeasuringOnly);
     EXPECT_EQ(measuring.glyph(u'i').advance, 6);
     EXPECT_EQ(measuring.glyph(u'W').advance, 6);
     EXPECT_EQ(measuring.glyph(0x5D0).advance, 6);
@@ -93,7 +94,7 @@ TEST(Font, WithoutOutlinesMeasuresByTheEmAlone) {
 }
 
 TEST(Font, LendsItsOutlinesToCairo) {
-    const RealFont& arial = shrFontCreate(font(u"Arial", -20));
+    const RealFont& arial = *shrFontCreate(font(u"Arial", -20));
     cairo_text_extents_t extents;
     cairo_scaled_font_text_extents(arial.cairoFont(), "H", &extents);
     EXPECT_NEAR(extents.height, 20 * 0.69, 1);

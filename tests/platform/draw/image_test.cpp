@@ -1,4 +1,4 @@
-#include "platform/draw/image.h"
+#include "platform/draw/image_formats.h"
 #include "tests/support/source_folder.h"
 
 #include <gtest/gtest.h>
@@ -106,13 +106,39 @@ TEST(Image, StandsBrokenFiles) {
     EXPECT_FALSE(readImage("no picture"));
 }
 
+TEST(Image, ShowsWhatIsLeftOfCutOffFiles) {
+    Image noise{200, 100, {}};
+    std::uint32_t pixel = 1;
+    for (int i = 0; i < noise.width * noise.height; ++i)
+        noise.pixels.push_back(0xFF000000 | (pixel = pixel * 1664525 + 1013904223) >> 8);
+    const std::string png = *encodePng(noise);
+    const std::string jpeg = contentOf(pictures / "photo.jpg");
+    const auto half = readImage(std::string_view(png).substr(0, png.size() / 2));
+    ASSERT_TRUE(half);
+    EXPECT_EQ(half->at(150, 40), noise.at(150, 40));
+    EXPECT_EQ(half->at(150, 90), 0u);
+    EXPECT_TRUE(readImage(std::string_view(jpeg).substr(0, jpeg.size() - 20)));
+    EXPECT_FALSE(readImage(std::string_view(png).substr(0, 40)));
+}
+
 TEST(Image, WritesPngsThatItCanRead) {
-    const Image image{2, 1, {0x80102030, 0xFF405060}};
-    const auto encoded = encodePng(image);
-    ASSERT_TRUE(encoded);
-    const auto again = readImage(*encoded);
-    ASSERT_TRUE(again);
-    EXPECT_EQ(again->pixels, image.pixels);
+    Image fewColors{300, 2, {}}, manyColors{300, 2, {}}, photo{300, 2, {}},
+        glass{2, 1, {0x80102030, 0xFF405060}};
+    for (std::uint32_t i = 0; i < 600; ++i) {
+        fewColors.pixels.push_back(0xFF000000 | i % 256 * 0x10305);
+        manyColors.pixels.push_back(0xFF000000 | i / 4 * 0x10305 | i % 2 * 0xF0F0F0 * (i > 500));
+        photo.pixels.push_back(0xFF000000 | i * 0x10305);
+    }
+    for (const Image& image : {fewColors, manyColors, photo, glass}) {
+        const auto encoded = encodePng(image, 144);
+        ASSERT_TRUE(encoded);
+        const auto again = readImage(*encoded);
+        ASSERT_TRUE(again);
+        EXPECT_EQ(again->pixels, image.pixels);
+    }
+    // So many pixels to the meter.
+    EXPECT_NE(encodePng(glass, 144)->find(std::string_view("pHYs\0\0\x16\x25\0\0\x16\x25\1", 13)),
+              std::string::npos);
     EXPECT_FALSE(encodePng({}));
 }
 

@@ -254,7 +254,7 @@ TEST(RasterCanvas, ScrollsInsideTheClipAndTellsWhatIsLeft) {
 TEST(RasterCanvas, DrawsTextsInGrayAndTurned) {
     const char16_t text[] = u"l";
     const auto drawnArea = [&](int escapement) {
-        const RealFont& font = shrFontCreate({.height = -40, .escapement = escapement, .face = u"Arial"});
+        const RealFont& font = *shrFontCreate({.height = -40, .escapement = escapement, .face = u"Arial"});
         const Glyph glyph{.index = font.glyph('l').index, .textLength = 1};
         RasterCanvas canvas({100, 100});
         canvas.moveOrigin(25, 25);

@@ -9,7 +9,7 @@ namespace rowvane {
 namespace {
 
 void drawEverything(Canvas& canvas) {
-    const RealFont& font = shrFontCreate({.height = -12, .weight = 700, .face = u"Arial"});
+    const RealFont& font = *shrFontCreate({.height = -12, .weight = 700, .face = u"Arial"});
     const Glyph glyphs[] = {{font.glyph('b').index, 0, 0, 1, 1}, {font.glyph('c').index, 7, 0, 2, 1}};
     canvas.fillRect({0, 0, 20, 20}, {.color = 0x00FF00});
     {

@@ -1,6 +1,7 @@
 #include "platform/draw/text_layout.h"
 
 #include "platform/draw/measuring_canvas.h"
+#include "platform/draw/text_shaper.h"
 
 namespace rowvane {
 
@@ -10,14 +11,14 @@ namespace {
 TextStyle plainStyle() {
     Font font;
     font.height = -10;
-    return {.font = &shrFontCreate(font, FontSource::MeasuringOnly)};
+    return {.font = shrFontCreate(font, FontSource::MeasuringOnly).get()};
 }
 
 TextStyle style(int em) {
     Font font;
     font.face = u"Arial";
     font.height = -em;
-    return {.font = &shrFontCreate(font)};
+    return {.font = shrFontCreate(font).get()};
 }
 
 }  // namespace
@@ -96,6 +97,53 @@ TEST(TextLayout, ShapesWhatNeedsIt) {
     EXPECT_EQ(width(u"\u4E2D\u6587"), 40);
     // A word that is too wide breaks between characters, not between a letter and its accent.
     EXPECT_EQ(measureText(text, u"e\u0301e\u0301", 1, DT_WORDBREAK).height, 2 * text.font->metrics().height);
+}
+
+TEST(TextLayout, BreaksWhereScriptsAllowIt) {
+    const struct {
+        std::u16string_view text;
+        int width;
+        std::u16string_view lines;
+    } cases[] = {
+        {u"\u4E2D\u300C\u6587", 10, u"\u4E2D|\u300C\u6587"},  // no line ends with an opening bracket
+        {u"\u4E2D\u6587\u3002", 10, u"\u4E2D|\u6587\u3002"},  // or begins with a stop
+        {u"\U00020000\U00020001\U00020002", 10, u"\U00020000\U00020001|\U00020002"},
+        {u"\U0001F600\U0001F600x", 5, u"\U0001F600|\U0001F600|x"},
+        {u"ab\u200Bcdef", 25, u"ab\u200B|cdef"},
+    };
+    for (const auto& c : cases) {
+        std::u16string lines;
+        for (const TextLine& line : breakText(plainStyle(), c.text, c.width, DT_WORDBREAK)) {
+            if (line.start) lines += u'|';
+            lines += c.text.substr(line.start, line.end - line.start);
+        }
+        EXPECT_EQ(lines, c.lines);
+    }
+}
+
+// An accent or a picture somewhere in a text moves no other letter.
+TEST(TextLayout, SetsPlainTextsAsWhenTheyAreShaped) {
+    constexpr std::u16string_view texts[] = {u"VAVAVAVAVA To. Type",
+                                             u"office, waffle, fjord",
+                                             u"1,234.50 \u20AC -> 7 != 8",
+                                             u"\u0395\u03BB\u03BB\u03AC\u03B4\u03B1",
+                                             u"\u041F\u0440\u0438\u0432\u0435\u0442",
+                                             u"\u4E2D\u6587\u300C\u304B\u306A\u300D"};
+    for (const char16_t* face :
+         {u"Arial", u"Times New Roman", u"Courier New", u"DejaVu Sans", u"WenQuanYi Micro Hei"}) {
+        for (int em : {11, 16, 83}) {
+            const auto font = shrFontCreate({.height = -em, .face = face});
+            for (std::u16string_view text : texts) {
+                const auto& advances = shapeText(*font, text, ReadingOrder::LeftToRight).advances();
+                for (std::size_t i = 0; i < text.size(); ++i) {
+                    const CharGlyph& glyph = font->glyph(text[i]);
+                    if (glyph.kind != CharGlyph::Kind::Plain) continue;
+                    EXPECT_EQ(advances[i], glyph.advance) << em << ' ' << i;
+                }
+            }
+        }
+    }
+    EXPECT_EQ(measureText(style(20), u"co\u00ADop", 0, 0), measureText(style(20), u"coop", 0, 0));
 }
 
 }  // namespace rowvane

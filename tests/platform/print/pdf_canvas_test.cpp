@@ -1,32 +1,35 @@
-#include "platform/print/pdf_canvas.h"
+#include "platform/print/pdf_document.h"
 
 #include <unistd.h>
 
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <sstream>
 
 #include "platform/draw/raster_canvas.h"
 #include "platform/draw/text_layout.h"
+#include "tests/support/source_folder.h"
 
 namespace rowvane {
 
 namespace {
 
 constexpr Size pageSize{300, 200};
+constexpr PageFormat format{
+    .resolution = 96, .width = pageSize.width, .height = pageSize.height, .border = 0};
 
-// The page as a reader shows it, a pixel of the canvas to a pixel.
-Image render(void (*draw)(Canvas&)) {
+// The page as a reader shows it, so many of its pixels to a pixel of the canvas.
+Image render(void (*draw)(Canvas&), int scale = 1) {
     const auto file = std::filesystem::temp_directory_path() / ("rowvane-pdf-" + std::to_string(getpid()));
-    PdfCanvas canvas;
-    canvas.setPage({.resolution = 96, .width = pageSize.width, .height = pageSize.height, .border = 0});
-    EXPECT_TRUE(canvas.open(file.string(), u"Test"));
-    EXPECT_TRUE(canvas.beginPage());
-    draw(canvas);
-    EXPECT_TRUE(canvas.endPage());
-    EXPECT_TRUE(canvas.close());
+    PdfDocument document;
+    EXPECT_TRUE(document.open(file.string(), u"Test"));
+    draw(document.beginPage(format));
+    EXPECT_TRUE(document.endPage());
+    EXPECT_TRUE(document.close());
 
-    const std::string command = "pdftoppm -r 96 '" + file.string() + "'";
+    const std::string command = "pdftoppm -r " + std::to_string(96 * scale) + " '" + file.string() + "'";
     std::FILE* pipe = popen(command.c_str(), "r");
     Image image;
     EXPECT_EQ(std::fscanf(pipe, "P6 %d %d 255", &image.width, &image.height), 2);
@@ -58,6 +61,17 @@ int differences(const Image& a, const Image& b) {
 const Image& chessboard() {
     static const Image image{2, 2, {0xFF0000FF, 0xFFFFFF00, 0x00000000, 0xFF000000}};
     return image;
+}
+
+const JpegFile& photo(ImageTurn turn) {
+    static JpegFile file = [] {
+        std::ostringstream content;
+        content << std::ifstream(sourceFolder() + "/tests/platform/draw/pictures/photo.jpg", std::ios::binary)
+                       .rdbuf();
+        return JpegFile{std::move(content).str(), {32, 16}};
+    }();
+    file.turn = turn;
+    return file;
 }
 
 struct Scene {
@@ -101,23 +115,39 @@ const Scene scenes[] = {
          canvas.drawImage(chessboard(), {1, 0, 2, 1}, {120, 10, 200, 150});
          canvas.drawImage(chessboard(), {0, 0, 2, 1}, {210, 10, 290, 150}, ImageMode::And);
      }},
+    {"Photos",
+     [](Canvas& canvas) {
+         std::uint64_t number = 0;
+         int left = 0;
+         for (bool swaps : {false, true}) {
+             for (bool mirrors : {false, true}) {
+                 const ImageTurn turn{.swapsAxes = swaps, .mirrorsX = mirrors};
+                 const JpegFile& file = photo(turn);
+                 const Image image = turned(*readImage(file.bytes), turn);
+                 canvas.drawFixedImage({image, number++, &file},
+                                       {left, 10, left + 2 * image.width, 10 + 2 * image.height});
+                 left += 75;
+             }
+         }
+     }},
     {"Texts",
      [](Canvas& canvas) {
          Font font;
          font.face = u"Arial";
          font.height = -40;
-         const TextStyle style{.font = &shrFontCreate(font), .color = 0x800000};
+         const TextStyle style{.font = shrFontCreate(font).get(), .color = 0x800000};
          Rect place{10, 10, 290, 60};
          shrDrawText(canvas, style, u"Total 12", place, DT_RIGHT);
          place = {10, 80, 100, 110};
          shrDrawText(canvas, style, u"clipped", place, 0);
-         // A font without these styles gets them.
+         // A font without these styles gets them, whatever was drawn before.
+         canvas.line({110, 100}, {180, 100}, {.width = 16, .color = 0xC0C0C0});
          font.weight = 700;
          font.italic = true;
          place = {10, 130, 190, 190};
-         shrDrawText(canvas, {.font = &shrFontCreate(font)}, u"\u4E2D\u6587", place, 0);
+         shrDrawText(canvas, {.font = shrFontCreate(font).get()}, u"\u4E2D\u6587", place, 0);
          font.escapement = 900;
-         shrDrawTextLogFont(canvas, {.font = &shrFontCreate(font)}, u"up", {200, 80, 290, 190},
+         shrDrawTextLogFont(canvas, {.font = shrFontCreate(font).get()}, u"up", {200, 80, 290, 190},
                             TextPlace::Left);
      }},
 };
@@ -133,6 +163,15 @@ TEST_P(PdfScene, LooksAsOnTheScreen) {
     ASSERT_EQ(page.bounds(), screen.image().bounds());
     // A few hundred of 60,000 lie on edges, which readers soften.
     EXPECT_LE(differences(page, screen.image()), 400);
+}
+
+// Pages as pictures are laid out like a PDF and reduced.
+TEST_P(PdfScene, LooksAsInAPicture) {
+    RasterCanvas picture({2 * pageSize.width, 2 * pageSize.height}, 0xFFFFFF, format.facts(), 2);
+    GetParam().draw(picture);
+    const Image page = render(GetParam().draw, 2);
+    ASSERT_EQ(page.bounds(), picture.image().bounds());
+    EXPECT_LE(differences(page, picture.image()), 1600);
 }
 
 INSTANTIATE_TEST_SUITE_P(, PdfScene, testing::ValuesIn(scenes),

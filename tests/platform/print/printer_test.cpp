@@ -2,14 +2,18 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 
+#include "platform/draw/picture.h"
 #include "platform/draw/text_layout.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
+#include "tests/support/source_folder.h"
 
 namespace rowvane {
 
@@ -60,7 +64,7 @@ void drawLine(Printer& printer, int line, std::u16string_view text, unsigned fla
     Font font;
     font.face = u"Arial";
     font.height = -100;
-    const TextStyle style{.font = &shrFontCreate(font)};
+    const TextStyle style{.font = shrFontCreate(font).get()};
     Rect place{0, line * 150, 4800, line * 150 + 150};
     shrDrawText(printer.canvas(), style, text, place, flags);
 }
@@ -69,7 +73,11 @@ void drawLine(Printer& printer, int line, std::u16string_view text, unsigned fla
 
 TEST_F(Printing, KeepsTextsReadable) {
     constexpr std::u16string_view texts[] = {
-        u"Total (net) \\ 1,234.50 €", u"שלום עולם", u"中文測試 한국어", u"Ωmega и Ελλάδα",
+        u"שלום (עולם) שלום",
+        u"10\u00A0000",  // neither changes what brackets and blanks mean elsewhere
+        u"Total (net) \\ 1,234.50 €",
+        u"中文測試 한국어",
+        u"Ωmega и Ελλάδα",
         u"micro µ and mu μ",  // two characters that look the same
     };
     auto job = printer();
@@ -82,8 +90,11 @@ TEST_F(Printing, KeepsTextsReadable) {
     ASSERT_TRUE(job->EndDoc());
 
     const std::string extracted = extractedText();
-    for (auto text : texts)
+    for (std::u16string_view wanted : texts) {
+        std::u16string text(wanted);
+        std::ranges::replace(text, u'\u00A0', u' ');
         EXPECT_NE(extracted.find(toUtf8(text)), extracted.npos) << toUtf8(text) << extracted;
+    }
     EXPECT_NE(extracted.find("words that are spread"), extracted.npos);
 }
 
@@ -99,7 +110,8 @@ TEST_F(Printing, FollowsItsSettings) {
         {DM_PAPERSIZE, 1, 5, 0, 0, 100, 1, "[0 0 612 1008]", 4800, 8100},
         {DM_ORIENTATION, 2, 1, 0, 0, 100, 1, "[0 0 792 612]", 6300, 4800},
         {DM_SCALE | DM_COPIES, 1, 1, 0, 0, 50, 3, "[0 0 612 792]", 9600, 12600},
-        {DM_PAPERSIZE, 1, 77, 0, 0, 100, 1, "[0 0 612 792]", 4800, 6300},
+        {DM_PAPERSIZE, 1, 70, 0, 0, 100, 1, "[0 0 297.6 419.52]", 2180, 3196},
+        {DM_PAPERSIZE, 1, 300, 0, 0, 100, 1, "[0 0 612 792]", 4800, 6300},  // no such paper
         {DM_PAPERSIZE | DM_PAPERLENGTH | DM_PAPERWIDTH, 1, customPaper, 1270, 762, 100, 1, "[0 0 216 360]",
          1500, 2700},
     };
@@ -123,6 +135,29 @@ TEST_F(Printing, FollowsItsSettings) {
                   c.fields & DM_COPIES ? c.copies : 1)
             << c.mediaBox;
     }
+}
+
+TEST_F(Printing, HoldsPicturesOnceAndPhotosAsTheyAre) {
+    Image logo{300, 200, {}};
+    for (std::uint32_t i = 0; i < 60000; ++i) logo.pixels.push_back(0xFF000000 | i * 2654435761u >> 8);
+    std::ofstream(folder_ / "logo.png", std::ios::binary) << *encodePng(logo);
+    const fs::path photo = sourceFolder() + "/tests/platform/draw/pictures/photo.jpg";
+    auto job = printer();
+    ASSERT_TRUE(job->StartDocW(u"Pictures"));
+    for (int page = 0; page < 3; ++page) {
+        ASSERT_TRUE(job->StartPage());
+        for (const fs::path& file : {folder_ / "logo.png", photo})
+            for (int time = 0; time < 2; ++time)
+                shrPictureDraw(job->canvas(), *shrPictureLoad({.name = file.u16string()}),
+                               {page * 100, time * 100});
+        ASSERT_TRUE(job->EndPage());
+    }
+    ASSERT_TRUE(job->EndDoc());
+    const std::string document = content();
+    EXPECT_EQ(count(document, "/Subtype/Image"), 2);
+    std::ostringstream original;
+    original << std::ifstream(photo, std::ios::binary).rdbuf();
+    EXPECT_EQ(count(document, original.str()), 1);
 }
 
 TEST_F(Printing, LeavesNothingBehindWhenAborted) {

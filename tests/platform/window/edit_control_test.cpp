@@ -134,7 +134,7 @@ TEST_F(EditControlTest, TellsItsLines) {
 
 TEST_F(EditControlTest, WrapsAndScrollsToTheCaret) {
     make(ES_MULTILINE, u"north south east");
-    const RealFont& font = shrFontCreate({.height = -16, .face = u"Courier New"});
+    const RealFont& font = *shrFontCreate({.height = -16, .face = u"Courier New"});
     sendMessage(edit, WM_SETFONT, reinterpret_cast<WParam>(&font));
     int width = font.metrics().averageWidth, height = font.metrics().height;
     moveWindow(edit, 0, 0, width * 8, height * 2);
@@ -154,7 +154,7 @@ TEST_F(EditControlTest, TheMouseSelects) {
     make(ES_MULTILINE | WS_VISIBLE, u"north south\r\neast");
     moveWindow(parent, 0, 0, 300, 100);
     moveWindow(edit, 0, 0, 300, 100);
-    const RealFont& font = shrFontCreate({.height = -16, .face = u"Courier New"});
+    const RealFont& font = *shrFontCreate({.height = -16, .face = u"Courier New"});
     sendMessage(edit, WM_SETFONT, reinterpret_cast<WParam>(&font));
     int width = font.metrics().averageWidth, height = font.metrics().height;
     drag(edit, {width * 2 + 1, 1}, {width * 2 - 1, height + 1});

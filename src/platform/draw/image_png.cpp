@@ -1,0 +1,261 @@
+#include <png.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <cmath>
+#include <csetjmp>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "platform/draw/image_formats.h"
+
+namespace rowvane {
+
+// --- Reading
+
+namespace {
+
+struct PngSource {
+    std::string_view rest;
+    bool isCutOff = false;
+};
+
+void readBytes(png_structp png, png_bytep target, std::size_t count) {
+    auto& source = *static_cast<PngSource*>(png_get_io_ptr(png));
+    if (source.rest.size() < count) {
+        source.isCutOff = true;
+        png_error(png, "cut off");
+    }
+    std::memcpy(target, source.rest.data(), count);
+    source.rest.remove_prefix(count);
+}
+
+[[noreturn]] void leavePng(png_structp png, png_const_charp) {
+    png_longjmp(png, 1);
+}
+
+// Nothing that needs a destructor may begin in here: errors jump out of it.
+bool decodePng(png_structp png, png_infop info, std::optional<Image>& image, std::vector<png_bytep>& rows) {
+    if (setjmp(png_jmpbuf(png))) return false;
+    png_read_info(png, info);
+    image = imageOfSize(png_get_image_width(png, info), png_get_image_height(png, info));
+    if (!image) return false;
+    png_set_alpha_mode(png, PNG_ALPHA_PNG, PNG_DEFAULT_sRGB);
+    png_set_expand(png);
+    png_set_scale_16(png);
+    png_set_gray_to_rgb(png);
+    png_set_add_alpha(png, 255, PNG_FILLER_AFTER);
+    png_set_bgr(png);  // as numbers 0xAARRGGBB
+    png_set_interlace_handling(png);
+    png_read_update_info(png, info);
+    if (png_get_rowbytes(png, info) != static_cast<std::size_t>(image->width) * 4) return false;
+    rows.resize(static_cast<std::size_t>(image->height));
+    for (int y = 0; y < image->height; ++y)
+        rows[static_cast<std::size_t>(y)] = reinterpret_cast<png_bytep>(&image->at(0, y));
+    png_read_image(png, rows.data());
+    return true;
+}
+
+}  // namespace
+
+std::optional<Image> readPng(std::string_view bytes) {
+    PngSource source{bytes};
+    std::optional<Image> image;
+    std::vector<png_bytep> rows;
+    const auto ignore = [](png_structp, png_const_charp) {};
+    png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, leavePng, ignore);
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    bool isComplete = false;
+    if (info) {
+        png_set_read_fn(png, &source, readBytes);
+        png_set_compression_buffer_size(png, 1024);  // so little is lost where a file is cut off
+        isComplete = decodePng(png, info, image, rows);
+    }
+    png_destroy_read_struct(&png, &info, nullptr);
+    // Of a file that just ends somewhere people see what came before.
+    if (!isComplete && !(source.isCutOff && !rows.empty())) image.reset();
+    return image;
+}
+
+// --- Writing
+
+namespace {
+
+constexpr int packingLevel = 2;  // pages are as small as with the highest, within a fifth
+
+void appendNumber32(std::string& target, std::uint32_t value) {
+    for (int shift = 24; shift >= 0; shift -= 8) target += static_cast<char>(value >> shift);
+}
+
+void appendChunk(std::string& target, std::string_view kind, std::string_view content) {
+    appendNumber32(target, static_cast<std::uint32_t>(content.size()));
+    const std::size_t start = target.size();
+    target += kind;
+    target += content;
+    const auto* checked = reinterpret_cast<const Bytef*>(target.data() + start);
+    appendNumber32(target,
+                   static_cast<std::uint32_t>(crc32(0, checked, static_cast<uInt>(target.size() - start))));
+}
+
+// The few colours of a page, each with its place in the order in which they appear.
+class Palette {
+ public:
+    static constexpr std::size_t most = 256;
+
+    // False when there are too many.
+    bool add(std::uint32_t pixel) {
+        std::size_t slot = slotOf(pixel);
+        for (; used_[slot]; slot = (slot + 1) % slots)
+            if (pixels_[slot] == pixel) return true;
+        if (colors_.size() == most) return false;
+        used_[slot] = true;
+        pixels_[slot] = pixel;
+        places_[slot] = static_cast<std::uint8_t>(colors_.size());
+        colors_.push_back(pixel);
+        return true;
+    }
+    std::uint8_t placeOf(std::uint32_t pixel) const {
+        std::size_t slot = slotOf(pixel);
+        while (pixels_[slot] != pixel) slot = (slot + 1) % slots;
+        return places_[slot];
+    }
+    const std::vector<std::uint32_t>& colors() const { return colors_; }
+
+ private:
+    static constexpr std::size_t slots = 1024;
+    static std::size_t slotOf(std::uint32_t pixel) { return (pixel * 0x9E3779B1u) >> 22; }
+
+    std::array<bool, slots> used_{};
+    std::array<std::uint32_t, slots> pixels_{};
+    std::array<std::uint8_t, slots> places_{};
+    std::vector<std::uint32_t> colors_;
+};
+
+// Rows of whole bytes on their way into the file.
+class Packer {
+ public:
+    Packer() { deflateInit(&stream_, packingLevel); }
+    ~Packer() { deflateEnd(&stream_); }
+    Packer(const Packer&) = delete;
+
+    void add(const std::vector<std::uint8_t>& row) {
+        stream_.next_in = const_cast<Bytef*>(row.data());
+        stream_.avail_in = static_cast<uInt>(row.size());
+        pack(Z_NO_FLUSH);
+    }
+    std::string finish() {
+        pack(Z_FINISH);
+        return std::move(packed_);
+    }
+
+ private:
+    void pack(int flush) {
+        do {
+            stream_.next_out = part_.data();
+            stream_.avail_out = static_cast<uInt>(part_.size());
+            deflate(&stream_, flush);
+            packed_.append(reinterpret_cast<const char*>(part_.data()), part_.size() - stream_.avail_out);
+        } while (stream_.avail_out == 0);
+    }
+
+    z_stream stream_{};
+    std::array<Bytef, 1 << 14> part_;
+    std::string packed_;
+};
+
+std::string packPlaces(const Image& image, const Palette& palette) {
+    const auto width = static_cast<std::size_t>(image.width), height = static_cast<std::size_t>(image.height);
+    Packer packer;
+    std::vector<std::uint8_t> row(width + 1);  // begins with 0: as it is
+    const std::uint32_t* pixel = image.pixels.data();
+    std::uint32_t known = *pixel;
+    std::uint8_t place = palette.placeOf(known);
+    for (std::size_t y = 0; y < height; ++y) {
+        for (std::size_t x = 1; x <= width; ++x, ++pixel) {
+            if (*pixel != known) place = palette.placeOf(known = *pixel);
+            row[x] = place;
+        }
+        packer.add(row);
+    }
+    return packer.finish();
+}
+
+std::string packColors(const Image& image, bool isOpaque) {
+    constexpr std::uint8_t asTheyAre = 0, fromThoseBefore = 1;
+    const std::size_t step = isOpaque ? 3 : 4;
+    const auto width = static_cast<std::size_t>(image.width), height = static_cast<std::size_t>(image.height);
+    Packer packer;
+    std::vector<std::uint8_t> row(width * step + 1);
+    const std::uint32_t* pixels = image.pixels.data();
+    for (std::size_t y = 0; y < height; ++y, pixels += width) {
+        // Flat colours pack best as they are, photographs as differences.
+        std::size_t changes = 0;
+        for (std::size_t x = 1; x < width; ++x) changes += pixels[x] != pixels[x - 1];
+        row[0] = changes > width / 2 ? fromThoseBefore : asTheyAre;
+        std::uint8_t* next = row.data() + 1;
+        std::uint32_t before = 0;
+        for (std::size_t x = 0; x < width; ++x, next += step) {
+            for (std::size_t part = 0; part < step; ++part) {
+                constexpr int shifts[] = {16, 8, 0, 24};
+                next[part] =
+                    static_cast<std::uint8_t>((pixels[x] >> shifts[part]) - (before >> shifts[part]));
+            }
+            if (row[0]) before = pixels[x];
+        }
+        packer.add(row);
+    }
+    return packer.finish();
+}
+
+}  // namespace
+
+Result<std::string> encodePng(const Image& image) {
+    return encodePng(image, 0);
+}
+
+Result<std::string> encodePng(const Image& image, int dotsPerInch) {
+    if (image.width <= 0 || image.height <= 0) return Error{EINVAL, u"An empty picture can't be stored."};
+    bool isOpaque = true;
+    bool hasFewColors = true;
+    Palette palette;
+    std::uint32_t known = ~image.pixels.front();
+    for (std::uint32_t pixel : image.pixels) {
+        if (pixel == known) continue;
+        known = pixel;
+        isOpaque = isOpaque && pixel >> 24 == 255;
+        hasFewColors = hasFewColors && palette.add(pixel);
+        if (!isOpaque) break;
+    }
+
+    enum class ColorType : char { Rgb = 2, Palette = 3, Rgba = 6 };
+    const ColorType type = !isOpaque ? ColorType::Rgba : hasFewColors ? ColorType::Palette : ColorType::Rgb;
+    std::string header;
+    appendNumber32(header, static_cast<std::uint32_t>(image.width));
+    appendNumber32(header, static_cast<std::uint32_t>(image.height));
+    header += {8, static_cast<char>(type), 0, 0, 0};
+
+    std::string file = "\x89PNG\r\n\x1A\n";
+    appendChunk(file, "IHDR", header);
+    if (dotsPerInch > 0) {
+        const auto dotsPerMeter = static_cast<std::uint32_t>(std::lround(dotsPerInch / 0.0254));
+        std::string density;
+        appendNumber32(density, dotsPerMeter);
+        appendNumber32(density, dotsPerMeter);
+        appendChunk(file, "pHYs", density + '\1');
+    }
+    if (type == ColorType::Palette) {
+        std::string colors;
+        for (std::uint32_t pixel : palette.colors())
+            for (int shift : {16, 8, 0}) colors += static_cast<char>(pixel >> shift);
+        appendChunk(file, "PLTE", colors);
+    }
+    appendChunk(file, "IDAT",
+                type == ColorType::Palette ? packPlaces(image, palette) : packColors(image, isOpaque));
+    appendChunk(file, "IEND", {});
+    return file;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,50 @@
+#include "platform/draw/installed_fonts.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "platform/draw/font.h"
+
+namespace rowvane {
+namespace {
+
+std::string nameOf(const FontFile& file) {
+    return std::filesystem::path(file.path).filename().string() + (file.added.bold ? " bold" : "") +
+           (file.added.slanted ? " slanted" : "");
+}
+
+TEST(InstalledFonts, FindWhatDefinitionsAskFor) {
+    const struct {
+        std::u16string face;
+        int weight;
+        bool italic;
+        const char* file;
+    } cases[] = {
+        {u"Arial", 400, false, "LiberationSans-Regular.ttf"},
+        {u"arial", 600, true, "LiberationSans-BoldItalic.ttf"},
+        {u"DejaVu Sans", 0, false, "DejaVuSans.ttf"},
+        {u"DejaVu Sans", 900, false, "DejaVuSans-Bold.ttf"},
+        {u"文泉驿微米黑", 400, false, "wqy-microhei.ttc"},
+        {u"WenQuanYi Micro Hei", 700, true, "wqy-microhei.ttc bold slanted"},
+        {u"No Such Face", 400, false, "LiberationSans-Regular.ttf"},
+    };
+    for (const auto& c : cases) {
+        const auto file =
+            InstalledFonts::ofMachine().find({.weight = c.weight, .italic = c.italic, .face = c.face});
+        ASSERT_TRUE(file);
+        EXPECT_EQ(nameOf(*file), c.file);
+    }
+}
+
+TEST(InstalledFonts, NeedOneWithLetters) {
+    const std::string chinese =
+        std::filesystem::path(InstalledFonts::ofMachine().find({.face = u"WenQuanYi Micro Hei"})->path)
+            .parent_path();
+    const std::string missing[] = {"/nowhere"}, other[] = {chinese};
+    EXPECT_FALSE(InstalledFonts(missing).find({}));
+    EXPECT_EQ(nameOf(*InstalledFonts(other).find({.face = u"Arial"})), "wqy-microhei.ttc");
+}
+
+}  // namespace
+}  // namespace rowvane

@@ -1,0 +1,59 @@
+#include "platform/draw/picture.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <sstream>
+
+#include "platform/draw/raster_canvas.h"
+#include "platform/text/text.h"
+#include "tests/support/source_folder.h"
+
+namespace rowvane {
+namespace {
+
+std::string photo() {
+    std::ostringstream content;
+    content << std::ifstream(sourceFolder() + "/tests/platform/draw/pictures/photo.jpg", std::ios::binary)
+                   .rdbuf();
+    return content.str();
+}
+
+// The photo as a camera stores it that was held like this.
+std::string heldAs(char orientation) {
+    using namespace std::string_literals;
+    const std::string exif = "\xFF\xE1\0\x22"s + "Exif\0\0"s + "MM\0\x2A\0\0\0\x08"s + "\0\x01"s +
+                             "\x01\x12\0\x03\0\0\0\x01\0"s + orientation + "\0\0\0\0\0\0"s;
+    return photo().insert(2, exif);
+}
+
+std::shared_ptr<Picture> load(const std::string& content, std::optional<int> rotation = {}) {
+    return shrPictureLoad({.name = u"http://photos",
+                           .rotation = rotation,
+                           .webLoad = [&](std::u16string_view) { return content; }});
+}
+
+// The photo is 32 x 16, red at its left and blue at its right.
+char colorAt(const Picture& picture, int x, int y) {
+    const std::uint32_t pixel = picture.image().at(x, y);
+    return (pixel >> 16 & 255) > 150 ? 'r' : (pixel & 255) > 150 ? 'b' : '?';
+}
+
+TEST(Picture, TurnsAsTheCameraWasHeldUnlessToldOtherwise) {
+    const auto upright = load(heldAs(6));
+    ASSERT_TRUE(upright);
+    EXPECT_EQ(upright->size(), (Size{16, 32}));
+    EXPECT_EQ(colorAt(*upright, 8, 3), 'r');
+    EXPECT_EQ(colorAt(*upright, 8, 28), 'b');
+    EXPECT_EQ(colorAt(*load(heldAs(8)), 8, 3), 'b');
+    EXPECT_EQ(colorAt(*load(heldAs(3)), 3, 8), 'b');
+    EXPECT_EQ(load(heldAs(9))->size(), (Size{32, 16}));
+
+    EXPECT_EQ(load(heldAs(6), 0)->size(), (Size{32, 16}));
+    const auto turned = load(photo(), 270);
+    EXPECT_EQ(turned->size(), (Size{16, 32}));
+    EXPECT_EQ(colorAt(*turned, 8, 3), 'b');
+}
+
+}  // namespace
+}  // namespace rowvane
