@@ -9,6 +9,8 @@ const std::vector<Format>& formats() {
         {"pdf", "printed pages", 0},
         {"png", "printed pages as pictures", 0},
         {"html", "a web page", RV_SAVE_HTML_TABLE},
+        {"emf", "an enhanced metafile", RV_SAVE_ENHANCED_METAFILE},
+        {"wmf", "a Windows metafile", RV_SAVE_METAFILE},
         {"txt", "text, separated by tabs", RV_SAVE_TEXT, true},
         {"csv", "comma-separated values", RV_SAVE_CSV, true},
         {"xls", "Excel", RV_SAVE_EXCEL8, true},

@@ -122,6 +122,17 @@ typedef struct RVRect {
  * changed since it was painted last. 0 */
 RV_API intptr_t rvPaintDC(RVHandle window, const RVPixels *device, const RVRect *area);
 
+/* A picture of all rows as one page, for the clipboard and other programs. */
+typedef struct RVMetafilePicture {
+    int32_t mappingMode;   /* 8: it takes any size */
+    int32_t width, height; /* in hundredths of a millimetre */
+    uint32_t size;         /* of the Windows metafile */
+    const void *bytes;
+} RVMetafilePicture;
+/* Width and height in pixels take the place of the report's own when both are given. rvStgFree frees it. Null for a
+ * picture of 32768 pixels or more; rvGetMessageText tells why. */
+RV_API RVMetafilePicture *rvMetaFile(RVHandle control, int32_t unused, int32_t width, int32_t height);
+
 /* Prints as RV_MSG_PRINT does: 0, or -1. `device` isn't used. */
 RV_API int32_t rvPrintObject(RVHandle control, int32_t showProgress, void *device);
 /* Saves the report as it is laid out as text in the ANSI code page, a line for each of its lines. Each text stands

@@ -8,6 +8,8 @@
 #include "core/table_block.h"
 #include "data/accept_text.h"
 #include "data/query_mode.h"
+#include "paint/metafile.h"
+#include "platform/files.h"
 #include "platform/text/text.h"
 #include "platform/window/window.h"
 #include "saveas/column_writer.h"
@@ -160,6 +162,19 @@ Result<std::int32_t> saveAsXml(RVInstance& instance, const RVSaveAsArgs& args) {
     return 1;
 }
 
+// A picture of the whole report.
+Status saveMetafile(RVInstance& instance, const std::string& path, MetafileForm form) {
+    Result<RVMetafile> metafile = reportMetafile(instance, form);
+    if (!metafile) return metafile.error();
+    Result<OutputFile> file = OutputFile::create(path);
+    if (!file) return file.error();
+    if (form == MetafileForm::Windows)
+        file->write(placeableHeader(
+            {hundredthsOfMillimetre(metafile->size.width), hundredthsOfMillimetre(metafile->size.height)}));
+    file->write(metafile->content);
+    return file->close();
+}
+
 }  // namespace
 
 Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& request) {
@@ -170,6 +185,14 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     if (args.type == RV_SAVE_HTML_TABLE) {
         if (instance.table && !instance.queryMode) rvAcceptText(instance);
         Status saved = saveHtmlTable(instance, toUtf8(args.fileName), encodingOf(args.encoding));
+        if (!saved) return Error{-1, saved.error().text};
+        return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
+    }
+    if (args.type == RV_SAVE_METAFILE || args.type == RV_SAVE_ENHANCED_METAFILE) {
+        if (instance.table && !instance.queryMode) rvAcceptText(instance);
+        const bool isOld = args.type == RV_SAVE_METAFILE;
+        Status saved = saveMetafile(instance, toUtf8(args.fileName),
+                                    isOld ? MetafileForm::Windows : MetafileForm::Enhanced);
         if (!saved) return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }

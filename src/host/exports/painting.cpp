@@ -1,8 +1,12 @@
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <new>
 
 #include "control/control.h"
 #include "core/instance.h"
 #include "host/api_frame.h"
+#include "paint/metafile.h"
 #include "platform/draw/raster_canvas.h"
 
 // What a control looks like, for programs that show it themselves.
@@ -48,5 +52,25 @@ intptr_t rvPaintDC(RVHandle window, const RVPixels* device, const RVRect* area) 
         const Region painted = control->Paint(canvas, place);
         writePixels(*device, canvas.image(), painted);
         return 0;
+    });
+}
+
+RVMetafilePicture* rvMetaFile(RVHandle control, int32_t, int32_t width, int32_t height) {
+    return withControl(control, [=](RVInstance& instance) -> RVMetafilePicture* {
+        const Result<RVMetafile> metafile = reportMetafile(instance, MetafileForm::Windows, {width, height});
+        if (!metafile) {
+            instance.messageText = metafile.error().text;
+            return nullptr;
+        }
+        const std::string& content = metafile->content;
+        void* memory = std::malloc(sizeof(RVMetafilePicture) + content.size());
+        if (!memory) return nullptr;
+        constexpr int anyProportions = 8;
+        auto* picture =
+            new (memory) RVMetafilePicture{anyProportions, hundredthsOfMillimetre(metafile->size.width),
+                                           hundredthsOfMillimetre(metafile->size.height),
+                                           static_cast<std::uint32_t>(content.size()), nullptr};
+        picture->bytes = std::memcpy(picture + 1, content.data(), content.size());
+        return picture;
     });
 }

@@ -1,0 +1,78 @@
+#include "paint/metafile.h"
+
+#include <algorithm>
+
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/table_block.h"
+#include "core/units.h"
+#include "layout/device_scale.h"
+#include "paint/painter.h"
+#include "paint/report_view.h"
+
+namespace rowvane {
+
+namespace {
+
+// The rows that a control shows are others while a picture of it is drawn.
+class ShownRows {
+ public:
+    explicit ShownRows(RVInstance& instance) : id_(instance.id), wasPreview_(instance.print.preview) {
+        if (!instance.table) return;
+        first_ = instance.table->firstVisibleRow;
+        last_ = instance.table->lastVisibleRow;
+    }
+    ~ShownRows() {
+        RVInstance* instance = findInstance(id_);
+        if (!instance) return;
+        if (instance->table) {
+            instance->table->firstVisibleRow = first_;
+            instance->table->lastVisibleRow = last_;
+        }
+        // Bands have the heights of the screen.
+        if (wasPreview_ && instance->view) instance->view->definitionChanged(Effect::Relayout, {});
+    }
+    ShownRows(const ShownRows&) = delete;
+    ShownRows& operator=(const ShownRows&) = delete;
+
+ private:
+    std::uint32_t id_;
+    bool wasPreview_;
+    std::int32_t first_ = 0, last_ = 0;
+};
+
+}  // namespace
+
+Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size wanted) {
+    constexpr std::int64_t tooLong = 32768;
+    constexpr int margin = 8;
+    const std::uint32_t id = instance.id;
+    const ShownRows rows(instance);
+    const DeviceScaleScope scale(instance, screenResolution, screenResolution,
+                                 DeviceScaleScope::Zoom::OfReport);
+    ReportView view(instance);
+    view.layout = layout(instance, {});
+    if (!findInstance(id)) throw InstanceGone{id};
+
+    PageFrame frame = view.layout.frame();
+    const std::int64_t height = frame.rows.top + view.layout.height() + frame.footer.height;
+    const std::int64_t width = std::int64_t{rvUnitsToPixelsX(instance, instance.designWidth)} + margin;
+    const bool isGiven = wanted.width != 0 && wanted.height != 0;
+    if (std::max(width, height) >= tooLong && !isGiven)
+        return Error{-1, u"The report is too large for a metafile: it has 32768 pixels or more."};
+    const Size size = isGiven ? wanted : Size{static_cast<int>(width), static_cast<int>(height)};
+    if (std::max(size.width, size.height) >= tooLong || std::min(size.width, size.height) < 1)
+        return Error{-1, u"A metafile has less than 32768 pixels on each side."};
+
+    frame.rows.height = static_cast<std::int32_t>(std::min<std::int64_t>(view.layout.height(), tooLong));
+    frame.footer.top = frame.rows.bottom();
+    view.ownFrame = std::move(frame);
+    view.size = size;
+    rvVisibleRowsCompute(view);
+    MetafileCanvas canvas(form, size);
+    RVPainter(view, canvas).paint({0, 0, size.width, size.height});
+    return RVMetafile{canvas.finish(), size};
+}
+
+}  // namespace rowvane
