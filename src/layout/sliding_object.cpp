@@ -34,9 +34,8 @@ bool standsStill(RVGob& gob) {
 
 Rect designedRect(const RVInstance& instance, const RVGob& gob) {
     Rect rect{gob.x(instance), gob.y(instance)};
-    int extra = gob.kind() == RVGobKind::Line ? 1 : 0;  // a line covers both its ends
-    rect.right = rect.left + std::max(gob.width(instance), 0) + extra;
-    rect.bottom = rect.top + std::max(gob.height(instance), 0) + extra;
+    rect.right = rect.left + std::max(gob.width(instance), 0);
+    rect.bottom = rect.top + std::max(gob.height(instance), 0);
     return rect;
 }
 
