@@ -166,15 +166,15 @@ void writeValue(std::u16string& out, const Attribute& attribute, FieldPointer fi
 
 }  // namespace
 
-AttributeTable::AttributeTable(std::initializer_list<Section> sections) {
+AttributeTable::AttributeTable(std::initializer_list<Section> sections, Listed listed) {
     for (const Section& section : sections) {
         if (auto* rows = std::get_if<std::span<const Attribute>>(&section)) {
-            for (const Attribute& row : *rows) entries_.push_back({&row, {}});
+            for (const Attribute& row : *rows) entries_.push_back({&row, {}, listed});
             continue;
         }
         const Part& part = std::get<Part>(section);
         for (const Entry& entry : part.table.entries()) {
-            Entry own{entry.attribute, {part.member}};
+            Entry own{entry.attribute, {part.member}, entry.listed};
             own.path.insert(own.path.end(), entry.path.begin(), entry.path.end());
             entries_.push_back(std::move(own));
         }
@@ -196,11 +196,14 @@ const Entry* AttributeTable::find(std::u16string_view name) const {
 
 std::u16string AttributeTable::listedNames(std::u16string_view prefix) const {
     std::u16string names;
-    for (std::uint16_t index : byName_) {
-        if (!entries_[index].attribute->listed) continue;
-        if (!names.empty()) names += u'\t';
-        names += prefix;
-        names += toLower(entries_[index].attribute->name);
+    for (Listed place : {Listed::WithTheOthers, Listed::Behind}) {
+        for (std::uint16_t index : byName_) {
+            const Entry& entry = entries_[index];
+            if (!entry.attribute->listed || entry.listed != place) continue;
+            if (!names.empty()) names += u'\t';
+            names += prefix;
+            names += toLower(entry.attribute->name);
+        }
     }
     return names;
 }

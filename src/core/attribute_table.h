@@ -116,7 +116,7 @@ struct Attribute {
     bool inModify = true;                           // false: fixed once the definition is compiled
     bool (*fixedIf)(const void* holder) = nullptr;  // and while this holds
     bool listed = true;                             // named in the answer to "attributes"
-    bool ofRows = false;  // tells of a report's rows or how they are shown: see belongsToCrosstab
+    Whose whose = Whose::Report;                    // of a property of the report
 
     std::int16_t stored = -1;  // offset in the stored record of the class
     const AttributeWays* ways = nullptr;
@@ -133,11 +133,15 @@ class AttributeTable {
     };
     using Section = std::variant<std::span<const Attribute>, Part>;
 
-    AttributeTable(std::initializer_list<Section> sections);
+    // Where its names stand among those of a class that takes it in.
+    enum class Listed : std::uint8_t { WithTheOthers, Behind };
+
+    AttributeTable(std::initializer_list<Section> sections, Listed = Listed::WithTheOthers);
 
     struct Entry {
         const Attribute* attribute = nullptr;
         std::vector<void* (*)(void*)> path;  // from the object to the one that holds the field
+        Listed listed = Listed::WithTheOthers;
 
         void* holder(void* object) const {
             for (auto step : path) object = step(object);

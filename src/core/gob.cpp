@@ -57,7 +57,8 @@ constexpr AttributeWays bandWays = {.read = readBand, .describe = describeBand, 
 
 constexpr Effect moved = Effect::Repaint | Effect::ReportWidth | Effect::Dependencies;
 
-constexpr Attribute commonRows[] = {
+// In written order; two of them are those of objects with texts alone.
+constexpr Attribute firstRows[] = {
     {.name = u"type", .inStatement = false, .inModify = false, .ways = &typeWays},
     {.name = u"attributes", .inStatement = false, .inModify = false, .ways = &namesWays},
     {.name = u"name", .field = at<RVGob, &RVGob::name>(), .form = Form::Word, .inModify = false},
@@ -83,18 +84,20 @@ constexpr Attribute commonRows[] = {
      .field = at<RVGob, &RVGob::resizeable>(),
      .form = Form::ZeroOne,
      .effects = Effect::Pointer},
-    {.name = u"righttoleft",
-     .field = at<RVGob, &RVGob::rightToLeft>(),
-     .form = Form::ZeroOne,
-     .effects = Effect::Repaint},
-    {.name = u"slideleft",
-     .field = at<RVGob, &RVGob::slideLeft>(),
-     .form = Form::YesNo,
-     .effects = Effect::Repaint},
-    {.name = u"height.autosize",
-     .field = at<RVGob, &RVGob::heightAutosize>(),
-     .form = Form::YesNo,
-     .effects = Effect::RowHeights | Effect::Repaint},
+};
+constexpr Attribute rightToLeftRow[] = {{.name = u"righttoleft",
+                                         .field = at<RVGob, &RVGob::rightToLeft>(),
+                                         .form = Form::ZeroOne,
+                                         .effects = Effect::Repaint}};
+constexpr Attribute slideLeftRow[] = {{.name = u"slideleft",
+                                       .field = at<RVGob, &RVGob::slideLeft>(),
+                                       .form = Form::YesNo,
+                                       .effects = Effect::Repaint}};
+constexpr Attribute autosizeRow[] = {{.name = u"height.autosize",
+                                      .field = at<RVGob, &RVGob::heightAutosize>(),
+                                      .form = Form::YesNo,
+                                      .effects = Effect::RowHeights | Effect::Repaint}};
+constexpr Attribute lastRows[] = {
     {.name = u"hidesnaked",
      .field = at<RVGob, &RVGob::hideSnaked>(),
      .form = Form::ZeroOne,
@@ -150,7 +153,13 @@ int borderExtra(std::int32_t border) {
 }  // namespace
 
 const AttributeTable& gobAttributes() {
-    static const AttributeTable table{std::span(commonRows)};
+    static const AttributeTable table{std::span(firstRows), std::span(rightToLeftRow),
+                                      std::span(slideLeftRow), std::span(autosizeRow), std::span(lastRows)};
+    return table;
+}
+
+const AttributeTable& fixedGobAttributes() {
+    static const AttributeTable table{std::span(firstRows), std::span(slideLeftRow), std::span(lastRows)};
     return table;
 }
 
@@ -216,9 +225,10 @@ RVGob* readGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
     if (!gob->sizeToDisplay)
         instance.designWidth = std::max(instance.designWidth, gob->designRight(instance));
     if (gob->moveable || gob->resizeable || gob->pointer) instance.hasPointers = true;
-    instance.enterName(*gob);
     RVBand& band = *gob->band;
-    return context.created = band.append(std::move(gob));
+    context.created = band.append(std::move(gob));
+    instance.enterName(*context.created);
+    return context.created;
 }
 
 }  // namespace rowvane

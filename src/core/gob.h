@@ -99,6 +99,8 @@ class RVGob : public RVObject, public GobCommon {
 // The attributes of RVGob itself, in written order; the place; the accessibility texts. Class tables take
 // them in as parts.
 const AttributeTable& gobAttributes();
+// The same for objects that hold no text: they neither grow nor run from right to left.
+const AttributeTable& fixedGobAttributes();
 const AttributeTable& gobPlaceAttributes();
 const AttributeTable& gobAccessibilityAttributes();
 

@@ -1,5 +1,6 @@
 #include "core/instance.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "core/control_view.h"
@@ -13,6 +14,39 @@ namespace {
 std::uint64_t nextGeneration() {
     static std::atomic<std::uint64_t> last = 0;
     return ++last;
+}
+
+// Where the band comes when an object is looked for by its name.
+std::pair<int, int> orderOf(const RVBand& band) {
+    switch (band.kind()) {
+        case RVBandKind::Background:
+            return {0, 0};
+        case RVBandKind::Header:
+            return {1, band.headerIndex};
+        case RVBandKind::Detail:
+            return {2, 0};
+        case RVBandKind::Summary:
+            return {3, 0};
+        case RVBandKind::Footer:
+            return {4, 0};
+        case RVBandKind::Foreground:
+            return {5, 0};
+        case RVBandKind::GroupHeader:
+            return {6, 2 * band.groupLevel};
+        case RVBandKind::GroupTrailer:
+            break;
+    }
+    return {6, 2 * band.groupLevel + 1};
+}
+
+bool standsBefore(const RVGob* one, const RVGob* other) {
+    if (one->band != other->band) return orderOf(*one->band) < orderOf(*other->band);
+    const auto& objects = one->band->objects();
+    // New objects stand at the end.
+    const auto last = std::find_if(objects.rbegin(), objects.rend(), [&](const auto& object) {
+        return object.get() == one || object.get() == other;
+    });
+    return last != objects.rend() && last->get() == other;
 }
 
 }  // namespace
@@ -69,19 +103,20 @@ bool RVInstance::holdsReports() const {
 
 RVGob* RVInstance::findObject(std::u16string_view lowerCaseName) const {
     auto found = objectNames.find(std::u16string(lowerCaseName));
-    return found == objectNames.end() ? nullptr : found->second;
+    return found == objectNames.end() ? nullptr : found->second.front();
 }
 
 void RVInstance::enterName(RVGob& gob) {
     if (gob.name.empty()) return;
-    objectNames.insert_or_assign(gob.name, &gob);
+    std::vector<RVGob*>& same = objectNames[gob.name];
+    same.insert(std::ranges::upper_bound(same, &gob, standsBefore), &gob);
     namesGeneration = nextGeneration();
 }
 
 void RVInstance::forgetName(const RVGob& gob) {
     auto named = objectNames.find(gob.name);
-    if (named == objectNames.end() || named->second != &gob) return;
-    objectNames.erase(named);
+    if (named == objectNames.end() || std::erase(named->second, &gob) == 0) return;
+    if (named->second.empty()) objectNames.erase(named);
     namesGeneration = nextGeneration();
 }
 

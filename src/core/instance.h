@@ -131,10 +131,10 @@ class RVInstance {
     // group's header and trailer, background.
     std::vector<RVBand*> bands() const;
     bool holdsReports() const;  // inside itself
-    RVGob* findObject(std::u16string_view lowerCaseName) const;
+    RVGob* findObject(std::u16string_view lowerCaseName) const;  // the first in the order of the bands
     // The first object that shows a column of the data source.
     RVGob* findColumnObject(int column) const;
-    void enterName(RVGob&);
+    void enterName(RVGob&);  // of an object that stands in its band
     void forgetName(const RVGob&);
 
     // --- The definition
@@ -174,7 +174,8 @@ class RVInstance {
     // Made when asked for; dropped when objects or their attributes change.
     Owned<RVDependencies> dependencies;
 
-    std::unordered_map<std::u16string, RVGob*> objectNames;  // by lower-cased name
+    // By lower-cased name; those that share one in the order of the bands.
+    std::unordered_map<std::u16string, std::vector<RVGob*>> objectNames;
     // Changes with the names, and differs between instances. Who remembers an object that was found by name
     // compares it.
     std::uint64_t namesGeneration = 0;

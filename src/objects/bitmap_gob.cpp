@@ -22,7 +22,7 @@ const AttributeTable& RVBitmapGob::attributes() const {
         lookRow(u"html.appendedhtml", at<&RVBitmapGob::appendedHtml>(), RootKind::Text),
     };
     static const AttributeTable table{
-        AttributeTable::Part{gobAttributes(), basePart<RVBitmapGob, RVGob>()},
+        AttributeTable::Part{fixedGobAttributes(), basePart<RVBitmapGob, RVGob>()},
         std::span(fileRows),
         AttributeTable::Part{gobPlaceAttributes(), memberPart<RVBitmapGob, &RVGob::place>()},
         std::span(pictureRows),

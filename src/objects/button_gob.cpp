@@ -34,7 +34,7 @@ const AttributeTable& RVButtonGob::attributes() const {
         lookRow(u"page", at<&RVButtonGob::page>()),
     };
     static const AttributeTable table{
-        AttributeTable::Part{gobAttributes(), basePart<RVButtonGob, RVGob>()},
+        AttributeTable::Part{fixedGobAttributes(), basePart<RVButtonGob, RVGob>()},
         AttributeTable::Part{fontAttributes(), memberPart<&RVButtonGob::font>()},
         AttributeTable::Part{backgroundAttributes(), memberPart<&RVButtonGob::background>()},
         std::span(actionRows),

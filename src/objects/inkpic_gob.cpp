@@ -73,7 +73,7 @@ const AttributeTable& RVInkPicGob::attributes() const {
         numberRow(u"ink.transparency", at<&RVInkPicGob::transparency>()),
     };
     static const AttributeTable table{
-        AttributeTable::Part{gobAttributes(), basePart<RVInkPicGob, RVGob>()},
+        AttributeTable::Part{fixedGobAttributes(), basePart<RVInkPicGob, RVGob>()},
         std::span(columnRows),
         AttributeTable::Part{gobPlaceAttributes(), memberPart<RVInkPicGob, &RVGob::place>()},
         std::span(inkRows),

@@ -9,7 +9,7 @@ namespace rowvane {
 
 const AttributeTable& RVRectGob::attributes() const {
     static const AttributeTable table{
-        AttributeTable::Part{gobAttributes(), basePart<RVRectGob, RVGob>()},
+        AttributeTable::Part{fixedGobAttributes(), basePart<RVRectGob, RVGob>()},
         AttributeTable::Part{penAttributes(), memberPart<&RVRectGob::pen>()},
         AttributeTable::Part{brushAttributes(), memberPart<&RVRectGob::brush>()},
         AttributeTable::Part{backgroundAttributes(), memberPart<&RVRectGob::background>()},
@@ -38,7 +38,7 @@ const AttributeTable& RVLineGob::attributes() const {
         lookRow(u"y2", at<&RVLineGob::y2>(), RootKind::Measure, Axis::Vertical),
     };
     static const AttributeTable table{
-        AttributeTable::Part{gobAttributes(), basePart<RVLineGob, RVGob>()},
+        AttributeTable::Part{fixedGobAttributes(), basePart<RVLineGob, RVGob>()},
         AttributeTable::Part{backgroundAttributes(), memberPart<&RVLineGob::background>()},
         AttributeTable::Part{penAttributes(), memberPart<&RVLineGob::pen>()},
         std::span(rows),

@@ -106,19 +106,19 @@ RVAttribute rvGobDefaultFormat(RVColumnType type) {
     return format;
 }
 
-#define TABLE(function, rows)                               \
-    const AttributeTable& function() {                      \
-        static const AttributeTable table{std::span(rows)}; \
-        return table;                                       \
+#define TABLE(function, rows, listed)                                                       \
+    const AttributeTable& function() {                                                      \
+        static const AttributeTable table{{std::span(rows)}, AttributeTable::Listed::listed}; \
+        return table;                                                                       \
     }
 
-TABLE(fontAttributes, fontRows)
-TABLE(backgroundAttributes, backgroundRows)
-TABLE(penAttributes, penRows)
-TABLE(brushAttributes, brushRows)
-TABLE(htmlLinkAttributes, htmlLinkRows)
-TABLE(selfLinkAttributes, selfLinkRows)
-TABLE(htmlValueAttributes, htmlValueRows)
+TABLE(fontAttributes, fontRows, Behind)
+TABLE(backgroundAttributes, backgroundRows, Behind)
+TABLE(penAttributes, penRows, Behind)
+TABLE(brushAttributes, brushRows, Behind)
+TABLE(htmlLinkAttributes, htmlLinkRows, WithTheOthers)
+TABLE(selfLinkAttributes, selfLinkRows, WithTheOthers)
+TABLE(htmlValueAttributes, htmlValueRows, WithTheOthers)
 #undef TABLE
 
 }  // namespace rowvane

@@ -22,7 +22,7 @@ const AttributeTable& RVTableBlobGob::attributes() const {
         lookRow(u"clientname", at<&RVTableBlobGob::clientName>(), RootKind::Any),
     };
     static const AttributeTable table{
-        AttributeTable::Part{gobAttributes(), basePart<RVTableBlobGob, RVGob>()},
+        AttributeTable::Part{fixedGobAttributes(), basePart<RVTableBlobGob, RVGob>()},
         std::span(columnRows),
         AttributeTable::Part{gobPlaceAttributes(), memberPart<RVTableBlobGob, &RVGob::place>()},
         std::span(blobRows),

@@ -98,11 +98,13 @@ int32_t rvPosition(RVHandle control, const char16_t* object, const char16_t* ban
         if (!gob) return RV_ERR_HANDLE;
         RVBand* target = findBand(instance, toLower(textOf(band)));
         if (!target) target = gob->band;
+        instance.forgetName(*gob);
         std::unique_ptr<RVGob> taken = gob->band->take(*gob);
         if (inFront)
             target->append(std::move(taken));
         else
             target->insertFirst(std::move(taken));
+        instance.enterName(*gob);
         instance.dependencies.reset();
         if (instance.view) instance.view->definitionChanged(Effect::Relayout | Effect::Dependencies, {});
         return 0;
