@@ -16,12 +16,8 @@ class RVObject;
 // Answers "rowvane.units t1.text #2.type evaluate('a + b', 1)", one value a line. The first item that fails
 // ends the answer with "!".
 std::u16string rvDescribe(RVInstance&, std::u16string_view request);
-// The same, with the object and column that the last item named, and whether all items were answered.
-bool rvDescribe(RVDescribeContext&, std::u16string_view request);
-
-// Whether an item asks a crosstab for its rows, or for how it is shown at the moment. The definition after
-// which its columns are made answers all others: see RVDescribeContext::crosstab.
-bool belongsToCrosstab(std::u16string_view item);
+// Of a crosstab, the definition after which its columns are made answers for its objects and columns.
+std::u16string rvDescribe(RVInstance& crosstab, RVInstance* definition, std::u16string_view request);
 
 // --- What the folders above answer ---
 

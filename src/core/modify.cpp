@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "core/address.h"
 #include "core/describe.h"
 #include "core/instance.h"
 #include "core/statement.h"
@@ -16,41 +17,28 @@ namespace {
 // "*.a=1" over n objects makes n runs, each of which may hold a "*" again.
 constexpr int deepestStar = 2;
 
-std::u16string modifyText(RVInstance&, std::u16string_view statements, int starDepth,
-                          RVInstance* crosstab = nullptr);
-
-bool modifyObject(RVSyntaxContext& context, RVObject& object, std::u16string_view property) {
-    return context.tokens.matchOperator(u"=") && object.modify(context, property) == Answer::Done;
-}
-
-bool modifyNumberedColumn(RVSyntaxContext& context) {
-    auto digits = context.tokens.next(TokenKind::ColumnNumber);
-    if (!digits || !context.tokens.match(TokenKind::Dot)) return false;
-    int column = textToLong(*digits);
-    auto property = readWord(context);
-    if (!property || column < 1 || column > context.instance.table->columnCount()) return false;
-    return context.tokens.matchOperator(u"=") && modifyColumn(context, column, *property) == Answer::Done;
-}
+void applyStatements(RVSyntaxContext&, RVSyntaxContext* definition = nullptr);
 
 // "*.visible=0 …": the rest of the text for every named object.
 bool modifyAllObjects(RVSyntaxContext& context) {
-    std::u16string rest(context.tokens.rest());
+    const std::u16string rest(context.tokens.rest());
     if (context.starDepth >= deepestStar) return false;
     std::vector<std::u16string> names;
     for (RVBand* band : context.instance.bands())
         for (auto& object : band->objects())
             if (!object->name.empty()) names.push_back(object->name);
-    for (const std::u16string& name : names) modifyText(context.instance, name + rest, context.starDepth + 1);
+    for (const std::u16string& name : names) {
+        const std::u16string statements = name + rest;
+        RVSyntaxContext own(context.instance, statements, RVSyntaxContext::Mode::Modify);
+        own.starDepth = context.starDepth + 1;
+        std::swap(own.changedColumns, context.changedColumns);
+        applyStatements(own);
+        std::swap(own.changedColumns, context.changedColumns);
+        context.effects |= own.effects;
+        if (own.created) context.created = own.created;
+    }
     context.stop = true;
     return true;
-}
-
-bool modifyHeader(RVSyntaxContext& context) {
-    auto number = context.tokens.next(TokenKind::Integer);
-    if (!number || !context.tokens.matchOperator(u"]") || !context.tokens.match(TokenKind::Dot)) return false;
-    auto property = readWord(context);
-    RVBand* band = context.instance.header(textToLong(*number));
-    return property && band && modifyObject(context, *band, *property);
 }
 
 // The columns of a crosstab follow from its rows.
@@ -101,75 +89,59 @@ bool destroy(RVSyntaxContext& context) {
     return true;
 }
 
+bool modifyProperty(RVSyntaxContext& context) {
+    const std::optional<Address> address = readAddress(context.tokens, context.instance);
+    if (!address) return false;
+    const auto& [report, object, column, property, whose] = *address;
+    if (property == u"crosstabdata" && !readKeywordNumber(context)) return false;
+    if (!context.tokens.matchOperator(u"=")) return false;
+    if (whose == Whose::Definition) context.effects |= Effect::Labels;
+    const Answer answer = object ? object->modify(context, property) : modifyColumn(context, column, property);
+    return answer == Answer::Done;
+}
+
 bool modifyStatement(RVSyntaxContext& context) {
     TokenStream& tokens = context.tokens;
-    auto word = readWord(context);
-    if (!word) {
-        if (tokens.peek() == TokenKind::ColumnNumber) return modifyNumberedColumn(context);
-        return tokens.matchOperator(u"*") && tokens.nextCharacter() == u'.' && modifyAllObjects(context);
-    }
-    std::size_t dot = word->find(u'.');
-    if (dot == word->npos) {
-        if (*word == u"create") return create(context);
-        if (*word == u"destroy") return destroy(context);
-        return *word == u"table" && tokens.match(TokenKind::OpenParen) && modifyTable(context) &&
-               tokens.match(TokenKind::CloseParen);
-    }
-
-    std::u16string_view name = std::u16string_view(*word).substr(0, dot);
-    std::u16string_view property = std::u16string_view(*word).substr(dot + 1);
-    RVInstance& instance = context.instance;
-    if (name == u"rowvane") {
-        if (property == u"header" && tokens.matchOperator(u"[")) return modifyHeader(context);
-        if (property == u"table.crosstabdata" && !readKeywordNumber(context)) return false;
-        return modifyObject(context, *instance.root, property);
-    }
-    if (RVGob* gob = instance.findObject(name)) {
-        context.effects |= Effect::Labels;
-        return modifyObject(context, *gob, property);
-    }
-    int column = instance.table->findColumn(name);
-    return column > 0 && tokens.matchOperator(u"=") &&
-           modifyColumn(context, column, property) == Answer::Done;
+    if (tokens.matchWord(u"create")) return create(context);
+    if (tokens.matchWord(u"destroy")) return destroy(context);
+    if (tokens.matchWord(u"table"))
+        return tokens.match(TokenKind::OpenParen) && modifyTable(context) && tokens.match(TokenKind::CloseParen);
+    if (tokens.matchOperator(u"*")) return tokens.nextCharacter() == u'.' && modifyAllObjects(context);
+    return modifyProperty(context);
 }
 
-// A statement for the definition of a crosstab. Settings of the report hold for both; from all else the
-// columns follow. What is only the crosstab's never reaches the definition.
-bool modifyDefinition(RVSyntaxContext& context, std::u16string_view statements) {
-    const std::size_t start = context.tokens.mark();
-    const std::u16string word =
-        toLower(context.tokens.peek() == TokenKind::Word ? context.tokens.peekText() : u"");
-    const bool ofReport = word.starts_with(u"rowvane.");
-    const bool ofCrosstab = word.starts_with(u"rowvane.crosstab.");
-    if (!belongsToCrosstab(word) && !ofCrosstab && !modifyStatement(context)) return false;
-    if (!ofReport || (ofCrosstab && !belongsToCrosstab(word))) context.effects |= Effect::CrosstabRebuild;
-    if (!ofReport || context.stop) return true;
-
-    RVSyntaxContext own(*context.crosstab, statements, RVSyntaxContext::Mode::Modify);
-    own.tokens.rewind(start);
-    const bool done = modifyStatement(own);
-    if (has(own.effects, Effect::Dependencies)) own.instance.dependencies.reset();
-    applyEffects(own);
-    context.stop = own.stop;
-    context.tokens.rewind(own.tokens.mark());
-    return done;
+// Columns follow from the definition, so they are made anew after most of its changes.
+bool modifyCrosstab(RVSyntaxContext& crosstab, RVSyntaxContext& definition) {
+    const std::size_t start = crosstab.tokens.mark();
+    const std::optional<Address> address =
+        readAddress(crosstab.tokens, crosstab.instance, &definition.instance);
+    const Whose whose = address ? address->whose : Whose::Definition;
+    crosstab.tokens.rewind(start);
+    if (whose != Whose::Report) {
+        definition.tokens.rewind(start);
+        const bool done = modifyStatement(definition);
+        if (whose == Whose::Definition) crosstab.effects |= Effect::CrosstabRebuild;
+        if (!done || whose == Whose::Definition) {
+            crosstab.tokens.rewind(definition.tokens.mark());
+            crosstab.stop = definition.stop;
+            crosstab.error = std::move(definition.error);
+            return done;
+        }
+    }
+    return modifyStatement(crosstab);
 }
 
-std::u16string modifyText(RVInstance& instance, std::u16string_view statements, int starDepth,
-                          RVInstance* crosstab) {
-    instance.syntaxModified = true;
-    RVSyntaxContext context(instance, statements, RVSyntaxContext::Mode::Modify);
-    context.starDepth = starDepth;
-    context.crosstab = crosstab;
+void applyStatements(RVSyntaxContext& context, RVSyntaxContext* definition) {
     while (!context.stop && !context.tokens.match(TokenKind::End)) {
-        if (crosstab ? modifyDefinition(context, statements) : modifyStatement(context)) continue;
+        if (definition ? modifyCrosstab(context, *definition) : modifyStatement(context)) continue;
         syntaxError(context);
-        break;
+        return;
     }
-    if (has(context.effects, Effect::Dependencies)) instance.dependencies.reset();
+}
+
+void finish(RVSyntaxContext& context) {
+    if (has(context.effects, Effect::Dependencies)) context.instance.dependencies.reset();
     applyEffects(context);
-    if (crosstab && has(context.effects, Effect::CrosstabRebuild)) definitionChanged(*crosstab);
-    return std::move(context.error);
 }
 
 }  // namespace
@@ -182,12 +154,22 @@ void destroyObject(RVSyntaxContext& context, RVGob& gob) {
 }
 
 std::u16string rvModify(RVInstance& instance, std::u16string_view statements) {
-    return modifyText(instance, statements, 0);
+    return rvModify(instance, nullptr, statements);
 }
 
-std::u16string rvModifyCrosstab(RVInstance& crosstab, RVInstance& definition,
-                                std::u16string_view statements) {
-    return modifyText(definition, statements, 0, &crosstab);
+std::u16string rvModify(RVInstance& instance, RVInstance* definition, std::u16string_view statements) {
+    instance.syntaxModified = true;
+    RVSyntaxContext context(instance, statements, RVSyntaxContext::Mode::Modify);
+    if (definition) {
+        RVSyntaxContext own(*definition, statements, RVSyntaxContext::Mode::Modify);
+        applyStatements(context, &own);
+        finish(own);
+    } else {
+        applyStatements(context);
+    }
+    finish(context);
+    if (has(context.effects, Effect::CrosstabRebuild)) definitionChanged(instance);
+    return std::move(context.error);
 }
 
 }  // namespace rowvane

@@ -13,8 +13,8 @@ namespace rowvane {
 // first error, empty when all was applied; what was applied before it stays.
 std::u16string rvModify(RVInstance&, std::u16string_view statements);
 
-// The same for a crosstab, whose columns are made after a definition: that one is changed.
-std::u16string rvModifyCrosstab(RVInstance& crosstab, RVInstance& definition, std::u16string_view statements);
+// Of a crosstab, the definition after which its columns are made takes the changes of its objects and columns.
+std::u16string rvModify(RVInstance& crosstab, RVInstance* definition, std::u16string_view statements);
 
 // Takes an object out of its band and of the table of names.
 void destroyObject(RVSyntaxContext&, RVGob&);
@@ -32,7 +32,7 @@ bool createTableColumn(RVSyntaxContext&);
 void destroyColumn(RVSyntaxContext&, int column);
 // An object has been made by "create", before it is seen.
 void objectCreated(RVSyntaxContext&, RVGob&);
-// Makes the columns and rows of a crosstab anew. In crosstab/.
+// Makes the columns and rows of a crosstab anew, once it has any. In crosstab/.
 void definitionChanged(RVInstance& crosstab);
 // The work that the changes ask for, once all statements have been applied. In layout/.
 void applyEffects(RVSyntaxContext&);

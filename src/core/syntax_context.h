@@ -79,22 +79,31 @@ struct RVSyntaxContext {
     RVGob* created = nullptr;            // the object that was read last
     std::vector<RVGob*> changedColumns;  // their editors are made anew
     bool stop = false;                   // the rest of the text is ignored
-    RVInstance* crosstab = nullptr;      // set while its source definition answers for it
     int starDepth = 0;                   // how deep statements for all objects ("*.…") stand in each other
 };
 
 // Answering a Describe request, or writing a definition.
 struct RVDescribeContext {
-    explicit RVDescribeContext(RVInstance& instance) : instance(instance) {}
+    explicit RVDescribeContext(RVInstance& instance, RVInstance* definition = nullptr)
+        : instance(instance), definition(definition) {}
+
+    // Lets another report go on with the answer.
+    template <typename Work>
+    void continueWith(RVInstance& other, Work work) {
+        RVDescribeContext own(other);
+        own.output.swap(output);
+        own.answered = answered;
+        own.tokens = tokens;
+        work(own);
+        output.swap(own.output);
+        answered = own.answered;
+    }
 
     RVInstance& instance;
+    RVInstance* definition;  // of a crosstab, after which its columns are made; null where there is none
     std::u16string output;
     bool answered = false;  // something was written, if only an empty text: the next answer takes a new line
-
-    TokenStream* tokens = nullptr;   // behind the property: template[2].name
-    RVGob* object = nullptr;         // the object that the last item named
-    int column = 0;                  // and its table column, from 1
-    RVInstance* crosstab = nullptr;  // set while its source definition answers for it
+    TokenStream* tokens = nullptr;  // behind the property: template[2].name
 };
 
 }  // namespace rowvane

@@ -256,7 +256,12 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     std::unique_ptr<RVInstance> definition = rvCompile(text, &error, instance.host);
     if (!definition) return false;
     setUpDataStore(*definition);
-    if (!isLaidOut) instance.table->source.sort = definition->table->source.sort;
+    if (!isLaidOut) {
+        instance.table->source.sort = definition->table->source.sort;
+        // What people had chosen in place of the former layout's stays.
+        if (instance.sparseNames == (root.definition ? root.definition->sparseNames : std::u16string()))
+            instance.sparseNames = definition->sparseNames;
+    }
     root.definition = std::move(definition);
     root.needsLayout = false;
     return true;

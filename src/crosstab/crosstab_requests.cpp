@@ -5,10 +5,8 @@
 #include "core/describe.h"
 #include "core/modify.h"
 #include "core/table_block.h"
-#include "crosstab/crosstab_definition.h"
 #include "crosstab/crosstab_root.h"
 #include "data/arrange.h"
-#include "objects/crosstab_gob.h"
 
 namespace rowvane {
 
@@ -23,31 +21,11 @@ RVInstance* definitionOf(const RVInstance& instance) {
 }  // namespace
 
 std::u16string describeReport(RVInstance& instance, std::u16string_view request) {
-    RVInstance* definition = definitionOf(instance);
-    RVDescribeContext context(definition ? *definition : instance);
-    if (definition) context.crosstab = &instance;
-    rvDescribe(context, request);
-    return std::move(context.output);
+    return rvDescribe(instance, definitionOf(instance), request);
 }
 
 std::u16string modifyReport(RVInstance& instance, std::u16string_view statements) {
-    if (RVInstance* definition = definitionOf(instance))
-        return rvModifyCrosstab(instance, *definition, statements);
-    const RVCrosstabGob* crosstab = findCrosstab(instance);
-    if (!crosstab) return rvModify(instance, statements);
-
-    const RVCrosstabGob before = *crosstab;
-    const bool wasDynamic = instance.crosstabDynamic;
-    std::u16string error = rvModify(instance, statements);
-    RVCrosstabRV* root = crosstabRoot(instance);
-    crosstab = findCrosstab(instance);
-    if (!root || !crosstab) return error;
-    if (!sharesLayout(listsOf(before), listsOf(*crosstab))) root->needsLayout = true;
-    const bool hasOtherLists = before.columns != crosstab->columns || before.rows != crosstab->rows ||
-                               before.values != crosstab->values;
-    if (root->source && (hasOtherLists || wasDynamic != instance.crosstabDynamic))
-        definitionChanged(instance);
-    return error;
+    return rvModify(instance, definitionOf(instance), statements);
 }
 
 std::u16string staticDefinition(RVInstance& crosstab) {
@@ -60,10 +38,11 @@ std::u16string staticDefinition(RVInstance& crosstab) {
 
 void definitionChanged(RVInstance& crosstab) {
     if (crosstab.table->transaction.fetching) return;  // the next rows will show it
-    RVCrosstabRV& root = *crosstabRoot(crosstab);
-    root.columns.clear();
+    RVCrosstabRV* root = crosstabRoot(crosstab);
+    if (!root || !root->source) return;
+    root->columns.clear();
     crosstab.table->data().clear();
-    calculateCrosstab(root);
+    calculateCrosstab(*root);
     arrangeRows(crosstab);
 }
 

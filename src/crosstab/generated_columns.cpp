@@ -256,7 +256,6 @@ void Builder::takeBands() {
         instance_.groups.push_back(std::move(copy));
     }
     instance_.groupBreaks.starts.clear();
-    instance_.sparseNames = definition_.sparseNames;
 }
 
 void Builder::writeObjects() {

@@ -13,12 +13,12 @@
 #include "core/syntax_read.h"
 #include "core/table_block.h"
 #include "core/units.h"
+#include "crosstab/crosstab_properties.h"
 #include "data/item.h"
 #include "data/query_mode.h"
 #include "data/retrieve.h"
 #include "data/stored_rows.h"
 #include "expr/evaluate.h"
-#include "host/crosstab_properties.h"
 #include "layout/control_styles.h"
 #include "layout/report_root.h"
 #include "objects/compute_gob.h"
@@ -377,11 +377,12 @@ constexpr Attribute yesNo(const char16_t* name, FieldAccess field) {
 constexpr Attribute told(const char16_t* name, const AttributeWays* ways = nullptr) {
     return {.name = name, .inModify = false, .ways = ways};
 }
-constexpr Attribute toldOfRows(const char16_t* name, const AttributeWays* ways = nullptr) {
-    return {.name = name, .inModify = false, .ofRows = true, .ways = ways};
+// Of the objects and columns of a report.
+constexpr Attribute toldOfContents(const char16_t* name, const AttributeWays* ways) {
+    return {.name = name, .inModify = false, .whose = Whose::Definition, .ways = ways};
 }
 constexpr Attribute place(const char16_t* name, const AttributeWays* ways) {
-    return {.name = name, .form = Form::Integer, .ofRows = true, .ways = ways};
+    return {.name = name, .form = Form::Integer, .ways = ways};
 }
 constexpr Attribute dataStoreLength(const char16_t* name, FieldAccess field) {
     return {.name = name,
@@ -395,20 +396,20 @@ constexpr Attribute dataStoreLength(const char16_t* name, FieldAccess field) {
 
 constexpr Attribute rows[] = {
     told(u"attributes", &listWays<allAttributes>),
-    told(u"bands", &listWays<bandNames>),
-    told(u"column.count", &columnCount),
-    toldOfRows(u"data", &data),
-    toldOfRows(u"data.html"),
-    toldOfRows(u"data.htmltable", &htmlTable),
-    toldOfRows(u"data.xhtml"),
-    toldOfRows(u"data.xml", &xmlData<xmlDocument>),
-    toldOfRows(u"data.xmldtd", &xmlData<xmlType>),
-    toldOfRows(u"data.xmlschema", &xmlData<xmlSchema>),
-    toldOfRows(u"data.xmlweb"),
-    toldOfRows(u"data.xslfo"),
+    toldOfContents(u"bands", &listWays<bandNames>),
+    toldOfContents(u"column.count", &columnCount),
+    told(u"data", &data),
+    told(u"data.html"),
+    told(u"data.htmltable", &htmlTable),
+    told(u"data.xhtml"),
+    told(u"data.xml", &xmlData<xmlDocument>),
+    told(u"data.xmldtd", &xmlData<xmlType>),
+    told(u"data.xmlschema", &xmlData<xmlSchema>),
+    told(u"data.xmlweb"),
+    told(u"data.xslfo"),
     dataStoreLength(u"datastoreheight", at<&RVInstance::dataStoreHeight>()),
     dataStoreLength(u"datastorewidth", at<&RVInstance::dataStoreWidth>()),
-    toldOfRows(u"firstrowonpage", &firstRow),
+    told(u"firstrowonpage", &firstRow),
     told(u"header"),
     {.name = u"help.command",
      .field = at<&RVInstance::help, &HelpSettings::command>(),
@@ -423,17 +424,17 @@ constexpr Attribute rows[] = {
     helpTopic<&HelpSettings::setFilter>(u"help.typeid.setfilter"),
     helpTopic<&HelpSettings::setSort>(u"help.typeid.setsort"),
     helpTopic<&HelpSettings::setSortExpression>(u"help.typeid.setsortexpr"),
-    toldOfRows(u"horizontalscrollmaximum", &placeWays<Axis::Horizontal, leftMaximum>),
-    toldOfRows(u"horizontalscrollmaximum2", &placeWays<Axis::Horizontal, rightMaximum>),
+    told(u"horizontalscrollmaximum", &placeWays<Axis::Horizontal, leftMaximum>),
+    told(u"horizontalscrollmaximum2", &placeWays<Axis::Horizontal, rightMaximum>),
     place(u"horizontalscrollposition", &changedPlaceWays<Axis::Horizontal, leftPosition, scrollLeft>),
     place(u"horizontalscrollposition2",
           &changedPlaceWays<Axis::Horizontal, rightPosition, scrollRight, In::SplitWindows>),
     place(u"horizontalscrollsplit",
           &changedPlaceWays<Axis::Horizontal, splitPosition, splitWindow, In::SplitWindows>),
-    toldOfRows(u"lastrowonpage", &lastRow),
+    told(u"lastrowonpage", &lastRow),
     told(u"name", &listWays<ownName>),
-    told(u"nested", &nested),
-    told(u"objects", &listWays<allObjects>),
+    toldOfContents(u"nested", &nested),
+    toldOfContents(u"objects", &listWays<allObjects>),
     {.name = u"objects.group", .inModify = false, .listed = false, .ways = &listWays<aboutObjects>},
     {.name = u"print.preview.rulers",
      .field = at<&RVInstance::print, &PrintSettings::previewRulers>(),
@@ -464,10 +465,11 @@ constexpr Attribute rows[] = {
     {.name = u"retrieve.asneeded",
      .field = at<RVInstance, asNeeded>(),
      .form = Form::YesNo,
+     .whose = Whose::Both,
      .ways = &retrieveAsNeeded},
     yesNo(u"scrollbypage", at<&RVInstance::scrollsByPage>()),
-    {.name = u"selected", .ofRows = true, .ways = &selection},
-    toldOfRows(u"selected.data", &selectedData),
+    {.name = u"selected", .ways = &selection},
+    told(u"selected.data", &selectedData),
     yesNo(u"showbackcoloronxp", at<&RVInstance::backColorWithThemes>()),
     {.name = u"showdefinition",
      .field = at<&RVInstance::showsDefinition>(),
@@ -478,23 +480,27 @@ constexpr Attribute rows[] = {
      .form = Form::String,
      .absent = u"",
      .effects = Effect::Repaint},
-    toldOfRows(u"storage", &storage),
-    toldOfRows(u"storagefull", &fullStorage),
+    told(u"storage", &storage),
+    told(u"storagefull", &fullStorage),
     {.name = u"storagepagesize",
      .field = at<RVInstance, storagePageSize>(),
      .form = Form::Choice,
      .choices = pageSizes,
      .absent = u"default"},
     told(u"syntax", &syntax),
-    toldOfRows(u"syntax.data", &storedRows),
+    told(u"syntax.data", &storedRows),
     {.name = u"syntax.modified", .field = at<&RVInstance::syntaxModified>(), .form = Form::YesNo},
-    {.name = u"table.gridcolumns", .inModify = false, .listed = false, .ways = &gridColumns},
+    {.name = u"table.gridcolumns",
+     .inModify = false,
+     .listed = false,
+     .whose = Whose::Definition,
+     .ways = &gridColumns},
     told(u"trailer"),
     told(u"type", &listWays<ownName>),
-    toldOfRows(u"verticalscrollmaximum", &placeWays<Axis::Vertical, verticalScrollMaximum>),
+    told(u"verticalscrollmaximum", &placeWays<Axis::Vertical, verticalScrollMaximum>),
     place(u"verticalscrollposition",
           &changedPlaceWays<Axis::Vertical, verticalScrollPosition, scrollVertically>),
-    told(u"visualobjects", &listWays<visualObjects>),
+    toldOfContents(u"visualobjects", &listWays<visualObjects>),
     {.name = u"zoom",
      .field = at<&RVInstance::zoom>(),
      .form = Form::Integer,

@@ -198,7 +198,7 @@ constexpr Statement all[] = {
     {u"compute", u"The value of an expression.", object<RVComputeGob>, ofObject<RVComputeGob>, needsTable,
      creatable},
     {u"crosstab", u"Which values of a crosstab make its rows, its columns and its cells.",
-     object<RVCrosstabGob>, ofObject<RVCrosstabGob>, needsTable, creatable},
+     object<RVCrosstabGob>, ofObject<RVCrosstabGob>, needsTable},
     {u"ellipse", u"An ellipse.", object<RVEllipseGob>, ofObject<RVEllipseGob>, needsTable, creatable},
     {u"groupbox", u"A frame with a heading.", object<RVGroupBoxGob>, ofObject<RVGroupBoxGob>, needsTable,
      creatable},

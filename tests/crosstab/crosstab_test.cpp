@@ -167,6 +167,39 @@ TEST_F(Crosstab, ChangesWithItsDefinition) {
     EXPECT_EQ(describe(*instance, u"amount_1.width rowvane.crosstab.staticmode"), "70\nyes");
 }
 
+// Settings hold for the report, however often its definition is laid out anew.
+TEST_F(Crosstab, KeepsItsSettingsWithOtherLists) {
+    auto instance = report(byYear, amountObjects);
+    rvTableRetrieve(*instance);
+    const std::u16string_view settings =
+        u"rowvane.zoom rowvane.print.preview.zoom rowvane.sparse rowvane.help.file rowvane.color "
+        u"rowvane.htmltable.border rowvane.crosstab.sourcenames";
+    EXPECT_EQ(modifyReport(*instance,
+                           u"rowvane.zoom=70 rowvane.print.preview.zoom=80 rowvane.sparse=\"region\" "
+                           u"rowvane.help.file=\"h\" rowvane.color=255 rowvane.htmltable.border=3 "
+                           u"rowvane.crosstab.sourcenames=\"a, b, c, d\""),
+              u"");
+    const std::string answer = "70\n80\nregion\nh\n255\n3\na, b, c, d";
+    EXPECT_EQ(describe(*instance, settings), answer);
+    EXPECT_EQ(modifyReport(*instance,
+                           u"rowvane.crosstab.rows=\"c, a\" rowvane.crosstab.columns=\"b\" "
+                           u"rowvane.crosstab.values=\"sum(d for crosstab)\""),
+              u"");
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "Q1\tNorth\t2\t5\nQ1\tSouth\t11\t\nQ2\tNorth\t3\t");
+    EXPECT_EQ(describe(*instance, settings), answer);
+    auto saved = rvCompile(describeReport(*instance, u"rowvane.syntax"));
+    ASSERT_NE(saved, nullptr);
+    EXPECT_EQ(describe(*saved, u"rowvane.sparse rowvane.color rowvane.htmltable.border"), "region\n255\n3");
+}
+
+TEST_F(Crosstab, RefusesStatementsThatMeanNothing) {
+    auto instance = report(byYear, amountObjects);
+    rvTableRetrieve(*instance);
+    for (std::u16string_view statement :
+         {u"evaluate", u"evaluate('1', 1)", u"gone.x=1", u"create crosstab(band=foreground columns=\"year\")"})
+        EXPECT_NE(modifyReport(*instance, statement), u"") << toUtf8(statement);
+}
+
 TEST_F(Crosstab, ShowsItsColumnsInAWindow) {
     RVInstance& instance = *report(byYear, amountObjects).release();
     const WindowHandle window =

@@ -1,10 +1,11 @@
-#include "host/crosstab_properties.h"
+#include "crosstab/crosstab_properties.h"
 
 #include "core/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
+#include "crosstab/crosstab_definition.h"
 #include "crosstab/crosstab_root.h"
 #include "objects/crosstab_gob.h"
 
@@ -38,7 +39,10 @@ Answer modifyCrosstabList(RVSyntaxContext& context, void*, const Attribute&) {
     if (!text || text->empty()) return Answer::Failed;
     RVAttribute compiled = compileList(instance, *crosstab, *text);
     if (!compiled) return Answer::Failed;
+    const RVCrosstabGob before = *crosstab;
     crosstab->*list = std::move(compiled);
+    RVCrosstabRV* root = crosstabRoot(instance);
+    if (root && !sharesLayout(listsOf(before), listsOf(*crosstab))) root->needsLayout = true;
     instance.crosstabDynamic = true;
     return Answer::Done;
 }
@@ -85,12 +89,13 @@ constexpr AttributeWays sourceNames = {.describe = describeSourceNames, .modify 
 }  // namespace
 
 const AttributeTable& crosstabProperties() {
+    constexpr Effect changed = Effect::CrosstabRebuild;
     static constexpr Attribute rows[] = {
-        {.name = u"crosstab.columns", .ways = &crosstabWays<&RVCrosstabGob::columns>},
-        {.name = u"crosstab.rows", .ways = &crosstabWays<&RVCrosstabGob::rows>},
+        {.name = u"crosstab.columns", .effects = changed, .ways = &crosstabWays<&RVCrosstabGob::columns>},
+        {.name = u"crosstab.rows", .effects = changed, .ways = &crosstabWays<&RVCrosstabGob::rows>},
         {.name = u"crosstab.sourcenames", .ways = &sourceNames},
-        {.name = u"crosstab.staticmode", .ofRows = true, .ways = &staticMode},
-        {.name = u"crosstab.values", .ways = &crosstabWays<&RVCrosstabGob::values>},
+        {.name = u"crosstab.staticmode", .ways = &staticMode},
+        {.name = u"crosstab.values", .effects = changed, .ways = &crosstabWays<&RVCrosstabGob::values>},
     };
     static const AttributeTable table{std::span(rows)};
     return table;
