@@ -125,7 +125,7 @@ class RVPainter {
     void drawPicture(const RVGob&, const std::shared_ptr<Picture>&, Point);
     std::optional<Color> backgroundOf(const RVBackground&) const;
     std::shared_ptr<Picture> picture(std::u16string_view name, Size, const RVAttribute& transparentColor,
-                                     const RVAttribute& rotation);
+                                     const RVAttribute& rotation = {}, const RVAttribute& page = {});
     Pen penOf(const RVPen&, const RVBackground&) const;
     Brush brushOf(const RVBrush&, const RVBackground&) const;
     BorderStyle borderOf(const RVGob&) const;

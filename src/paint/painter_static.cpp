@@ -31,10 +31,10 @@ const Image& defaultPicture(int action) {
 
 std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
                                             const RVAttribute& transparentColor,
-                                            const RVAttribute& rotation) {
+                                            const RVAttribute& rotation, const RVAttribute& page) {
     if (name.empty() || size.width <= 0 || size.height <= 0) return nullptr;
     const std::u16string file = resolveResourceName(instance_, name);
-    PictureRequest request{.name = file, .size = size};
+    PictureRequest request{.name = file, .size = size, .page = number(page)};
     if (rotation) request.rotation = number(rotation);
     if (transparentColor) {
         auto color = static_cast<RVColor>(number(transparentColor));
@@ -52,8 +52,8 @@ void RVPainter::drawPicture(const RVGob& gob, const std::shared_ptr<Picture>& im
 
 void RVPainter::paintBitmap(const RVBitmapGob& gob, const Rect& rect) {
     drawBorder(gob, borderOf(gob), rect, 0);
-    if (auto image =
-            picture(text(gob.fileName), {rect.width(), rect.height()}, gob.transparentColor, gob.rotation))
+    if (auto image = picture(text(gob.fileName), {rect.width(), rect.height()}, gob.transparentColor,
+                             gob.rotation, gob.page))
         drawPicture(gob, image, {rect.left, rect.top});
     if (gob.invert && number(gob.invert) != 0) canvas_.invertRect(rect);
 }
@@ -78,7 +78,7 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
         const Image& image = defaultPicture(number(gob.action));
         if (!image.pixels.empty() && !face.isEmpty())
             canvas_.drawImage(shrBitmapFitToRect(image, size), {face.left, face.top});
-    } else if (auto image = picture(fileName, size, gob.transparentColor, gob.rotation)) {
+    } else if (auto image = picture(fileName, size, gob.transparentColor, gob.rotation, gob.page)) {
         drawPicture(gob, image, {face.left, face.top});
     }
     if (!gob.enabled && (gob.defaultPicture || !fileName.empty())) shrDrawDisabledArea(canvas_, face);

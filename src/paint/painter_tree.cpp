@@ -52,9 +52,9 @@ void RVPainter::paintTreeNode(const TreeNode& node) {
     instance_.evaluation.row = node.row;
     const Rect place =
         around(rvTreeGetNodeIconPos(view_, pane_, node), rvZoomPixelsX(instance_, treeIconSize));
-    auto icon = picture(
-        text(node.isCollapsed ? level.collapsedIcon : level.expandedIcon), {place.width(), place.height()},
-        node.isCollapsed ? level.collapsedTransparentColor : level.expandedTransparentColor, {});
+    auto icon = picture(text(node.isCollapsed ? level.collapsedIcon : level.expandedIcon),
+                        {place.width(), place.height()},
+                        node.isCollapsed ? level.collapsedTransparentColor : level.expandedTransparentColor);
     if (icon) shrPictureDraw(canvas_, *icon, {place.left, place.top});
 }
 

@@ -9,7 +9,8 @@ std::shared_ptr<Picture> PictureCache::load(const PictureRequest& request) {
     for (std::uint32_t part :
          {static_cast<std::uint32_t>(request.size.width), static_cast<std::uint32_t>(request.size.height),
           request.transparentColor.value_or(~0u),
-          static_cast<std::uint32_t>(request.rotation.value_or(INT_MAX))}) {
+          static_cast<std::uint32_t>(request.rotation.value_or(INT_MAX)),
+          static_cast<std::uint32_t>(request.page)}) {
         key += static_cast<char16_t>(part);
         key += static_cast<char16_t>(part >> 16);
     }

@@ -16,6 +16,9 @@ std::optional<Image> readGif(std::string_view bytes);
 std::vector<ImageFrame> readGifFrames(std::string_view bytes, std::size_t most);
 std::optional<Image> readPng(std::string_view bytes);
 std::optional<Image> readJpeg(std::string_view bytes);
+// These files may hold several pages, from 1.
+bool isTiff(std::string_view bytes);
+std::optional<Image> readTiff(std::string_view bytes, int page);
 
 // A JPEG file may be shown smaller than it is, and in another place than its pixels have in it.
 struct JpegPicture {

@@ -11,6 +11,7 @@ std::optional<Image> readImage(std::string_view bytes) {
         {"BM"sv, readBmp},   {"\x89PNG"sv, readPng},   {"\xFF\xD8"sv, readJpeg},
         {"GIF8"sv, readGif}, {"\0\0\1\0"sv, readIcon},
     };
+    if (isTiff(bytes)) return readTiff(bytes, 1);
     for (const auto& format : formats) {
         if (bytes.starts_with(format.start)) return format.read(bytes);
     }

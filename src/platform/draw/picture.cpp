@@ -64,6 +64,8 @@ std::shared_ptr<Picture> shrPictureLoad(const PictureRequest& request) {
         if (!request.rotation) turn = jpeg->turn;
         if (jpeg->isPlain && !request.transparentColor)
             file = {std::move(content), jpeg->size, jpeg->isGray, turn};
+    } else if (request.page > 1 && isTiff(content)) {
+        if (auto page = readTiff(content, request.page)) frames.push_back({std::move(*page)});
     } else {
         frames = readFrames(content);
     }

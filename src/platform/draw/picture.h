@@ -17,11 +17,12 @@ struct PictureRequest {
     std::optional<Color> transparentColor = {};
     // In degrees, clockwise; only quarter turns. None: as the camera was held.
     std::optional<int> rotation = {};
+    int page = 1;  // of a file with several
     // Gives the content of a web address. Without it there are no pictures from there.
     std::function<std::string(std::u16string_view address)> webLoad = {};
 };
 
-// A picture from a file (BMP, PNG, JPEG, GIF, ICO) at the size at which it is shown.
+// A picture from a file (BMP, PNG, JPEG, GIF, TIFF, ICO) at the size at which it is shown.
 class Picture {
  public:
     // At least one frame; more for an animation. The file shows the same as the only frame.

@@ -50,7 +50,16 @@ INSTANTIATE_TEST_SUITE_P(Files, ReadsImages,
                          testing::Values(File{"bits4.bmp", false}, File{"runs8.bmp", false},
                                          File{"masks16.bmp", false}, File{"topdown24.bmp", false},
                                          File{"old8.bmp", false}, File{"icon.ico", true},
-                                         File{"palette.png", true}, File{"interlaced.gif", true}));
+                                         File{"palette.png", true}, File{"interlaced.gif", true},
+                                         File{"pages.tif", false}));
+
+TEST(Image, ReadsAPageOfAFileWithSeveral) {
+    const std::string content = contentOf(pictures / "pages.tif");
+    const auto second = readTiff(content, 2);
+    ASSERT_TRUE(second);
+    EXPECT_EQ(second->at(0, 0), 0xFFFF0000);
+    EXPECT_FALSE(readTiff(content, 3));
+}
 
 TEST(Image, ReadsGifsWhoseCodesGrow) {
     const auto image = readImage(contentOf(pictures / "long_codes.gif"));

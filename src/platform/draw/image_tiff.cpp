@@ -1,0 +1,84 @@
+#include <tiffio.h>
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+
+#include "platform/draw/image_formats.h"
+
+namespace rowvane {
+
+namespace {
+
+// A file in memory, as the library reads it.
+struct Source {
+    std::string_view bytes;
+    std::uint64_t at = 0;
+
+    static Source& of(thandle_t handle) { return *static_cast<Source*>(handle); }
+};
+
+tmsize_t readBytes(thandle_t handle, void* buffer, tmsize_t size) {
+    Source& source = Source::of(handle);
+    if (source.at >= source.bytes.size() || size <= 0) return 0;
+    const std::size_t count = std::min<std::size_t>(size, source.bytes.size() - source.at);
+    std::memcpy(buffer, source.bytes.data() + source.at, count);
+    source.at += count;
+    return static_cast<tmsize_t>(count);
+}
+
+toff_t seek(thandle_t handle, toff_t offset, int from) {
+    Source& source = Source::of(handle);
+    if (from == SEEK_CUR) offset += source.at;
+    if (from == SEEK_END) offset += source.bytes.size();
+    return source.at = offset;
+}
+
+std::uint32_t pixelOfTiff(std::uint32_t color) {
+    const std::uint32_t opacity = TIFFGetA(color);
+    if (opacity == 0) return 0;
+    // Colours come multiplied by their opacity.
+    auto plain = [&](std::uint32_t part) { return std::min(255u, part * 255 / opacity); };
+    return opacity << 24 | plain(TIFFGetR(color)) << 16 | plain(TIFFGetG(color)) << 8 |
+           plain(TIFFGetB(color));
+}
+
+}  // namespace
+
+bool isTiff(std::string_view bytes) {
+    using namespace std::string_view_literals;
+    return bytes.starts_with("II*\0"sv) || bytes.starts_with("MM\0*"sv);
+}
+
+std::optional<Image> readTiff(std::string_view bytes, int page) {
+    constexpr tmsize_t mostMemory = 1 << 28;
+    const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
+                                                                                   TIFFOpenOptionsFree);
+    TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), mostMemory);
+    const auto silent = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
+    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), silent, nullptr);
+    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), silent, nullptr);
+
+    Source source{bytes};
+    const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(
+        TIFFClientOpenExt(
+            "", "rm", &source, readBytes, [](thandle_t, void*, tmsize_t) -> tmsize_t { return 0; }, seek,
+            [](thandle_t) { return 0; },
+            [](thandle_t handle) -> toff_t { return Source::of(handle).bytes.size(); }, nullptr, nullptr,
+            options.get()),
+        TIFFClose);
+    if (!tiff || (page > 1 && !TIFFSetDirectory(tiff.get(), static_cast<tdir_t>(std::min(page - 1, 0xFFFF)))))
+        return {};
+
+    std::uint32_t width = 0, height = 0;
+    TIFFGetField(tiff.get(), TIFFTAG_IMAGEWIDTH, &width);
+    TIFFGetField(tiff.get(), TIFFTAG_IMAGELENGTH, &height);
+    std::optional<Image> image = imageOfSize(width, height);
+    if (!image ||
+        !TIFFReadRGBAImageOriented(tiff.get(), width, height, image->pixels.data(), ORIENTATION_TOPLEFT, 1))
+        return {};
+    std::ranges::transform(image->pixels, image->pixels.begin(), pixelOfTiff);
+    return image;
+}
+
+}  // namespace rowvane
