@@ -86,7 +86,9 @@ std::int32_t RVLayout::pages() const {
 
 std::int32_t RVLayout::pageOf(int row) const {
     if (strips_.empty()) return 0;
-    return std::min(pageAt(line(std::clamp(row, 0, rowCount_ - 1)).top), pages() - 1);
+    const LayoutLine found = line(std::clamp(row, 0, rowCount_ - 1));
+    const std::int32_t first = std::min(pageAt(found.top), pages() - 1);
+    return turnedTo_ ? std::clamp(*turnedTo_, first, std::max(first, pageAt(found.bottom() - 1))) : first;
 }
 
 int RVLayout::absolutePage(int row) const {

@@ -128,6 +128,10 @@ class RVLayout : public RVPageLayout {
     };
     void turnAcross(Across across) { across_ = across; }
 
+    // The page, from 0, on which a band stands that every page has: a row may go on over several. None means
+    // that a row is on the page where it begins.
+    void turnTo(std::optional<std::int32_t> page) { turnedTo_ = page; }
+
     // The numbers of the first page in a report that this one is a part of, and how many pages that has.
     struct Numbers {
         int page = 1, absolutePage = 1, count = 0;
@@ -153,6 +157,7 @@ class RVLayout : public RVPageLayout {
     std::int32_t rowsPerLine_ = 1;
     std::int32_t columns_ = 1;  // newspaper columns on a sheet
     Across across_;
+    std::optional<std::int32_t> turnedTo_;
     Numbers numbers_;
 };
 

@@ -457,12 +457,17 @@ std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, 
 }
 
 // A border around the whole has to fit on the last page.
+std::int32_t RVNestedReport::borderInset(const LaidOut& laidOut) const {
+    if (laidOut.place.height > 0 || laidOut.layout.columns() > 1) return 0;
+    const auto border = static_cast<BorderStyle>(rvExprEvalIntAttr(parent_, object_.border));
+    return RVPaintAccentHelper(parent_).GetBorderInsets(border).bottom;
+}
+
+// What is left for it there.
 std::int32_t RVNestedReport::borderBelow(const LaidOut& laidOut, const Part& last) const {
     const NestedPlace& place = laidOut.place;
-    if (!object_.trailFooter || place.height > 0 || laidOut.layout.columns() > 1) return 0;
-    const auto border = static_cast<BorderStyle>(rvExprEvalIntAttr(parent_, object_.border));
-    const int inset = RVPaintAccentHelper(parent_).GetBorderInsets(border).bottom;
-    if (place.pageHeight == 0) return inset;
+    const std::int32_t inset = borderInset(laidOut);
+    if (place.pageHeight == 0) return object_.trailFooter ? inset : 0;
     const std::int32_t end = (last.top == 0 ? place.y : 0) + last.frame.footer.bottom();
     return std::clamp(place.pageHeight - end, 0, inset);
 }
@@ -504,7 +509,8 @@ RVNestedReport::Part RVNestedReport::partOn(const LaidOut& laidOut, std::int32_t
     part.frame.footer.top = part.frame.rows.bottom();
     if (isLast && !object_.trailFooter && place.pageHeight > 0)
         part.frame.footer.top =
-            std::max(part.frame.footer.top, place.pageHeight - taken - part.frame.footer.height);
+            std::max(part.frame.footer.top,
+                     place.pageHeight - taken - part.frame.footer.height - borderInset(laidOut));
     return part;
 }
 

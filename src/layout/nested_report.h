@@ -117,6 +117,7 @@ class RVNestedReport {
     bool retrieve(const std::vector<RVArgumentValue>&);
     void turnTo(Rows&);
     void followParent();
+    std::int32_t borderInset(const LaidOut&) const;
     std::int32_t borderBelow(const LaidOut&, const Part& last) const;
     Part partOn(const LaidOut&, std::int32_t page) const;
     bool fail(std::u16string_view message);

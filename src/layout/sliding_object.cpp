@@ -151,11 +151,12 @@ int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object) cons
 
     const std::int64_t y = std::max<std::int64_t>(page_->y + report.rect.top, 0);
     NestedPlace place{.pageHeight = page_->height, .y = static_cast<std::int32_t>(y % page_->height)};
-    // The first of several reports begins where it stands.
+    // Where no other report reaches into the page, it begins where it stands.
     if (gob.newPage && place.y > 0 && instance_.style == RVPresentationStyle::Composite)
         for (std::size_t i = 0; i < placed.objects.size(); ++i)
             place.leavesPage |= placed.objects[i].gob->kind() == RVGobKind::Report &&
-                                placed.designed[i].top < placed.designed[object].top;
+                                placed.designed[i].top < placed.designed[object].top &&
+                                placed.objects[i].rect.bottom > report.rect.top - place.y;
     return nested.layOut(report.row, place, context_.source());
 }
 

@@ -133,7 +133,9 @@ void RVPainter::paintFixedBand(const RVBand* band, const PageFrame::Span& place,
     if (area_.isEmpty()) return;
     isHighlighted_ = false;
     fillArea(area_, *band);
+    view_.layout.turnTo(view_.layout.pageAt(view_.scrollY));
     paintObjects(*band, {.firstRow = row}, {rvLayoutToWindowX(view_, pane_, 0), top});
+    view_.layout.turnTo(std::nullopt);
 }
 
 Rect RVPainter::paneRows() const {

@@ -328,6 +328,23 @@ TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
                 ElementsAre("31 Cid, 51 Dora, 71 Eve, ", "26 Cid, 46 Dora, 66 Eve, ", "26 Ann, 46 Bob, "));
 }
 
+TEST_F(Nested, CompositeLeavesNoPageEmptyBetweenItsReports) {
+    auto child = [](std::u16string y) {
+        return u"report(band=detail x=\"0\" y=\"" + y +
+               u"\" width=\"200\" height=\"40\" height.autosize=yes slideup=allabove border=\"2\" "
+               u"dataobject=\"employees\" newpage=yes trail_footer=no nest_arguments=((\"1\"))) ";
+    };
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=140 "
+        u"height.autosize=yes) footer(height=0) table(column=(type=char(1) name=a dbname=\"a\") "
+        u"unbound=\"yes\") " +
+        child(u"5") + child(u"50") + child(u"95"));
+    EXPECT_EQ(rvTableRetrieve(*instance), 1);
+    const std::vector<std::string> found = pages(*instance, 130);
+    ASSERT_EQ(found.size(), 3u);
+    for (const std::string& page : found) EXPECT_EQ(page, "31 Ann, 51 Bob, ");
+}
+
 TEST_F(Nested, BordersStayOnThePagesOfTheirReports) {
     auto firstPage = [this](std::u16string border) {
         auto instance = compile(

@@ -55,6 +55,36 @@ TEST(Painter, ShapesCoverTheirRectangleExactly) {
         EXPECT_EQ(image.at(point.x, point.y), window);
 }
 
+TEST(Painter, LinesAreAsStraightAsTheirEnds) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=100) detail(height=20) "
+        u"line(band=header x1=\"10\" y1=\"10\" x2=\"90\" y2=\"10\" pen.width=\"1\" pen.color=\"255\") "
+        u"line(band=header x1=\"50\" y1=\"80\" x2=\"50\" y2=\"20\" pen.width=\"1\" pen.color=\"255\")",
+        0);
+    const Image image = painted(*instance, {200, 150});
+    const auto red = std::ranges::count(image.pixels, pixelOf(255));
+    EXPECT_EQ(red, 80 + 60);  // the second end isn't drawn
+    for (Point point : {Point{10, 10}, Point{89, 10}, Point{50, 80}, Point{50, 21}})
+        EXPECT_EQ(image.at(point.x, point.y), pixelOf(255)) << point.x;
+}
+
+TEST(Painter, NumbersThePagesOfARowThatGoesOn) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=20) detail(height=250) "
+        u"compute(band=header expression=\"string(page()) + '/' + string(pagecount())\" x=\"0\" y=\"0\" "
+        u"width=\"90\" height=\"16\" font.height=\"-8\")",
+        2);
+    ReportView view(*instance);
+    view.size = {100, 120};
+    view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 120}));
+    ASSERT_EQ(view.layout.pages(), 6);
+    for (int page = 0; page < 6; ++page) {
+        RecordingCanvas canvas;
+        RVPainter(view, canvas).paintPage(page);
+        EXPECT_NE(canvas.describe().find('"' + std::to_string(page + 1) + "/6\""), std::string::npos) << page;
+    }
+}
+
 TEST(Painter, ShowsCriteriaAsTheyAreTypedWhereAColumnAsksForIt) {
     for (const bool isPlain : {false, true}) {
         auto instance = report(
