@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "column/column_gob.h"
+#include "core/control_styles.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -49,12 +50,18 @@ EditRules editRules(const RVInstance& instance, int column) {
     return rules;
 }
 
+bool hasTabStops(const RVInstance& instance) {
+    return instance.style != RVPresentationStyle::Label && !(instance.windowStyle & controlIsDropDown) &&
+           !instance.holdsReports();
+}
+
 namespace {
 
 // 0 for none.
 template <typename Condition>
 int firstTabStop(const RVInstance& instance, int rowInDetail, Condition fits) {
     const RVColumnGob* first = nullptr;
+    if (!hasTabStops(instance)) return 0;
     for (auto& object : instance.detail->objects()) {
         if (object->kind() != RVGobKind::Column) continue;
         auto& cell = static_cast<const RVColumnGob&>(*object);
@@ -89,6 +96,7 @@ bool differsByRow(const RVColumnGob& cell) {
 
 std::vector<const RVColumnGob*> tabOrder(const RVInstance& instance) {
     std::vector<const RVColumnGob*> order;
+    if (!hasTabStops(instance)) return order;
     for (const auto& object : instance.detail->objects()) {
         if (object->kind() != RVGobKind::Column) continue;
         const auto& cell = static_cast<const RVColumnGob&>(*object);

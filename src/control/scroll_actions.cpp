@@ -9,6 +9,7 @@
 #include "core/table_block.h"
 #include "data/accept_text.h"
 #include "data/current_cell.h"
+#include "data/edit_rules.h"
 #include "data/retrieve.h"
 
 namespace rowvane {
@@ -18,6 +19,7 @@ namespace {
 // The first or last column on the way of the tab key; 0 for none.
 int endOfTabOrder(const RVInstance& instance, bool isLast) {
     const RVColumnGob* found = nullptr;
+    if (!hasTabStops(instance)) return 0;
     for (const auto& object : instance.detail->objects()) {
         if (object->kind() != RVGobKind::Column) continue;
         const auto& column = static_cast<const RVColumnGob&>(*object);

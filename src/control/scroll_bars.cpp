@@ -5,8 +5,8 @@
 
 #include "control/control.h"
 #include "control/scroll_position.h"
+#include "core/control_styles.h"
 #include "core/table_block.h"
-#include "layout/control_styles.h"
 #include "platform/draw/system_table.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/window_messages.h"

@@ -5,13 +5,13 @@
 #include <utility>
 
 #include "control/control.h"
+#include "core/control_styles.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/load_library.h"
 #include "core/notify.h"
 #include "data/current_cell.h"
 #include "layout/control_setup.h"
-#include "layout/control_styles.h"
 #include "platform/draw/system_table.h"
 #include "platform/window/window_messages.h"
 

@@ -21,4 +21,8 @@ struct EditRules {
 // Without such an object there are no rules. Implemented in column/.
 EditRules editRules(const RVInstance&, int column);
 
+// Whether people go from cell to cell at all: not on label sheets, among reports inside others, or in the
+// list of another column. In column/ as well.
+bool hasTabStops(const RVInstance&);
+
 }  // namespace rowvane

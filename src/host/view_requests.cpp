@@ -4,13 +4,14 @@
 
 #include "column/column_gob.h"
 #include "control/scroll_actions.h"
+#include "core/control_styles.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
+#include "data/edit_rules.h"
 #include "data/retrieve.h"
 #include "data/table_statement.h"
 #include "host/api_frame.h"
-#include "layout/control_styles.h"
 #include "layout/nested_report.h"
 
 namespace rowvane {
@@ -53,6 +54,7 @@ int reloadEditor(RVInstance& instance) {
 }
 
 int tabStops(const RVInstance& instance) {
+    if (!hasTabStops(instance)) return 0;
     return static_cast<int>(std::ranges::count_if(instance.detail->objects(), [](const auto& object) {
         return object->kind() == RVGobKind::Column && static_cast<const RVColumnGob&>(*object).isTabStop();
     }));

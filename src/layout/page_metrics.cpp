@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "core/control_styles.h"
 #include "core/instance.h"
 #include "core/units.h"
-#include "layout/control_styles.h"
 #include "layout/device_scale.h"
 
 namespace rowvane {

@@ -4,10 +4,10 @@
 #include <iterator>
 #include <optional>
 
+#include "core/control_styles.h"
 #include "core/describe.h"
 #include "core/instance.h"
 #include "core/units.h"
-#include "layout/control_styles.h"
 #include "layout/device_scale.h"
 
 namespace rowvane {

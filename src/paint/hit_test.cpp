@@ -6,6 +6,7 @@
 #include "column/column_gob.h"
 #include "core/expression.h"
 #include "core/table_block.h"
+#include "data/edit_rules.h"
 #include "layout/label_sheet.h"
 #include "layout/sliding_object.h"
 #include "objects/shape_gobs.h"
@@ -175,7 +176,8 @@ std::optional<CellPlace> rvHitTestItem(const ReportView& view, Point at, const C
     const auto object = objectAt(view, place, *place.band, at, RVGobKind::Column);
     if (!object) return std::nullopt;
     CellPlace item{.row = object->row, .column = static_cast<RVColumnGob*>(object->gob)};
-    if (!item.column->isTabStop() || item.row >= view.layout.rowCount()) return std::nullopt;
+    if (!hasTabStops(view.instance) || !item.column->isTabStop() || item.row >= view.layout.rowCount())
+        return std::nullopt;
     bool isCurrent = item.row == current.row && item.column == current.column;
     view.instance.evaluation.row = item.row;
     if (!isCurrent && rvExprEvalIntAttr(view.instance, item.column->protect) != 0) return std::nullopt;
