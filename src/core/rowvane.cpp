@@ -5,6 +5,7 @@
 #include "core/instance.h"
 #include "core/report_attributes.h"
 #include "core/rich_text.h"
+#include "core/statement.h"
 #include "core/table_block.h"
 #include "platform/text/text.h"
 
@@ -73,10 +74,9 @@ void RVRowvane::writeSyntax(RVDescribeContext& context) {
         appendEscapedSyntax(context.output, instance.sparseNames);
         context.output += u"\")\r\n";
     }
-    for (const char16_t* part :
-         {u"htmltable", u"htmlgen", u"xhtmlgen", u"cssgen", u"xmlgen", u"xsltgen", u"jsgen", u"export.xml",
-          u"import.xml", u"export.pdf", u"export.xhtml", u"tree"})
-        if (RVObject* settings = reportPart(instance, part)) settings->writeSyntax(context);
+    for (const Statement& statement : statements())
+        if (statement.defaults) reportPart(instance, statement.keyword)->writeSyntax(context);
+    if (RVObject* tree = reportPart(instance, u"tree")) tree->writeSyntax(context);
 }
 
 }  // namespace rowvane

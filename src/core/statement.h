@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <span>
 #include <string_view>
 
@@ -10,6 +11,7 @@
 namespace rowvane {
 
 class AttributeTable;
+class RVSettings;
 
 // Gets the attributes of a statement with an object that holds the defaults, and the attribute before whose
 // own parentheses they stand: table(column=(…)); without one they are those of the statement itself.
@@ -24,6 +26,9 @@ struct Statement {
     void (*attributes)(const AttributeVisit&) = nullptr;
     bool needsTable = false;  // its expressions name columns, so the data source has to be known
     bool creatable = false;   // a Modify may create such an object while the control runs
+    // Of settings for one kind of output: those that a report has without the statement. Reports write them
+    // in the order in which they are listed.
+    std::unique_ptr<RVSettings> (*defaults)(const RVInstance&) = nullptr;
 };
 
 // All statements. Filled in where every folder is known: host/statements.cpp.

@@ -2,10 +2,9 @@
 #include "core/describe.h"
 #include "core/instance.h"
 #include "core/rich_text.h"
+#include "core/statement.h"
 #include "data/table_statement.h"
 #include "objects/tree_settings.h"
-#include "xml/export_settings.h"
-#include "xml/web_settings.h"
 
 namespace rowvane {
 
@@ -23,11 +22,13 @@ RVObject* reportPart(RVInstance& instance, std::u16string_view prefix) {
 RVSettings* settingsOf(RVInstance& instance, std::u16string_view keyword) {
     for (auto& settings : instance.settings)
         if (settings->keyword() == keyword) return settings.get();
-    std::unique_ptr<RVSettings> made = makeWebSettings(keyword);
-    if (keyword == u"richtext") made = std::make_unique<RVRichTextSettings>();
-    if (!made) made = makeExportSettings(instance, keyword);
-    if (!made) return nullptr;
-    instance.settings.push_back(std::move(made));
+    const Statement* statement = findStatement(keyword);
+    if (keyword == u"richtext")
+        instance.settings.push_back(std::make_unique<RVRichTextSettings>());
+    else if (statement && statement->defaults)
+        instance.settings.push_back(statement->defaults(instance));
+    else
+        return nullptr;
     return instance.settings.back().get();
 }
 

@@ -70,14 +70,18 @@ bool group(RVSyntaxContext& context, int) {
     return readGroup(context);
 }
 
+template <typename Settings>
+std::unique_ptr<RVSettings> defaults(const RVInstance& instance) {
+    if constexpr (std::is_constructible_v<Settings, const RVInstance&>)
+        return std::make_unique<Settings>(instance);
+    else
+        return std::make_unique<Settings>();
+}
+
 // A second statement of a kind takes the place of the first.
 template <typename Settings>
 bool settings(RVSyntaxContext& context, int) {
-    std::unique_ptr<RVSettings> made;
-    if constexpr (std::is_constructible_v<Settings, const RVInstance&>)
-        made = std::make_unique<Settings>(context.instance);
-    else
-        made = std::make_unique<Settings>();
+    std::unique_ptr<RVSettings> made = defaults<Settings>(context.instance);
     auto& all = context.instance.settings;
     std::erase_if(all, [&](const auto& old) { return old->keyword() == made->keyword(); });
     all.push_back(std::move(made));
@@ -119,13 +123,8 @@ void ofObject(const AttributeVisit& visit) {
 template <typename Settings>
 void ofSettings(const AttributeVisit& visit) {
     const RVInstance report;
-    if constexpr (std::is_constructible_v<Settings, const RVInstance&>) {
-        Settings settings(report);
-        visit({}, settings.attributes(), settings.self());
-    } else {
-        Settings settings;
-        visit({}, settings.attributes(), settings.self());
-    }
+    const std::unique_ptr<RVSettings> settings = defaults<Settings>(report);
+    visit({}, settings->attributes(), settings->self());
 }
 
 void ofReport(const AttributeVisit& visit) {
@@ -160,6 +159,15 @@ void ofTree(const AttributeVisit& visit) {
 
 constexpr bool needsTable = true, creatable = true;
 
+template <typename Settings>
+constexpr Statement settingsStatement(const char16_t* keyword, const char16_t* meaning) {
+    return {.keyword = keyword,
+            .meaning = meaning,
+            .read = settings<Settings>,
+            .attributes = ofSettings<Settings>,
+            .defaults = defaults<Settings>};
+}
+
 constexpr Statement all[] = {
     {u"rowvane", u"The report as a whole: units, paper, style.", report, ofReport},
     {u"header", u"What stands at the top of each page; header[2] stands below it.", band<RVBandKind::Header>,
@@ -177,17 +185,17 @@ constexpr Statement all[] = {
     {u"combine", u"Of older definitions; it has no effect.", combine},
     {u"data", u"Rows that the definition itself holds: data(1, \"Ann\", 2, \"Bob\").", data, nullptr,
      needsTable},
-    {u"htmltable", u"Tables of web pages.", settings<RVHTMLTable>, ofSettings<RVHTMLTable>},
-    {u"htmlgen", u"Web pages in which people edit.", settings<RVHTMLGen>, ofSettings<RVHTMLGen>},
-    {u"xhtmlgen", u"Their markup.", settings<RVXHTMLGen>, ofSettings<RVXHTMLGen>},
-    {u"cssgen", u"Their style sheet.", settings<RVCSSGen>, ofSettings<RVCSSGen>},
-    {u"xmlgen", u"Their rows as XML.", settings<RVXMLGen>, ofSettings<RVXMLGen>},
-    {u"xsltgen", u"What turns these rows into a page.", settings<RVXSLTGen>, ofSettings<RVXSLTGen>},
-    {u"jsgen", u"Their script.", settings<RVJSGen>, ofSettings<RVJSGen>},
-    {u"export.xml", u"How rows are saved as XML.", settings<RVXMLExport>, ofSettings<RVXMLExport>},
-    {u"import.xml", u"How rows are read from XML.", settings<RVXMLImport>, ofSettings<RVXMLImport>},
-    {u"export.pdf", u"How reports are saved as PDF.", settings<RVPDFExport>, ofSettings<RVPDFExport>},
-    {u"export.xhtml", u"How reports are saved as XHTML.", settings<RVXHTMLExport>, ofSettings<RVXHTMLExport>},
+    settingsStatement<RVHTMLTable>(u"htmltable", u"Tables of web pages."),
+    settingsStatement<RVHTMLGen>(u"htmlgen", u"Web pages in which people edit."),
+    settingsStatement<RVXHTMLGen>(u"xhtmlgen", u"Their markup."),
+    settingsStatement<RVCSSGen>(u"cssgen", u"Their style sheet."),
+    settingsStatement<RVXMLGen>(u"xmlgen", u"Their rows as XML."),
+    settingsStatement<RVXSLTGen>(u"xsltgen", u"What turns these rows into a page."),
+    settingsStatement<RVJSGen>(u"jsgen", u"Their script."),
+    settingsStatement<RVXMLExport>(u"export.xml", u"How rows are saved as XML."),
+    settingsStatement<RVXMLImport>(u"import.xml", u"How rows are read from XML."),
+    settingsStatement<RVPDFExport>(u"export.pdf", u"How reports are saved as PDF."),
+    settingsStatement<RVXHTMLExport>(u"export.xhtml", u"How reports are saved as XHTML."),
     {u"report", u"Another report inside this one, for each row or once.", object<RVReportGob>,
      ofObject<RVReportGob>, needsTable, creatable},
     {u"bitmap", u"A picture from a file.", object<RVBitmapGob>, ofObject<RVBitmapGob>, needsTable, creatable},

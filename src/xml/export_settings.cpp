@@ -305,12 +305,4 @@ const AttributeTable& RVXHTMLExport::attributes() const {
     return table;
 }
 
-std::unique_ptr<RVSettings> makeExportSettings(const RVInstance& instance, std::u16string_view keyword) {
-    if (keyword == u"export.xml") return std::make_unique<RVXMLExport>(instance);
-    if (keyword == u"import.xml") return std::make_unique<RVXMLImport>(instance);
-    if (keyword == u"export.pdf") return std::make_unique<RVPDFExport>(instance);
-    if (keyword == u"export.xhtml") return std::make_unique<RVXHTMLExport>(instance);
-    return nullptr;
-}
-
 }  // namespace rowvane

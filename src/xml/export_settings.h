@@ -79,7 +79,4 @@ class RVXHTMLExport : public RVExportSettings {
     RVAttribute useTemplate;
 };
 
-// New settings of the kind that a prefix names; null when it names none.
-std::unique_ptr<RVSettings> makeExportSettings(const RVInstance&, std::u16string_view keyword);
-
 }  // namespace rowvane

@@ -190,15 +190,4 @@ const AttributeTable& RVHTMLGen::attributes() const {
     return table;
 }
 
-std::unique_ptr<RVSettings> makeWebSettings(std::u16string_view keyword) {
-    if (keyword == u"htmltable") return std::make_unique<RVHTMLTable>();
-    if (keyword == u"htmlgen") return std::make_unique<RVHTMLGen>();
-    if (keyword == u"xhtmlgen") return std::make_unique<RVXHTMLGen>();
-    if (keyword == u"cssgen") return std::make_unique<RVCSSGen>();
-    if (keyword == u"xmlgen") return std::make_unique<RVXMLGen>();
-    if (keyword == u"xsltgen") return std::make_unique<RVXSLTGen>();
-    if (keyword == u"jsgen") return std::make_unique<RVJSGen>();
-    return nullptr;
-}
-
 }  // namespace rowvane

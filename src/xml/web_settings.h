@@ -103,9 +103,6 @@ class RVHTMLGen : public RVSettings {
     std::int32_t currentPageSize = -1;  // evaluated once for each page size
 };
 
-// New settings of the kind that a prefix names; null when it names none.
-std::unique_ptr<RVSettings> makeWebSettings(std::u16string_view keyword);
-
 // The report as a table with its styles, to be put into a page. A report that has no objects for a table
 // shows its columns. Implemented in html/.
 std::u16string rvHtmlTable(RVInstance&);

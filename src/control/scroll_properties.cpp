@@ -1,0 +1,116 @@
+#include "control/scroll_properties.h"
+
+#include "control/control.h"
+#include "control/scroll_position.h"
+#include "core/control_styles.h"
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/report_properties.h"
+#include "core/syntax_read.h"
+#include "core/units.h"
+
+namespace rowvane {
+
+namespace {
+
+// --- Scrolling: in the units of the report. Without a window there is nothing to scroll.
+
+int leftPosition(RVRowvaneCtrl& control) {
+    return horizontalScrollPosition(control, Pane::Left);
+}
+int rightPosition(RVRowvaneCtrl& control) {
+    return horizontalScrollPosition(control, Pane::Right);
+}
+int leftMaximum(RVRowvaneCtrl& control) {
+    return horizontalScrollMaximum(control, Pane::Left);
+}
+int rightMaximum(RVRowvaneCtrl& control) {
+    return horizontalScrollMaximum(control, Pane::Right);
+}
+int splitPosition(RVRowvaneCtrl& control) {
+    return control.view().splitX;
+}
+void scrollLeft(RVRowvaneCtrl& control, int position) {
+    scrollHorizontally(control, Pane::Left, position);
+}
+void scrollRight(RVRowvaneCtrl& control, int position) {
+    scrollHorizontally(control, Pane::Right, position);
+}
+
+template <Axis axis, auto get>
+Answer describePlace(RVDescribeContext& context, void* holder, const Attribute&) {
+    auto& instance = *static_cast<RVInstance*>(holder);
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    answerNumber(context, control ? rvPixelsToUnits(instance, axis, get(*control)) : 0);
+    return Answer::Done;
+}
+
+enum class In : std::uint8_t { AnyWindow, SplitWindows };
+template <Axis axis, auto set, In windows = In::AnyWindow>
+Answer modifyPlace(RVSyntaxContext& context, void* holder, const Attribute&) {
+    auto& instance = *static_cast<RVInstance*>(holder);
+    const std::optional<std::int32_t> place = readInteger(context);
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    const bool applies = windows == In::AnyWindow || instance.windowStyle & controlCanSplit;
+    if (place && control && applies) set(*control, rvUnitsToPixels(instance, axis, *place));
+    return Answer::Done;
+}
+
+template <Axis axis, auto get>
+constexpr AttributeWays placeWays = {.describe = describePlace<axis, get>};
+template <Axis axis, auto get, auto set, In windows = In::AnyWindow>
+constexpr AttributeWays changedPlaceWays = {.describe = describePlace<axis, get>,
+                                            .modify = modifyPlace<axis, set, windows>};
+
+// --- Selected cells: none without a window.
+
+Answer describeSelection(RVDescribeContext& context, void* holder, const Attribute&) {
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(*static_cast<RVInstance*>(holder));
+    answerText(context, control ? control->view().selectedCells.text() : std::u16string());
+    return Answer::Done;
+}
+
+Answer describeSelectedData(RVDescribeContext& context, void* holder, const Attribute&) {
+    auto& instance = *static_cast<RVInstance*>(holder);
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    answerText(context, control ? control->view().selectedCells.data(instance) : std::u16string());
+    return Answer::Done;
+}
+
+Answer modifySelection(RVSyntaxContext& context, void*, const Attribute&) {
+    const std::optional<std::u16string> cells = readString(context);
+    if (!cells) return Answer::Failed;
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(context.instance);
+    return (control ? control->SelectCells(*cells) : cells->empty()) ? Answer::Done : Answer::Failed;
+}
+
+constexpr AttributeWays selection = {.describe = describeSelection, .modify = modifySelection},
+                        selectedData = {.describe = describeSelectedData};
+
+constexpr Attribute place(const char16_t* name, const AttributeWays* ways) {
+    return {.name = name, .form = Form::Integer, .ways = ways};
+}
+
+constexpr Attribute rows[] = {
+    toldProperty(u"horizontalscrollmaximum", &placeWays<Axis::Horizontal, leftMaximum>),
+    toldProperty(u"horizontalscrollmaximum2", &placeWays<Axis::Horizontal, rightMaximum>),
+    place(u"horizontalscrollposition", &changedPlaceWays<Axis::Horizontal, leftPosition, scrollLeft>),
+    place(u"horizontalscrollposition2",
+          &changedPlaceWays<Axis::Horizontal, rightPosition, scrollRight, In::SplitWindows>),
+    place(u"horizontalscrollsplit",
+          &changedPlaceWays<Axis::Horizontal, splitPosition, splitWindow, In::SplitWindows>),
+    {.name = u"selected", .ways = &selection},
+    toldProperty(u"selected.data", &selectedData),
+    toldProperty(u"verticalscrollmaximum", &placeWays<Axis::Vertical, verticalScrollMaximum>),
+    place(u"verticalscrollposition",
+          &changedPlaceWays<Axis::Vertical, verticalScrollPosition, scrollVertically>),
+};
+
+}  // namespace
+
+const AttributeTable& scrollProperties() {
+    static const AttributeTable table{std::span(rows)};
+    return table;
+}
+
+}  // namespace rowvane

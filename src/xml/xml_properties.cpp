@@ -1,0 +1,51 @@
+#include "xml/xml_properties.h"
+
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/report_properties.h"
+#include "data/query_mode.h"
+#include "xml/metadata.h"
+
+namespace rowvane {
+
+namespace {
+
+Result<std::u16string> xmlDocument(RVInstance& instance, XmlExport& wanted) {
+    return rowsAsXml(instance, wanted, metaDataFileName(wanted, wanted.rootName));
+}
+Result<std::u16string> xmlType(RVInstance& instance, XmlExport& wanted) {
+    wanted.encoding = u"UTF-16LE";
+    return typeDocument(instance, wanted);
+}
+Result<std::u16string> xmlSchema(RVInstance& instance, XmlExport& wanted) {
+    wanted.metaData = MetaData::Schema;
+    return schemaDocument(instance, wanted);
+}
+template <auto document>
+Answer describeXml(RVDescribeContext& context, void* holder, const Attribute&) {
+    RVInstance& instance = *static_cast<RVInstance*>(holder);
+    Result<XmlExport> wanted = xmlExportOf(instance);
+    if (!wanted) return Answer::Failed;
+    const Result<std::u16string> text = withDataShown(instance, [&] { return document(instance, *wanted); });
+    if (!text) return Answer::Failed;
+    answerDocument(context, *text);
+    return Answer::Done;
+}
+template <auto document>
+constexpr AttributeWays xmlData = {.describe = describeXml<document>};
+
+constexpr Attribute rows[] = {
+    toldProperty(u"data.xml", &xmlData<xmlDocument>),
+    toldProperty(u"data.xmldtd", &xmlData<xmlType>),
+    toldProperty(u"data.xmlschema", &xmlData<xmlSchema>),
+    toldProperty(u"data.xslfo"),
+};
+
+}  // namespace
+
+const AttributeTable& xmlProperties() {
+    static const AttributeTable table{std::span(rows)};
+    return table;
+}
+
+}  // namespace rowvane
