@@ -98,6 +98,8 @@ class Program final : public HostVm {
     std::uintptr_t context() const override { return reinterpret_cast<std::uintptr_t>(host_); }
     std::u16string vmHostGetText() const override { return services()->ownTitle; }
 
+    std::vector<std::u16string> vmSessionGetLibraryList() const override { return services()->ownLibraries; }
+
     std::optional<std::u16string> resolveResourceName(std::u16string_view name) const override {
         constexpr std::int32_t longestName = 1024;
         char16_t text[longestName + 1] = {};
@@ -134,8 +136,12 @@ class Program final : public HostVm {
  private:
     struct Services : RVHostServices {
         explicit Services(const RVHostServices* given)
-            : RVHostServices(given ? *given : RVHostServices()), ownTitle(textOf(title)) {}
+            : RVHostServices(given ? *given : RVHostServices()), ownTitle(textOf(title)) {
+            for (std::int32_t i = 0; libraries && i < libraryCount; ++i)
+                ownLibraries.emplace_back(textOf(libraries[i]));
+        }
         std::u16string ownTitle;
+        std::vector<std::u16string> ownLibraries;
     };
     // Controls in other threads may be at work with those that were set before.
     std::shared_ptr<const Services> services() const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <string>
 
@@ -90,6 +91,31 @@ struct Quitter {
 };
 
 }  // namespace
+
+TEST(HostServices, TellWhereReportsInsideOthersAre) {
+    const std::string folder = testing::TempDir() + "rowvane_host_libraries";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder + "/child.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long "
+           "name=n dbname=\"n\")) data(4711) column(band=detail id=1 x=\"0\" "
+           "y=\"0\" width=\"90\" height=\"16\")";
+    const std::u16string library(folder.begin(), folder.end());
+    const char16_t* const libraries[] = {library.c_str()};
+    const RVHostServices services{.isSilent = 1, .libraries = libraries, .libraryCount = 1};
+    int host = 0;
+    ASSERT_EQ(rvSetHostServices(&host, &services), 0);
+    RVHandle control = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=40) table(column=(type=long name=n dbname=\"n\")) "
+        u"data(1) report(band=detail x=\"0\" y=\"0\" width=\"100\" height=\"30\" dataobject=\"child\")",
+        nullptr, &host, nullptr);
+    ASSERT_NE(control, nullptr);
+    char16_t* page = rvDescribe(control, u"rowvane.data.htmltable");
+    EXPECT_NE(std::u16string(page).find(u"4711"), std::u16string::npos);
+    rvStgFree(control, page);
+    rvFree(control);
+    rvSetHostServices(&host, nullptr);
+    std::filesystem::remove_all(folder);
+}
 
 TEST(HostServices, MayDestroyTheControlThatSavesItsRows) {
     const RVHostServices services{
