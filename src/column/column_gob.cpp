@@ -11,6 +11,7 @@
 #include "core/syntax_read.h"
 #include "core/table_block.h"
 #include "data/table_statement.h"
+#include "objects/column_number.h"
 #include "objects/paint_context.h"
 #include "platform/draw/system_table.h"
 #include "platform/draw/text_layout.h"
@@ -239,11 +240,7 @@ bool writesRowInDetail(const void* holder) {
 }
 
 constexpr Attribute placeRows[] = {
-    {.name = u"id",
-     .field = at<&Column::column>(),
-     .form = Form::Integer,
-     .written = Written::Always,
-     .inModify = false},
+    columnNumberRow(at<&Column::column>()),
     {.name = u"row_in_detail",
      .field = at<&Column::rowInDetail>(),
      .form = Form::Integer,

@@ -6,6 +6,7 @@
 #include "core/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/report_lists.h"
 #include "core/syntax_read.h"
 #include "core/units.h"
 
@@ -30,7 +31,7 @@ bool readBand(RVSyntaxContext& context, void* object, const Attribute&) {
 
 Answer describeBand(RVDescribeContext& context, void* object, const Attribute&) {
     const RVGob& gob = *static_cast<RVGob*>(object);
-    answerText(context, gob.band ? gob.band->reference(context.instance) : u"?");
+    answerText(context, gob.band ? bandName(context.instance, *gob.band) : u"?");
     return Answer::Done;
 }
 

@@ -113,6 +113,15 @@ bool readLabelNumber(RVSyntaxContext& context, void* holder, const Attribute& at
     return true;
 }
 
+// Definitions may hold any number; it means all pages.
+bool readRangeInclude(RVSyntaxContext& context, void* holder, const Attribute&) {
+    constexpr std::int32_t most = 2;
+    auto number = readInteger(context);
+    if (!number || (isChange(context) && (*number < 0 || *number > most))) return false;
+    static_cast<RVInstance*>(holder)->print.pageRangeInclude = *number;
+    return true;
+}
+
 // Whoever says it means it, whatever the host or a missing window asks for.
 bool readSilence(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto silent = readYesNo(context);
@@ -143,7 +152,8 @@ constexpr AttributeWays copiesWays = {.read = readCopies},
                         printerWays = {.read = readPrinter, .describe = describePrinter},
                         defaultPrinterWays = {.read = readDefaultPrinter},
                         previewWays = {.read = readPreview}, intervalWays = {.read = readInterval},
-                        labelNumberWays = {.read = readLabelNumber}, silenceWays = {.read = readSilence},
+                        labelNumberWays = {.read = readLabelNumber},
+                        rangeIncludeWays = {.read = readRangeInclude}, silenceWays = {.read = readSilence},
                         dynamicWays = {.modify = makeDynamic},
                         ignoreNewWays = {.read = readIgnoreNew, .modify = makeDynamic};
 
@@ -194,7 +204,7 @@ constexpr Attribute rows[] = {
      .most = 9,
      .keepsOnBadNumber = true,
      .written = Written::Always,
-     .effects = Effect::Repaint | Effect::ReportWidth | Effect::RowHeights | Effect::GridColumnOrder,
+     .effects = Effect::Repaint | Effect::RowHeights | Effect::GridLayout,
      .fixedIf = isCrosstab},
     {.name = u"pointer",
      .field = at<&RVInstance::pointer>(),
@@ -428,8 +438,7 @@ constexpr Attribute rows[] = {
     {.name = u"print.page.rangeinclude",
      .field = printing<&PrintSettings::pageRangeInclude>(),
      .form = Form::Integer,
-     .least = 0,
-     .most = 2},
+     .ways = &rangeIncludeWays},
     {.name = u"print.custompage.width",
      .field = printing<&PrintSettings::customWidth>(),
      .form = Form::Integer,

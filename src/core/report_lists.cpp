@@ -9,12 +9,22 @@ namespace rowvane {
 
 namespace {
 
-std::u16string newName(const RVInstance& instance) {
-    for (int number = 1;; ++number) {
-        std::u16string name = u"obj_" + numberText(number);
-        if (!instance.findObject(name) && instance.table->findColumn(name) == 0) return name;
+// "obj_1", "obj_2", … as far as they are free.
+class NewNames {
+ public:
+    explicit NewNames(const RVInstance& instance) : instance_(instance) {}
+
+    std::u16string next() {
+        for (;;) {
+            std::u16string name = u"obj_" + numberText(++last_);
+            if (!instance_.findObject(name) && instance_.table->findColumn(name) == 0) return name;
+        }
     }
-}
+
+ private:
+    const RVInstance& instance_;
+    int last_ = 0;
+};
 
 struct Names {
     std::u16string text;
@@ -26,20 +36,21 @@ struct Names {
 
 }  // namespace
 
+std::u16string bandName(const RVInstance& instance, const RVBand& band) {
+    if (!instance.tree || band.kind() != RVBandKind::GroupHeader) return band.reference(instance);
+    return u"tree.level." + numberText(band.groupLevel + 1);
+}
+
 std::u16string bandNames(const RVInstance& instance) {
     Names names;
     auto add = [&](const std::unique_ptr<RVBand>& band) {
-        if (band) names.add(band->reference(instance));
+        if (band) names.add(bandName(instance, *band));
     };
     add(instance.background);
     for (auto& header : instance.headers) add(header);
     for (auto* band : {&instance.detail, &instance.summary, &instance.footer}) add(*band);
     for (auto& group : instance.groups) {
-        if (instance.tree) {
-            names.add(u"tree.level." + numberText(group->header->groupLevel + 1));
-        } else {
-            add(group->header);
-        }
+        add(group->header);
         add(group->trailer);
     }
     add(instance.foreground);
@@ -48,9 +59,10 @@ std::u16string bandNames(const RVInstance& instance) {
 
 std::u16string objectNames(RVInstance& instance, Listed listed) {
     Names names;
+    NewNames newNames(instance);
     auto addObject = [&](RVGob& object) {
         if (object.name.empty()) {
-            object.name = newName(instance);
+            object.name = newNames.next();
             instance.enterName(object);
         }
         names.add(object.name);
@@ -91,9 +103,10 @@ std::u16string objectNames(RVInstance& instance, Listed listed) {
 }
 
 void nameColumns(RVInstance& instance) {
+    NewNames newNames(instance);
     for (int number = 1; number <= instance.table->columnCount(); ++number) {
         RVColumnDef& column = instance.table->column(number);
-        if (column.name.empty() && !column.destroyed) column.name = newName(instance);
+        if (column.name.empty() && !column.destroyed) column.name = newNames.next();
     }
 }
 

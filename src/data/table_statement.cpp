@@ -713,6 +713,21 @@ void writeMethod(std::u16string& out, std::u16string_view name, const RVUpdateMe
     out += u"\r\n";
 }
 
+// "Yes\tY/No\tN/": every entry with its data, and its end.
+std::u16string codeTableText(const RVCodeTable& codes) {
+    std::u16string text;
+    const auto add = [&](std::u16string_view value, char16_t end) {
+        for (char16_t c : value) text.append(c == u'/' ? 2 : 1, c);
+        text += end;
+    };
+    for (const RVCodeTable::Entry& entry : codes.entries()) {
+        if (entry.isAdded) continue;
+        add(entry.display, u'\t');
+        add(entry.data, u'/');
+    }
+    return text;
+}
+
 }  // namespace
 
 bool setSourceText(RVTableSource& source, std::u16string_view text) {
@@ -741,6 +756,10 @@ Answer describeTableColumn(RVDescribeContext& context, int column, std::u16strin
         writeType(type, &definition, {});
         std::u16string_view word = type.output;
         answerText(context, word.empty() ? u"?" : word.substr(5, word.size() - 6));
+        return Answer::Done;
+    }
+    if (property == u"values" && !definition.values.empty()) {
+        answerText(context, codeTableText(context.instance.table->codeTable(column)));
         return Answer::Done;
     }
     if (property == u"name" || property == u"type" || property == u"id") return Answer::NotMine;

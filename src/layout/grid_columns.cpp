@@ -120,6 +120,13 @@ void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageW
     placeColumns(instance, pageWidth);
 }
 
+void RVGridColumnOrder::find(RVInstance& instance) {
+    const EvaluationRowKept kept(instance);
+    instance.evaluation.row = 0;
+    findKeys(instance, Objects::AttachAnew);
+    if (!columns_.empty()) attachObjects(instance);
+}
+
 void RVGridColumnOrder::findKeys(RVInstance& instance, Objects objects) {
     std::vector<Column> before = std::move(columns_);
     columns_.clear();

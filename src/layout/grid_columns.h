@@ -25,6 +25,8 @@ class RVGridColumnOrder {
     //
     // On paper, with pages of so many pixels side by side, a column that doesn't fit begins the next page.
     void arrange(RVInstance&, Objects, int pageWidth = 0);
+    // The same order, with everything where it stands: for a report that only now shows a grid.
+    void find(RVInstance&);
     // Takes a column to the place before another; `before` may be the number of columns. False when it stands
     // there already.
     bool move(RVInstance&, std::size_t column, std::size_t before);

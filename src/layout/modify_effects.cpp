@@ -30,11 +30,12 @@ void applyEffects(RVSyntaxContext& context) {
     leaveClosedCell(instance);
     if (has(context.effects, Effect::Relayout)) ++instance.scaleGeneration;
     if (has(context.effects, Effect::ReportWidth)) rvReportComputeWidth(instance);
-    constexpr Effect ofGrids =
-        Effect::ReportWidth | Effect::GridLayout | Effect::GridColumnOrder | Effect::GridResort;
+    constexpr Effect ofGrids = Effect::ReportWidth | Effect::GridColumnOrder | Effect::GridResort;
     if (instance.running && has(context.effects, ofGrids))
         arrangeGrid(instance, context.created ? RVGridColumnOrder::Objects::AttachAnew
                                               : RVGridColumnOrder::Objects::KeepTheirColumn);
+    else if (instance.running && has(context.effects, Effect::GridLayout))
+        findGridColumns(instance);
     if (has(context.effects, Effect::Groups)) rvGroupsRecalc(instance);
     if (instance.view) instance.view->definitionChanged(context.effects, context.changedColumns);
     // A report inside another is a part of what that one shows.

@@ -19,4 +19,9 @@ void arrangeGrid(RVInstance& instance, RVGridColumnOrder::Objects objects, int p
     if (root && instance.isGridLike()) root->gridColumns.arrange(instance, objects, pageWidth);
 }
 
+void findGridColumns(RVInstance& instance) {
+    auto* root = dynamic_cast<RVReportRoot*>(instance.root.get());
+    if (root && instance.isGridLike()) root->gridColumns.find(instance);
+}
+
 }  // namespace rowvane

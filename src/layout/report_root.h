@@ -18,5 +18,7 @@ class RVReportRoot : public RVRowvane {
 
 // Lays the columns of a grid side by side; leaves every other report alone.
 void arrangeGrid(RVInstance&, RVGridColumnOrder::Objects, int pageWidth = 0);
+// Only tells its columns apart.
+void findGridColumns(RVInstance&);
 
 }  // namespace rowvane

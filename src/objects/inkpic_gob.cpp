@@ -4,6 +4,7 @@
 #include "core/instance.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
+#include "objects/column_number.h"
 
 namespace rowvane {
 
@@ -34,11 +35,7 @@ constexpr Attribute colorRow(const char16_t* name, FieldAccess field) {
 
 const AttributeTable& RVInkPicGob::attributes() const {
     static constexpr Attribute columnRows[] = {
-        {.name = u"id",
-         .field = at<&RVInkPicGob::column>(),
-         .form = Form::Integer,
-         .written = Written::Always,
-         .inModify = false},
+        columnNumberRow(at<&RVInkPicGob::column>()),
     };
     static constexpr Attribute inkRows[] = {
         borderRow(at<RVInkPicGob, &RVGob::border>()),

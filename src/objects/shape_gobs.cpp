@@ -31,10 +31,15 @@ const AttributeTable& RVRoundRectGob::attributes() const {
 }
 
 const AttributeTable& RVLineGob::attributes() const {
+    constexpr auto across = [](const char16_t* name, FieldAccess field) {
+        Attribute row = lookRow(name, field, RootKind::Measure, Axis::Horizontal);
+        row.effects |= Effect::ReportWidth;
+        return row;
+    };
     static constexpr Attribute rows[] = {
-        lookRow(u"x1", at<&RVLineGob::x1>(), RootKind::Measure, Axis::Horizontal),
+        across(u"x1", at<&RVLineGob::x1>()),
         lookRow(u"y1", at<&RVLineGob::y1>(), RootKind::Measure, Axis::Vertical),
-        lookRow(u"x2", at<&RVLineGob::x2>(), RootKind::Measure, Axis::Horizontal),
+        across(u"x2", at<&RVLineGob::x2>()),
         lookRow(u"y2", at<&RVLineGob::y2>(), RootKind::Measure, Axis::Vertical),
     };
     static const AttributeTable table{

@@ -2,16 +2,13 @@
 
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "objects/column_number.h"
 
 namespace rowvane {
 
 const AttributeTable& RVTableBlobGob::attributes() const {
     static constexpr Attribute columnRows[] = {
-        {.name = u"id",
-         .field = at<&RVTableBlobGob::column>(),
-         .form = Form::Integer,
-         .written = Written::Always,
-         .inModify = false},
+        columnNumberRow(at<&RVTableBlobGob::column>()),
     };
     static constexpr Attribute blobRows[] = {
         borderRow(at<RVTableBlobGob, &RVGob::border>()),

@@ -109,7 +109,7 @@ TEST(ColumnGob, AColumnWithoutAnObjectAnswersForTheDataSource) {
 TEST(ColumnGob, ACheckBoxMapsItsValuesToItsCaption) {
     auto instance = withColumn(u" checkbox.text=\"Yes/no\" checkbox.on=\"Y\" checkbox.off=\"N\"");
     ASSERT_NE(instance, nullptr);
-    EXPECT_EQ(rvDescribe(*instance, u"#1.values"), u"Yes//no\tY/Yes//no\tN");
+    EXPECT_EQ(rvDescribe(*instance, u"#1.values"), u"Yes//no\tY/Yes//no\tN/");
 }
 
 TEST(ColumnGob, AComputedColumnBecomesAField) {

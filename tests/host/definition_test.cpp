@@ -222,8 +222,10 @@ TEST(Definition, ChangesByStatements) {
         // A rule may name the column that it comes with.
         {cells, u"evaluate('b < 1', 1) b.validation", u"false\nb > 0",
          u"create tablecolumn(type=long name=b dbname=\"b\" validation=\"b > 0\")"},
-        // Another style asks for another layout.
-        {cells, u"rowvane.table.gridcolumns", u"1", u"rowvane.processing=1"},
+        // A grid knows its columns, and leaves them as they are until one of them changes.
+        {cells, u"rowvane.table.gridcolumns a.x", u"1\n0", u"rowvane.processing=1"},
+        {cells + u" text(name=over band=header x=\"9\" y=\"0\" height=\"9\" width=\"33\" text=\"a\")",
+         u"a.x over.x over.width", u"0\n9\n33", u"rowvane.processing=1 rowvane.processing=0"},
         {items, u"rowvane.table.crosstabdata(2) rowvane.table.crosstabdata(0)", u"x\n",
          u"rowvane.table.crosstabdata(2)=\"x\""},
 
@@ -255,6 +257,39 @@ TEST(Definition, ChangesByStatements) {
         EXPECT_EQ(!rvModify(*instance, c.change).empty(), c.fails) << toUtf8(c.change);
         EXPECT_EQ(toUtf8(rvDescribe(*instance, c.request)), toUtf8(c.answer)) << toUtf8(c.change);
     }
+}
+
+TEST(Definition, FindsTheFirstOfObjectsWithOneName) {
+    const std::u16string definition =
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\")) "
+        u"text(name=t band=footer x=\"3\" y=\"0\" height=\"9\" width=\"9\" text=\"\") "
+        u"text(name=t band=header x=\"1\" y=\"0\" height=\"9\" width=\"9\" text=\"\") "
+        u"text(name=t band=header x=\"2\" y=\"0\" height=\"9\" width=\"9\" text=\"\") ";
+    auto instance = run(definition);
+    ASSERT_NE(instance, nullptr);
+    auto again = run(rvDescribe(*instance, u"rowvane.syntax"));
+    ASSERT_NE(again, nullptr);
+    EXPECT_EQ(rvDescribe(*again, u"t.x"), u"1");
+    for (const char16_t* x : {u"1", u"2", u"3"}) {
+        EXPECT_EQ(rvDescribe(*instance, u"t.x"), x);
+        EXPECT_EQ(rvModify(*instance, u"destroy t"), u"");
+    }
+    EXPECT_NE(rvModify(*instance, u"destroy t"), u"");
+}
+
+TEST(Definition, NumbersItsColumnsAnewWhenItIsWritten) {
+    const std::u16string place = u" x=\"1\" y=\"1\" height=\"9\" width=\"9\") ";
+    std::u16string definition = u"release 10.5; rowvane() table(";
+    for (const char16_t* name : {u"a", u"b", u"c", u"d"})
+        definition += std::u16string(u"column=(type=long name=") + name + u" dbname=\"" + name + u"\") ";
+    auto instance = run(definition + u") column(name=third band=detail id=3" + place +
+                        u"column(name=last band=detail id=4" + place);
+    ASSERT_NE(instance, nullptr);
+    EXPECT_EQ(rvModify(*instance, u"destroy column b"), u"");
+    EXPECT_EQ(rvDescribe(*instance, u"third.id last.id"), u"3\n4");
+    auto again = run(rvDescribe(*instance, u"rowvane.syntax"));
+    ASSERT_NE(again, nullptr);
+    EXPECT_EQ(rvDescribe(*again, u"third.id third.dbname last.id last.dbname"), u"2\nc\n3\nd");
 }
 
 // A control without a window is silent in any case; the definition only says so when it was told.

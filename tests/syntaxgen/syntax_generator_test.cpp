@@ -41,7 +41,8 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
          u"rowvane.units rowvane.label.columns", "2\n2"},
         {u"style(type=group) group(2 newpage) title(\"Orders\")", u"rowvane.bands city.band",
          "header\tdetail\tsummary\tfooter\theader.1\ttrailer.1\nheader.1"},
-        {u"style(type=tree) group(2)", u"rowvane.processing city.band amount.band", "8\nheader.1\ndetail"},
+        {u"style(type=tree) group(2)", u"rowvane.processing city.band amount.band",
+         "8\ntree.level.1\ndetail"},
         {u"style(type=gridtree) group(2)", u"rowvane.processing", "9"},
         {u"style(type=group)", u"rowvane.bands", "header\tdetail\tsummary\tfooter"},  // nothing to group by
         {u"column(font.face=\"Liberation Sans\" font.height=-10 border=2)", u"city.font.height city.border",

@@ -4,6 +4,7 @@
 #include "control/control.h"
 #include "core/describe_write.h"
 #include "core/instance.h"
+#include "core/report_lists.h"
 #include "core/table_block.h"
 #include "host/api_frame.h"
 #include "layout/fit_column.h"
@@ -35,9 +36,7 @@ std::u16string bandText(const RVInstance& instance, const RVBand* band) {
     if (!band) return u"background";
     if (band->kind() == RVBandKind::Header)
         return band->headerIndex == 0 ? u"header" : u"header[" + numberText(band->headerIndex) + u"]";
-    if (band->kind() == RVBandKind::GroupHeader && instance.tree)
-        return u"tree.level." + numberText(band->groupLevel + 1);
-    return band->reference(instance);
+    return bandName(instance, *band);
 }
 
 }  // namespace

@@ -1,0 +1,23 @@
+#include "objects/column_number.h"
+
+#include <algorithm>
+
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+
+namespace rowvane {
+
+void writeColumnNumber(RVDescribeContext& context, void* holder, const Attribute& attribute) {
+    const FieldPointer field = attribute.field(holder);
+    const std::int32_t column = **std::get_if<std::int32_t*>(&field);
+    const RVTableBlock& table = *context.instance.table;
+    std::int32_t written = column;
+    for (std::int32_t before = 1; before < std::min(column, table.columnCount()); ++before)
+        if (table.column(before).destroyed) --written;
+    context.output += u"id=";
+    writeNumber(context.output, written);
+    context.output += u' ';
+}
+
+}  // namespace rowvane
