@@ -1,0 +1,95 @@
+// Dates and times in their formats "value;null", made of runs of d m y h s f and am/pm or a/p; m after h
+// means minutes.
+
+var RV_DateSection = class extends RV_FormatSection {
+    get symbols() {
+        return "d+|m+|y+|h+|s+|f+|a(?:m/pm|/p)?";
+    }
+
+    keyword(name) {
+        const regional = {
+            general: RV_shortDateFormat,
+            shortdate: RV_shortDateFormat,
+            date: RV_shortDateFormat,
+            longdate: RV_longDateFormat,
+            time: RV_timeFormat,
+        };
+        if (Object.hasOwn(regional, name)) this.insert(regional[name]);
+        else if (name === "current") this.parts.push({place: "current"});
+        else super.keyword(name);
+    }
+
+    symbol(symbol) {
+        const letter = symbol[0].toLowerCase();
+        let length = symbol.length;
+        let place = {h: "hour", s: "sec", f: "msec", a: "half"}[letter] ?? letter;
+        if (letter === "m" && this.isMinuteNext) place = "min";
+        if (letter === "h" || letter === "m") this.isMinuteNext = letter === "h";
+        if (letter === "a") length = {5: 2, 3: 1}[length];
+        const most = {d: 4, m: 4, y: 4, half: 2, msec: 6}[place] ?? 2;
+        this.isValid &&= length <= most && !(letter === "y" && length % 2 === 1);
+        this.parts.push({place, length, isUpper: symbol[0] === "A"});
+        if (letter === "a") this.hasHalves = true;
+    }
+};
+
+// A value without a format: a moment at midnight is shown as a day, and fractions of a second follow.
+function RV_plainDate(value) {
+    const isMidnight = RV_secondOfDay(value) === 0 && value.msec === 0;
+    const format = value.type === "datetime" && isMidnight ? "[SHORTDATE]" : RV_defaultDateFormat(value);
+    const fraction = value.msec ? ":" + String(value.msec).padStart(6, "0").replace(/0+$/, "") : "";
+    return RV_FormatDate(format, value) + fraction;
+}
+
+function RV_defaultDateFormat({type}) {
+    return {date: "[SHORTDATE]", time: "[TIME]", datetime: "[SHORTDATE] [TIME]"}[type];
+}
+
+function RV_FormatDate(format, value, control) {
+    const date = typeof value === "string" ? RV_DateParse(value) : value ?? null;
+    let sections = RV_readFormat(format ?? "", RV_DateSection, 2);
+    if (!sections) {
+        if (date === null) return "";
+        sections = RV_readFormat(RV_defaultDateFormat(date), RV_DateSection, 2);
+    }
+    const section = (date === null && sections[1]) || sections[0];
+    RV_setFormatColor(this, control, section);
+    let text = "";
+    for (const part of section.parts) {
+        if (typeof part === "string") text += part;
+        else if (part.place === "current") text = String(new RV_DatetimeClass2(RV_Today(), RV_Now()));
+        else text += RV_writeDatePart(part, date, section.hasHalves);
+    }
+    return text;
+}
+
+// What the value lacks is written as zeros or blanks, as edit fields show it.
+function RV_writeDatePart({place, length, isUpper}, value, hasHalves) {
+    const isPartOfDate = ["d", "m", "y"].includes(place);
+    const isMissing = value === null || (isPartOfDate && value.type === "time");
+    const {year, month, day, hour, min, sec, msec} = value ?? new RV_DatetimeClass();
+    const pad = (number, width) => String(number).padStart(isMissing ? Math.max(width, 2) : width, "0");
+    const number = (present) => pad(isMissing ? 0 : present, length);
+    const name = (names, index) => (isMissing ? (length === 3 ? "   " : "") : names[index]);
+    switch (place) {
+        case "d":
+            if (length <= 2) return number(day);
+            return name(length === 3 ? RV_shortDayNames : RV_longDayNames, value && RV_DayNumber(value));
+        case "m":
+            if (length <= 2) return number(month + 1);
+            return name(length === 3 ? RV_shortMonthNames : RV_longMonthNames, month);
+        case "y":
+            return pad(isMissing ? 0 : (year + 1900) % 10 ** length, length);
+        case "hour":
+            return number(hasHalves ? ((hour + 11) % 12) + 1 : hour);
+        case "msec":
+            return String(msec).padStart(6, "0").slice(0, length);
+        case "half": {
+            if (isMissing) return "";
+            const half = (hour < 12 ? "am" : "pm").slice(0, length);
+            return isUpper ? half.toUpperCase() : half;
+        }
+        default:
+            return number({min, sec}[place]);
+    }
+}

@@ -1,0 +1,226 @@
+// Numbers in their formats "positive;negative;zero;null", made of # 0 , . % E+ E-; "-" between digits makes a
+// mask, "##-##".
+
+var RV_NumberSection = class extends RV_FormatSection {
+    constructor(number) {
+        super(number);
+        this.kind = "";  // percent, exponent, mask or general
+        this.decimals = 0;
+        this.wholeDigits = 0;
+    }
+
+    get symbols() {
+        return "[#0](?:,?[#0])*|e[+-](?=[#0])|[.%-]";
+    }
+
+    hasPlace(place) {
+        return this.parts.some((part) => part.place === place);
+    }
+
+    keyword(name) {
+        if (name === "general") {
+            this.isValid &&= !this.kind && !this.hasPlace("whole") && !this.hasPlace("point");
+            this.kind = "general";
+            this.parts.push({place: "general"});
+        } else if (name === "currency") {
+            this.isValid &&= this.number !== 2;
+            this.insert(this.number === 1 ? RV_negCurrencyFormat : RV_posCurrencyFormat);
+        } else {
+            super.keyword(name);
+        }
+    }
+
+    symbol(symbol) {
+        if (/^[#0]/.test(symbol)) this.digits(symbol);
+        else if (this.kind === "mask") this.literal(symbol);
+        else if (symbol === ".") this.point();
+        else if (symbol === "%") this.become("percent", symbol);
+        else if (symbol !== "-") this.exponent(symbol);
+        else if (this.number === 1 && this.parts.length === 0) this.literal(symbol);
+        else this.become("mask", symbol);
+    }
+
+    point() {
+        this.isValid &&= this.kind !== "general" && !this.hasPlace("point");
+        this.parts.push({place: "point"});
+    }
+
+    become(kind, symbol) {
+        this.isValid &&= !this.kind && !(kind === "mask" && this.hasPlace("point"));
+        this.kind = kind;
+        this.literal(symbol);
+    }
+
+    exponent(symbol) {
+        this.isValid &&= this.hasPlace("whole");
+        this.become("exponent", symbol[0]);
+        this.parts.push({place: "exponent", isSigned: symbol[1] === "+"});
+    }
+
+    digits(symbol) {
+        const required = symbol.replace(/[^0]/g, "").length;
+        const count = symbol.replace(/,/g, "").length;
+        const last = this.parts.at(-1);
+        if (last?.place === "exponent" && last.required === undefined) {
+            last.required = required;
+        } else if (this.kind === "mask" && symbol.includes(",")) {
+            symbol.split(/(,)/).forEach((part) => (part === "," ? this.literal(part) : this.digits(part)));
+        } else if (this.hasPlace("point") && this.kind !== "mask") {
+            this.isValid &&= this.decimals === 0 && this.kind !== "exponent" && !symbol.includes(",");
+            this.decimals = count;
+            this.parts.push({place: "decimals", required, count});
+        } else {
+            this.isValid &&= this.kind !== "general";
+            this.wholeDigits += count;
+            this.parts.push({place: "whole", required, count, isGrouped: symbol.includes(",")});
+        }
+    }
+
+    finish() {
+        // Several groups of digits only make sense as a mask.
+        const isMask = this.parts.filter((part) => part.place === "whole").length > 1;
+        if (isMask && this.kind !== "mask") this.become("mask", "");
+        return this;
+    }
+};
+
+function RV_readNumberFormat(format) {
+    const whole = /^\[currency\]$/i.test(format) ? "[currency];[currency]" : format;
+    return RV_readFormat(whole ?? "", RV_NumberSection, 4);
+}
+
+function RV_FormatNumber(format, value, control) {
+    if (typeof value === "number" && !Number.isFinite(value)) return String(value);
+    const sections = RV_readNumberFormat(format) ?? RV_readNumberFormat("[general]");
+    // Zeros in the places of a null would pass for a value.
+    if (value == null && !sections[3]) return "";
+    const digits = new RV_Digits(value ?? 0);
+    const own = sections[value == null ? 3 : digits.isZero ? 2 : digits.isNegative ? 1 : 0];
+    const section = own ?? sections[0];
+    RV_setFormatColor(this, control, section);
+    const trusted = typeof value === "number" ? 15 : Infinity;
+    return RV_writeNumber(section, value == null ? null : digits, digits.isNegative && !own, trusted);
+}
+
+function RV_writeNumber(section, digits, hasMinus, trusted) {
+    const value = digits ?? new RV_Digits(0);
+    let exponent = 0;
+    if (section.kind === "exponent") {
+        value.round(section.wholeDigits + section.decimals - value.point);
+        exponent = value.isZero ? 0 : value.point - section.wholeDigits;
+        value.point -= exponent;
+    } else if (section.kind !== "general") {
+        if (section.kind === "percent" && !value.isZero) value.point += 2;
+        value.round(section.decimals);
+    }
+    let whole = value.isZero ? "" : value.whole;
+    // A number longer than its mask starts with the digits that have no place.
+    let surplus = Math.max(whole.length - section.wholeDigits, 0);
+
+    const places = {
+        whole({required, count, isGrouped}) {
+            if (section.kind !== "mask") {
+                const shown = whole.padStart(required, "0");
+                return isGrouped ? shown.replace(/\B(?=(\d{3})+$)/g, RV_thousandsChar) : shown;
+            }
+            const taken = whole.slice(0, count + surplus);
+            whole = whole.slice(taken.length);
+            surplus = 0;
+            return taken;
+        },
+        point: () => RV_decimalChar,
+        decimals: ({required}) => value.fraction.padEnd(required, "0"),
+        exponent: ({isSigned, required}) => RV_writeExponent(exponent, isSigned, required),
+        general: () => (digits ? RV_writeGeneral(digits, trusted) : ""),
+    };
+    // The minus stands before the first place, behind a literal like "$".
+    let minus = hasMinus ? "-" : "";
+    return section.parts
+        .map((part) => {
+            if (typeof part === "string") return part;
+            const text = minus + places[part.place](part);
+            minus = "";
+            return text;
+        })
+        .join("");
+}
+
+function RV_writeExponent(exponent, isSigned, width) {
+    const sign = exponent < 0 ? "-" : isSigned ? "+" : "";
+    return sign + String(Math.abs(exponent)).padStart(Math.max(width, 1), "0");
+}
+
+// As many digits as the number can be trusted with; a very large or small one takes an exponent.
+function RV_writeGeneral(digits, trusted) {
+    if (trusted === Infinity || digits.isZero) return digits.toString();
+    digits.round(trusted - digits.point);
+    const exponent = digits.point - 1;
+    if (Math.abs(exponent) < 15) return digits.toString();
+    digits.point = 1;
+    return digits.toString() + "e" + RV_writeExponent(exponent, true, 1);
+}
+
+// Reads a typed number along a mask into a plain text, "-12.5"; empty for null, undefined when it doesn't
+// fit.
+function RV_parseNumberStringAgainstMask(text, mask) {
+    const sections = RV_readNumberFormat(mask);
+    const typed = text.trim();
+    if (!sections) return typed && RV_plainNumber(typed);
+    if (typed === "") return "";
+    // Zero and null may be shown by words.
+    if (sections[2] && typed === RV_FormatNumber(mask, 0).trim()) return "0";
+    if (sections[3] && typed === RV_FormatNumber(mask, null).trim()) return "";
+    const number = RV_readNumber(typed, sections[0], false);
+    return number === undefined && sections[1] ? RV_readNumber(typed, sections[1], true) : number;
+}
+
+// A negative section must be recognised by its literals; those of the first may be left out.
+function RV_readNumber(text, section, isNegative) {
+    const typed = new RV_TypedText(text);
+    let plain = "", sign = isNegative ? "-" : "", hasSign = isNegative, hasPoint = false;
+    const takeSign = () => {
+        if (hasSign) return;
+        const taken = typed.takeMatch(/[+-]/y);
+        hasSign = taken !== "";
+        if (taken === "-") sign = "-";
+    };
+    const takeLiteral = (literal) => {
+        if (typed.take(literal)) return true;
+        takeSign();
+        if (typed.take(literal)) return true;
+        const next = typed.rest[0] ?? RV_decimalChar;
+        return !isNegative && (/\d/.test(next) || next === RV_decimalChar);
+    };
+    const takeDigits = (count) => (plain += typed.takeMatch(new RegExp(`\\d{0,${count}}`, "y")));
+
+    const places = {
+        whole({count, isGrouped}) {
+            takeSign();
+            // Percentages are typed a hundred times as large.
+            let left = section.kind === "percent" ? 1000 : count;
+            for (; left > 0 && /^\d/.test(typed.rest); --left) {
+                takeDigits(1);
+                if (isGrouped && section.kind !== "mask") typed.take(RV_thousandsChar);
+            }
+        },
+        point() {
+            hasPoint = typed.take(RV_decimalChar);
+            plain += ".";
+        },
+        decimals: ({count}) => hasPoint && takeDigits(count),
+        exponent: () => (plain += "e" + (typed.takeMatch(/[+-]?\d+/y) || "0")),
+        general() {
+            const {group, decimal} = RV_markPatterns();
+            const number = typed.takeMatch(new RegExp(`[\\d${group}${decimal}e+-]*[\\d${decimal}]`, "iy"));
+            const found = RV_plainNumber(number) ?? "?";
+            if (found[0] === "-") sign = "-";
+            plain += found.replace(/^-/, "");
+        },
+    };
+    for (const part of section.parts) {
+        if (typeof part !== "string") places[part.place](part);
+        else if (!takeLiteral(part)) return undefined;
+    }
+    if (typed.rest.trim() !== "" || !/^\.?\d/.test(plain)) return undefined;
+    return sign + plain + (section.kind === "percent" ? "e-2" : "");
+}

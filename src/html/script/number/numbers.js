@@ -1,0 +1,152 @@
+// Numbers in their texts and in arithmetic.
+
+// The forms of the region; the page sets them.
+var RV_decimalChar = ".";
+var RV_thousandsChar = ",";
+var RV_posCurrencyFormat = "$#,##0.00";
+var RV_negCurrencyFormat = "($#,##0.00)";
+
+// The digits of a number or of its plain text, without zeros at either end. `point` tells how many of them
+// stand before the decimal mark; it may lie outside them.
+var RV_Digits = class {
+    constructor(value) {
+        const plain = typeof value === "number" ? value.toExponential() : value;
+        const parts = /^([+-]?)(\d*)\.?(\d*)(?:e([+-]?\d+))?$/i.exec(plain);
+        const [, sign, whole, fraction, exponent = 0] = parts;
+        const digits = (whole + fraction).replace(/^0+/, "");
+        this.point = whole.length + Number(exponent) - (whole.length + fraction.length - digits.length);
+        this.isNegative = sign === "-";
+        this.set(digits);
+    }
+
+    set(digits) {
+        this.digits = digits.replace(/0+$/, "");
+        if (this.digits !== "") return;
+        this.point = 0;
+        this.isNegative = false;
+    }
+
+    get isZero() {
+        return this.digits === "";
+    }
+
+    // Rounds half away from zero.
+    round(decimals) {
+        const kept = this.point + decimals;
+        if (kept >= this.digits.length) return;
+        if (kept < 0) return this.set("");
+        const isUp = this.digits[kept] >= "5";
+        const digits = this.digits.slice(0, kept);
+        if (!isUp) return this.set(digits);
+        const raised = String(BigInt(digits || 0) + 1n);
+        this.point += raised.length - kept;
+        this.set(raised);
+    }
+
+    get whole() {
+        return this.point > 0 ? this.digits.slice(0, this.point).padEnd(this.point, "0") : "0";
+    }
+
+    get fraction() {
+        return "0".repeat(Math.max(-this.point, 0)) + this.digits.slice(Math.max(this.point, 0));
+    }
+
+    // Without the sign.
+    toString() {
+        return this.whole + (this.fraction && RV_decimalChar + this.fraction);
+    }
+};
+
+// The region's marks within a regular expression. Groups set apart by a narrow blank are typed with an
+// ordinary one.
+function RV_markPatterns() {
+    const group = RV_thousandsChar && (/\s/.test(RV_thousandsChar) ? "\\s" : "\\" + RV_thousandsChar);
+    return {group, decimal: "\\" + RV_decimalChar};
+}
+
+// What a person typed as plain text, "-1234.5"; undefined when it is no number. A group must be complete:
+// "1,5" isn't 15.
+function RV_plainNumber(text) {
+    const {group, decimal} = RV_markPatterns();
+    const whole = group ? `\\d{1,3}(?:${group}\\d{3})+|\\d*` : "\\d*";
+    const number = new RegExp(`^([+-]?)(?=${decimal}?\\d)(${whole})(?:${decimal}(\\d*))?(e[+-]?\\d+)?$`, "i");
+    const match = number.exec(text.trim());
+    if (!match) return undefined;
+    const [, sign, digits, fraction, exponent = ""] = match;
+    const plain = (digits.replace(/\D/g, "") || "0") + (fraction ? "." + fraction : "") + exponent;
+    return sign === "-" ? "-" + plain : plain;
+}
+
+// The number that a plain text stands for. One with more digits than a number holds stays a text.
+function RV_exactNumber(plain) {
+    const number = Number(plain);
+    const isExact = new RV_Digits(number).toString() === new RV_Digits(plain).toString();
+    return isExact ? number : plain;
+}
+
+// These read a typed text along the edit mask in force; null when it doesn't fit.
+function RV_FloatParse(text) {
+    const plain = gMask ? RV_parseNumberStringAgainstMask(text, gMask) : RV_plainNumber(text);
+    return plain ? Number(plain) : null;
+}
+
+function RV_IntParse(text) {
+    const number = RV_FloatParse(text);
+    return number === null ? null : Math.trunc(number);
+}
+
+function RV_IsNumber(text, nilIsNull = false) {
+    return text === "" ? nilIsNull : RV_FloatParse(text) !== null;
+}
+
+function RV_IsNonNegativeNumber(text, nilIsNull = false) {
+    return text === "" ? nilIsNull : RV_IntParse(text) >= 0 && RV_FloatParse(text) !== null;
+}
+
+function allowInString(text, allowed) {
+    return [...text].every((character) => allowed.includes(character));
+}
+
+// Between the region's marks and "1,234.5".
+function RV_ChangeDecimalCharAndGroupCharToStd(text) {
+    return RV_decimalChar === "," ? RV_exchange(text, ",", ".", RV_thousandsChar, ",") : text;
+}
+
+function RV_ChangeDecimalCharAndGroupCharToStd2(text) {
+    return RV_exchange(text, RV_decimalChar, ".", RV_thousandsChar, "");
+}
+
+function RV_ChangeDecimalCharAndGroupCharToCurrent(text) {
+    return RV_decimalChar === "," ? RV_exchange(text, ".", ",", ",", RV_thousandsChar) : text;
+}
+
+function RV_exchange(text, mark, newMark, group, newGroup) {
+    return [...text].map((unit) => (unit === mark ? newMark : unit === group ? newGroup : unit)).join("");
+}
+
+// Half away from zero.
+function RV_Round(number, places) {
+    const scale = 10 ** places;
+    return (Math.sign(number) * Math.floor(Math.abs(number) * scale + 0.5)) / scale;
+}
+
+// Bears what binary numbers lack: 0.57 has two decimals.
+function RV_Truncate(number, places) {
+    const scale = 10 ** places;
+    return (Math.sign(number) * Math.floor(Math.abs(number) * scale + 5e-15)) / scale;
+}
+
+function RV_Fact(number) {
+    if (!Number.isInteger(number) || number < 1 || number > 170) return null;
+    let product = 1;
+    for (let factor = 2; factor <= number; ++factor) product *= factor;
+    return product;
+}
+
+function RV_LogTen(number) {
+    return Math.log10(number);
+}
+
+function RV_Sign(number) {
+    return Math.sign(number);
+}

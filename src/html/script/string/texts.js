@@ -1,0 +1,141 @@
+// Texts, and their formats "value;null", made of @ X any character, A letter or digit, ! upper case, ^ lower
+// case, # 0 digit.
+
+var RV_StringSection = class extends RV_FormatSection {
+    get symbols() {
+        return "[@xa!^#0]";
+    }
+
+    keyword(name) {
+        if (name === "general") this.parts.push({place: "rest"});
+        else super.keyword(name);
+    }
+
+    symbol(symbol) {
+        this.parts.push({place: symbol.toLowerCase()});
+    }
+};
+
+// How a character appears at its place; a blank when it doesn't belong there.
+function RV_characterAt(place, character) {
+    const isLetterOrDigit = /[\p{L}\p{N}]/u.test(character);
+    switch (place) {
+        case "@":
+        case "x":
+            return character;
+        case "a":
+            return isLetterOrDigit ? character : " ";
+        case "!":
+            return isLetterOrDigit || character === RV_decimalChar ? RV_upperCase(character) : " ";
+        case "^":
+            return isLetterOrDigit || character === RV_decimalChar ? character.toLowerCase() : " ";
+        default:
+            return /[0-9]/.test(character) ? character : " ";
+    }
+}
+
+// Letters whose capital would take two stay as they are.
+function RV_upperCase(text) {
+    return text.replace(/[^]/gu, (letter) => {
+        const capital = letter.toUpperCase();
+        return capital.length === letter.length ? capital : letter;
+    });
+}
+
+function RV_FormatString(format, value, control) {
+    const sections = RV_readFormat(format ?? "", RV_StringSection, 2);
+    if (!sections) return value ?? "";
+    const section = (value == null && sections[1]) || sections[0];
+    RV_setFormatColor(this, control, section);
+    let rest = String(value ?? "");
+    return section.parts
+        .map((part) => {
+            if (typeof part === "string") return part;
+            const length = part.place === "rest" ? rest.length : 1;
+            const taken = rest.slice(0, length);
+            rest = rest.slice(length);
+            if (part.place === "rest") return taken;
+            return taken ? RV_characterAt(part.place, taken) : " ";
+        })
+        .join("");
+}
+
+// The text without the literals of its mask; undefined when it doesn't fit.
+function RV_parseStringAgainstMask(text, mask) {
+    const sections = mask ? RV_readFormat(mask, RV_StringSection, 2) : null;
+    if (!sections) return text;
+    const typed = new RV_TypedText(text);
+    let value = "";
+    for (const part of sections[0].parts) {
+        if (typed.rest === "") break;
+        if (typeof part === "string") {
+            if (!typed.take(part)) return undefined;
+        } else if (part.place === "rest") {
+            value += typed.takeMatch(/[^]*/y);
+        } else {
+            const character = typed.takeMatch(/[^]/y);
+            const accepted = RV_characterAt(part.place, character);
+            if (accepted === " " && character !== " ") return undefined;
+            value += accepted;
+        }
+    }
+    return typed.rest === "" ? value.replace(/ +$/, "") : undefined;
+}
+
+// These read a text along the edit mask in force.
+function RV_StringParse(text) {
+    return RV_parseStringAgainstMask(text, gMask) ?? null;
+}
+
+function RV_IsString(text) {
+    return text === "" || RV_StringParse(text) !== null;
+}
+
+function RV_Trim(text) {
+    return text.replace(/^ +| +$/g, "");
+}
+
+function RV_LeftTrim(text) {
+    return text.replace(/^ +/, "");
+}
+
+function RV_RightTrim(text) {
+    return text.replace(/ +$/, "");
+}
+
+function RV_Fill(text, length) {
+    return "".padEnd(length, text);
+}
+
+// Positions count from 1.
+function RV_Mid(text, start, length = text.length) {
+    const first = Math.max(start, 1) - 1;
+    return text.slice(first, first + Math.max(length, 0));
+}
+
+function RV_Replace(text, start, length, replacement) {
+    const first = Math.max(start, 1) - 1;
+    return text.slice(0, first) + replacement + text.slice(first + Math.max(length, 0));
+}
+
+function RV_Right(text, length) {
+    return length < 0 ? text : text.slice(Math.max(text.length - length, 0));
+}
+
+function RV_Space(count) {
+    return "".padEnd(count);
+}
+
+function RV_WordCap(text) {
+    return text.toLowerCase().replace(/(^| )[^ ]/gu, RV_upperCase);
+}
+
+// The pattern of LIKE as a regular expression that matches anywhere; its other characters keep their meaning.
+function RV_ConvertLike(pattern, escape) {
+    let source = "";
+    for (let i = 0; i < pattern.length; ++i) {
+        if (pattern[i] === escape) source += pattern[++i] ?? "";
+        else source += {"%": ".*", "_": "."}[pattern[i]] ?? pattern[i];
+    }
+    return new RegExp(source);
+}

@@ -1,0 +1,185 @@
+const assert = require("node:assert");
+const {test} = require("node:test");
+const loadScripts = require("./load_scripts.js");
+
+const page = loadScripts();
+
+// Rows of [expression, what it gives], with dates and other objects as their text.
+function check(cases, scripts = page) {
+    for (const [expression, expected] of cases) {
+        const result = new Function("page", `with (page) return ${expression}`)(scripts);
+        const shown = typeof result === "object" && result !== null ? String(result) : result;
+        assert.strictEqual(shown, expected, expression);
+    }
+}
+
+test("Numbers appear in their formats", () => {
+    check([
+        ["RV_FormatNumber('#,##0.00', 1234.567)", "1,234.57"],
+        ["RV_FormatNumber('0.00', 2.675)", "2.68"],
+        ["RV_FormatNumber('0.00', -5)", "-5.00"],
+        ["RV_FormatNumber('#,##0;(#,##0)', -1234)", "(1,234)"],
+        ["RV_FormatNumber('[currency]', -1234.5)", "($1,234.50)"],
+        ["RV_FormatNumber('##-##', 1234)", "12-34"],
+        ["RV_FormatNumber('0%', 0.25)", "25%"],
+        ["RV_FormatNumber('0.00E+00', 12345)", "1.23E+04"],
+        ["RV_FormatNumber('[general]', 0.1 + 0.2)", "0.3"],
+        ["RV_FormatNumber('[general]', 0)", "0"],
+        ["RV_FormatNumber('[general]', -1.5e15)", "-1.5e+15"],
+        ["RV_FormatNumber('0.00;-0.00;0;\\'n/a\\'', null)", "n/a"],
+        ["RV_FormatNumber('0.00', null)", ""],
+        ["RV_FormatNumber('0 \\'open', 1.5)", "1.5"],
+        ["RV_FormatNumber('#,##0.000', '12345678901234567890.125')", "12,345,678,901,234,567,890.125"],
+    ]);
+});
+
+test("Dates appear in their formats", () => {
+    check([
+        ["RV_FormatDate('mmm d, yyyy', '7/4/03')", "Jul 4, 2003"],
+        ["RV_FormatDate('dddd dd.mm.yy', '7/4/03')", "Friday 04.07.03"],
+        ["RV_FormatDate('yyyy hh:mm:ss mm', RV_DatetimeParse('7/4/03 9:05'))", "2003 09:05:00 07"],
+        ["RV_FormatDate('h:mm am/pm', new RV_TimeClass(0, 5, 0, 0))", "12:05 am"],
+        ["RV_FormatDate('s.ff', new RV_TimeClass(0, 0, 7, 120000))", "7.12"],
+        ["RV_FormatDate('mm/dd/yyyy', null)", "00/00/0000"],
+        ["RV_FormatDate('mmm d, yyyy;\\'none\\'', null)", "none"],
+        ["RV_FormatDate('ddddd', new RV_DateClass(103, 6, 4))", "7/4/03"],
+        ["RV_plainDate(new RV_DatetimeClass(103, 6, 4, 9, 5, 0, 500000))", "7/4/03 09:05:00:5"],
+    ]);
+});
+
+test("Texts appear in their formats", () => {
+    check([
+        ["RV_FormatString('(##) ##-##', '123456')", "(12) 34-56"],
+        ["RV_FormatString('!!!', 'ab')", "AB "],
+        ["RV_FormatString('^@A', 'AB!')", "aB "],
+        ["RV_FormatString('\\'No. \\'[general]', '17')", "No. 17"],
+        ["RV_FormatString('@;\\'none\\'', null)", "none"],
+        ["RV_FormatString('', null)", ""],
+    ]);
+});
+
+test("A format colours the field whose object allows it", () => {
+    const control = {style: {}};
+    const object = {bStylePositioning: true, format: page.RV_FormatNumber};
+    object.format("0;[red]-0;[255]0", -1, control);
+    assert.strictEqual(control.style.color, "red");
+    object.format("0;[red]-0;[255]0", 0, control);
+    assert.strictEqual(control.style.color, "#ff0000");
+    object.format("0;[red]-0", 1, control);
+    assert.strictEqual(control.style.color, "");
+});
+
+test("Typed texts become values", () => {
+    check([
+        ["RV_FloatParse('1,234.5')", 1234.5],
+        ["RV_FloatParse('1,5')", null],
+        ["RV_FloatParse('12x')", null],
+        ["RV_IntParse('-12.7')", -12],
+        ["RV_IsNumber('')", false],
+        ["RV_IsNumber('', true)", true],
+        ["RV_IsNonNegativeNumber('-1')", false],
+        ["RV_DateParse('01/02/03')", "1/2/2003"],
+        ["RV_DateParse('1999-12-31')", "12/31/1999"],
+        ["RV_DateParse('01/02/03')", "1/2/2003"],
+        ["RV_DateParse('jan. 5 1999')", "1/5/1999"],
+        ["RV_DateParse('2/31/2001')", null],
+        ["RV_DateParse('2/29/1900')", null],
+        ["RV_DateParse('2/29/2000')", "2/29/2000"],
+        ["RV_TimeParse('12:30 am')", "0:30:0:000000"],
+        ["RV_TimeParse('0:00 am')", null],
+        ["RV_TimeParse('13 pm')", null],
+        ["RV_TimeParse('10:20:30.5')", "10:20:30:500000"],
+        ["RV_DatetimeParse('7/4/03 10:20 pm')", "7/4/2003 22:20:0:000000"],
+        ["RV_IsDate('x')", false],
+        ["RV_IsTime('', true)", true],
+    ]);
+});
+
+test("The edit mask in force tells how a text is typed", () => {
+    const cases = [
+        ["#,##0", "RV_IntParse('1,234')", 1234],
+        ["#,##0", "RV_IntParse('1,x')", null],
+        ["##0.00", "RV_FloatParse('1234')", null],
+        ["0.0%", "RV_FloatParse('12.5%')", 0.125],
+        ["[currency]", "RV_FloatParse('($1,234.50)')", -1234.5],
+        ["[general] each", "RV_FloatParse('1.25e-03 each')", 0.00125],
+        ["mm/dd/yyyy", "RV_DateParse('00/00/0000')", null],
+        ["mm/dd/yyyy", "RV_IsDate('00/00/0000')", true],
+        ["mm/dd/yyyy", "RV_IsDate('02/30/2000')", false],
+        ["d mmm yy", "RV_DateParse('4 Jul 75')", "7/4/1975"],
+        ["hh:mm am/pm", "RV_TimeParse('12:05 am')", "0:5:0:000000"],
+        ["hh:mm am/pm", "RV_TimeParse('13:05 pm')", null],
+        ["hh:mm:ss.fff", "RV_TimeParse('10:20:30.250')", "10:20:30:250000"],
+        ["(###) !!-^", "RV_StringParse('(123) ab-C')", "123ABc"],
+        ["(###) !!-^", "RV_StringParse('(12a) ab-C')", null],
+    ];
+    for (const [mask, expression, expected] of cases) {
+        page.gMask = mask;
+        check([[expression, expected]]);
+    }
+    page.gMask = "";
+});
+
+test("Formats and texts follow the region", () => {
+    const region = {
+        RV_decimalChar: ",",
+        RV_thousandsChar: ".",
+        RV_shortDateFormat: "dd.mm.yyyy",
+        RV_timeFormat: "hh.mm.ss",
+        RV_posCurrencyFormat: "#,##0.00 \\k\\r\\.",
+    };
+    check([
+        ["RV_FloatParse('1.234,5')", 1234.5],
+        ["RV_FormatNumber('#,##0.00', 1234.5)", "1.234,50"],
+        ["RV_FormatNumber('[currency]', 1234.5)", "1.234,50 kr."],
+        ["RV_DateParse('1.2.2003')", "1/2/2003"],
+        ["RV_FormatDate('[shortdate] [time]', RV_DatetimeParse('4.7.03 9:05'))", "04.07.2003 09.05.00"],
+        ["RV_ChangeDecimalCharAndGroupCharToStd('1.234,5')", "1,234.5"],
+        ["RV_ChangeDecimalCharAndGroupCharToStd2('1.234,5')", "1234.5"],
+        ["RV_ChangeDecimalCharAndGroupCharToCurrent('1,234.5')", "1.234,5"],
+    ], Object.assign(loadScripts(), region));
+});
+
+test("Days and seconds are counted", () => {
+    check([
+        ["RV_DaysAfter(new RV_DateClass(200, 0, 1), new RV_DateClass(100, 0, 1))", 36525],
+        ["RV_DaysAfter(new RV_DateClass(150, 0, 1), new RV_DateClass(250, 0, 1))", -36524],
+        ["RV_RelativeDate(new RV_DateClass(99, 11, 31), 1)", "1/1/2000"],
+        ["RV_RelativeDate(new RV_DateClass(100, 2, 1), -1)", "2/29/2000"],
+        ["RV_RelativeTime(new RV_TimeClass(23, 59, 59, 0), 1)", null],
+        ["RV_RelativeTime(new RV_TimeClass(0, 59, 59, 5), 2)", "1:0:1:000005"],
+        ["RV_SecondsAfter(new RV_TimeClass(1, 0, 0, 0), new RV_TimeClass(0, 59, 0, 0))", 60],
+        ["RV_DayNumber(new RV_DateClass(104, 1, 29))", 0],
+        ["RV_DayName(new RV_DateClass(-1, 0, 1))", "Sunday"],
+        ["RV_dayOfYear(2000, 12, 31)", 366],
+        ["RV_dayOfCentury(2001, 1, 1)", 367],
+        ["RV_BetweenByFunc(RV_DateParse('6/10/99'), RV_Today(), RV_Today(), RV_DatetimeCompare)", false],
+        ["RV_InByFunc(new RV_TimeClass(1, 2, 3, 4), RV_TimeCompare, new RV_TimeClass(1, 2, 3, 5))", false],
+        ["new RV_DatetimeClass2(RV_DateParse('1/2/03'), RV_TimeParse('4:05')).toContext()",
+            "2003-01-02 04:05:00:000000"],
+    ]);
+});
+
+test("Numbers and texts are computed", () => {
+    check([
+        ["RV_Round(2.5, 0)", 3],
+        ["RV_Round(-2.5, 0)", -3],
+        ["RV_Truncate(-0.57, 2)", -0.57],
+        ["RV_Fact(5)", 120],
+        ["RV_Fact(171)", null],
+        ["RV_Fact(2.5)", null],
+        ["RV_LogTen(1000)", 3],
+        ["RV_Between(2, 1, null)", false],
+        ["RV_In(2, 1, 2)", true],
+        ["RV_Mid('abcdef', 2, 3)", "bcd"],
+        ["RV_Mid('abcdef', 3)", "cdef"],
+        ["RV_Replace('abcdef', 2, 3, 'XY')", "aXYef"],
+        ["RV_Fill('*--', 4)", "*--*"],
+        ["RV_Right('abc', 2)", "bc"],
+        ["RV_Trim('  a b ') + RV_LeftTrim(' a') + RV_RightTrim('b ')", "a bab"],
+        ["RV_WordCap('hELLO  \\u00e4 wORLD')", "Hello  \u00c4 World"],
+        ["RV_ConvertLike('a%c').test('xabcx')", true],
+        ["RV_ConvertLike('a!%c', '!').test('abc')", false],
+        ["allowInString('abba', 'ab')", true],
+    ]);
+});
