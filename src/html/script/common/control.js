@@ -1,0 +1,229 @@
+// The control object of a page: the rows that the page shows, and what a person did to them. Other files of this
+// folder add to its class. Rows count from 0, in what page scripts call from 1; columns count from 1.
+
+var RV_ITEMSTATUS_NOCHANGE = 0;
+var RV_ITEMSTATUS_MODIFIED = 1;
+var RV_ITEMSTATUS_NEW = 2;
+var RV_ITEMSTATUS_NEW_MODIFIED = 3;
+
+var RV_PAGING_POSTBACK = 0;
+var RV_PAGING_CALLBACK = 1;
+var RV_PAGING_XMLCLIENTSIDE = 2;
+
+// As quoted texts of the context have it.
+function escapeString(value) {
+    return String(value).replace(/[~"']/g, "~$&").replace(/\r/g, "~r").replace(/\n/g, "~n");
+}
+
+// What functions that the page brings along know of the item they are asked about.
+var HTRV_exprContextClass = class {
+    constructor(rowvane) {
+        this.rv = rowvane;
+        this.row = -1;
+        this.currentText = "";
+    }
+};
+
+// A row has its values by column, and its status in the place of column 0.
+var HTRV_RowClass = class {
+    constructor(rowId, itemStatus, ...values) {
+        Object.assign(this, [{rowId, itemStatus, colModified: []}, ...values]);
+        this.numCols = values.length + 1;
+    }
+
+    // Answers whether the value was another one.
+    change(column, value) {
+        if (RV_isSameValue(this[column], value)) return false;
+        this[column] = value;
+        this[0].colModified[column] = true;
+        this[0].itemStatus |= RV_ITEMSTATUS_MODIFIED;
+        return true;
+    }
+
+    get isModified() {
+        return (this[0].itemStatus & RV_ITEMSTATUS_MODIFIED) !== 0;
+    }
+
+    // The values as the context has them, of all columns or of those that changed.
+    toContext(onlyChanged) {
+        const values = [];
+        for (let column = 1; column < this.numCols; ++column) {
+            if (onlyChanged && !this[0].colModified[column]) continue;
+            const value = this[column];
+            const text = typeof value === "boolean" ? Number(value) : value?.toContext?.() ?? value;
+            values.push(value === null ? `(${column} 1 )` : `(${column} 0 '${escapeString(text)}')`);
+        }
+        return values.join("");
+    }
+};
+
+function RV_isSameValue(a, b) {
+    return a === b || (a?.equals !== undefined && b?.equals !== undefined && a.equals(b));
+}
+
+var HTRV_RowInfoClass = class {
+    constructor(key, idNo, origBkColor = null, origSelected = 0) {
+        Object.assign(this, {key, idNo, origBkColor, origSelected, selected: origSelected});
+    }
+};
+
+var HTRV_RowvaneClass = class {
+    constructor(name) {
+        this.name = name;
+        this.rvControlId = name + "_rowvane";
+        Object.assign(this, {
+            submitForm: null, actionField: null, contextField: null, dataForm: null,
+            context: "", action: "", sortString: null, deletions: "",
+            rows: [], rowInfos: [], cols: [], gobs: {},
+            rowCount: 0, deletedCount: 0, filteredCount: 0, modifiedCount: 0, firstRow: 0, lastRow: -1,
+            currRow: -1, currCol: -1, actionRow: -1, clickedRow: -1, clickedCol: -1, indicatorRow: -1,
+            currentControl: null, acceptControl: null,
+            autoEventBind: true, bRvDotNet: false, bIsQueryMode: false, bIsQuerySort: false,
+            linkedRowvanes: [], bIsSlaveSharedRowvane: false,
+        });
+        this.exprCtx = new HTRV_exprContextClass(this);
+    }
+
+    // Takes what the page tells once about columns and objects.
+    define(settings) {
+        this.settings = settings;
+        this.b4GLWeb = settings.fourGLWeb ?? false;
+        this.pagingMode = settings.pagingMode ?? RV_PAGING_POSTBACK;
+        this.rowsPerDetail = settings.rowsPerDetail ?? 1;
+        this.renderFormat = settings.renderFormat ?? 0;
+        this.bStylePositioning = settings.stylePositioning ?? false;
+        this.selectedRowColor = settings.selectedRowColor ?? "";
+        const {shortDate, longDate, time, currency, negativeCurrency, decimal, thousands} = settings.regional ?? {};
+        RV_shortDateFormat = shortDate ?? RV_shortDateFormat;
+        RV_longDateFormat = longDate ?? RV_longDateFormat;
+        RV_timeFormat = time ?? RV_timeFormat;
+        RV_posCurrencyFormat = currency ?? RV_posCurrencyFormat;
+        RV_negCurrencyFormat = negativeCurrency ?? RV_negCurrencyFormat;
+        RV_decimalChar = decimal ?? RV_decimalChar;
+        if (settings.regional) RV_thousandsChar = thousands ?? "";
+        this.cols = (settings.columns ?? []).map((column) => column && new HTRV_ColumnClass(column));
+        for (const object of settings.objects ?? []) {
+            this.gobs[object.name] = new HTRV_ColumnGob(this, object);
+            this[object.name + "_options"] = object.options;
+        }
+        for (const object of settings.computes ?? []) this.gobs[object.name] = new HTRV_ComputeGob(this, object);
+        if (settings.shareWith) this.share(globalThis[settings.shareWith]);
+        this.listen();
+    }
+
+    // Takes the rows of a page.
+    showPage(page) {
+        this.firstRow = page.firstRow ?? 0;
+        this.lastRow = (page.endRow ?? 0) - 1;
+        for (const count of ["rowCount", "filteredCount", "deletedCount", "modifiedCount"])
+            this[count] = page[count] ?? 0;
+        this.sortString = page.sort || null;
+        this.bIsQueryMode = page.queryMode ?? false;
+        this.bIsQuerySort = page.querySort ?? false;
+        this.context = page.context ?? "";
+        this.deletions = "";
+        this.emptyRow = page.emptyRow;
+        // Other controls may share the rows.
+        if (page.rows) this.rows.length = 0;
+        for (const [row, ...parts] of page.rows ?? []) this.rows[row] = this.createRow(parts);
+        this.rowInfos = [];
+        for (const [row, ...parts] of page.infos ?? []) this.rowInfos[row] = new HTRV_RowInfoClass(...parts);
+        this.bSingleRow = this.firstRow === this.lastRow;
+        this.dataForm = document.forms[this.name + "_dataForm"] ?? null;
+        this.submitForm = document.forms[this.name + "_submitForm"] ?? null;
+        this.actionField = this.submitForm?.elements[this.name + "_action"] ?? null;
+        this.contextField = this.submitForm?.elements[this.name + "_context"] ?? null;
+        if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE) this.startPaging();
+    }
+
+    createRow([rowId, status, ...values]) {
+        const typed = values.map((value, index) => {
+            const type = this.cols[index + 1]?.type;
+            const isDate = !this.bIsQueryMode && value !== null && /^date|^time/.test(type);
+            return isDate ? RV_parseDatetimeString(value, type) ?? null : value;
+        });
+        return new HTRV_RowClass(rowId, status, ...typed);
+    }
+
+    // The element of the report.
+    get area() {
+        return document.getElementById(this.rvControlId);
+    }
+
+    // The elements of a row's detail band, which may have several parts.
+    rowElements(row) {
+        const line = row - (row % this.rowsPerDetail);
+        return [...(this.area?.querySelectorAll(`[id="${this.name}_detail_${line}"]`) ?? [])];
+    }
+
+    getRowHtmlElement(row) {
+        const elements = row < 1 ? [] : this.rowElements(row - 1);
+        return elements.length > 1 ? elements : elements[0] ?? null;
+    }
+
+    // The field of an object; for radio buttons all of them.
+    findControl(objectName, row, inBody) {
+        const field = inBody ? `${objectName}_${row}` : objectName;
+        for (const name of [field, `${this.name}_${field}`]) {
+            const found = this.dataForm
+                ? this.dataForm.elements.namedItem(name)
+                : this.area?.querySelector(`[name="${name}"]`);
+            if (found) return found;
+        }
+        return null;
+    }
+
+    // --- What goes back to the server
+
+    getChanges() {
+        if (this.bIsSlaveSharedRowvane && !this.bIsQueryMode) return "";
+        let changes = "";
+        this.rows.forEach((row, number) => {
+            const {rowId, isInserted} = row[0];
+            if (isInserted) {
+                changes += `(InsertRow ${number} (${row.toContext(false)}))`;
+            } else if (row.isModified) {
+                const isSortRow = this.bIsQuerySort && number === 0;
+                const keyword = !this.bIsQueryMode ? "ModifyRow" : isSortRow ? "QuerySort" : "Query";
+                changes += `(${keyword} ${number} ${rowId} (${row.toContext(true)}))`;
+            }
+        });
+        return changes;
+    }
+
+    getRowSelectedChanges() {
+        let changes = "";
+        this.rowInfos.forEach(({key, idNo, selected, origSelected}, row) => {
+            if (selected !== origSelected) changes += `(SelectRow ${key} ${row} ${idNo} ${selected})`;
+        });
+        return changes;
+    }
+
+    GetFullContext() {
+        let actions = this.deletions + this.getChanges();
+        if (this.actionRow !== -1) {
+            const key = this.action === "DeleteRow" ? this.rows[this.actionRow]?.[0].rowId : undefined;
+            actions += key === undefined ? `(row ${this.actionRow})` : `(row ${this.actionRow} (${key}))`;
+        }
+        if (this.bRvDotNet && this.currRow !== -1) actions += `(currentrow ${this.currRow})`;
+        if (this.bRvDotNet && this.currCol !== -1) actions += `(currentcol ${this.currCol})`;
+        if (this.sortString) actions += `(sortString '${escapeString(this.sortString)}')`;
+        return `${this.context}(${actions}${this.getRowSelectedChanges()})`;
+    }
+
+    performAction(action) {
+        this.action = action;
+        if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE && this.performOnPage(action)) return;
+        if (this.callback && this.pagingMode === RV_PAGING_CALLBACK) {
+            this.callback(HTRV_callbackHandler, action);
+        } else if (this.b4GLWeb) {
+            // The form around the page belongs to the framework that made it.
+            if (this.submit) this.submit();
+            else this.area.closest("form")?.submit();
+        } else if (this.fire("OnSubmit") !== 1) {
+            this.actionField.value = action;
+            this.contextField.value = this.GetFullContext();
+            this.submitForm.submit();
+        }
+    }
+};

@@ -1,0 +1,170 @@
+// What happens while a person edits: fields show values in their edit form, and a changed text is checked, stored
+// and shown again. A refused one has its message at the field and keeps the focus.
+
+// Lists, check boxes and radio buttons.
+function RV_isChoice(element) {
+    return element.options !== undefined || ["radio", "checkbox"].includes(element.type);
+}
+
+Object.assign(HTRV_RowvaneClass.prototype, {
+    listenToFields(on) {
+        const isField = (element) => element.name !== undefined && this.objectOf(element)?.column !== undefined;
+        on("focusin", ({target, relatedTarget}) => {
+            if (isField(target) && !this.holdsFocus(relatedTarget)) this.itemGainFocus(target);
+        });
+        on("focusout", ({target, relatedTarget}) => {
+            if (isField(target) && !this.holdsFocus(relatedTarget)) this.itemLoseFocus(target);
+        });
+        on("input", ({target}) => isField(target) && this.typed(target));
+        // What is chosen with one click is complete.
+        on("change", ({target}) => {
+            if (!isField(target) || !RV_isChoice(target)) return;
+            if (target !== this.currentControl) this.itemGainFocus(target);
+            target.isChosen = true;
+            this.itemLoseFocus(target);
+        });
+        this.listenToLists();
+    },
+
+    objectOf(element) {
+        return this.gobs[element.closest("[data-object]")?.dataset.object];
+    },
+
+    // The calendar and lists that open belong to their field.
+    holdsFocus(element) {
+        return element?.closest?.("[data-opened-by]")?.dataset.openedBy === this.name;
+    },
+
+    typed(element) {
+        element.setCustomValidity("");
+        const letterCase = this.objectOf(element).letterCase;
+        if (!letterCase) return;
+        const {selectionStart, selectionEnd} = element;
+        element.value = letterCase === 1 ? RV_upperCase(element.value) : element.value.toLowerCase();
+        element.setSelectionRange(selectionStart, selectionEnd);
+    },
+
+    itemGainFocus(element) {
+        const object = this.objectOf(element), row = this.rowOf(element), column = object.column;
+        // The focus comes back to a text that was refused.
+        if (element === this.currentControl && element.validity.customError) return;
+        if (element.tabIndex < 0 || !this.rows[row]) return;
+        const isOtherRow = row !== this.currRow, isOtherItem = isOtherRow || column !== this.currCol;
+        if (isOtherRow && this.fire("RowFocusChanging", this.currRow + 1, row + 1) === 1) {
+            if (this.currentControl) this.currentControl.focus();
+            else element.blur();
+            return;
+        }
+        Object.assign(this, {currRow: row, actionRow: row, currCol: column, currentControl: element});
+        this.showForEditing(element, object, row);
+        if (object.autoSelect && !RV_isChoice(element)) this.selectControlContent(element);
+        if (object.calendar) RV_NewCalendar(this, this.rows[row][column], object.formatText(object.editFormat, row));
+        this.showRowFocusIndicator(row, true);
+        if (isOtherRow) this.fire("RowFocusChanged", row + 1);
+        if (isOtherItem) this.fire("ItemFocusChanged", row + 1, this.cols[column].name);
+    },
+
+    showForEditing(element, object, row) {
+        const value = this.rows[row][object.column];
+        if (RV_isChoice(element)) return object.show(element, value, row);
+        const text = object.password ? "" : object.editText(value, row);
+        if (element.value !== text) element.value = text;
+        element.shownText = text;
+    },
+
+    // The click that brought the focus would take the selection away again.
+    selectControlContent(element) {
+        const text = element.value;
+        element.select();
+        setTimeout(() => element === document.activeElement && element.value === text && element.select());
+    },
+
+    // Answers 1 when the text was accepted, -1 when not, 2 when there was nothing to do.
+    itemLoseFocus(element) {
+        if (element !== this.currentControl || this.acceptControl === element) return 2;
+        const result = this.AcceptText();
+        if (result === 1) {
+            RV_HideCalendar(this.name + "_calFrame");
+            const object = this.objectOf(element);
+            if (!object.password) object.show(element, this.rows[this.currRow][object.column], this.currRow);
+        }
+        return result;
+    },
+
+    // Checks and stores what stands in the current field. Answers 1, or -1 when it is refused and keeps the focus.
+    AcceptText() {
+        const element = this.currentControl;
+        if (!element || this.acceptControl === element || !element.isConnected) return 1;
+        this.acceptControl = element;
+        const object = this.objectOf(element), row = this.rowOf(element);
+        Object.assign(this.exprCtx, {row, currentText: object.fieldText(element)});
+        gMask = object.maskOn(row);
+        try {
+            return this.acceptItem(element, object, row) ? 1 : -1;
+        } finally {
+            gMask = "";
+            this.acceptControl = null;
+        }
+    },
+
+    // Whether the person may leave the field.
+    acceptItem(element, object, row) {
+        const typed = this.exprCtx.currentText, column = this.cols[object.column];
+        const isChanged = RV_isChoice(element) ? element.isChosen : typed !== element.shownText;
+        if (!isChanged && (object.password || !object.required || this.rows[row][object.column] !== null)) return true;
+        // People choose by the texts of a list, columns hold its values.
+        const text = object.codeTable?.find(([shown]) => shown === typed)?.[1] ?? typed;
+        this.exprCtx.currentText = text;
+        const isMissing = object.required && (!isChanged || (text === "" && object.nilIsNull));
+        let refusal = isMissing || !this.isValidItem(object, column, text, row) ? "keep" : "";
+        if (!refusal) refusal = ["", "keep", "leave"][this.fire("ItemChanged", row + 1, column.name, typed)] ?? "";
+        if (refusal) {
+            const answer = this.itemError(row, column, this.exprCtx, isMissing, refusal === "keep" ? element : null);
+            if (answer < 2 && refusal === "keep") {
+                element.focus();
+                return false;
+            }
+            element.isChosen = false;
+            if (answer !== 2) {
+                this.showForEditing(element, object, row);
+                return true;
+            }
+        }
+        element.setCustomValidity("");
+        element.isChosen = false;
+        const isNull = text === "" && object.nilIsNull;
+        const value = isNull ? null : this.bIsQueryMode ? text : column.convertFromString(text);
+        this.changeItem(row, object.column, value, element);
+        element.shownText = typed;
+        return true;
+    },
+
+    isValidItem(object, column, text, row) {
+        if (this.bIsQueryMode) {
+            const isSortRow = this.bIsQuerySort && row === 0;
+            return isSortRow || this.ValidateQueryCriterion(text, column.isNumber ? "NUMBER" : "", row, object.column);
+        }
+        if (!column.validateByType(text, object.nilIsNull ?? false)) return false;
+        const isCode = object.codeTable?.some(([, data]) => data === text);
+        if (object.codeTableValidates && !isCode && !(text === "" && object.nilIsNull)) return false;
+        if (!column.validate) return true;
+        // Rules read what was typed through a mask in its general form. One that can't be decided here is left to
+        // the server.
+        const plain = object.isMask ? RV_plainText(column.convertFromString(text)) : text;
+        return [true, undefined].includes(this.ask(column.validate, row, plain));
+    },
+
+    // Answers 0 after the message was shown at the field, 1 to keep the focus without one, 2 to accept the value, 3
+    // to refuse it and let the focus go.
+    itemError(row, column, context, isRequired, element) {
+        const answer = this.fire("ItemError", row + 1, column.name, context.currentText);
+        if ([1, 2, 3].includes(answer)) return answer;
+        const own = typeof column.message === "function" ? column.message(context) : column.message;
+        const usual = isRequired
+            ? `Value required for item '${column.name}'.`
+            : `Item '${context.currentText}' does not pass validation test.`;
+        element?.setCustomValidity(own || usual);
+        element?.reportValidity();
+        return 0;
+    },
+});

@@ -1,0 +1,299 @@
+// What page scripts hear of, and what they can ask and do.
+
+// An event calls the member of the control with its name, or else the global function CONTROL_EVENT.
+Object.assign(HTRV_RowvaneClass.prototype, {
+    eventImplemented(event) {
+        if (!this[event] && this.autoEventBind) this[event] = globalThis[`${this.name}_${event}`];
+        return typeof this[event] === "function";
+    },
+
+    AddEventImplementation(event, functionName) {
+        this[event] = globalThis[functionName];
+    },
+
+    // The answer of the handler, 0 without one.
+    fire(event, ...details) {
+        if (!this.settings.clientEvents || !this.eventImplemented(event)) return 0;
+        return (this.autoEventBind ? this[event](...details) : this[event](this, ...details)) ?? 0;
+    },
+
+    // --- Clicks
+
+    listen() {
+        const area = this.area;
+        if (!area) return;
+        const on = (event, handle) => area.addEventListener(event, handle);
+        // The form only holds the fields.
+        on("submit", (event) => event.preventDefault());
+        on("click", (event) => this.clicked(event));
+        on("dblclick", (event) => this.fire("DoubleClicked", ...this.placeOf(event.target)));
+        on("mousedown", (event) => event.button === 2 && this.fire("RButtonDown", ...this.placeOf(event.target)));
+        if (this.settings.inputForm) this.listenToFields(on);
+    },
+
+    placeOf(element) {
+        return [this.rowOf(element) + 1, element.closest("[data-object]")?.dataset.object ?? "rowvane"];
+    },
+
+    clicked(event) {
+        const target = event.target;
+        const [row, name] = this.placeOf(target);
+        const band = Number(target.closest("[data-region]")?.dataset.region ?? 0);
+        const button = target.closest("[data-action]");
+        if (button) {
+            event.preventDefault();
+            const press = button.closest("[data-quiet]") ? "uneventfulButtonPress" : "buttonPress";
+            this[press](button.dataset.action, row - 1, name, band);
+        } else if (!this.itemClicked(row - 1, this.gobs[name]?.column ?? -1, name, band)) {
+            event.preventDefault();
+        }
+    },
+
+    // Whether what was clicked may do its work.
+    itemClicked(row, column, objectName) {
+        const isAllowed = this.fire("Clicked", row + 1, objectName) !== 1;
+        this.clickedRow = row;
+        this.clickedCol = column;
+        this.showRowFocusIndicator(row, true);
+        return isAllowed;
+    },
+
+    buttonPress(action, row, name, band) {
+        if (!this.itemClicked(row, -1, name, band)) return;
+        const before = this.action;
+        this.action = action;
+        const isCancelled = this.fire("ButtonClicking", row + 1, name) !== 0;
+        this.action = before;
+        if (isCancelled) return;
+        if (action === "") this.fire("ButtonClicked", row + 1, name);
+        else this.uneventfulButtonPress(action, row, name, band);
+    },
+
+    uneventfulButtonPress(action, row, name, band) {
+        if (action === "" || this.AcceptText() !== 1) return;
+        if (action === "Update" && this.fire("UpdateStart") === 1) return;
+        if (action === "Print") return window.print();
+        const isAboutItsRow = band === 0 && row >= 0 && ["DeleteRow", "InsertRow"].includes(action);
+        this.actionRow = isAboutItsRow ? row : this.currRow;
+        this.performAction(action);
+    },
+
+    // --- For page scripts
+
+    accepted(perform) {
+        if (this.AcceptText() !== 1) return -1;
+        perform();
+        return 1;
+    },
+
+    // Row 0 is the current one, for InsertRow the end.
+    changeRows(action, row, current) {
+        if (row < 0) return -1;
+        return this.accepted(() => {
+            this.actionRow = row === 0 ? current : row - 1;
+            this.performAction(action);
+        });
+    },
+
+    DeleteRow(row) {
+        return this.changeRows("DeleteRow", row, this.currRow);
+    },
+
+    InsertRow(row) {
+        return this.changeRows("InsertRow", row, -1);
+    },
+
+    Retrieve() {
+        return this.accepted(() => this.performAction("Retrieve"));
+    },
+
+    ScrollFirstPage() {
+        return this.accepted(() => this.performAction("PageFirst"));
+    },
+
+    ScrollLastPage() {
+        return this.accepted(() => this.performAction("PageLast"));
+    },
+
+    ScrollNextPage() {
+        return this.accepted(() => this.performAction("PageNext"));
+    },
+
+    ScrollPriorPage() {
+        return this.accepted(() => this.performAction("PagePrior"));
+    },
+
+    Sort() {
+        return this.accepted(() => this.performAction("Sort"));
+    },
+
+    Update() {
+        return this.accepted(() => this.performAction("Update"));
+    },
+
+    SetSort(text) {
+        this.sortString = text;
+        return 1;
+    },
+
+    RowCount() {
+        return this.rowCount;
+    },
+
+    DeletedCount() {
+        return this.deletedCount;
+    },
+
+    ModifiedCount() {
+        return this.modifiedCount;
+    },
+
+    GetRow() {
+        return this.currRow + 1;
+    },
+
+    GetColumn() {
+        return this.currCol;
+    },
+
+    GetClickedRow() {
+        return this.clickedRow + 1;
+    },
+
+    GetClickedColumn() {
+        return this.clickedCol;
+    },
+
+    getColNum(column) {
+        return typeof column === "number" ? column : this.cols.findIndex((entry) => entry?.name === column);
+    },
+
+    GetNextModified(startRow) {
+        if (startRow === null) return null;
+        return this.rows.findIndex((row, number) => number >= startRow - 1 && row?.isModified) + 1;
+    },
+
+    GetItem(row, column) {
+        const number = this.getColNum(column);
+        return this.cols[number] && this.rows[row - 1] ? this.rows[row - 1][number] : -1;
+    },
+
+    GetItemStatus(row, column) {
+        if (row === null || column === null) return null;
+        const number = this.getColNum(column);
+        const status = this.rows[row - 1]?.[0];
+        if (!status || number < 0 || number >= this.cols.length) return -1;
+        return number === 0 ? status.itemStatus : Number(status.colModified[number] ?? false);
+    },
+
+    SetItem(row, column, value) {
+        const number = this.getColNum(column);
+        if (!this.cols[number] || !this.rows[row - 1]) return -1;
+        this.changeItem(row - 1, number, value);
+        this.gobs[this.cols[number].object]?.update(row - 1);
+        return 1;
+    },
+
+    SetColumn(column) {
+        return this.focusItem(this.currRow, this.getColNum(column));
+    },
+
+    SetRow(row) {
+        return this.focusItem(row - 1, this.currCol);
+    },
+
+    focusItem(row, column) {
+        const object = this.gobs[this.cols[column]?.object];
+        const found = object && this.findControl(object.name, row, object.region === 0);
+        if (!found) return -1;
+        (found.tagName ? found : found[0]).focus();
+        return 1;
+    },
+
+    IsRowSelected(row) {
+        return (this.rowInfos[row - 1]?.selected ?? 0) !== 0;
+    },
+
+    SelectRow(row, select) {
+        const info = this.rowInfos[row - 1];
+        if (!info || (info.selected !== 0) === Boolean(select)) return;
+        const elements = this.rowElements(row - 1);
+        info.origBkColor ??= elements[0]?.style.backgroundColor ?? "";
+        info.selected = select ? 1 : 0;
+        for (const element of elements)
+            element.style.backgroundColor = select ? this.selectedRowColor : info.origBkColor;
+    },
+
+    // Action 1 shows the row `data`, action 2 turns by the visible height, down when `data` is true.
+    SetScroll(action, data) {
+        const area = this.area;
+        if (!area) return -1;
+        if (action === 2) {
+            area.scrollBy(0, data ? area.clientHeight : -area.clientHeight);
+            return 1;
+        }
+        const element = data < 1 ? undefined : this.rowElements(data - 1)[0];
+        if (!element) return -1;
+        element.scrollIntoView({block: "nearest"});
+        return 1;
+    },
+
+    // --- Rows that several controls show
+
+    share(master) {
+        this.linkedRowvanes.push(master);
+        master.linkedRowvanes.push(this);
+        this.rows = master.rows;
+        this.bIsSlaveSharedRowvane = true;
+    },
+
+    refreshSharedRowvanes(row, column) {
+        if (this.linkedRowvanes.length === 0) return;
+        this.fire("OnShareDataRefresh");
+        for (const other of this.linkedRowvanes) other.refreshControl(row, column);
+    },
+
+    refreshControl(row, column) {
+        const element = document.getElementById(`${this.name}_${row}_${column}`);
+        const object = this.gobs[this.cols[column]?.object];
+        if (element && object) object.show(element, this.rows[row][column], row);
+    },
+
+    // --- The sign beside the current row
+
+    showRowFocusIndicator(row, isShown) {
+        const indicator = this.settings.rowIndicator;
+        if (!indicator || row < 0 || (isShown && row === this.indicatorRow)) return;
+        const parts = this.rowElements(row).map((element) => element.getBoundingClientRect());
+        const edges = indicator.isRectangle ? ["_left", "_top", "_right", "_bottom"] : [""];
+        this.indicatorRow = isShown && parts.length > 0 ? row : -1;
+        for (const edge of edges) {
+            const element = document.getElementById(`${this.name}_rowfocusindicator${edge}`);
+            if (!element) continue;
+            element.hidden = false;
+            element.style.visibility = this.indicatorRow < 0 ? "hidden" : "visible";
+            if (this.indicatorRow < 0) continue;
+            const {left, top, right} = parts[0], bottom = parts.at(-1).bottom;
+            const place = {
+                "": {left: left + (indicator.x ?? 0), top: top + (indicator.y ?? 0)},
+                _left: {left, top, width: 1, height: bottom - top},
+                _top: {left, top, width: right - left, height: 1},
+                _right: {left: right - 1, top, width: 1, height: bottom - top},
+                _bottom: {left, top: bottom - 1, width: right - left, height: 1},
+            }[edge];
+            RV_placeBox(element, place);
+        }
+    },
+});
+
+// Puts an element to a place in the window, counted from whatever it is positioned in.
+function RV_placeBox(element, {left, top, width, height}) {
+    const style = element.style;
+    style.position = "absolute";
+    style.left = style.top = "0";
+    if (width !== undefined) style.width = width + "px";
+    if (height !== undefined) style.height = height + "px";
+    const origin = element.getBoundingClientRect();
+    style.left = left - origin.left + "px";
+    style.top = top - origin.top + "px";
+}

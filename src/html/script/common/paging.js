@@ -1,0 +1,223 @@
+// Pages that come without a new document: from the server, or from rows that are all there already.
+
+// Takes the text of a page that a framework has fetched for a control.
+function HTRV_callbackHandler(result, control) {
+    if (control.onprecallback) {
+        const change = new HTRV_PreCallbackArgClass(result);
+        control.onprecallback(control, change);
+        if (change.resultModified) result = change.eventResult;
+    }
+    const page = new DOMParser().parseFromString(result, "text/html");
+    const {indicatorRow, firstRow} = control;
+    control.showRowFocusIndicator(indicatorRow, false);
+    for (const id of [control.name + "_stylesheet", control.name]) {
+        const own = page.getElementById(id);
+        if (own) document.getElementById(id)?.replaceWith(own);
+    }
+    // A script runs when it is new in the document.
+    const script = document.createElement("script");
+    script.id = control.name + "_rowscript";
+    script.textContent = page.getElementById(script.id)?.textContent ?? "";
+    document.getElementById(script.id)?.remove();
+    control.currentControl = null;
+    control.currRow = control.currCol = control.actionRow = -1;
+    document.body.append(script);
+    control.listen();
+    control.showRowFocusIndicator(indicatorRow, true);
+    if (control.firstRow !== firstRow && /^page/i.test(control.action)) control.area.scrollTop = 0;
+}
+
+var HTRV_PreCallbackArgClass = class {
+    constructor(eventResult) {
+        this.eventResult = eventResult;
+        this.resultModified = false;
+    }
+};
+
+// Null comes first.
+function RV_compareValues(a, b) {
+    if (a === null || b === null) return (b === null) - (a === null);
+    if (a.type) return RV_DatetimeCompare(a, b);
+    return typeof a === "string" ? a.localeCompare(b) : a - b;
+}
+
+// With all rows in the page the script shows one page of them, inserts, deletes and sorts; the next post carries
+// what was done.
+Object.assign(HTRV_RowvaneClass.prototype, {
+    startPaging() {
+        this.pageSize = this.lastRow - this.firstRow + 1;
+        this.showRows();
+    },
+
+    // Whether the action was done here.
+    performOnPage(action) {
+        const turned = this.turnedTo(action);
+        if (turned !== undefined) {
+            this.leaveField();
+            this.firstRow = turned;
+            this.showRows();
+            return true;
+        }
+        // Bands that show several rows, and groups, are made by the server.
+        if (this.rowsPerDetail > 1 || this.area.querySelector('[data-region="4"]')) return false;
+        if (action === "DeleteRow") return this.deleteHere(this.actionRow);
+        if (action === "InsertRow") return this.insertHere(Math.max(this.actionRow, 0));
+        if (action === "Sort") return this.sortHere(this.sortString ?? "");
+        return action === "AppendRow" && this.insertHere(this.rows.length);
+    },
+
+    // Whether the server finds the row by its key, wherever it stands by now.
+    hasKey(row) {
+        return row[0].isInserted || / 0 '/.test(row[0].rowId);
+    },
+
+    // The first row of the page that an action shows.
+    turnedTo(action) {
+        const {firstRow, pageSize, rowCount} = this;
+        switch (action) {
+            case "PageFirst":
+                return 0;
+            case "PageNext":
+                return firstRow + pageSize < rowCount ? firstRow + pageSize : firstRow;
+            case "PagePrior":
+                return Math.max(firstRow - pageSize, 0);
+            case "PageLast":
+                return Math.max(rowCount - (rowCount % pageSize || pageSize), 0);
+            default:
+                return undefined;
+        }
+    },
+
+    leaveField() {
+        this.currentControl?.blur();
+        this.currentControl = null;
+        this.showRowFocusIndicator(this.indicatorRow, false);
+    },
+
+    // Bands with a row are shown with it, the summary with the last one, all others always.
+    showRows() {
+        this.lastRow = Math.max(Math.min(this.firstRow + this.pageSize, this.rowCount) - 1, this.firstRow);
+        const isLastPage = this.lastRow >= this.rowCount - 1;
+        for (const band of this.area.querySelectorAll("[data-region][data-row]")) {
+            const row = Number(band.dataset.row);
+            const isShown = band.dataset.region === "3" ? isLastPage : row >= this.firstRow && row <= this.lastRow;
+            band.style.display = isShown ? "" : "none";
+        }
+        for (const object of Object.values(this.gobs)) if ([1, 2, 3].includes(object.region)) object.update(0);
+    },
+
+    insertHere(row) {
+        const template = document.getElementById(this.name + "_emptyRow");
+        if (!template || !this.emptyRow) return false;
+        this.leaveField();
+        const next = this.rowElements(row)[0], last = this.rowElements(this.rows.length - 1).at(-1);
+        this.renumber((number) => (number >= row ? number + 1 : number));
+        const band = template.content.cloneNode(true);
+        for (const part of band.querySelectorAll("[data-row]")) this.renumberBand(part, row);
+        if (next) next.before(band);
+        else if (last) last.after(band);
+        else this.placeOfRows().before(band);
+        const created = this.createRow(this.emptyRow);
+        created[0].isInserted = true;
+        this.rows.splice(row, 0, created);
+        if (this.rowInfos.length > 0) this.rowInfos.splice(row, 0, new HTRV_RowInfoClass(created[0].rowId, 0));
+        ++this.rowCount;
+        this.firstRow = row - (row % this.pageSize);
+        this.showRows();
+        this.focusItem(row, this.firstColumn());
+        return true;
+    },
+
+    // The first column in which a person can type.
+    firstColumn() {
+        const fields = Object.values(this.gobs).filter((object) => object.region === 0 && object.column);
+        const places = fields.map((object) => [this.findControl(object.name, this.firstRow, true), object.column]);
+        const open = places.filter(([field]) => field?.tabIndex >= 0).sort(([a], [b]) => a.tabIndex - b.tabIndex);
+        return open[0]?.[1] ?? -1;
+    },
+
+    // What the rows stand before when there are none.
+    placeOfRows() {
+        return this.area.querySelector('[data-region="3"], [data-region="2"], template') ?? this.area.lastElementChild;
+    },
+
+    deleteHere(row) {
+        const deleted = this.rows[row];
+        if (!deleted) return true;
+        if (!this.hasKey(deleted)) return false;
+        this.leaveField();
+        for (const element of this.rowElements(row)) element.remove();
+        // The server never heard of a row that was inserted here.
+        if (!deleted[0].isInserted) this.deletions += `(DeleteRow ${deleted[0].rowId})`;
+        this.rows.splice(row, 1);
+        this.rowInfos.splice(row, 1);
+        this.renumber((number) => (number > row ? number - 1 : number));
+        --this.rowCount;
+        ++this.deletedCount;
+        this.currRow = this.actionRow = Math.min(row, this.rowCount - 1);
+        if (this.firstRow >= this.rowCount) this.firstRow = this.turnedTo("PageLast");
+        this.showRows();
+        return true;
+    },
+
+    // Sorts by a column, in turn up and down.
+    orderBy(column) {
+        this.sortAscending = this.sortCol !== column || !this.sortAscending;
+        this.sortCol = column;
+        this.SetSort(`${column} ${this.sortAscending ? "A" : "D"}`);
+        this.performAction("Sort");
+    },
+
+    // Sorts by columns, "name A, id D"; expressions are left to the server.
+    sortHere(criteria) {
+        const keys = criteria.split(",").map((part) => /^\s*(\w+)\s+([ad])\s*$/i.exec(part));
+        const columns = keys.map((key) => (key ? this.getColNum(key[1]) : -1));
+        if (columns.includes(-1) || !this.rows.every((row) => this.hasKey(row))) return false;
+        const compare = (a, b) => {
+            for (const [index, column] of columns.entries()) {
+                const found = RV_compareValues(this.rows[a][column], this.rows[b][column]);
+                if (found !== 0) return /d/i.test(keys[index][2]) ? -found : found;
+            }
+            return a - b;
+        };
+        this.leaveField();
+        const order = [...this.rows.keys()].sort(compare);
+        const bands = order.flatMap((row) => this.rowElements(row));
+        const end = document.createComment("");
+        this.rowElements(this.rows.length - 1).at(-1)?.after(end);
+        end.before(...bands);
+        end.remove();
+        const places = new Map(order.map((row, place) => [row, place]));
+        this.rows.splice(0, order.length, ...order.map((row) => this.rows[row]));
+        if (this.rowInfos.length > 0) this.rowInfos = order.map((row) => this.rowInfos[row]);
+        this.renumber((row) => places.get(row) ?? row);
+        this.firstRow = 0;
+        this.showRows();
+        return true;
+    },
+
+    // Gives the rows in the page other numbers.
+    renumber(numberOf) {
+        // Buttons of two rows may meet under one name on the way, which leaves one of them chosen.
+        const chosen = this.area.querySelectorAll("input[type=radio]:checked");
+        for (const band of this.area.querySelectorAll("[data-region][data-row]"))
+            this.renumberBand(band, numberOf(Number(band.dataset.row)));
+        for (const button of chosen) button.checked = true;
+    },
+
+    renumberBand(band, row) {
+        const before = band.dataset.row;
+        if (Number(before) === row) return;
+        band.dataset.row = row;
+        for (const element of [band, ...band.querySelectorAll("[name]")]) {
+            for (const attribute of ["id", "name"]) {
+                const text = element.getAttribute(attribute);
+                if (text?.endsWith("_" + before))
+                    element.setAttribute(attribute, text.slice(0, -before.length) + row);
+            }
+            // Tabs go through the rows in their order.
+            if (element.name && !element.readOnly && !element.disabled)
+                element.tabIndex += (row - before) * this.cols.length;
+        }
+    },
+});

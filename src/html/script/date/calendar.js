@@ -1,0 +1,130 @@
+// The calendar that opens below a date field. Page scripts can change its looks.
+
+var RVCAL_WeekChar = 2;
+var RVCAL_CellWidth = 20;
+var RVCAL_MonthYearColor = "#cc0033";
+var RVCAL_WeekHeadColor = "#0099CC";
+var RVCAL_SundayColor = "#6699FF";
+var RVCAL_SaturdayColor = "#CCCCFF";
+var RVCAL_WeekDayColor = "white";
+var RVCAL_FontColor = "blue";
+var RVCAL_TodayColor = "#FFFF33";
+var RVCAL_SelDateColor = "#FFFF99";
+
+// Opens the calendar of a control for its current field. Without a date it shows today.
+function RV_NewCalendar(rowvane, value, formatText) {
+    const frame = document.getElementById(rowvane.name + "_calFrame");
+    const type = rowvane.objectOf(rowvane.currentControl).type;
+    if (!frame || type === "time") return;
+    new RV_Calendar(rowvane, frame, type, formatText).open(value);
+}
+
+function RV_HideCalendar(frameName) {
+    const frame = document.getElementById(frameName);
+    if (frame) frame.hidden = true;
+}
+
+var RV_Calendar = class {
+    constructor(rowvane, frame, type, format) {
+        const sections = RV_readFormat(format ?? "", RV_DateSection, 2);
+        Object.assign(this, {rowvane, frame, type, field: rowvane.currentControl});
+        this.format = sections ? format : RV_defaultDateFormat({type});
+        const hasTime = (part) => ["hour", "min", "sec"].includes(part.place);
+        this.bShowTime = type === "datetime" && (!sections || sections[0].parts.some(hasTime));
+    }
+
+    open(value) {
+        const shown = value ?? new RV_DatetimeClass2(RV_Today(), RV_Now());
+        this.chosen = value;
+        Object.assign(this, {year: shown.year + 1900, month: shown.month});
+        Object.assign(this, {hour: shown.hour, min: shown.min, sec: shown.sec});
+        const frame = this.frame;
+        frame.dataset.openedBy = this.rowvane.name;
+        Object.assign(frame.style, {
+            background: "white", border: "2px solid black", padding: "2px", font: "8pt sans-serif", zIndex: 32767,
+        });
+        // Days are chosen without taking the focus; the month and the time need it.
+        frame.onmousedown = (event) => {
+            if (!["SELECT", "INPUT"].includes(event.target.tagName)) event.preventDefault();
+        };
+        frame.onfocusout = ({relatedTarget}) => {
+            if (relatedTarget !== this.field && !frame.contains(relatedTarget)) this.rowvane.itemLoseFocus(this.field);
+        };
+        this.render();
+        frame.hidden = false;
+        this.rowvane.positionComboBox(this.field, frame);
+    }
+
+    render() {
+        const make = RV_makeElement;
+        const turn = (text, title, years) =>
+            make("button", {type: "button", title, textContent: text, onclick: () => this.show(this.year + years)});
+        const months = make("select", {onchange: () => this.show(this.year, months.selectedIndex)},
+            RV_longMonthNames.map((name, index) => new Option(name, index, false, index === this.month)));
+        const year = make("b", {textContent: ` ${this.year} `}, [], {color: RVCAL_MonthYearColor});
+        const head = make("div", {}, [months, " ", turn("<", "Prior year", -1), year, turn(">", "Next year", 1)]);
+        this.frame.replaceChildren(head, this.days(), ...(this.bShowTime ? [this.time()] : []));
+    }
+
+    show(year, month = this.month) {
+        if (year < 1 || year > 9999) return;
+        Object.assign(this, {year, month});
+        this.render();
+    }
+
+    days() {
+        const make = RV_makeElement;
+        const width = RVCAL_CellWidth + "px";
+        const cells = RV_longDayNames.map((name) => make("th", {textContent: name.slice(0, RVCAL_WeekChar)}, [],
+            {width, background: RVCAL_WeekHeadColor}));
+        const blanks = RV_dayOfWeek(this.year, this.month + 1, 1);
+        for (let i = 0; i < blanks; ++i) cells.push(make("td"));
+        for (let day = 1; day <= RV_daysInMonth(this.year, this.month + 1); ++day) cells.push(this.day(day));
+        const weeks = [];
+        while (cells.length > 0) weeks.push(make("tr", {}, cells.splice(0, 7)));
+        return make("table", {}, weeks);
+    }
+
+    day(day) {
+        const date = new RV_DateClass(this.year - 1900, this.month, day);
+        const isToday = RV_DateCompare(date, RV_Today()) === 0;
+        const isChosen = this.chosen && RV_DateCompare(date, this.chosen) === 0;
+        const ofWeek = {0: RVCAL_SundayColor, 6: RVCAL_SaturdayColor}[RV_DayNumber(date)] ?? RVCAL_WeekDayColor;
+        const isMarked = isToday || isChosen;
+        return RV_makeElement("td", {textContent: day, onclick: () => this.choose(date)}, [], {
+            background: isToday ? RVCAL_TodayColor : isChosen ? RVCAL_SelDateColor : ofWeek,
+            color: isMarked ? "red" : RVCAL_FontColor,
+            fontWeight: isMarked ? "bold" : "normal",
+            textAlign: "center",
+            cursor: "pointer",
+        });
+    }
+
+    time() {
+        const part = (name, most) => {
+            const change = ({target}) => {
+                if (target.checkValidity()) this[name] = target.valueAsNumber;
+            };
+            return RV_makeElement("input", {type: "number", min: 0, max: most, value: this[name], oninput: change}, [],
+                {width: "3.5em"});
+        };
+        return RV_makeElement("div", {}, [part("hour", 23), ":", part("min", 59), ":", part("sec", 59)]);
+    }
+
+    choose(date) {
+        const {hour, min, sec} = this.bShowTime ? this : {};
+        const isDate = this.type === "date";
+        const value = isDate ? date : new RV_DatetimeClass(date.year, date.month, date.day, hour, min, sec);
+        this.field.value = RV_FormatDate(this.format, value);
+        this.frame.hidden = true;
+        this.field.focus();
+        this.rowvane.AcceptText();
+    }
+};
+
+function RV_makeElement(tag, properties = {}, children = [], style = {}) {
+    const element = Object.assign(document.createElement(tag), properties);
+    Object.assign(element.style, style);
+    element.append(...children);
+    return element;
+}

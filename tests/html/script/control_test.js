@@ -1,0 +1,118 @@
+const assert = require("node:assert");
+const {test} = require("node:test");
+const loadScripts = require("./load_scripts.js");
+
+// A control without a page around it.
+function createControl(settings = {}, page = {}) {
+    const submitted = [];
+    const fields = {myrv_action: {}, myrv_context: {}};
+    const submit = () => submitted.push([fields.myrv_action.value, fields.myrv_context.value]);
+    const submitForm = {elements: fields, submit};
+    const scripts = loadScripts({document: {forms: {myrv_submitForm: submitForm}, getElementById: () => null}});
+    const control = new scripts.HTRV_RowvaneClass("myrv");
+    control.define({
+        clientEvents: true,
+        clientScriptable: true,
+        columns: [null, {name: "id", type: "long"}, {name: "name", type: "char"}, {name: "due", type: "date"}],
+        ...settings,
+    });
+    control.showPage({
+        firstRow: 0,
+        endRow: 2,
+        rowCount: 2,
+        context: "(myrv 0)(7 )",
+        rows: [[0, "((1 0 '4'))", 0, 4, "a", null], [3, "((1 0 '5'))", 0, 5, "b", "2026-12-31"]],
+        ...page,
+    });
+    return {scripts, control, submitted};
+}
+
+test("A post carries what was done on the page", () => {
+    const {scripts, control, submitted} = createControl();
+    control.rows[3].change(2, "x");
+    control.actionRow = 3;
+    control.performAction("Update");
+    assert.deepStrictEqual(submitted, [["Update", "(myrv 0)(7 )((ModifyRow 3 ((1 0 '5')) ((2 0 'x')))(row 3))"]]);
+
+    control.SetItem(1, "due", new scripts.RV_DateClass(126, 0, 2));
+    control.SetItem(1, "name", "O'Neil~\n");
+    control.SetItem(4, 2, null);
+    control.SetSort("id D");
+    assert.strictEqual(control.DeleteRow(4), 1);
+    assert.strictEqual(submitted[1][1],
+        "(myrv 0)(7 )((ModifyRow 0 ((1 0 '4')) ((2 0 'O~'Neil~~~n')(3 0 '2026-01-02')))" +
+        "(ModifyRow 3 ((1 0 '5')) ((2 1 )))(row 3 (((1 0 '5'))))(sortString 'id D'))");
+});
+
+test("A value may hold what looks like an action", () => {
+    const {control} = createControl({}, {context: "(myrv 0)(7 (ModifyRow 0 ((1 0 '4')) ((2 0 '((DeleteRow'))))"});
+    assert.match(control.GetFullContext(), /\)\(\)$/);
+});
+
+test("Page scripts ask for rows and items, and change them", () => {
+    const {control} = createControl({}, {infos: [[0, "((1 0 '4'))", 17]]});
+    const cases = [
+        [control.GetItem(4, "name"), "b"],
+        [control.GetItem(4, "nothing"), -1],
+        [control.GetItem(2, 1), -1],
+        [control.SetItem(1, "name", "z"), 1],
+        [control.GetItemStatus(1, "name"), 1],
+        [control.GetItemStatus(1, "id"), 0],
+        [control.GetItemStatus(1, 0), 1],
+        [control.GetItemStatus(null, 0), null],
+        [control.GetNextModified(1), 1],
+        [control.GetNextModified(2), 0],
+        [control.ModifiedCount(), 1],
+        [control.DeleteRow(-1), -1],
+        [control.SelectRow(4, true), undefined],
+        [control.SelectRow(1, true), undefined],
+        [control.IsRowSelected(1), true],
+        [control.getRowSelectedChanges(), "(SelectRow ((1 0 '4')) 0 17 1)"],
+    ];
+    for (const [index, [actual, expected]] of cases.entries()) assert.strictEqual(actual, expected, `case ${index}`);
+});
+
+test("Events call functions of the page, which can stop what comes next", () => {
+    const {scripts, control, submitted} = createControl();
+    const heard = [];
+    scripts.myrv_Clicked = (row, name) => heard.push(["Clicked", row, name]) && 0;
+    scripts.myrv_ButtonClicking = (row, name) => heard.push(["ButtonClicking", row, name]) && Number(row === 1);
+    control.buttonPress("DeleteRow", 0, "remove", 0);
+    assert.deepStrictEqual(submitted, []);
+    control.buttonPress("DeleteRow", 3, "remove", 0);
+    assert.strictEqual(submitted[0][0], "DeleteRow");
+    assert.deepStrictEqual(heard, [["Clicked", 1, "remove"], ["ButtonClicking", 1, "remove"],
+        ["Clicked", 4, "remove"], ["ButtonClicking", 4, "remove"]]);
+    control.OnSubmit = () => 1;
+    control.Retrieve();
+    assert.strictEqual(submitted.length, 1);
+});
+
+test("A decimal keeps all its digits", () => {
+    const {control} = createControl({columns: [null, {name: "sum", type: "decimal"}]}, {rows: [[0, "()", 0, 1]]});
+    control.SetItem(1, 1, control.cols[1].convertFromString("12,345,678,901,234,567.89"));
+    assert.match(control.GetFullContext(), /\(1 0 '12345678901234567.89'\)/);
+});
+
+test("Criteria are checked as a person types them", () => {
+    const rows = [[0, "()", 0, null, null, null], [1, "()", 0, null, "x", null]];
+    const {control} = createControl({}, {queryMode: true, rows});
+    const cases = [
+        ["> 5", "NUMBER", true],
+        ["abc", "NUMBER", false],
+        ["-1.5e3", "NUMBER", true],
+        ["5 5", "NUMBER", false],
+        ["in (1, 2, 3)", "NUMBER", true],
+        ["in (1, x)", "NUMBER", false],
+        ["in (1, 2) 3", "NUMBER", false],
+        ['not like "a%"', "", true],
+        ['= "a" b', "", false],
+        ["in (a, \"b c\")", "", true],
+        ["two words", "", true],
+        ["", "NUMBER", true],
+    ];
+    for (const [text, type, expected] of cases)
+        assert.strictEqual(control.ValidateQueryCriterion(text, type, 0, 1), expected, text);
+    assert.strictEqual(control.ValidateQueryCriterion("or > 5", "NUMBER", 0, 1), false);
+    assert.strictEqual(control.ValidateQueryCriterion("or > 5", "NUMBER", 1, 3), true);
+});
