@@ -165,9 +165,8 @@ var HTRV_RowvaneClass = class {
     findControl(objectName, row, inBody) {
         const field = inBody ? `${objectName}_${row}` : objectName;
         for (const name of [field, `${this.name}_${field}`]) {
-            const found = this.dataForm
-                ? this.dataForm.elements.namedItem(name)
-                : this.area?.querySelector(`[name="${name}"]`);
+            const all = this.dataForm ? null : this.area?.querySelectorAll(`[name="${name}"]`) ?? [];
+            const found = all === null ? this.dataForm.elements.namedItem(name) : all.length > 1 ? all : all[0];
             if (found) return found;
         }
         return null;

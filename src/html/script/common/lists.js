@@ -84,7 +84,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     // Puts a box below a field, or above it when there is more room; a high one scrolls.
     positionComboBox(field, box) {
-        Object.assign(box.style, {position: "absolute", left: "0", top: "0", maxHeight: ""});
+        Object.assign(box.style, {position: "absolute", left: "0", top: "0", maxHeight: "", boxSizing: "border-box"});
         const place = field.getBoundingClientRect(), size = box.getBoundingClientRect();
         const below = window.innerHeight - place.bottom;
         const isBelow = size.height <= below || below >= place.top;
