@@ -37,6 +37,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     clicked(event) {
         const target = event.target;
+        // The field of a label hears of the click next.
+        if (target.closest("label") && target.type === undefined) return;
         const [row, name] = this.placeOf(target);
         const band = Number(target.closest("[data-region]")?.dataset.region ?? 0);
         const button = target.closest("[data-action]");
