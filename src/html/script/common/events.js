@@ -192,7 +192,6 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         const number = this.getColNum(column);
         if (!this.cols[number] || !this.rows[row - 1]) return -1;
         this.changeItem(row - 1, number, value);
-        this.gobs[this.cols[number].object]?.update(row - 1);
         return 1;
     },
 
@@ -205,7 +204,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     },
 
     focusItem(row, column) {
-        const object = this.gobs[this.cols[column]?.object];
+        const object = this.objectShowing(row, column);
         const found = object && this.findControl(object.name, row, object.region === 0);
         if (!found) return -1;
         (found.tagName ? found : found[0]).focus();
@@ -257,7 +256,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     refreshControl(row, column) {
         const element = document.getElementById(`${this.name}_${row}_${column}`);
-        const object = this.gobs[this.cols[column]?.object];
+        const object = this.objectShowing(row, column);
         if (element && object) object.show(element, this.rows[row][column], row);
     },
 

@@ -204,6 +204,14 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         return region === 1 ? this.firstRow : this.lastRow;
     },
 
+    // Where a band shows several rows, each has its own objects.
+    objectShowing(row, column) {
+        const place = row % this.rowsPerDetail;
+        const isThere = (object) => object.column === column && (object.rowInDetail ?? 0) === place;
+        const ofBand = this.rowsPerDetail > 1 ? Object.values(this.gobs).find(isThere) : undefined;
+        return ofBand ?? this.gobs[this.cols[column]?.object];
+    },
+
     updateDependents(column, row, skipped) {
         for (const name of this.cols[column].dependents ?? []) this.gobs[name]?.update(row, skipped);
     },
