@@ -47,7 +47,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     itemGainFocus(element) {
         const object = this.objectOf(element), row = this.rowOf(element), column = object.column;
         // The focus comes back to a text that was refused.
-        if (element === this.currentControl && element.validity.customError) return;
+        if (element === this.forcingBackFocusTo) return;
         if (element.tabIndex < 0 || !this.rows[row]) return;
         const isOtherRow = row !== this.currRow, isOtherItem = isOtherRow || column !== this.currCol;
         if (isOtherRow && this.fire("RowFocusChanging", this.currRow + 1, row + 1) === 1) {
@@ -111,7 +111,10 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     acceptItem(element, object, row) {
         const typed = this.exprCtx.currentText, column = this.cols[object.column];
         const isChanged = RV_isChoice(element) ? element.isChosen : typed !== element.shownText;
-        if (!isChanged && (object.password || !object.required || this.rows[row][object.column] !== null)) return true;
+        if (!isChanged && (object.password || !object.required || this.rows[row][object.column] !== null)) {
+            this.forcingBackFocusTo = null;
+            return true;
+        }
         // People choose by the texts of a list, columns hold its values.
         const text = object.codeTable?.find(([shown]) => shown === typed)?.[1] ?? typed;
         this.exprCtx.currentText = text;
@@ -119,17 +122,20 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         let refusal = isMissing || !this.isValidItem(object, column, text, row) ? "keep" : "";
         if (!refusal) refusal = ["", "keep", "leave"][this.fire("ItemChanged", row + 1, column.name, typed)] ?? "";
         if (refusal) {
+            if (refusal === "keep") this.forcingBackFocusTo = element;
             const answer = this.itemError(row, column, this.exprCtx, isMissing, refusal === "keep" ? element : null);
             if (answer < 2 && refusal === "keep") {
                 element.focus();
                 return false;
             }
+            this.forcingBackFocusTo = null;
             element.isChosen = false;
             if (answer !== 2) {
                 this.showForEditing(element, object, row);
                 return true;
             }
         }
+        this.forcingBackFocusTo = null;
         element.setCustomValidity("");
         element.isChosen = false;
         const isNull = text === "" && object.nilIsNull;

@@ -19,7 +19,7 @@ function HTRV_callbackHandler(result, control) {
     script.id = control.name + "_rowscript";
     script.textContent = page.getElementById(script.id)?.textContent ?? "";
     document.getElementById(script.id)?.remove();
-    control.currentControl = null;
+    control.currentControl = control.forcingBackFocusTo = null;
     control.currRow = control.currCol = control.actionRow = -1;
     document.body.append(script);
     control.listen();
@@ -45,7 +45,7 @@ function RV_compareValues(a, b) {
 // what was done.
 Object.assign(HTRV_RowvaneClass.prototype, {
     startPaging() {
-        this.pageSize = this.lastRow - this.firstRow + 1;
+        this.pageSize = this.settings.pageSize ?? Math.max(this.lastRow - this.firstRow + 1, 1);
         this.showRows();
     },
 
