@@ -10,20 +10,19 @@ using namespace rowvane;
 
 namespace {
 
-constexpr const char* query = "SELECT id, shop, amount, price, weight, day, customer, remark FROM sale";
+constexpr const char* query = "SELECT id, amount, price, day, customer, city, product, remark FROM sale";
 
 double megabytesInUse() {
     struct mallinfo2 info = mallinfo2();
     return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
 }
 
-// The limit: the same statement stepped by hand, with every column copied into a plain struct. A retrieve may
-// take 1.5 times as long and twice the memory.
+// The limit: the same statement stepped by hand, with every column copied into a plain struct.
 void retrieveIntoStructs(benchmark::State& state) {
     struct Sale {
-        int id, shop, amount;
-        double price, weight;
-        std::string day, customer, remark;
+        int id, amount;
+        double price;
+        std::string day, customer, city, product, remark;
     };
     sqlite3* connection = nullptr;
     sqlite3_open_v2(salesFile().c_str(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
@@ -39,8 +38,8 @@ void retrieveIntoStructs(benchmark::State& state) {
         };
         while (sqlite3_step(statement) == SQLITE_ROW)
             sales.push_back({sqlite3_column_int(statement, 0), sqlite3_column_int(statement, 1),
-                             sqlite3_column_int(statement, 2), sqlite3_column_double(statement, 3),
-                             sqlite3_column_double(statement, 4), text(5), text(6), text(7)});
+                             sqlite3_column_double(statement, 2), text(3), text(4), text(5), text(6),
+                             text(7)});
         sqlite3_finalize(statement);
         state.counters["MB"] = megabytesInUse() - before;
     }
@@ -56,12 +55,12 @@ void retrieveIntoControl(benchmark::State& state) {
         double before = megabytesInUse();
         using Type = RVColumnType;
         DataFixture control({{.name = u"id", .type = Type::Long},
-                             {.name = u"shop", .type = Type::Long},
                              {.name = u"amount", .type = Type::Long},
                              {.name = u"price", .type = Type::Number},
-                             {.name = u"weight", .type = Type::Number},
                              {.name = u"day", .type = Type::Date},
                              {.name = u"customer", .type = Type::Char, .length = 40},
+                             {.name = u"city", .type = Type::Char, .length = 40},
+                             {.name = u"product", .type = Type::Char, .length = 40},
                              {.name = u"remark", .type = Type::Char, .length = 80}});
         control.table->source.kind = RVTableSource::Kind::Retrieve;
         control.table->source.text = fromUtf8(query);

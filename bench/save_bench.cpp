@@ -18,10 +18,11 @@ std::string target() {
 std::unique_ptr<RVInstance> retrieveSales() {
     auto instance = rvCompile(
         u"release 10.5; rowvane(units=1) table("
-        u"column=(type=long name=id dbname=\"id\") column=(type=long name=shop dbname=\"shop\")"
-        u"column=(type=long name=amount dbname=\"amount\") column=(type=number name=price dbname=\"price\")"
-        u"column=(type=number name=weight dbname=\"weight\") column=(type=date name=day dbname=\"day\")"
+        u"column=(type=long name=id dbname=\"id\") column=(type=long name=amount dbname=\"amount\")"
+        u"column=(type=number name=price dbname=\"price\") column=(type=date name=day dbname=\"day\")"
         u"column=(type=char(40) name=customer dbname=\"customer\")"
+        u"column=(type=char(40) name=city dbname=\"city\")"
+        u"column=(type=char(40) name=product dbname=\"product\")"
         u"column=(type=char(80) name=remark dbname=\"remark\") retrieve=\"SELECT * FROM sale\")");
     if (!instance) return nullptr;
     Result<std::unique_ptr<Database>> database = connectDatabase({.database = fromUtf8(salesFile())});

@@ -46,7 +46,8 @@ enum RVControlMessage {
     /* 1 to show how far the job is, - -> 0, or -1. The properties rowvane.print.* tell where it goes. */
     RV_MSG_PRINT = 1303,
     /* 1 to leave the text that is being typed, 1 to keep the rows marked as changed -> 0, -1, or -9 when the owner
-     * refused. The host commits on a connection of its own. */
+     * refused. On a connection of its own the host commits. After -1 its transaction is as it was before: it commits
+     * or undoes what it did itself, and the rows are still marked as changed. */
     RV_MSG_UPDATE = 1304,
     RV_MSG_SAVE_AS = 1305, /* an RVSaveAsType, or -, const RVSaveAsRequest * -> rows written, below 0 for a failure */
     RV_MSG_RETRIEVE = 1306,        /* 1 to let messages through, const RVRetrieveArgs * or null -> as rvRetrieve */

@@ -9,7 +9,9 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/query_mode.h"
+#include "data/transaction.h"
 #include "objects/button_gob.h"
+#include "platform/text/string_table.h"
 #include "platform/window/window.h"
 #include "rowvane/codes.h"
 
@@ -53,7 +55,7 @@ class ButtonPress {
         switch (action) {
             case ButtonAction::RetrieveLettingMessagesThrough:
             case ButtonAction::Retrieve:
-                return instance_.queryMode ? 0 : ask(RV_MSG_RETRIEVE, action != ButtonAction::Retrieve);
+                return instance_.queryMode ? 0 : retrieve(action != ButtonAction::Retrieve);
             case ButtonAction::NextPage:
                 return ask(RV_MSG_NEXT_PAGE);
             case ButtonAction::PriorPage:
@@ -69,8 +71,7 @@ class ButtonPress {
             case ButtonAction::InsertRow:
                 return insertRow(row_ > 0 ? row_ : static_cast<int>(ask(RV_MSG_CURRENT_ROW)));
             case ButtonAction::Update:
-                if (instance_.queryMode) return 0;
-                return ask(RV_MSG_ACCEPT_TEXT) == RV_OK ? ask(RV_MSG_UPDATE) : std::intptr_t{RV_ERR_ROW};
+                return instance_.queryMode ? 0 : update();
             case ButtonAction::SaveRowsAs: {
                 if (ask(RV_MSG_ACCEPT_TEXT) != RV_OK) return 1;
                 const std::intptr_t saved = ask(RV_MSG_SAVE_AS);
@@ -112,6 +113,36 @@ class ButtonPress {
             sendMessage(static_cast<WindowHandle>(instance_.window), message, wParam, lParam);
         if (!findInstance(id_)) throw InstanceGone{id_};
         return answer;
+    }
+
+    // On a connection of the host, who leaves it to the button to end the transaction. One of the control's
+    // own is committed by whoever uses it.
+    bool commit() {
+        const std::shared_ptr<Database> database = instance_.table->transaction.bound;
+        Status committed = database ? database->commit() : ok();
+        if (committed) return true;
+        (void)database->rollback();
+        return reportDatabaseError(instance_, text_id::NoChangesMade, committed.error(), {},
+                                   rvShowErrorDialog);
+    }
+
+    std::intptr_t retrieve(bool letsMessagesThrough) {
+        const std::intptr_t rows = ask(RV_MSG_RETRIEVE, letsMessagesThrough);
+        if (instance_.table->rowCount() > 0) commit();
+        return rows;
+    }
+
+    std::intptr_t update() {
+        constexpr std::intptr_t done = 1, failed = -1;
+        if (!instance_.table->source.canUpdate()) {
+            rvShowErrorDialog(instance_, stringOrNotice(text_id::NoUpdateCapability));
+            return 0;
+        }
+        if (ask(RV_MSG_ACCEPT_TEXT) != RV_OK) return failed;
+        if (ask(RV_MSG_UPDATE) == 0) return commit() ? done : failed;
+        if (const std::shared_ptr<Database> database = instance_.table->transaction.bound)
+            (void)database->rollback();
+        return failed;
     }
 
     std::intptr_t insertRow(int before) {

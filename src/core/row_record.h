@@ -19,33 +19,49 @@ struct RowChanges {
     };
     std::vector<Original> originals;  // by column
 
-    std::uint32_t count = 0;  // of item changes
+    // Of items: all, and those that other controls know.
+    std::uint32_t count = 0, toldCount = 0;
     // Where the row was made, when it came from another control: see data/row_state.h.
     std::uint32_t originRow = 0, originEntry = 0;
 };
 
+// What the next update has to do with a row, and what other controls have to hear of it.
+struct RowMarks {
+    bool isNew : 1 = false;       // not in the database yet
+    bool isModified : 1 = false;  // an item was changed
+    bool isDeleted : 1 = false;   // in the delete buffer, or on the way there
+    // An update has written all this. The other marks stay beside it while the host may still take it back.
+    bool isWritten : 1 = false;
+    // The same, and over: only the controls with which rows are exchanged still have to hear of it.
+    bool isUntold : 1 = false;
+
+    bool operator==(const RowMarks&) const = default;
+};
+
 // One row: a block with a small head and its cells behind it. Where a cell stands only the RowSet knows,
-// which makes the row and gives access to its values.
+// which makes the row, gives access to its values and keeps its marks.
 class RVRowRecord {
  public:
     explicit RVRowRecord(std::uint32_t id) : id(id) {}
     RVRowRecord(const RVRowRecord&) = delete;
     RVRowRecord& operator=(const RVRowRecord&) = delete;
 
-    bool hasOriginals() const { return changes && !changes->originals.empty(); }
-
     std::uint32_t id;  // unique among the rows of the table until they are all reset
 
-    bool isNew : 1 = false;       // not in the database yet
-    bool isModified : 1 = false;  // an item was changed
-    bool isDeleted : 1 = false;   // in the delete buffer, or on the way there
-    bool keyChanged : 1 = false;  // a key column of a row that isn't new was changed
-    bool isUpdated : 1 = false;   // written to the database by the last update
+    const RowMarks& marks() const { return marks_; }
+    bool isNew() const { return marks_.isNew; }
+    bool isModified() const { return marks_.isModified; }
+    bool isDeleted() const { return marks_.isDeleted; }
+    bool hasOriginals() const { return changes_ && !changes_->originals.empty(); }
 
-    // --- Only the RowSet touches these.
-    std::uint8_t hasValue[3] =
-        {};  // a bit for each of the first 24 columns; the others have theirs further on
-    RowChanges* changes = nullptr;
+ private:
+    friend class RowSet;
+
+    RowMarks marks_;
+    // A bit for each of the first 24 columns; the others have theirs further on.
+    static constexpr std::size_t hasValueOffset = sizeof(id) + sizeof(marks_);
+    std::uint8_t hasValue_[3] = {};
+    RowChanges* changes_ = nullptr;
 };
 static_assert(sizeof(RVRowRecord) == 16);
 

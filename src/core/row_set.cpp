@@ -5,6 +5,7 @@
 #include <cassert>
 #include <cmath>
 #include <type_traits>
+#include <unordered_map>
 
 namespace rowvane {
 
@@ -61,6 +62,18 @@ std::size_t cellSize(RVColumnType type) {
     }
 }
 
+constexpr int knownTextBits = 12;
+
+// From the first and last four units: quick, and different for most texts that differ.
+std::size_t placeOfText(std::u16string_view text) {
+    const std::size_t size = std::min<std::size_t>(text.size() * sizeof(char16_t), 8);
+    std::uint64_t first = 0, last = 0;
+    std::memcpy(&first, text.data(), size);
+    std::memcpy(&last, text.data() + text.size() - size / sizeof(char16_t), size);
+    const std::uint64_t mixed = (first ^ text.size()) * 0x9E3779B97F4A7C15 ^ last;
+    return mixed * 0xC2B2AE3D27D4EB4F >> (64 - knownTextBits);
+}
+
 }  // namespace
 
 std::uint64_t RowSet::nextGeneration() {
@@ -69,8 +82,8 @@ std::uint64_t RowSet::nextGeneration() {
 }
 
 void RowSet::addColumn(RVColumnType type, int decimals) {
-    constexpr std::uint32_t bitsInHead = 8 * sizeof(RVRowRecord::hasValue);
-    constexpr std::uint32_t head = offsetof(RVRowRecord, hasValue);
+    constexpr std::uint32_t bitsInHead = 8 * sizeof(RVRowRecord::hasValue_);
+    constexpr std::uint32_t head = RVRowRecord::hasValueOffset;
     // Behind the cells that are there, so that the rows need only become longer.
     auto number = static_cast<std::uint32_t>(cells_.size());
     std::uint32_t end = cells_.empty() ? sizeof(RVRowRecord) : 0;
@@ -118,12 +131,17 @@ bool RowSet::setStorage(bool onDisk) {
 
 void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
     target.leastChunk = memory_.leastChunk;
+    std::unordered_map<const Text*, void*> shared;
     auto copyText = [&](std::byte* cell) {
         const Text* text = load<const Text*>(cell);
         if (!text) return;
-        std::size_t size = sizeof(Text) + text->length * sizeof(char16_t);
-        void* copy = target.allocate(size);
-        std::memcpy(copy, text, size);
+        void* none = nullptr;
+        void*& copy = text->isShared ? shared[text] : none;
+        if (!copy) {
+            std::size_t size = sizeof(Text) + text->length * sizeof(char16_t);
+            copy = target.allocate(size);
+            std::memcpy(copy, text, size);
+        }
         put(cell, copy);
     };
     for (RVDataBuffer* rows : {&primary, &deleted, &filtered}) {
@@ -136,13 +154,14 @@ void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
                 if (cell(column).isText() && find(*row, column, CellVersion::Current))
                     copyText(copy + cell(column).offset);
             }
-            if (!row->changes) continue;
-            for (RowChanges::Original& original : row->changes->originals) {
+            if (!row->changes_) continue;
+            for (RowChanges::Original& original : row->changes_->originals) {
                 if (cell(original.column).isText() && !original.isNull) copyText(original.cell.data());
             }
         }
     }
     memory_ = std::move(target);
+    knownTexts_.clear();
     rowSize_ = newRowSize;
 }
 
@@ -165,9 +184,9 @@ void RowSet::destroyRow(RVRowRecord* row) {
 void RowSet::releaseContents(RVRowRecord& row) {
     releaseBlobs(row);
     freeOriginals(row);
-    if (!row.changes) return;
-    delete row.changes;
-    row.changes = nullptr;
+    if (!row.changes_) return;
+    delete row.changes_;
+    row.changes_ = nullptr;
     --changedRows_;
 }
 
@@ -179,6 +198,8 @@ void RowSet::clear() {
         RVDataBuffer().swap(*rows);
     }
     memory_.releaseAll();
+    knownTexts_.clear();
+    origins.clear();
     lastId_ = 0;
     generation_ = nextGeneration();
 }
@@ -265,14 +286,7 @@ bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bo
                 return true;
             } else if constexpr (std::is_same_v<T, std::u16string_view>) {
                 if (!place.isText()) return false;
-                Text* copy = nullptr;
-                if (!given.empty()) {
-                    std::size_t size = given.size() * sizeof(char16_t);
-                    copy = static_cast<Text*>(memory_.allocate(sizeof(Text) + size));
-                    copy->length = static_cast<std::uint32_t>(given.size());
-                    std::memcpy(copy + 1, given.data(), size);
-                }
-                put(to, copy);
+                put(to, storeText(given));
                 return true;
             } else if constexpr (std::is_same_v<T, RVDateTime>) {
                 if (place.type != RVColumnType::DateTime && place.type != RVColumnType::Date &&
@@ -311,12 +325,14 @@ bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bo
                     case RVColumnType::Decimal: {
                         RVDecimal kept;
                         if constexpr (fromDecimal)
-                            kept = shrDecimalSetScale(given, place.decimals);
+                            kept = given;
                         else
                             kept = toDecimal(given);
-                        isNull = kept.isNull();
+                        kept = shrDecimalSetScale(kept, place.decimals);
                         put(to, kept);
-                        return true;
+                        const bool fits = isNull || !kept.isNull();
+                        isNull = kept.isNull();
+                        return fits;
                     }
                     default:
                         return false;
@@ -326,10 +342,40 @@ bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bo
         value);
 }
 
+// Cells with the same text share it, where it comes again soon: names, cities and states do in most tables.
+RowSet::Text* RowSet::storeText(std::u16string_view text) {
+    constexpr std::uint32_t fewRows = 100;
+    if (text.empty()) return nullptr;
+    const std::size_t size = text.size() * sizeof(char16_t);
+    Text** known = nullptr;
+    if (lastId_ > fewRows) {
+        knownTexts_.resize(std::size_t{1} << knownTextBits);
+        known = &knownTexts_[placeOfText(text)];
+        if (*known && (*known)->length == text.size() && std::memcmp(*known + 1, text.data(), size) == 0) {
+            (*known)->isShared = true;
+            return *known;
+        }
+    }
+    auto* copy = static_cast<Text*>(memory_.allocate(sizeof(Text) + size));
+    copy->length = static_cast<std::uint32_t>(text.size());
+    copy->isShared = false;
+    std::memcpy(copy + 1, text.data(), size);
+    if (known) *known = copy;
+    return copy;
+}
+
+void RowSet::releaseText(Text* text) {
+    if (!text || text->isShared) return;
+    if (!knownTexts_.empty()) {
+        Text*& known = knownTexts_[placeOfText({text->units(), text->length})];
+        if (known == text) known = nullptr;
+    }
+    memory_.release(text, sizeof(Text) + text->length * sizeof(char16_t));
+}
+
 void RowSet::releaseValue(const Cell& place, const std::byte* value) {
     if (place.isText()) {
-        if (Text* text = load<Text*>(value))
-            memory_.release(text, sizeof(Text) + text->length * sizeof(char16_t));
+        releaseText(load<Text*>(value));
     } else if (place.isBlob()) {
         delete load<RVBlobValue*>(value);
     }
@@ -356,10 +402,10 @@ bool RowSet::storeValue(RVRowRecord& row, int column, const CellValue& value) {
     return true;
 }
 
-bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value, bool key) {
+bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value) {
     const Cell& place = cell(column);
     std::byte* at = bytes(row) + place.offset;
-    bool keeps = !row.isNew && !hasOriginal(row, column);
+    bool keeps = !row.isNew() && !hasOriginal(row, column);
     RowChanges::Original original{column, isNull(row, column), {}};
     if (keeps) {
         // The value moves to the originals; the cell is free for the new one.
@@ -377,8 +423,7 @@ bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value, bo
         changed.originals.insert(after, original);
     }
     countChange(row);
-    if (key && !row.isNew) row.keyChanged = true;
-    row.isModified = true;
+    row.marks_ = {.isNew = row.isNew(), .isModified = true, .isDeleted = row.marks_.isDeleted};
     return true;
 }
 
@@ -405,11 +450,11 @@ void RowSet::releaseBlobs(RVRowRecord& row) {
 // --- Changes
 
 RowChanges& RowSet::changes(RVRowRecord& row) {
-    if (!row.changes) {
-        row.changes = new RowChanges;
+    if (!row.changes_) {
+        row.changes_ = new RowChanges;
         ++changedRows_;
     }
-    return *row.changes;
+    return *row.changes_;
 }
 
 void RowSet::countChange(RVRowRecord& row) {
@@ -419,8 +464,8 @@ void RowSet::countChange(RVRowRecord& row) {
 }
 
 const RowChanges::Original* RowSet::findOriginal(const RVRowRecord& row, int column) const {
-    if (!row.changes) return nullptr;
-    const auto& originals = row.changes->originals;
+    if (!row.changes_) return nullptr;
+    const auto& originals = row.changes_->originals;
     auto found = std::lower_bound(originals.begin(), originals.end(), column,
                                   [](const RowChanges::Original& o, int c) { return o.column < c; });
     return found != originals.end() && found->column == column ? &*found : nullptr;
@@ -442,15 +487,47 @@ void RowSet::freeOriginal(RVRowRecord& row, int column) {
     const RowChanges::Original* original = findOriginal(row, column);
     if (!original) return;
     releaseValue(cell(column), original->cell.data());
-    auto& originals = row.changes->originals;
+    auto& originals = row.changes_->originals;
     originals.erase(originals.begin() + (original - originals.data()));
 }
 
 void RowSet::freeOriginals(RVRowRecord& row) {
-    if (!row.changes) return;
-    for (const RowChanges::Original& original : row.changes->originals)
+    if (!row.changes_) return;
+    for (const RowChanges::Original& original : row.changes_->originals)
         releaseValue(cell(original.column), original.cell.data());
-    row.changes->originals.clear();
+    row.changes_->originals.clear();
+}
+
+// --- Marks
+
+void RowSet::markDeleted(RVRowRecord& row) {
+    row.marks_ = {.isNew = row.isNew(), .isModified = row.isModified(), .isDeleted = true};
+}
+
+void RowSet::markBack(RVRowRecord& row) {
+    const bool isGone = row.marks_.isDeleted && row.marks_.isUntold;
+    if (isGone) freeOriginals(row);
+    row.marks_ = {.isNew = isGone || row.isNew(), .isModified = isGone || row.isModified()};
+}
+
+bool RowSet::markAsRetrieved(RVRowRecord& row) {
+    const RowMarks before = row.marks_;
+    const bool othersCare = (before.isWritten || before.isUntold) && !origins.empty();
+    freeOriginals(row);
+    // Without a value a new row isn't written, and stays new.
+    row.marks_ = {.isNew = before.isNew && !before.isModified && !before.isDeleted,
+                  .isDeleted = before.isDeleted,
+                  .isUntold = othersCare};
+    return othersCare || !before.isDeleted;
+}
+
+bool RowSet::markTold(RVRowRecord& row) {
+    if (row.changes_) row.changes_->toldCount = row.changes_->count;
+    if (!row.marks_.isWritten && !row.marks_.isUntold) return true;
+    const bool isDeleted = row.marks_.isDeleted;
+    freeOriginals(row);
+    row.marks_ = {};
+    return !isDeleted;
 }
 
 void RowSet::copyValues(RVRowRecord& to, const RowSet& source, const RVRowRecord& from) {

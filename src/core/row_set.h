@@ -78,9 +78,25 @@ class RowSet {
     // Puts a value into a cell, converted to its type: as retrieved, without leaving a trace. False when the
     // column can't hold such a value. The value may be lent from the same row.
     bool storeValue(RVRowRecord&, int column, const CellValue&);
-    // The same as a change of the user: the row keeps what was retrieved and is marked as modified. `key`
-    // tells that the column is a part of the key.
-    bool changeItem(RVRowRecord&, int column, const CellValue&, bool key = false);
+    // The same as a change of the user: the row keeps what was retrieved and is marked as modified.
+    bool changeItem(RVRowRecord&, int column, const CellValue&);
+
+    // --- What the next update has to write, and what other controls have to hear of. Only these steps and
+    // changeItem() keep the marks of a row.
+
+    // For a row that was just made, one that a host wants otherwise, or one that another control sent.
+    void setMarks(RVRowRecord& row, RowMarks marks) { row.marks_ = marks; }
+    void markDeleted(RVRowRecord&);
+    // A deleted row is wanted again. One that the database has no more is new.
+    void markBack(RVRowRecord&);
+    // By an update that may still fail, or that its host may take back.
+    void markWritten(RVRowRecord& row) { row.marks_.isWritten = true; }
+    void markNotWritten(RVRowRecord& row) { row.marks_.isWritten = false; }
+    // The database has what the row holds, or has lost it when it was deleted. False when nobody needs the
+    // row any more.
+    bool markAsRetrieved(RVRowRecord&);
+    // All others know the row as it is. False when nobody needs it any more.
+    bool markTold(RVRowRecord&);
 
     // Null without a blob. The second makes one.
     const RVBlobValue* blob(const RVRowRecord&, int column) const;
@@ -98,7 +114,7 @@ class RowSet {
     RowChanges& changes(RVRowRecord&);
     // One more change of an item, for those who compare with other controls.
     void countChange(RVRowRecord&);
-    const RowChanges* changesIfAny(const RVRowRecord& row) const { return row.changes; }
+    const RowChanges* changesIfAny(const RVRowRecord& row) const { return row.changes_; }
 
     // All values of a row of this or another set with the same types; blobs stay behind.
     void copyValues(RVRowRecord& to, const RowSet& source, const RVRowRecord& from);
@@ -114,7 +130,8 @@ class RowSet {
         bool isBlob() const { return type == RVColumnType::Blob || type == RVColumnType::LargeValue; }
     };
     struct Text {  // the units follow
-        std::uint32_t length;
+        std::uint32_t length : 31;
+        std::uint32_t isShared : 1;  // by several cells: it stays until all rows go
         const char16_t* units() const { return reinterpret_cast<const char16_t*>(this + 1); }
     };
 
@@ -134,7 +151,7 @@ class RowSet {
     const Cell& cell(int column) const { return cells_[static_cast<std::size_t>(column) - 1]; }
     // The stored value; null when there is none.
     const std::byte* find(const RVRowRecord& row, int column, CellVersion version) const {
-        if (version == CellVersion::Original && row.changes) {
+        if (version == CellVersion::Original && row.changes_) {
             if (const RowChanges::Original* original = findOriginal(row, column))
                 return original->isNull ? nullptr : original->cell.data();
         }
@@ -151,6 +168,8 @@ class RowSet {
     const RowChanges::Original* findOriginal(const RVRowRecord&, int column) const;
     double convertedNumber(const Cell&, const std::byte* value) const;
     bool encode(std::byte* to, const Cell&, const CellValue&, bool& isNull);
+    Text* storeText(std::u16string_view);
+    void releaseText(Text*);
     void releaseValue(const Cell&, const std::byte* value);
     void setHasValue(RVRowRecord&, const Cell&, bool);
     void releaseContents(RVRowRecord&);
@@ -163,6 +182,8 @@ class RowSet {
     std::uint64_t generation_ = nextGeneration();
     int blobColumns_ = 0;
     std::size_t changedRows_ = 0;  // rows with changes_
+    // Texts that were stored lately, each at the place that its units tell.
+    std::vector<Text*> knownTexts_;
 };
 
 inline double RowSet::number(const RVRowRecord& row, int column, CellVersion version) const {

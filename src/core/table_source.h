@@ -24,6 +24,7 @@ struct RVColumnDef {
     bool binaryHex = false;
     bool criteriaDialog = false;
     bool destroyed = false;  // the entry stays, so that the other columns keep their numbers
+    bool added = false;      // to the running report: its statement needn't know the column
 
     std::u16string initial, values;
     RVAttribute compute, validation, validationMessage;
@@ -84,11 +85,18 @@ struct RVTableSource {
     std::vector<Reference> references;
     std::vector<RVArgument> arguments;
     std::vector<RVArgumentValue> argumentValues;  // of the last retrieve
+    // What the text selects, by the numbers of the columns, 0 for one that is gone. Empty until columns come
+    // or go: then it selects all of them in their order.
+    std::vector<int> selected;
 
     std::u16string updateTable;
     std::int32_t updateWhere = 0;  // 0 key columns, 1 key and updatable columns, 2 key and changed columns
     bool updateKeyInPlace = false;
     RVUpdateMethod deleteMethod, insertMethod, updateMethod;
+
+    bool canUpdate() const {
+        return !updateTable.empty() || deleteMethod.given || insertMethod.given || updateMethod.given;
+    }
 
     std::vector<SortKey> sort;
     RVAttribute filter;

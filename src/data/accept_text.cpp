@@ -79,7 +79,7 @@ bool rvAcceptText(RVInstance& instance, std::optional<std::u16string> text) {
     int row = table.currentRow + table.currentRowInDetail, column = table.currentColumn;
     if (instance.readOnly || column == 0 || !table.row(row)) return true;
     if (instance.queryMode) return rvQueryCriteriaValidate(instance, std::move(text), column, row);
-    if (table.row(row)->isDeleted) return true;
+    if (table.row(row)->isDeleted()) return true;
 
     EditRules rules = editRules(instance, column);
     if (!instance.editing.changed) return leaveUnchanged(instance, row, column, rules);

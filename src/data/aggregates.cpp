@@ -148,7 +148,7 @@ void forValues(RVInstance& instance, const RVExprNode& call, RowRange range, boo
     Distinct distinct(call, 1);
     for (std::int32_t step = 0, count = range.end - range.first; step < count; ++step) {
         context.moveTo(backwards ? range.end - 1 - step : range.first + step);
-        if (instance.table->row(context.row)->isDeleted || !distinct.accepts(context)) continue;
+        if (instance.table->row(context.row)->isDeleted() || !distinct.accepts(context)) continue;
         typename Type::Value value = Type::evaluate(call[0], context);
         if (!Type::isNull(value) && !visit(value)) return;
     }
@@ -264,7 +264,7 @@ typename Type::Value rankedOf(RVInstance& instance, const RVExprNode& call, RowR
         Distinct distinct(call, 3);
         for (std::int32_t row = range.first; row < range.end; ++row) {
             context.moveTo(row);
-            if (instance.table->row(row)->isDeleted || !distinct.accepts(context)) continue;
+            if (instance.table->row(row)->isDeleted() || !distinct.accepts(context)) continue;
             auto value = By::evaluate(call[1], context);
             if (!By::isNull(value)) entries.push_back({row, std::move(value)});
         }
@@ -412,7 +412,7 @@ void runningSums(RVInstance& instance, const RVExprNode& call, RowRange range,
     Distinct distinct(call, 1);
     for (std::int32_t row = range.first; row < range.end; ++row) {
         context.moveTo(row);
-        if (instance.table->row(row)->isDeleted) continue;
+        if (instance.table->row(row)->isDeleted()) continue;
         if (distinct.accepts(context)) {
             typename Type::Value value = Type::evaluate(call[0], context);
             if (!Type::isNull(value)) sum = sum + value;

@@ -3,7 +3,6 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/table_block.h"
-#include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 
@@ -16,15 +15,11 @@ bool isNameUnit(char16_t unit) {
            (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z');
 }
 
-// A statement's form of a name: the column behind the last dot of what the definition says.
-std::u16string quotedName(std::u16string_view name, const Database& database) {
-    std::u16string quoted = shrSqlQuoteIdentifier(name, database.manners.nameQuote);
-    return quoted.empty() ? std::u16string(name) : quoted;
-}
+// The column behind the last dot of what the definition says.
 std::u16string columnName(const RVTableBlock& table, int column, const Database& database) {
     const RVColumnDef& definition = table.column(column);
     std::u16string_view name = definition.databaseName.empty() ? definition.name : definition.databaseName;
-    return quotedName(name.substr(name.rfind(u'.') + 1), database);
+    return database.quotedName(name.substr(name.rfind(u'.') + 1));
 }
 
 // Calls work(source, " WHERE …") for each object that shows a large value, until one fails.
@@ -86,7 +81,7 @@ Status rvBlobFetchRow(RVInstance& instance, Database& database, RVRowRecord& row
                              std::unique_ptr<DbCursor> cursor = database.openCursor();
                              std::u16string text = u"SELECT " +
                                                    columnName(*instance.table, source.column, database) +
-                                                   u" FROM " + quotedName(source.table, database) + where;
+                                                   u" FROM " + database.quotedName(source.table) + where;
                              if (Status status = cursor->prepare(text); !status) return status;
                              if (Status status = cursor->describe(); !status) return status;
                              if (cursor->columns().empty())
@@ -105,24 +100,26 @@ Status rvBlobFetchRow(RVInstance& instance, Database& database, RVRowRecord& row
                          });
 }
 
-Status rvBlobUpdateRow(RVInstance& instance, Database& database, const RVRowRecord& row,
+Status rvBlobUpdateRow(RVInstance& instance, Database& database, const RVRowRecord& row, Documents documents,
                        std::u16string& statement) {
-    return forEachSource(instance, database, row,
-                         [&](const RVGob::LargeValueSource& source, const std::u16string& where) -> Status {
-                             const RVBlobValue* value = instance.table->data().blob(row, source.column);
-                             if (!value || !value->changed) return ok();
-                             statement = u"UPDATE " + quotedName(source.table, database) + u" SET " +
-                                         columnName(*instance.table, source.column, database) + u" = ?" +
-                                         where;
-                             DbParameter contents{.name = u":1", .type = DbType::Blob, .bytes = value->bytes};
-                             std::unique_ptr<DbCursor> cursor = database.openCursor();
-                             if (Status status = cursor->prepare(statement); !status) return status;
-                             if (Status status = cursor->bind({&contents, 1}); !status) return status;
-                             auto executed = cursor->execute();
-                             if (!executed) return executed.error();
-                             if (*executed < 1) return Error{-4, stringOrNotice(text_id::BlobWriteFailed)};
-                             return ok();
-                         });
+    return forEachSource(
+        instance, database, row,
+        [&](const RVGob::LargeValueSource& source, const std::u16string& where) -> Status {
+            const RVBlobValue* value = instance.table->data().blob(row, source.column);
+            const bool isMissing = documents == Documents::OfNewRow &&
+                                   equalCaseBlind(source.table, instance.table->source.updateTable);
+            if (!value || !(value->changed || isMissing)) return ok();
+            statement = u"UPDATE " + database.quotedName(source.table) + u" SET " +
+                        columnName(*instance.table, source.column, database) + u" = ?" + where;
+            DbParameter contents{.name = u":1", .type = DbType::Blob, .bytes = value->bytes};
+            std::unique_ptr<DbCursor> cursor = database.openCursor();
+            if (Status status = cursor->prepare(statement); !status) return status;
+            if (Status status = cursor->bind({&contents, 1}); !status) return status;
+            auto executed = cursor->execute();
+            if (!executed) return executed.error();
+            if (*executed < 1) return Error{-4, stringOrNotice(text_id::BlobWriteFailed)};
+            return ok();
+        });
 }
 
 void forgetBlobChanges(RVInstance& instance) {

@@ -21,8 +21,10 @@ std::optional<std::u16string> rvBlobExpandKeyClause(const RVInstance&, const Dat
 bool showsBlobs(const RVInstance&);
 Status rvBlobFetchRow(RVInstance&, Database&, RVRowRecord&);
 
-// Writes those that were changed. A failure leaves its statement in `statement`.
-Status rvBlobUpdateRow(RVInstance&, Database&, const RVRowRecord&, std::u16string& statement);
+// Those that were changed, or also all that stand in the row itself, which is a new one in the database.
+enum class Documents : bool { Changed, OfNewRow };
+// Writes them. A failure leaves its statement in `statement`.
+Status rvBlobUpdateRow(RVInstance&, Database&, const RVRowRecord&, Documents, std::u16string& statement);
 
 // Takes all for written, after an update.
 void forgetBlobChanges(RVInstance&);

@@ -15,6 +15,7 @@
 #include "data/row_events.h"
 #include "data/row_state.h"
 #include "data/sort.h"
+#include "data/update.h"
 
 namespace rowvane {
 
@@ -63,15 +64,35 @@ void writeBlobCell(RV_MI_DATA_BLOB& blob, const RVBlobValue* value, const RVGob&
     blob.writeByte(0);
 }
 
-void writeRow(RV_MI_DATA_BLOB& blob, const RowSet& rows, const RVRowRecord& row,
+bool hasNews(const RVRowRecord* row) {
+    return row->marks() != RowMarks{};
+}
+
+// What the record of a row says of it. When the database has it already, others only have to hear that,
+// unless they don't know its values: these follow then as retrieved ones.
+std::uint16_t statusOf(const RVTableBlock& table, const RVRowRecord& row) {
+    const RowMarks& marks = row.marks();
+    const std::uint16_t deleted = marks.isDeleted ? Deleted : 0;
+    if (marks.isWritten || marks.isUntold) {
+        const RowChanges* changes = table.data().changesIfAny(row);
+        const bool isKnown = !changes || changes->count == changes->toldCount;
+        return isKnown || marks.isDeleted ? deleted | Updated : 0;
+    }
+    return static_cast<std::uint16_t>((marks.isNew ? New : 0) | (marks.isModified ? Modified : 0) | deleted |
+                                      (isKeyChanged(table, row) ? KeyChanged : 0));
+}
+
+void writeRow(RV_MI_DATA_BLOB& blob, const RVTableBlock& table, const RVRowRecord& row,
               const std::vector<const RVGob*>& blobObjects) {
+    const RowSet& rows = table.data();
     const RowChanges* changes = rows.changesIfAny(row);
-    blob.writeUShort(statusOf(row));
+    const std::uint16_t status = statusOf(table, row);
+    blob.writeUShort(status);
     blob.writeULong(row.id);
     blob.writeULong(originRowOf(rows, row));
     blob.writeULong(changes ? changes->count : 0);
     blob.writeULong(changes ? changes->originEntry : 0);
-    if (row.isUpdated) return blob.writeByte(Marker);
+    if (status & Updated) return blob.writeByte(Marker);
     for (int column = 1; column <= rows.columnCount(); ++column) {
         RVColumnType type = rows.columnType(column);
         if (type == RVColumnType::Timestamp) continue;
@@ -83,7 +104,7 @@ void writeRow(RV_MI_DATA_BLOB& blob, const RowSet& rows, const RVRowRecord& row,
         CellValue current = rows.value(row, column);
         blob.writeByte(isNull(current) ? CurrentNull : Current);
         writeValue(blob, current);
-        if (!rows.hasOriginal(row, column)) {
+        if (status == 0 || !rows.hasOriginal(row, column)) {
             blob.writeByte(NoOriginal);
             continue;
         }
@@ -91,22 +112,6 @@ void writeRow(RV_MI_DATA_BLOB& blob, const RowSet& rows, const RVRowRecord& row,
         blob.writeByte(isNull(original) ? OriginalNull : Original);
         writeValue(blob, original);
     }
-}
-
-// The database has what these rows hold, and now everybody knows: they are as retrieved.
-void forgetUpdatedRows(RowSet& rows) {
-    for (RVDataBuffer* buffer : {&rows.primary, &rows.filtered}) {
-        for (RVRowRecord* row : *buffer) {
-            if (!row->isUpdated) continue;
-            rows.freeOriginals(*row);
-            setStatus(*row, 0);
-        }
-    }
-    std::erase_if(rows.deleted, [&](RVRowRecord* row) {
-        bool known = row->isUpdated;
-        if (known) rows.destroyRow(row);
-        return known;
-    });
 }
 
 // Brings records into the rows of a control: into the rows that they speak of, wherever these stand, or into
@@ -131,9 +136,8 @@ class RowMerger {
         std::uint32_t entry = record.originEntry < places_.size() ? places_[record.originEntry] : 0;
         auto found = known_.find(key(entry, record.originRow));
         if (record.status & Updated) {
-            // The sender's database has the row as it is here.
-            if (found != known_.end() && found->second.buffer == record.buffer)
-                found->second.row->isUpdated = true;
+            if (found != known_.end()) takeAsWritten(found->second, record.status & Deleted);
+            if (record.status & Deleted) known_.erase(key(entry, record.originRow));
             return;
         }
         RVRowRecord* row = found == known_.end() ? nullptr : found->second.row;
@@ -145,15 +149,20 @@ class RowMerger {
                 rows_.primary.push_back(row);
             else
                 place(row);
-        } else if (found->second.buffer == record.buffer) {
+        } else {
+            rows_.freeOriginals(*row);
             takeValues(*row, blob, record);
             ++rows_.changes(*row).count;
-        } else {
-            std::erase(rows_.buffer(found->second.buffer), row);
-            found->second.buffer = record.buffer;
-            place(row);
+            if (found->second.buffer != record.buffer) {
+                std::erase(rows_.buffer(found->second.buffer), row);
+                found->second.buffer = record.buffer;
+                place(row);
+            }
         }
-        setStatus(*row, record.status);
+        rows_.setMarks(*row, {.isNew = (record.status & New) != 0,
+                              .isModified = (record.status & Modified) != 0,
+                              .isDeleted = (record.status & Deleted) != 0});
+        rows_.markTold(*row);
     }
 
  private:
@@ -161,6 +170,18 @@ class RowMerger {
         RVRowRecord* row;
         RVBuffer buffer;
     };
+
+    // The sender's database has the row as it is here, or has it no more.
+    void takeAsWritten(Place& place, bool isDeleted) {
+        if (!isDeleted) {
+            if (place.buffer == RVBuffer::Delete) return;  // here it's about to go
+            rows_.markWritten(*place.row);
+            rows_.markTold(*place.row);
+            return;
+        }
+        std::erase(rows_.buffer(place.buffer), place.row);
+        rows_.destroyRow(place.row);
+    }
 
     static std::uint64_t key(std::uint32_t entry, std::uint32_t row) {
         return std::uint64_t{entry} << 32 | row;
@@ -211,13 +232,12 @@ class RowMerger {
 ChangeBlob rvWriteChangeBlob(RVInstance& instance) {
     RowSet& rows = instance.table->data();
     ChangeBlob result;
-    auto count = [&](const RVDataBuffer& buffer) {
-        return static_cast<std::uint32_t>(std::count_if(
-            buffer.begin(), buffer.end(), [](const RVRowRecord* row) { return statusOf(*row) != 0; }));
-    };
     for (const Section& section : sections)
-        result.rows += static_cast<int>(count(rows.buffer(section.buffer)));
-    if (result.rows == 0) return result;
+        result.rows += static_cast<int>(std::ranges::count_if(rows.buffer(section.buffer), hasNews));
+    if (result.rows == 0) {
+        rvRsmSave(rows.origins);  // what was changed is as it was
+        return result;
+    }
 
     RV_MI_DATA_BLOB blob;
     blob.writeString(blobTag);
@@ -240,11 +260,15 @@ ChangeBlob rvWriteChangeBlob(RVInstance& instance) {
     for (const Section& section : sections) {
         RVDataBuffer& buffer = rows.buffer(section.buffer);
         blob.writeString(section.name);
-        blob.writeULong(count(buffer));
-        for (RVRowRecord* row : buffer)
-            if (statusOf(*row) != 0) writeRow(blob, rows, *row, blobObjects);
+        blob.writeULong(static_cast<std::uint32_t>(std::ranges::count_if(buffer, hasNews)));
+        std::erase_if(buffer, [&](RVRowRecord* row) {
+            if (!hasNews(row)) return false;
+            writeRow(blob, *instance.table, *row, blobObjects);
+            const bool stays = rows.markTold(*row);
+            if (!stays) rows.destroyRow(row);
+            return !stays;
+        });
     }
-    forgetUpdatedRows(rows);
     result.bytes.assign(blob.content().begin(), blob.content().end());
     return result;
 }
@@ -264,7 +288,6 @@ int rvApplyChangeBlob(RVInstance& instance, std::span<const std::byte> bytes) {
 
     RowMerger merger(rows, *places);
     for (const ChangeBlobReader::Record& record : blob.records) merger.merge(blob, record);
-    forgetUpdatedRows(rows);
 
     return withDataShown(instance, [&] {
         rvTableResort(instance);

@@ -43,19 +43,6 @@ enum StatusBit : std::uint16_t {
     Updated = 0x0800,  // no values follow
 };
 
-inline std::uint16_t statusOf(const RVRowRecord& row) {
-    return static_cast<std::uint16_t>((row.isNew ? New : 0) | (row.isModified ? Modified : 0) |
-                                      (row.isDeleted ? Deleted : 0) | (row.keyChanged ? KeyChanged : 0) |
-                                      (row.isUpdated ? Updated : 0));
-}
-inline void setStatus(RVRowRecord& row, std::uint16_t status) {
-    row.isNew = status & New;
-    row.isModified = status & Modified;
-    row.isDeleted = status & Deleted;
-    row.keyChanged = status & KeyChanged;
-    row.isUpdated = false;
-}
-
 // What stands before a value.
 enum Mark : std::uint8_t {
     Current = 0,

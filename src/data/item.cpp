@@ -151,8 +151,7 @@ int rvItemSetTyped(RVInstance& instance, const ItemPlace& place, const CellValue
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
     RVTableBlock& table = *instance.table;
-    if (!table.data().changeItem(*row, place.column, value, table.column(place.column).key))
-        return wrongItemType;
+    if (!table.data().changeItem(*row, place.column, value)) return wrongItemType;
     if (place.buffer == 0) itemChanged(instance, place.row - 1, place.column);
     return 0;
 }
@@ -179,12 +178,21 @@ int rvSetItemFromText(RVInstance& instance, const ItemPlace& place, std::optiona
 // --- Status
 // ------------------------------------------------------------------------------------------------------
 
+namespace {
+
+void setStatus(RowSet& rows, RVRowRecord& row, bool isNew, bool isModified) {
+    if (isNew == row.isNew() && isModified == row.isModified()) return;
+    rows.setMarks(row, {.isNew = isNew, .isModified = isModified, .isDeleted = row.marks().isDeleted});
+}
+
+}  // namespace
+
 int rvItemGetStatus(RVInstance& instance, const ItemPlace& place) {
     RVRowRecord* row;
     if (int fault = findItem(instance, place, row)) return fault;
     const RowSet& rows = instance.table->data();
-    if (!row->isNew) return rows.hasOriginal(*row, place.column);
-    return row->isModified && !rows.isNull(*row, place.column);
+    if (!row->isNew()) return rows.hasOriginal(*row, place.column);
+    return row->isModified() && !rows.isNull(*row, place.column);
 }
 
 int rvItemSetStatus(RVInstance& instance, const ItemPlace& place, int status) {
@@ -195,31 +203,29 @@ int rvItemSetStatus(RVInstance& instance, const ItemPlace& place, int status) {
     if (rows.hasOriginal(*row, place.column) == (status == 1)) return 0;
     if (status == 1) {
         rows.setOriginal(*row, place.column, rows.value(*row, place.column));
-        row->isModified = true;
+        setStatus(rows, *row, row->isNew(), true);
         return 0;
     }
     rows.freeOriginal(*row, place.column);
-    if (instance.table->column(place.column).key) row->keyChanged = false;
-    if (!row->hasOriginals()) row->isModified = false;
+    if (!row->hasOriginals()) setStatus(rows, *row, row->isNew(), false);
     return 0;
 }
 
 int rvRowGetStatus(RVInstance& instance, int number, int buffer) {
     RVRowRecord* row;
     if (int fault = findItem(instance, {number, 1, buffer}, row)) return fault;
-    return row->isNew * 2 + row->isModified;
+    return row->isNew() * 2 + row->isModified();
 }
 
 int rvRowSetStatus(RVInstance& instance, int number, int buffer, int status) {
     RVRowRecord* row;
     if (int fault = findItem(instance, {number, 1, buffer}, row)) return fault;
     if (status < 0 || status > 3) return RV_ERR_HANDLE;
-    bool isNew = status >= 2;
+    RowSet& rows = instance.table->data();
+    if (status == 0) rows.freeOriginals(*row);
     // A row that becomes new keeps what it knows of its changes.
-    if (status != 2) row->isModified = status != 0;
-    if (status == 0) instance.table->data().freeOriginals(*row);
-    if (status != 0) row->isNew = isNew;
-    if (status != 1) row->keyChanged = false;
+    setStatus(rows, *row, status == 0 ? row->isNew() : status >= 2,
+              status == 2 ? row->isModified() : status != 0);
     return 0;
 }
 

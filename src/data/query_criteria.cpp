@@ -8,6 +8,7 @@
 #include "data/item_text.h"
 #include "data/query_mode.h"
 #include "data/row_events.h"
+#include "platform/database/sql_text.h"
 #include "platform/settings.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
@@ -27,25 +28,6 @@ bool isNumeric(const RVInstance& instance, int column) {
     RVColumnType type = instance.table->column(column).type;
     return type == RVColumnType::Number || type == RVColumnType::Decimal || type == RVColumnType::Long ||
            type == RVColumnType::ULong || type == RVColumnType::Real;
-}
-
-// Whether a text can stand in a condition as it is without reaching beyond it.
-bool staysInside(std::u16string_view expression) {
-    int depth = 0;
-    for (std::size_t at = 0; at < expression.size(); ++at) {
-        const char16_t sign = expression[at];
-        if (sign == u'\'' || sign == u'"') {
-            at = expression.find(sign, at + 1);
-            if (at == expression.npos) return false;
-        } else if (sign == u'(') {
-            ++depth;
-        } else if (sign == u')') {
-            if (--depth < 0) return false;
-        } else if (sign == u';' || expression.substr(at, 2) == u"--" || expression.substr(at, 2) == u"/*") {
-            return false;
-        }
-    }
-    return depth == 0;
 }
 
 class CriterionReader {
@@ -102,7 +84,7 @@ class CriterionReader {
 
     bool readRest() {
         TokenStream::Text rest = tokens_.next(TokenKind::Rest);
-        if (!rest || rest->empty() || (numeric_ && !staysInside(*rest))) return false;
+        if (!rest || rest->empty() || (numeric_ && !shrSqlIsPlainExpression(*rest))) return false;
         criterion_.values.emplace_back(*rest);
         return true;
     }
@@ -110,7 +92,8 @@ class CriterionReader {
     bool readValue() {
         if (!readNumber() && !readString()) return readRest();
         // What was quoted for a column of numbers stands there without the quotes.
-        return tokens_.match(TokenKind::End) && (!numeric_ || staysInside(criterion_.values.back()));
+        return tokens_.match(TokenKind::End) &&
+               (!numeric_ || shrSqlIsPlainExpression(criterion_.values.back()));
     }
 
     bool readList() {

@@ -38,15 +38,11 @@ bool isVisible(const RVInstance& instance, int column) {
     return object && (!object->visible || rvExprEvalIntAttr(instance, object->visible) != 0);
 }
 
-std::u16string databaseName(const RVColumnDef& column) {
-    if (column.compute) return column.databaseName;
-    std::u16string quoted = shrSqlQuoteIdentifier(column.databaseName);
-    return quoted.empty() ? column.databaseName : quoted;
-}
-
-std::u16string selectedExpression(const RVInstance& instance, std::u16string_view select, int column) {
-    auto expression = shrSqlSelectColumnExpr(select, column);
-    return expression ? std::move(*expression) : databaseName(instance.table->column(column));
+std::u16string selectedExpression(const RVInstance& instance, const Database& database,
+                                  std::u16string_view select, int column) {
+    if (auto expression = shrSqlSelectColumnExpr(select, column)) return std::move(*expression);
+    const RVColumnDef& definition = instance.table->column(column);
+    return definition.compute ? definition.databaseName : database.quotedName(definition.databaseName);
 }
 
 bool isTextual(RVColumnType type) {
@@ -54,13 +50,10 @@ bool isTextual(RVColumnType type) {
            type == RVColumnType::LargeValue || dateKindOf(type);
 }
 
-std::u16string quoted(std::u16string_view text) {
-    return u"'" + shrSqlQuoteString(text) + u"'";
-}
-
 // What stands behind the operator.
 std::u16string valueText(const RVQueryCriterion& criterion, RVColumnType type, const Database& database) {
     const bool textual = isTextual(type);
+    auto quoted = [&](std::u16string_view text) { return database.literal(text).value_or(u"NULL"); };
     if (criterion.isList) {
         std::u16string list;
         for (const std::u16string& value : criterion.values)
@@ -69,7 +62,7 @@ std::u16string valueText(const RVQueryCriterion& criterion, RVColumnType type, c
     }
     if (criterion.values.empty()) return u"NULL";
     const std::u16string& value = criterion.values.front();
-    if (!textual) return u' ' + value;
+    if (!textual) return u' ' + shrSqlEnclosed(value);
     if (auto kind = dateKindOf(type)) {
         RVDateTime moment = parseDateTime(value, *kind);
         if (!moment.isNull())
@@ -124,9 +117,10 @@ std::vector<Condition> conditions(RVInstance& instance, const Database& database
             const bool startsRow = all.size() == before;
             if (startsRow && !all.empty()) all.back().right += u')';
             std::u16string_view join = startsRow ? u"or" : u"and";
-            all.push_back({std::u16string(criterion->logic.empty() ? join : criterion->logic),
-                           (startsRow ? u"((" : u"(") + selectedExpression(instance, select, column),
-                           criterion->operation, valueText(*criterion, type, database) + u')'});
+            all.push_back(
+                {std::u16string(criterion->logic.empty() ? join : criterion->logic),
+                 (startsRow ? u"((" : u"(") + selectedExpression(instance, database, select, column),
+                 criterion->operation, valueText(*criterion, type, database) + u')'});
         }
     }
     if (!all.empty()) {
@@ -214,16 +208,6 @@ std::u16string addGraphicCondition(std::u16string_view query, std::u16string_vie
     return text;
 }
 
-std::optional<std::size_t> findFirst(std::u16string_view sql, std::size_t from,
-                                     std::initializer_list<std::u16string_view> keywords) {
-    std::optional<std::size_t> first;
-    for (std::u16string_view keyword : keywords) {
-        auto found = shrSqlFindKeyword(keyword, sql.substr(from), SqlLevel::Outermost);
-        if (found && (!first || from + found->start < *first)) first = from + found->start;
-    }
-    return first;
-}
-
 // Columns in the order in which the user sees them.
 std::vector<int> columnsAsShown(const RVInstance& instance) {
     std::vector<int> columns;
@@ -266,7 +250,7 @@ std::u16string rvCriteriaBuildWhere(RVInstance& instance, const Database& databa
     return text;
 }
 
-std::u16string rvQuerySortBuildOrder(RVInstance& instance) {
+std::u16string rvQuerySortBuildOrder(RVInstance& instance, const Database& database) {
     const RVQueryCriteria* criteria = instance.table->criteria.get();
     if (!criteria || !criteria->sorts || criteria->rows.primary.empty()) return {};
     const bool graphic = isGraphicSelect(instance.table->source.text);
@@ -278,7 +262,7 @@ std::u16string rvQuerySortBuildOrder(RVInstance& instance) {
         const bool ascending = choice == *loadString(text_id::Ascending);
         std::u16string name;
         if (criteria->sortByName)
-            name = selectedExpression(instance, select, column);
+            name = selectedExpression(instance, database, select, column);
         else
             writeNumber(name, column);
         if (graphic) {
@@ -295,23 +279,19 @@ std::u16string retrieveTextWithCriteria(RVInstance& instance, const Database& da
     const std::u16string& text = instance.table->source.text;
     if (!instance.table->criteria) return text;
     return rvRetrieveApplySort(rvRetrieveApplyCriteria(text, rvCriteriaBuildWhere(instance, database)),
-                               rvQuerySortBuildOrder(instance));
+                               rvQuerySortBuildOrder(instance, database));
 }
 
 std::u16string rvRetrieveApplyCriteria(std::u16string_view statement, std::u16string_view condition) {
     if (condition.empty()) return std::u16string(statement);
     if (isGraphicSelect(statement)) return addGraphicCondition(statement, condition);
     std::u16string text(statement);
+    const std::size_t end = shrSqlWhereInsertPoint(statement);
     auto where = shrSqlFindKeyword(u"where", statement, SqlLevel::Outermost);
-    if (!where) {
-        const std::size_t end = shrSqlWhereInsertPoint(statement);
-        text.insert(end, u" where " + std::u16string(condition) + (end < statement.size() ? u" " : u""));
-        return text;
-    }
-    const std::size_t end = findFirst(statement, where->end, {u"group by", u"having", u"order by", u"limit"})
-                                .value_or(text.size());
+    text.insert(end, (where ? u" and " : u" where ") + std::u16string(condition) +
+                         (end < statement.size() ? u" " : u""));
+    if (!where) return text;
     std::u16string_view present = statement.substr(where->end, end - where->end);
-    text.insert(end, u" and " + std::u16string(condition) + u" ");
     // "a or b and c" would let in all that is a.
     if (shrSqlFindKeyword(u"or", present, SqlLevel::Outermost)) {
         text.insert(end, 1, u')');
@@ -330,7 +310,7 @@ std::u16string rvRetrieveApplySort(std::u16string_view statement, std::u16string
         return text.replace(start, end - start, std::u16string(order) + u" ");
     }
     auto present = shrSqlFindKeyword(u"order by", statement, SqlLevel::Outermost);
-    const std::size_t end = findFirst(statement, 0, {u"limit"}).value_or(text.size());
+    const std::size_t end = shrSqlOrderInsertPoint(statement);
     const std::size_t start = present ? present->end : end;
     text.replace(start, end - start, (present ? u" " : u" order by ") + std::u16string(order));
     if (end < statement.size()) text.insert(text.size() - (statement.size() - end), u" ");

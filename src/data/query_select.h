@@ -14,7 +14,7 @@ class RVInstance;
 // The condition that the criteria make, and the order that the sort row asks for, in the form of the
 // statement. Empty without any.
 std::u16string rvCriteriaBuildWhere(RVInstance&, const Database&);
-std::u16string rvQuerySortBuildOrder(RVInstance&);
+std::u16string rvQuerySortBuildOrder(RVInstance&, const Database&);
 
 // The statement of the control with both.
 std::u16string retrieveTextWithCriteria(RVInstance&, const Database&);

@@ -24,20 +24,17 @@ std::vector<int> selectedColumns(const RVUpdateContext& context) {
 
 bool rvReselectBuildSelect(RVUpdateContext& context, const std::vector<int>& columns) {
     std::u16string& text = context.text;
-    auto append = [&](int column, std::u16string_view separator, bool first) {
-        if (!first) text += separator;
-        text += context.names[static_cast<std::size_t>(column) - 1];
-    };
     context.startStatement(u"SELECT ");
-    for (int column : columns) append(column, u", ", column == columns.front());
+    for (int column : columns) {
+        if (column != columns.front()) text += u", ";
+        text += context.names[static_cast<std::size_t>(column) - 1];
+    }
     text += u" FROM ";
     text += context.updateTable;
     text += u" WHERE ";
     for (int column : context.keys) {
-        append(column, u" AND ", column == context.keys.front());
-        bool isNull = context.rows.isNull(*context.row, column, CellVersion::Original);
-        text += isNull ? u" IS NULL" : u" = ";
-        if (!isNull && !rvUpdateWriteValue(context, column, CellVersion::Original)) return false;
+        if (column != context.keys.front()) text += u" AND ";
+        if (!rvUpdateWriteComparison(context, column, CellVersion::Original)) return false;
     }
     return true;
 }
@@ -57,8 +54,8 @@ void showOwner(RVUpdateContext& context) {
 void rvReselectApplyRow(RVUpdateContext& context, const std::vector<int>& columns,
                         std::span<const CellValue> values) {
     RVRowRecord& row = *context.row;
-    context.rows.freeOriginals(row);
-    row.isModified = row.keyChanged = false;
+    context.rows.markWritten(row);
+    context.rows.markAsRetrieved(row);
     for (std::size_t i = 0; i < columns.size(); ++i) {
         context.rows.storeValue(row, columns[i], values[i]);
         context.rows.countChange(row);

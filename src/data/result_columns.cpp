@@ -127,10 +127,28 @@ std::vector<int> retrievedColumns(const RVTableBlock& table) {
     return columns;
 }
 
+std::vector<int> selectedColumns(const RVTableBlock& table) {
+    return table.source.selected.empty() ? retrievedColumns(table) : table.source.selected;
+}
+
+void noteSelectedColumns(RVTableBlock& table) {
+    table.source.selected = selectedColumns(table);
+}
+
+void leaveOutAddedColumns(const RVTableBlock& table, std::vector<int>& columns, std::size_t results) {
+    for (std::size_t at = columns.size(); at-- > 0 && columns.size() > results;)
+        if (columns[at] > 0 && table.column(columns[at]).added)
+            columns.erase(columns.begin() + static_cast<std::ptrdiff_t>(at));
+}
+
 bool matchColumns(RVTableBlock& table, std::span<const int> wanted, DbCursor& cursor) {
     std::vector<DbColumn>& columns = cursor.columns();
     if (columns.size() < wanted.size()) return false;
     for (std::size_t i = 0; i < wanted.size(); ++i) {
+        if (wanted[i] == 0) {
+            columns[i].fetchAs = DbType::Text;  // which every value fits
+            continue;
+        }
         RVColumnDef& definition = table.column(wanted[i]);
         columns[i].fetchAs = formFor(definition, columns[i].isGuess ? DbType::Unknown : columns[i].type);
         if (columns[i].fetchAs == DbType::Unknown) return false;

@@ -14,12 +14,19 @@ class RVTableBlock;
 // and large values.
 std::vector<int> retrievedColumns(const RVTableBlock&);
 
+// What the statement of the data source selects: the same, until columns of a running report come or go. Then
+// 0 stands for one that is gone. To be noted before that happens.
+std::vector<int> selectedColumns(const RVTableBlock&);
+void noteSelectedColumns(RVTableBlock&);
+// Leaves those out that came later and for which there is no result.
+void leaveOutAddedColumns(const RVTableBlock&, std::vector<int>& columns, std::size_t results);
+
 // Gives a table without columns those of a result, named after what it selects; with the names of its tables
 // where it joins some.
 Status takeColumns(RVTableBlock&, std::span<const DbColumn>, bool namesTables);
 
-// Asks for the columns of a result in the forms in which the columns of the data source hold them. False when
-// there are too few, or one doesn't fit.
+// Asks for the columns of a result in the forms in which the columns of the data source hold them; 0 stands
+// for one that isn't wanted. False when there are too few, or one doesn't fit.
 bool matchColumns(RVTableBlock&, std::span<const int> columns, DbCursor&);
 
 }  // namespace rowvane

@@ -154,7 +154,8 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     if (Status described = cursor.describe(); !described) return failed(described.error());
     if (table.columnCount() == 0)
         if (Status taken = takeResult(table, cursor.columns()); !taken) return failed(taken.error());
-    transaction.columns = retrievedColumns(table);
+    transaction.columns = selectedColumns(table);
+    leaveOutAddedColumns(table, transaction.columns, cursor.columns().size());
     if (!matchColumns(table, transaction.columns, cursor))
         return reportDatabaseError(instance, text_id::SelectColumnsDiffer);
     if (auto executed = cursor.execute(); !executed) return failed(executed.error());

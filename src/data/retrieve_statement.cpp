@@ -132,8 +132,7 @@ Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, 
     }
     if (text.empty() || args.arguments.size() < source.arguments.size())
         return Error{-1, stringOrNotice(text_id::SelectArgumentsNotValid)};
-    std::replace_if(
-        text.begin(), text.end(), [](char16_t c) { return c == u'\r' || c == u'\n'; }, u' ');
+    text = shrSqlOnOneLine(text);
 
     RetrieveStatement statement;
     statement.procedure = isProcedureCall(text);

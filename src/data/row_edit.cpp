@@ -39,7 +39,7 @@ void storeInitialValue(RowSet& rows, RVRowRecord& row, int column, const RVColum
 RVRowRecord* newInitialRow(RVInstance& instance) {
     RVTableBlock& table = *instance.table;
     RVRowRecord* row = table.rows().newRow();
-    row->isNew = true;
+    table.rows().setMarks(*row, {.isNew = true});
     for (int column = 1; column <= table.columnCount() && !instance.queryMode; ++column)
         storeInitialValue(table.rows(), *row, column, table.column(column));
     return row;
@@ -74,10 +74,10 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     int index = number - 1;
     RVRowRecord* row = buffer[static_cast<std::size_t>(index)];
     buffer.erase(buffer.begin() + index);
-    if (row->isNew || table.source.updateTable.empty()) {
+    if (row->isNew() || !table.source.canUpdate()) {
         rows.destroyRow(row);
     } else {
-        row->isDeleted = true;
+        rows.markDeleted(*row);
         rows.releaseBlobs(*row);  // the database needs only the key to delete them
         rows.deleted.push_back(row);
     }

@@ -77,11 +77,14 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
         if (!moves || !within) {
             RVRowRecord* copy = targetRows.newRow();
             targetRows.copyValues(*copy, sourceRows, *row);
-            copy->isNew = copy->isModified = true;
+            targetRows.setMarks(*copy, {.isNew = true, .isModified = true});
             if (moves) sourceRows.destroyRow(row);
             row = copy;
         }
-        row->isDeleted = buffer == static_cast<int>(RVBuffer::Delete);
+        if (buffer == static_cast<int>(RVBuffer::Delete))
+            targetRows.markDeleted(*row);
+        else if (row->marks().isDeleted)
+            targetRows.markBack(*row);
     }
     to->insert(to->begin() + at, rows.begin(), rows.end());
 
@@ -136,17 +139,12 @@ int rvRowsDiscard(RVInstance& instance, RowRange range) {
 void rvClearOriginalValues(RVInstance& instance) {
     RowSet& rows = instance.table->data();
     std::erase_if(rows.deleted, [&](RVRowRecord* row) {
-        // Other controls still have to hear of those that the update wrote.
-        bool stays = row->isUpdated && !rows.origins.empty();
+        const bool stays = rows.markAsRetrieved(*row);
         if (!stays) rows.destroyRow(row);
         return !stays;
     });
-    for (RVDataBuffer* buffer : {&rows.primary, &rows.filtered}) {
-        for (RVRowRecord* row : *buffer) {
-            rows.freeOriginals(*row);
-            if (row->isModified) row->isNew = row->isModified = row->keyChanged = false;
-        }
-    }
+    for (RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
+        for (RVRowRecord* row : *buffer) rows.markAsRetrieved(*row);
 }
 
 }  // namespace rowvane

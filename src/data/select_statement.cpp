@@ -21,7 +21,8 @@ bool databaseAccepts(RVInstance& instance, std::u16string_view select) {
     Status known = cursor->prepare(select);
     if (known) known = cursor->describe();
     if (!known) return reportDatabaseError(instance, text_id::SelectError, known.error(), select);
-    const std::vector<int> columns = retrievedColumns(*instance.table);
+    std::vector<int> columns = retrievedColumns(*instance.table);
+    leaveOutAddedColumns(*instance.table, columns, cursor->columns().size());
     if (cursor->columns().size() == columns.size() && matchColumns(*instance.table, columns, *cursor))
         return true;
     return reportDatabaseError(instance, text_id::SelectColumnsDiffer, {-1, {}}, select);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <bit>
-#include <memory>
+#include <mutex>
 #include <numeric>
 #include <span>
 
@@ -10,6 +10,7 @@
 #include "core/row_memory.h"
 #include "core/table_block.h"
 #include "expr/evaluate.h"
+#include "platform/parallel.h"
 #include "platform/stable_sort.h"
 #include "platform/text/text.h"
 
@@ -18,15 +19,34 @@ namespace rowvane {
 namespace {
 
 // Sorts in rounds: each gives every row a number that tells as much of its key as fits, and sorts by that.
-// Rows that are still equal take the next round by the rest of the key, or by the next one.
+// Rows that are still equal take the next round by the rest of the key, or by the next one. Many rows are
+// sorted on all cores, where every key is a plain column: nothing but such values may be read from several
+// threads.
 class RowSorter {
  public:
     RowSorter(const RVInstance& instance, const std::vector<SortKey>& keys, std::vector<std::int32_t>& rows)
-        : keys_(keys), rows_(rows), context_(instance, 0), decimals_(keys.size()) {}
+        : keys_(keys),
+          rows_(rows),
+          table_(*instance.table),
+          context_(instance, 0),
+          texts_(keys.size()),
+          decimals_(keys.size()) {
+        constexpr std::size_t manyRows = 50'000;
+        isParallel_ = rows.size() >= manyRows && std::ranges::all_of(keys, [](const SortKey& key) {
+                          return !key.expression || !key.expression->tree || isColumn(*key.expression->tree);
+                      });
+    }
 
     void sort() {
         std::vector<Item> items(rows_.size());
         for (std::size_t i = 0; i < items.size(); ++i) items[i] = {0, static_cast<std::uint32_t>(i)};
+        for (std::size_t number = 0; number < keys_.size(); ++number) {
+            const RVAttribute& expression = keys_[number].expression;
+            if (!expression || !expression->tree) continue;
+            const RVExprType type = rvExprStaticType(*expression->tree);
+            if (type == RVExprType::String) texts_[number].byPlace.resize(rows_.size());
+            if (type == RVExprType::Decimal) decimals_[number].resize(rows_.size());
+        }
         sortBy(0, items);
         std::vector<std::int32_t> sorted(rows_.size());
         for (std::size_t i = 0; i < items.size(); ++i) sorted[i] = rows_[items[i].place];
@@ -40,6 +60,24 @@ class RowSorter {
     };
     using Items = std::span<Item>;
 
+    static bool isColumn(const RVExprNode& tree) {
+        return infoOf(tree.opcode).layout == NodeLayout::Column && tree.rowOffset == 0;
+    }
+    const RVRowRecord& recordOf(const Item& item) const { return *table_.row(rows_[item.place]); }
+    static CellVersion versionOf(const RVExprNode& column) {
+        return column.original ? CellVersion::Original : CellVersion::Current;
+    }
+
+    // Calls work(items) for all of them, piece by piece where they are many.
+    template <typename Work>
+    void forPieces(Items items, Work work) const {
+        constexpr std::size_t piece = 20'000;
+        if (!isParallel_ || items.size() < 2 * piece) return work(items);
+        inParallel((items.size() + piece - 1) / piece, [&](std::size_t number) {
+            work(items.subspan(number * piece, std::min(piece, items.size() - number * piece)));
+        });
+    }
+
     void sortBy(std::size_t number, Items items) {
         if (items.size() < 2) return;
         for (; number < keys_.size(); ++number) {
@@ -51,21 +89,34 @@ class RowSorter {
         const RVExprNode& tree = *key.expression->tree;
         switch (rvExprStaticType(tree)) {
             case RVExprType::String:
-                return sortByText(number, items, readTexts(tree, items), 0);
+                readTexts(number, tree, items);
+                return sortByText(number, items, 0);
             case RVExprType::Decimal:
                 return sortByDecimal(number, items, tree);
             case RVExprType::Number:
-                rank(items, key, [&] { return rankOf(rvExprEvalDouble(tree, context_)); });
+                rank(
+                    items, key, tree,
+                    [&](const RVRowRecord& row) {
+                        return rankOf(table_.number(row, tree.column, versionOf(tree)));
+                    },
+                    [&] { return rankOf(rvExprEvalDouble(tree, context_)); });
                 break;
             case RVExprType::Boolean:
-                rank(items, key,
-                     [&] { return static_cast<std::uint64_t>(rvExprEvalBoolean(tree, context_) + 1); });
+                rank(
+                    items, key, tree,
+                    [](const RVRowRecord&) { return std::uint64_t{0}; },  // no column is one
+                    [&] { return static_cast<std::uint64_t>(rvExprEvalBoolean(tree, context_) + 1); });
                 break;
             case RVExprType::Time:
             case RVExprType::DateTime: {
                 bool time = key.expression->kind == RootKind::Time;
                 bool date = key.expression->kind == RootKind::Date;
-                rank(items, key, [&] { return rankOf(rvExprEvalDateTime(tree, context_), date, time); });
+                rank(
+                    items, key, tree,
+                    [&](const RVRowRecord& row) {
+                        return rankOf(table_.dateTime(row, tree.column, versionOf(tree)), date, time);
+                    },
+                    [&] { return rankOf(rvExprEvalDateTime(tree, context_), date, time); });
                 break;
             }
             default:
@@ -74,23 +125,67 @@ class RowSorter {
         sortByRank(items, [&](Items equal) { sortBy(number + 1, equal); });
     }
 
-    template <typename Rank>
-    void rank(Items items, const SortKey& key, Rank rankOfRow) {
+    // By the value of a column, or by that of the expression for the row to which the context was moved.
+    template <typename OfColumn, typename OfExpression>
+    void rank(Items items, const SortKey& key, const RVExprNode& tree, OfColumn ofColumn,
+              OfExpression ofExpression) {
+        auto take = [&](Item& item, std::uint64_t found) {
+            item.rank = found != 0 && key.descending ? ~found : found;
+        };
+        if (isColumn(tree))
+            return forPieces(items, [&](Items piece) {
+                for (Item& item : piece) take(item, ofColumn(recordOf(item)));
+            });
         for (Item& item : items) {
             context_.moveTo(rows_[item.place]);
-            std::uint64_t found = rankOfRow();
-            item.rank = found != 0 && key.descending ? ~found : found;
+            take(item, ofExpression());
         }
     }
 
     // `then` gets each run of equal items.
     template <typename Then>
-    static void sortByRank(Items items, Then then) {
-        stableSort(items,
-                   [](const Item& a, const Item& b) { return a.rank < b.rank ? -1 : a.rank > b.rank; });
-        forEqualRuns(
-            items, [](const Item& a, const Item& b) { return a.rank == b.rank; }, then);
+    void sortByRank(Items items, Then then) const {
+        auto sortPart = [&](Items part) {
+            stableSort(part,
+                       [](const Item& a, const Item& b) { return a.rank < b.rank ? -1 : a.rank > b.rank; });
+            forEqualRuns(
+                part, [](const Item& a, const Item& b) { return a.rank == b.rank; }, then);
+        };
+        constexpr std::size_t parts = 64, fewest = 20'000;
+        if (!isParallel_ || items.size() < fewest) return sortPart(items);
+        const std::vector<std::size_t> ends = distribute(items, parts);
+        inParallel(ends.size(), [&](std::size_t part) {
+            const std::size_t start = part == 0 ? 0 : ends[part - 1];
+            sortPart(items.subspan(start, ends[part] - start));
+        });
     }
+
+    // Puts the items into parts by their ranks, each in the order in which they were; equal ones never part.
+    // Answers where the parts end.
+    static std::vector<std::size_t> distribute(Items items, std::size_t parts) {
+        const std::size_t samples = parts * 16;
+        std::vector<std::uint64_t> limits;  // the first rank of each part but the first
+        for (std::size_t i = 0; i < samples; ++i) limits.push_back(items[items.size() / samples * i].rank);
+        std::ranges::sort(limits);
+        for (std::size_t i = 1; i < parts; ++i) limits[i - 1] = limits[i * 16];
+        limits.resize(parts - 1);
+        limits.erase(std::unique(limits.begin(), limits.end()), limits.end());
+
+        std::vector<std::uint8_t> partOf(items.size());
+        std::vector<std::size_t> ends(limits.size() + 1);
+        for (std::size_t i = 0; i < items.size(); ++i) {
+            const auto after = std::ranges::upper_bound(limits, items[i].rank);
+            partOf[i] = static_cast<std::uint8_t>(after - limits.begin());
+            ++ends[partOf[i]];
+        }
+        std::partial_sum(ends.begin(), ends.end(), ends.begin());
+        std::vector<std::size_t> next{0};
+        next.insert(next.end(), ends.begin(), ends.end() - 1);
+        const std::vector<Item> before(items.begin(), items.end());
+        for (std::size_t i = 0; i < before.size(); ++i) items[next[partOf[i]]++] = before[i];
+        return ends;
+    }
+
     template <typename Equal, typename Then>
     static void forEqualRuns(Items items, Equal equal, Then then) {
         for (std::size_t start = 0; start < items.size();) {
@@ -131,49 +226,72 @@ class RowSorter {
         RowMemory computed;
     };
 
-    Texts& readTexts(const RVExprNode& tree, Items items) {
-        auto texts = std::find_if(texts_.begin(), texts_.end(), [&](auto& t) { return t.first == &tree; });
-        if (texts == texts_.end()) {
-            texts_.emplace_back(&tree, std::make_unique<Texts>());
-            texts = texts_.end() - 1;
-            texts->second->byPlace.resize(rows_.size());
-        }
-        Texts& all = *texts->second;
-        bool lent = tree.opcode == RVExprOpcode::TextColumn;
+    void readTexts(std::size_t number, const RVExprNode& tree, Items items) {
+        Texts& all = texts_[number];
+        if (isColumn(tree))
+            return forPieces(items, [&](Items piece) {
+                for (const Item& item : piece)
+                    all.byPlace[item.place] = table_.text(recordOf(item), tree.column, versionOf(tree));
+            });
         TextBuffer buffer;
         for (const Item& item : items) {
             context_.moveTo(rows_[item.place]);
             std::u16string_view text = rvExprEvalString(tree, context_, buffer);
-            if (!lent && !text.empty()) {
+            if (!text.empty() && buffer.holds(text)) {
                 auto* copy = static_cast<char16_t*>(all.computed.allocate(text.size() * sizeof(char16_t)));
                 std::copy(text.begin(), text.end(), copy);
                 text = {copy, text.size()};
             }
             all.byPlace[item.place] = text;
         }
+    }
+
+    // What texts have in common.
+    struct Common {
+        std::u16string_view start;  // without data when there is no text
+        bool isIdentical = true;    // nothing follows
+    };
+    template <typename TextOf>
+    Common findCommon(const SortKey& key, Items items, TextOf textOf) const {
+        auto add = [&](Common& common, std::u16string_view text, bool isIdentical) {
+            if (isNull(common.start)) {
+                common = {text, isIdentical};
+                return;
+            }
+            common.isIdentical = common.isIdentical && isIdentical && text == common.start;
+            if (!common.isIdentical)
+                common.start = common.start.substr(0, commonLength(key, common.start, text));
+        };
+        std::mutex adding;
+        Common all;
+        bool anyNull = false;
+        forPieces(items, [&](Items piece) {
+            Common own;
+            bool null = false;
+            for (const Item& item : piece) {
+                const std::u16string_view text = textOf(item);
+                if (isNull(text))
+                    null = true;
+                else
+                    add(own, text, true);
+            }
+            std::lock_guard lock(adding);
+            anyNull |= null;
+            if (!isNull(own.start)) add(all, own.start, own.isIdentical);
+        });
+        all.isIdentical &= !anyNull;
         return all;
     }
 
     // All texts agree in their first `known` units.
-    void sortByText(std::size_t number, Items items, const Texts& texts, std::size_t known) {
+    void sortByText(std::size_t number, Items items, std::size_t known) {
         const SortKey& key = keys_[number];
-        auto textOf = [&](const Item& item) { return texts.byPlace[item.place]; };
+        const std::vector<std::u16string_view>& texts = texts_[number].byPlace;
+        auto textOf = [&](const Item& item) { return texts[item.place]; };
         auto direction = [&](int order) { return key.descending ? -order : order; };
-        const Item* first = std::find_if(items.data(), items.data() + items.size(),
-                                         [&](const Item& item) { return !isNull(textOf(item)); });
-        if (first == items.data() + items.size()) return sortBy(number + 1, items);
-        std::u16string_view start = textOf(*first);
-        bool identical = true;
-        for (const Item& item : items) {
-            std::u16string_view text = textOf(item);
-            if (isNull(text)) {
-                identical = false;
-                continue;
-            }
-            identical = identical && text == textOf(*first);
-            if (!identical) start = start.substr(0, common(key, start, text));
-        }
-        if (identical) return sortBy(number + 1, items);
+        const Common common = findCommon(key, items, textOf);
+        if (isNull(common.start) || common.isIdentical) return sortBy(number + 1, items);
+        const std::u16string_view start = common.start;
 
         // Nothing more in common than before: what differs are accents, case or letters beyond the simple
         // ones.
@@ -189,21 +307,23 @@ class RowSorter {
                 items, [&](const Item& a, const Item& b) { return compare(a, b) == 0; },
                 [&](Items equal) { sortBy(number + 1, equal); });
         }
-        for (Item& item : items) {
-            std::u16string_view text = textOf(item);
-            if (isNull(text)) {
-                item.rank = 0;
-                continue;
+        forPieces(items, [&](Items piece) {
+            for (Item& item : piece) {
+                std::u16string_view text = textOf(item);
+                if (isNull(text)) {
+                    item.rank = 0;
+                    continue;
+                }
+                std::uint64_t letters =
+                    key.codeOrder ? codeUnits(text, start.size()) : userOrderLetters(text, start.size());
+                item.rank = std::uint64_t{1} << 56 | letters;
+                if (key.descending) item.rank = ~item.rank;
             }
-            std::uint64_t letters =
-                key.codeOrder ? codeUnits(text, start.size()) : userOrderLetters(text, start.size());
-            item.rank = std::uint64_t{1} << 56 | letters;
-            if (key.descending) item.rank = ~item.rank;
-        }
-        sortByRank(items, [&](Items equal) { sortByText(number, equal, texts, start.size() + 1); });
+        });
+        sortByRank(items, [&](Items equal) { sortByText(number, equal, start.size() + 1); });
     }
 
-    static std::size_t common(const SortKey& key, std::u16string_view a, std::u16string_view b) {
+    static std::size_t commonLength(const SortKey& key, std::u16string_view a, std::u16string_view b) {
         if (!key.codeOrder) return commonLetters(a, b);
         return static_cast<std::size_t>(std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first -
                                         a.begin());
@@ -219,8 +339,11 @@ class RowSorter {
 
     void sortByDecimal(std::size_t number, Items items, const RVExprNode& tree) {
         std::vector<RVDecimal>& values = decimals_[number];
-        values.resize(rows_.size());
         for (const Item& item : items) {
+            if (isColumn(tree)) {
+                values[item.place] = table_.decimal(recordOf(item), tree.column, versionOf(tree));
+                continue;
+            }
             context_.moveTo(rows_[item.place]);
             values[item.place] = rvExprEvalDecimal(tree, context_);
         }
@@ -237,9 +360,12 @@ class RowSorter {
 
     const std::vector<SortKey>& keys_;
     std::vector<std::int32_t>& rows_;
+    const RVTableBlock& table_;
     RVExprEvalContext context_;
-    std::vector<std::pair<const RVExprNode*, std::unique_ptr<Texts>>> texts_;
-    std::vector<std::vector<RVDecimal>> decimals_;  // for each key, by place
+    bool isParallel_ = false;
+    // For each key.
+    std::vector<Texts> texts_;
+    std::vector<std::vector<RVDecimal>> decimals_;  // by place
 };
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "data/arrange.h"
 #include "data/query_select.h"
 #include "platform/database/graphic_select.h"
+#include "platform/database/sql_text.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -215,29 +216,23 @@ Answer describeArguments(RVDescribeContext& context, void* holder, const Attribu
     return Answer::Done;
 }
 
-// Takes the references to arguments (":region") out of the text, except in literals and comments.
+// Takes the references to arguments (":region") out of the text.
 void splitReferences(RVTableSource& source, std::u16string_view text) {
     source.text.clear();
     source.references.clear();
-    auto isNameUnit = [](char16_t c) { return isLetterOrDigit(c) || c == u'_' || c == u'$'; };
-    for (std::size_t i = 0; i < text.size();) {
-        std::size_t end = i + 1;
-        if (text.substr(i).starts_with(u"/*")) {
-            end = text.find(u"*/", i + 2);
-            end = end == text.npos ? text.size() : end + 2;
-        } else if (text[i] == u'\'') {
-            end = text.find(u'\'', i + 1);
-            end = end == text.npos ? text.size() : end + 1;
-        } else if (text[i] == u':' && i + 1 < text.size() && isLetter(text[i + 1])) {
-            while (end < text.size() && isNameUnit(text[end])) ++end;
-            source.references.push_back({std::u16string(text.substr(i, end - i)), -1});
-            source.text += RVTableSource::referenceMark;
-            i = end;
-            continue;
-        }
-        source.text += text.substr(i, end - i);
-        i = end;
+    source.selected.clear();
+    // A graphic query has its expressions in quotes.
+    std::u16string read(text);
+    if (isGraphicSelect(text)) std::ranges::replace(read, u'"', u' ');
+    std::size_t end = 0;
+    for (const SqlRange& reference : shrSqlFindArguments(read)) {
+        source.text += text.substr(end, reference.start - end);
+        source.text += RVTableSource::referenceMark;
+        end = reference.end;
+        source.references.push_back(
+            {std::u16string(text.substr(reference.start, end - reference.start)), -1});
     }
+    source.text += text.substr(end);
 }
 
 bool resolveReferences(RVTableSource& source) {
@@ -259,7 +254,7 @@ bool resolveReferences(RVTableSource& source) {
 template <RVTableSource::Kind kind>
 bool readSource(RVSyntaxContext& context, void* holder, const Attribute&) {
     auto text = readString(context);
-    if (!text) return false;
+    if (!text || text->find(RVTableSource::referenceMark) != text->npos) return false;
     RVTableSource& source = *static_cast<RVTableSource*>(holder);
     // Of several sources in a statement, a select counts before a procedure, and that before none.
     const bool another = source.kind != RVTableSource::Kind::None && source.kind < kind;
@@ -657,6 +652,12 @@ void keepRowsWhereTheSourceSays(RVTableBlock& table) {
     if (!table.ownRows().setStorage(table.source.storesOnDisk)) table.source.storesOnDisk = false;
 }
 
+// Where rows lie is a matter of the control that owns them.
+RVTableBlock& keeperOf(RVInstance& instance, std::u16string_view property) {
+    const bool isOfRows = instance.table->sharePrimary && property == u"data.storage";
+    return isOfRows ? *instance.table->sharePrimary->table : *instance.table;
+}
+
 bool readTableAttributes(RVSyntaxContext& context, RVTableBlock& table) {
     TokenStream& tokens = context.tokens;
     while (auto keyword = tokens.next(TokenKind::Word)) {
@@ -806,11 +807,12 @@ Answer RVTable::describe(RVDescribeContext& context, std::u16string_view propert
         answerText(context, sourceAttributes().listedNames());
         return Answer::Done;
     }
-    return describeAttribute(context, sourceAttributes(), &context.instance.table->source, property);
+    return describeAttribute(context, sourceAttributes(), &keeperOf(context.instance, property).source,
+                             property);
 }
 
 Answer RVTable::modify(RVSyntaxContext& context, std::u16string_view property) {
-    RVTableBlock& table = *context.instance.table;
+    RVTableBlock& table = keeperOf(context.instance, property);
     Answer answer = modifyAttribute(context, sourceAttributes(), &table.source, property);
     if (answer != Answer::Done) return answer;
     resolveMethodColumns(table);

@@ -1,5 +1,7 @@
 #include "data/update.h"
 
+#include <algorithm>
+
 #include "core/error_dialog.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
@@ -9,6 +11,7 @@
 #include "data/blob_cells.h"
 #include "data/row_events.h"
 #include "data/row_moves.h"
+#include "data/text_value.h"
 #include "data/transaction.h"
 #include "data/update_statements.h"
 #include "platform/text/string_table.h"
@@ -45,30 +48,41 @@ bool writeRows(RVUpdateContext& context, RVBuffer buffer, StatementFor statement
         if (!written) return false;
         if (writesBlobs && kind != StatementKind::Delete) {
             std::u16string statement;
-            Status blobs = rvBlobUpdateRow(context.instance, *context.database, *context.row, statement);
+            const auto documents = kind == StatementKind::Insert ? Documents::OfNewRow : Documents::Changed;
+            Status blobs =
+                rvBlobUpdateRow(context.instance, *context.database, *context.row, documents, statement);
             if (!blobs) {
                 context.startStatement(statement);
                 context.error = blobs.error();
                 return false;
             }
         }
-        context.row->isUpdated = true;
+        context.rows.markWritten(*context.row);
     }
     return true;
+}
+
+// Whether a row that is inserted again gets the key that it has here.
+bool insertsWholeKey(const RVUpdateContext& context) {
+    if (context.table.source.insertMethod.procedure) return true;
+    return context.identityColumn == 0 &&
+           std::ranges::all_of(context.keys, [&](int column) { return context.table.column(column).update; });
 }
 
 bool writeAll(RVUpdateContext& context, Counts& counts) {
     constexpr StatementKind nothing = StatementKind::Select;
     bool deleted = writeRows(context, RVBuffer::Delete, [&](const RVRowRecord& row) {
-        if (row.isNew) return nothing;
+        if (row.isNew() || row.marks().isUntold) return nothing;
         ++counts.deleted;
         return StatementKind::Delete;
     });
     if (!deleted) return false;
 
-    // A row with another key is deleted and inserted again, unless its key may change in place.
-    const bool inPlace = context.table.source.updateKeyInPlace;
-    auto moves = [&](const RVRowRecord& row) { return !row.isNew && row.keyChanged && !inPlace; };
+    // A row with another key is deleted and inserted again, unless its key may change in place, or has to.
+    const bool inPlace = context.table.source.updateKeyInPlace || !insertsWholeKey(context);
+    auto moves = [&](const RVRowRecord& row) {
+        return !inPlace && row.isModified() && !row.isNew() && isKeyChanged(context.table, row);
+    };
     for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Filter}) {
         bool gone = writeRows(context, buffer, [&](const RVRowRecord& row) {
             return moves(row) ? StatementKind::Delete : nothing;
@@ -77,9 +91,9 @@ bool writeAll(RVUpdateContext& context, Counts& counts) {
     }
     for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Filter}) {
         bool written = writeRows(context, buffer, [&](const RVRowRecord& row) {
-            if (!row.isModified) return nothing;
-            ++(row.isNew ? counts.inserted : counts.updated);
-            return row.isNew || moves(row) ? StatementKind::Insert : StatementKind::Update;
+            if (!row.isModified()) return nothing;
+            ++(row.isNew() ? counts.inserted : counts.updated);
+            return row.isNew() || moves(row) ? StatementKind::Insert : StatementKind::Update;
         });
         if (!written) return false;
     }
@@ -97,9 +111,10 @@ void rvUpdateFailed(RVUpdateContext& context, bool isHosts) {
     }
     context.takeBackAnswers();
     for (RVBuffer code : allBuffers)
-        for (RVRowRecord* row : context.rows.buffer(code)) row->isUpdated = false;
-    // The host's transaction is the host's to undo.
-    if (!isHosts) (void)context.database->rollback();
+        for (RVRowRecord* row : context.rows.buffer(code)) context.rows.markNotWritten(*row);
+    // What the host did before stays, and is the host's to undo.
+    Status undone = isHosts ? context.database->rollbackToSavepoint() : context.database->rollback();
+    if (!undone && context.error.text.empty()) context.error = undone.error();
     reportDatabaseError(context.instance, text_id::NoChangesMade, context.error, context.text,
                         rvShowErrorDialog);
 }
@@ -116,16 +131,21 @@ bool acceptTypedTexts(RVInstance& instance) {
     return true;
 }
 
-bool canUpdate(const RVTableSource& source) {
-    return !source.updateTable.empty() || source.deleteMethod.given || source.insertMethod.given ||
-           source.updateMethod.given;
-}
-
 }  // namespace
+
+bool isKeyChanged(const RVTableBlock& table, const RVRowRecord& row) {
+    const RowSet& rows = table.data();
+    const RowChanges* changes = rows.changesIfAny(row);
+    return changes && std::ranges::any_of(changes->originals, [&](const RowChanges::Original& original) {
+               const int column = original.column;
+               return table.column(column).key &&
+                      !sameValue(rows.value(row, column), rows.value(row, column, CellVersion::Original));
+           });
+}
 
 int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     RVTableBlock& table = *instance.table;
-    if (!canUpdate(table.source)) {
+    if (!table.source.canUpdate()) {
         rvShowErrorDialog(instance, stringOrNotice(text_id::NoUpdateCapability));
         return updateFailed;
     }
@@ -139,12 +159,12 @@ int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     bool done;
     {
         RVUpdateContext context(instance, database);
-        done = writeAll(context, counts);
-        if (done && !isHosts) {
-            Status committed = database->commit();
-            done = static_cast<bool>(committed);
-            if (!done) context.error = committed.error();
-        }
+        auto succeeds = [&](const Status& status) {
+            if (!status) context.error = status.error();
+            return static_cast<bool>(status);
+        };
+        done = (!isHosts || succeeds(database->openSavepoint())) && writeAll(context, counts) &&
+               succeeds(isHosts ? database->releaseSavepoint() : database->commit());
         if (!done) rvUpdateFailed(context, isHosts);
     }
     RVTransaction& transaction = table.transaction;

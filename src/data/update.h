@@ -3,6 +3,8 @@
 namespace rowvane {
 
 class RVInstance;
+class RVRowRecord;
+class RVTableBlock;
 
 // What the rows remember of their changes after they were written.
 enum class UpdateFlags : bool { Reset, Keep };
@@ -15,6 +17,9 @@ inline constexpr int updateFailed = -1, updateRefused = -9;
 // connection of the control's own all of them or none; on the host's, the host ends the transaction. 0 when
 // done; after a failure the rows are as before.
 int rvUpdateRun(RVInstance&, UpdateFlags = UpdateFlags::Reset, TypedText = TypedText::Accept);
+
+// Whether a key column holds another value than the one by which the database knows the row.
+bool isKeyChanged(const RVTableBlock&, const RVRowRecord&);
 
 // Reads a row of the primary buffer (from 1) again, by the key with which it was retrieved. 1 when done, -1
 // otherwise; the row is then as before.

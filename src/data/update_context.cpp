@@ -9,8 +9,8 @@
 #include "core/instance.h"
 #include "core/notify.h"
 #include "core/table_block.h"
+#include "data/text_value.h"
 #include "data/transaction.h"
-#include "platform/database/sql_text.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -24,9 +24,8 @@ std::u16string_view lastPart(std::u16string_view name) {
     return name.substr(name.rfind(u'.') + 1);
 }
 
-std::u16string statementName(std::u16string_view name, const DbManners& manners, bool quoted) {
-    std::u16string result = quoted ? shrSqlQuoteIdentifier(name, manners.nameQuote) : std::u16string();
-    return result.empty() ? std::u16string(name) : result;
+std::u16string statementName(std::u16string_view name, const Database& database, bool quoted) {
+    return quoted ? database.quotedName(name) : std::u16string(name);
 }
 
 }  // namespace
@@ -47,10 +46,9 @@ RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database>
 }
 
 void RVUpdateContext::prepareNames(Names form) {
-    const DbManners& manners = database->manners;
     bool quoted = form == Names::Quoted;
     const std::u16string& tableName = table.source.updateTable;
-    updateTable = statementName(tableName, manners, quoted);
+    updateTable = statementName(tableName, *database, quoted);
     onlyProcedures = tableName.empty() || equalCaseBlind(tableName, u"Stored Procedure");
     names.resize(static_cast<std::size_t>(table.columnCount()));
     for (int column = 1; column <= table.columnCount(); ++column) {
@@ -58,7 +56,7 @@ void RVUpdateContext::prepareNames(Names form) {
         if (definition.compute || definition.destroyed || definition.type == RVColumnType::Blob) continue;
         const std::u16string& name =
             definition.databaseName.empty() ? definition.name : definition.databaseName;
-        names[static_cast<std::size_t>(column) - 1] = statementName(lastPart(name), manners, quoted);
+        names[static_cast<std::size_t>(column) - 1] = statementName(lastPart(name), *database, quoted);
         if (definition.key) keys.push_back(column);
         if (definition.identity) identityColumn = column;
         // The one of the written table, when several tables have one.
@@ -70,7 +68,8 @@ void RVUpdateContext::prepareNames(Names form) {
     }
     if (timestampColumn == 0) return;
     std::u16string_view plain = lastPart(table.column(timestampColumn).databaseName);
-    timestampName = statementName(plain.empty() ? u"timestamp" : plain, manners, manners.quotesTimestampName);
+    timestampName =
+        statementName(plain.empty() ? u"timestamp" : plain, *database, database->manners.quotesTimestampName);
 }
 
 bool RVUpdateContext::isRowThere() const {
@@ -102,10 +101,26 @@ bool RVUpdateContext::isStatementReusable(StatementKind wanted) {
     for (int column = 1; column <= table.columnCount(); ++column) {
         const bool isNull = rows.isNull(*row, column), isChanged = next != end && next->column == column;
         const bool wasNull = isChanged ? next++->isNull : isNull;
-        set(static_cast<std::size_t>(column) - 1, isChanged | isNull << 1 | wasNull << 2);
+        const bool isWritten = isChanged && isItemChanged(column);
+        set(static_cast<std::size_t>(column) - 1, isChanged | isNull << 1 | wasNull << 2 | isWritten << 3);
     }
     set(names.size(), static_cast<int>(wanted));
     return same;
+}
+
+bool RVUpdateContext::isItemChanged(int column) const {
+    if (!rows.hasOriginal(*row, column)) return false;
+    return !table.column(column).key ||
+           !sameValue(rows.value(*row, column), rows.value(*row, column, CellVersion::Original));
+}
+
+bool RVUpdateContext::canStore(int column, CellVersion version, const CellValue& value) {
+    const auto* decimal = std::get_if<RVDecimal>(&value);
+    if (!decimal || version == CellVersion::Original) return true;
+    const RVColumnDef& definition = table.column(column);
+    return database->keepsDecimal(
+        table.source.updateTable,
+        lastPart(definition.databaseName.empty() ? definition.name : definition.databaseName), *decimal);
 }
 
 bool RVUpdateContext::storeAnswer(int column, const CellValue& value) {
@@ -131,14 +146,6 @@ void RVUpdateContext::takeBackAnswers() {
     replaced_.clear();
 }
 
-CellValue RVUpdateContext::valueFor(int column, CellVersion version) const {
-    CellValue value = rows.value(*row, column, version);
-    // Not every database cuts decimals to those of the column; the row would not be found by them again.
-    if (auto* decimal = std::get_if<RVDecimal>(&value))
-        *decimal = shrDecimalSetScale(*decimal, table.column(column).length);
-    return value;
-}
-
 Error noKeyError() {
     return {-3, u"The row can't be told apart in the database: no key column is defined."};
 }
@@ -147,6 +154,30 @@ std::u16string numberText(const Database& database, const CellValue& value, Larg
     std::u16string text = database.literal(value, form).value_or(u"");
     std::replace(text.begin(), text.end(), u'.', database.manners.decimalMark);
     return text;
+}
+
+Error valueError(const RVColumnDef& column) {
+    return {-3, u"The column \"" + column.name + u"\" holds a value that can't be written to the database."};
+}
+
+bool rvUpdateWriteComparison(RVUpdateContext& context, int column, CellVersion version) {
+    const RVColumnDef& definition = context.table.column(column);
+    const std::u16string& name = context.names[static_cast<std::size_t>(column) - 1];
+    if (context.rows.isNull(*context.row, column, version)) {
+        context.text += name + u" IS NULL";
+        return true;
+    }
+    const std::u16string form =
+        context.database->comparison(databaseType(definition.type), definition.length, definition.key);
+    for (char16_t unit : form.empty() ? std::u16string_view(u"$ = ?") : form) {
+        if (unit == u'$')
+            context.text += name;
+        else if (unit != u'?')
+            context.text += unit;
+        else if (!rvUpdateWriteValue(context, column, version))
+            return false;
+    }
+    return true;
 }
 
 bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion version) {
@@ -161,21 +192,20 @@ bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion versio
         writeNumber(text, static_cast<std::int64_t>(context.bound_.size()));
         return true;
     }
-    CellValue value = context.valueFor(column, version);
+    CellValue value = context.rows.value(*context.row, column, version);
     auto* digits = std::get_if<std::u16string_view>(&value);
     std::optional<std::u16string> literal = digits && context.table.column(column).binaryHex
                                                 ? context.database->binaryLiteral(*digits)
                                                 : context.database->literal(value);
-    if (literal) {
+    if (literal && context.canStore(column, version, value)) {
         text += *literal;
         return true;
     }
-    context.error = {-3, u"The column \"" + context.table.column(column).name +
-                             u"\" holds a value that can't be written to the database."};
+    context.error = valueError(context.table.column(column));
     return false;
 }
 
-void RVUpdateContext::bindValues() {
+bool RVUpdateContext::bindValues() {
     parameters_.resize(bound_.size());
     numberTexts_.clear();
     for (std::size_t i = 0; i < bound_.size(); ++i) {
@@ -185,7 +215,11 @@ void RVUpdateContext::bindValues() {
             parameter.name = u":";
             writeNumber(parameter.name, static_cast<std::int64_t>(i) + 1);
         }
-        parameter.value = valueFor(bound_[i].column, bound_[i].version);
+        parameter.value = rows.value(*row, bound_[i].column, bound_[i].version);
+        if (!canStore(bound_[i].column, bound_[i].version, parameter.value)) {
+            error = valueError(definition);
+            return false;
+        }
         parameter.type = definition.binaryHex ? DbType::Binary : databaseType(definition.type);
         bool isReal = definition.type == RVColumnType::Number || definition.type == RVColumnType::Real;
         if (!isReal || !database->manners.numbersAsText) continue;
@@ -194,6 +228,7 @@ void RVUpdateContext::bindValues() {
             parameter.value = std::u16string_view(
                 numberTexts_.emplace_back(numberText(*database, parameter.value, LargeNumbers::Exponent)));
     }
+    return true;
 }
 
 Sent rvUpdateShowOwner(RVUpdateContext& context, StatementKind kind) {
@@ -242,7 +277,7 @@ Sent rvUpdateExecute(RVUpdateContext& context, StatementKind kind, std::int64_t&
         prepared.text = context.text;
     }
     if (!context.bound_.empty()) {
-        context.bindValues();
+        if (!context.bindValues()) return Sent::Failed;
         if (Status status = cursor.bind(context.parameters_); !status) return fail(status.error());
     }
     auto executed = cursor.execute();

@@ -55,7 +55,8 @@ class RVUpdateContext {
     StatementKind kind = StatementKind::Select;
 
     // --- Its statement
-    CellValue valueFor(int column, CellVersion) const;
+    // Whether the item has to be written: a key that was set to what it was needn't.
+    bool isItemChanged(int column) const;
     void startStatement(std::u16string_view text);
     std::u16string text;
     bool hasPlaceholders() const { return !bound_.empty(); }
@@ -75,7 +76,8 @@ class RVUpdateContext {
     friend Sent rvUpdateExecute(RVUpdateContext&, StatementKind, std::int64_t& touched);
 
     void prepareNames(Names);
-    void bindValues();
+    bool bindValues();
+    bool canStore(int column, CellVersion, const CellValue&);
 
     struct Bound {
         int column;
@@ -106,6 +108,9 @@ class RVUpdateContext {
 // Appends a value of the row to the statement, or a placeholder that stands for it. False when the database
 // can't take such a value.
 bool rvUpdateWriteValue(RVUpdateContext&, int column, CellVersion = CellVersion::Current);
+
+// Appends the condition that finds the row by this value.
+bool rvUpdateWriteComparison(RVUpdateContext&, int column, CellVersion);
 
 // Shows the statement to the owner, who may replace, skip or stop it; Done when it can be sent.
 Sent rvUpdateShowOwner(RVUpdateContext&, StatementKind);

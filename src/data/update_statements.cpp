@@ -24,15 +24,8 @@ const std::u16string& nameOf(const RVUpdateContext& context, int column) {
     return context.names[static_cast<std::size_t>(column) - 1];
 }
 
-// "name = value " or "name IS NULL ".
 bool writeTerm(RVUpdateContext& context, int column, CellVersion version) {
-    context.text += nameOf(context, column);
-    if (context.rows.isNull(*context.row, column, version)) {
-        context.text += u" IS NULL ";
-        return true;
-    }
-    context.text += u" = ";
-    if (!rvUpdateWriteValue(context, column, version)) return false;
+    if (!rvUpdateWriteComparison(context, column, version)) return false;
     context.text += u' ';
     return true;
 }
@@ -83,7 +76,8 @@ bool belongsToWhere(const RVUpdateContext& context, int column) {
     if (definition.key) return true;
     if (!definition.updateWhereClause ||
         (definition.type == RVColumnType::DateTime && manners.datetimeOutOfWhere) ||
-        (definition.type == RVColumnType::Time && manners.timeOutOfWhere))
+        (definition.type == RVColumnType::Time && manners.timeOutOfWhere) ||
+        context.database->comparison(databaseType(definition.type), definition.length, false).empty())
         return false;
     return context.table.source.updateWhere == 1 ? definition.update
                                                  : context.rows.hasOriginal(*context.row, column);
@@ -97,8 +91,9 @@ void takeAnswer(RVUpdateContext& context, int column, const CellValue& value) {
 }
 
 bool rvUpdateFetchIdentity(RVUpdateContext& context) {
+    // In place of what the row may hold: a copied row has the value of another one.
     int column = context.identityColumn;
-    if (column == 0 || !context.rows.isNull(*context.row, column)) return true;
+    if (column == 0) return true;
     auto value = context.database->identity(context.updateTable, nameOf(context, column),
                                             databaseType(context.table.column(column).type));
     if (!value) {
@@ -184,7 +179,7 @@ bool buildUpdate(RVUpdateContext& context) {
     text += u" SET ";
     bool any = false;
     for (int column = 1; column <= context.table.columnCount(); ++column) {
-        if (!isWritten(context, column) || !context.rows.hasOriginal(*context.row, column)) continue;
+        if (!isWritten(context, column) || !context.isItemChanged(column)) continue;
         if (std::exchange(any, true)) text += u", ";
         text += nameOf(context, column);
         text += u" = ";

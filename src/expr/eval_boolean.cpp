@@ -199,9 +199,9 @@ bool testRow(const RVExprNode& node, const RVExprEvalContext& context) {
     const RVRowRecord& record = *context.table->row(index);
     switch (node.opcode) {
         case Op::IsRowModified:
-            return record.isModified;
+            return record.isModified();
         case Op::IsRowNew:
-            return record.isNew;
+            return record.isNew();
         case Op::IsSelected:
             return context.instance.selectedRows.contains(record.id);
         default: {

@@ -27,10 +27,15 @@ class TextBuffer {
         return text_;
     }
 
+    // Whether the text stands here. Any other is lent, and stays good when the buffer is used again.
+    bool holds(std::u16string_view text) const {
+        return std::less_equal<>()(text_, text.data()) && std::less<>()(text.data(), text_ + capacity_);
+    }
+
     // The text followed by another. The first may stand anywhere in the buffer.
     std::u16string_view join(std::u16string_view text, std::u16string_view more) {
         auto offset = static_cast<std::size_t>(text.data() - text_);
-        bool here = std::less_equal<>()(text_, text.data()) && std::less<>()(text.data(), text_ + capacity_);
+        const bool here = holds(text);
         char16_t* start = reserve(text.size() + more.size());
         std::char_traits<char16_t>::move(start, here ? start + offset : text.data(), text.size());
         std::copy(more.begin(), more.end(), start + text.size());

@@ -41,7 +41,7 @@ int setSort(RVInstance& instance, std::u16string_view text) {
 
 int modifiedCount(RVInstance& instance) {
     const RowSet& rows = instance.table->data();
-    auto modified = [](const RVRowRecord* row) { return row->isModified; };
+    auto modified = [](const RVRowRecord* row) { return row->isModified(); };
     return static_cast<int>(std::count_if(rows.primary.begin(), rows.primary.end(), modified) +
                             std::count_if(rows.filtered.begin(), rows.filtered.end(), modified));
 }

@@ -9,6 +9,7 @@
 #include "core/syntax_read.h"
 #include "data/arrange.h"
 #include "data/query_mode.h"
+#include "data/result_columns.h"
 #include "data/retrieve.h"
 #include "data/sharing.h"
 #include "data/table_statement.h"
@@ -139,16 +140,21 @@ bool createTableColumn(RVSyntaxContext& context) {
     // Computed columns are fields of a band: they come with their objects.
     if (!column || column->compute || table.findColumn(column->name) != 0) return false;
 
+    column->added = true;
+    noteSelectedColumns(table);
+    const bool isSelected = column->type != RVColumnType::Blob;
     // The place of a destroyed column, where its cells hold the same type.
     for (int number = 1; number <= table.columnCount(); ++number) {
         RVColumnDef& place = table.column(number);
         if (!place.destroyed || place.type != column->type || place.length != column->length) continue;
         place = std::move(*column);
+        if (isSelected) table.source.selected.push_back(number);
         retryPlaceholders(context);
         return true;
     }
     rvShareDataOff(context.instance);  // the others don't have the column
     table.addColumn(std::move(*column));
+    if (isSelected) table.source.selected.push_back(table.columnCount());
     retryPlaceholders(context);  // its rule may name the column itself
     return true;
 }
@@ -161,6 +167,8 @@ void destroyColumn(RVSyntaxContext& context, int number) {
     forEachObject(instance, [&](RVGob& object) {
         if (object.tableColumn() == number) destroyObject(context, object);
     });
+    noteSelectedColumns(table);
+    std::ranges::replace(table.source.selected, number, 0);
     std::ranges::replace(table.transaction.columns, number, 0);
     RowSet& rows = table.data();
     for (RVDataBuffer* buffer : {&rows.primary, &rows.deleted, &rows.filtered})

@@ -30,10 +30,11 @@ class SqlWriter final : public ColumnWriter {
         Kind kind = columns_[column].kind;
         bool isMoment = kind == Kind::DateTime || kind == Kind::Date || kind == Kind::Time;
         bool isLiteral = text && isMoment && text->find(u'\'') != std::u16string_view::npos;
-        if (isLiteral)
-            line_ += *text;
-        else
-            line_ += sqlLiteral(value).value_or(u"NULL");
+        const std::optional<std::u16string> literal = isLiteral ? std::u16string(*text) : sqlLiteral(value);
+        if (!literal)
+            return Error{-1,
+                         u"The column \"" + columns_[column].name + u"\" holds a value that SQL can't say."};
+        line_ += *literal;
         return ok();
     }
 

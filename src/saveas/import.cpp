@@ -144,7 +144,7 @@ class Import {
             const bool fits = takeRow(row);
             if (!instance_.queryMode) {
                 RVRowRecord& record = *instance_.table->row(row);
-                record.isNew = record.isModified = true;
+                instance_.table->data().setMarks(record, {.isNew = true, .isModified = true});
             }
             if (!fits) return importStopped;
             ++count;

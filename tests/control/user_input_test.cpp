@@ -16,6 +16,7 @@
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
+#include "tests/support/fake_database.h"
 
 using namespace rowvane;
 
@@ -304,6 +305,25 @@ TEST_F(Hands, SplitTheWindow) {
     dispatchMessages();
     EXPECT_EQ(shown(), std::vector<int>());
     EXPECT_EQ(rvDescribe(*instance, u"rowvane.horizontalscrollsplit"), u"0");
+}
+
+TEST_F(Hands, SaveWithAButtonThatCommits) {
+    FakeDatabase database;
+    instance->table->transaction.bound = {std::shared_ptr<void>(), &database};
+    ASSERT_EQ(rvModify(*instance, u"more.action=13 rowvane.table.updatetable=\"t\" a.update=yes m.key=yes"),
+              u"");
+    std::vector<std::intptr_t> results;
+    instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
+        if (code == RVNotifyCode::ButtonClicked) results.push_back(told.owner.notify.words[1]);
+    };
+    for (std::string last : {"commit", "rollback"}) {
+        click(window, {10, 30});
+        typeText(last == "commit" ? u"x" : u"y");
+        click(window, {30, 90});
+        EXPECT_EQ(database.log.back(), last);
+        database.failAt(FakeDatabase::Moment::Execute, {-7, u"full"});
+    }
+    EXPECT_EQ(results, (std::vector<std::intptr_t>{1, -1}));
 }
 
 TEST_F(Hands, PressButtons) {

@@ -32,11 +32,11 @@ TEST(RowSet, KeepsTheFirstValueOfAChangedItem) {
     RowSet rows;
     addColumns(rows);
     RVRowRecord& row = addRow(rows, 1, u"Miller", 2.5);
-    EXPECT_FALSE(row.isModified);
+    EXPECT_FALSE(row.isModified());
 
     rows.changeItem(row, Name, u"Smith");
     rows.changeItem(row, Name, {});
-    EXPECT_TRUE(row.isModified);
+    EXPECT_TRUE(row.isModified());
     EXPECT_TRUE(rows.isNull(row, Name));
     EXPECT_EQ(rows.text(row, Name, CellVersion::Original), u"Miller");
     EXPECT_EQ(rows.number(row, Price, CellVersion::Original), 2.5) << "an unchanged one is its own original";
@@ -50,10 +50,9 @@ TEST(RowSet, KeepsNoOriginalsOfNewRows) {
     RowSet rows;
     addColumns(rows);
     RVRowRecord& row = addRow(rows, 1, u"Miller", 2.5);
-    row.isNew = true;
-    rows.changeItem(row, Id, 7, true);
+    rows.setMarks(row, {.isNew = true});
+    rows.changeItem(row, Id, 7);
     EXPECT_FALSE(row.hasOriginals());
-    EXPECT_FALSE(row.keyChanged);
 }
 
 TEST(RowSet, ConvertsNumbersToTheTypeOfTheColumn) {

@@ -80,7 +80,7 @@ TEST(ChangeBlob, TakesChangesToTheOtherControlAndBack) {
     // After an update both only have to forget.
     for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Delete})
         for (RVRowRecord* row : server.rows().buffer(buffer))
-            row->isUpdated = row->isModified || row->isDeleted;
+            if (row->isModified() || row->isDeleted()) server.rows().markWritten(*row);
     ASSERT_EQ(rvApplyChangeBlob(client, rvWriteChangeBlob(server).bytes), 0);
     for (Employees* control : {static_cast<Employees*>(&server), &client}) {
         EXPECT_EQ(control->rows().deleted.size(), 0u);

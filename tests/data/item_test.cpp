@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "data/update.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;
@@ -69,12 +70,12 @@ TEST_F(Items, StatusTellsWhatTheNextUpdateWrites) {
     rvItemSetTyped(control, {1, 1}, 8);
     EXPECT_EQ(rvItemGetStatus(control, {1, 1}), 1);
     EXPECT_EQ(rvRowGetStatus(control, 1, 0), 1);
-    EXPECT_TRUE(control.table->row(0)->keyChanged);
+    EXPECT_TRUE(isKeyChanged(*control.table, *control.table->row(0)));
 
     // Without the last changed item the row isn't changed either.
     EXPECT_EQ(rvItemSetStatus(control, {1, 1}, 0), 0);
     EXPECT_EQ(rvRowGetStatus(control, 1, 0), 0);
-    EXPECT_FALSE(control.table->row(0)->keyChanged);
+    EXPECT_FALSE(isKeyChanged(*control.table, *control.table->row(0)));
 
     EXPECT_EQ(rvItemSetStatus(control, {1, 2}, 1), 0);
     EXPECT_EQ(rvRowSetStatus(control, 1, 0, 2), 0);

@@ -118,6 +118,10 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         {2, u"-1; drop table t", nullptr},
         {2, u"-1 -- ", nullptr},
         {2, u"-'", nullptr},
+        {2, u"-1 or exists(select 1 from secret)", nullptr},
+        {2, u"-1 or 1 IN (secret)", nullptr},
+        {2, u"-1 or 1=1", u"c2 =  (-1 or 1=1)"},
+        {2, u"> -1 is not null", u"c2 >  (-1 is not null)"},
     };
     for (const Case& one : cases) {
         SCOPED_TRACE(toUtf8(one.text));
@@ -127,6 +131,27 @@ TEST_F(Query, UnderstandsWhatUsersType) {
         if (one.condition) expected.append(u" where (((").append(one.condition).append(u")))");
         EXPECT_EQ(statement(), expected);
     }
+}
+
+TEST_F(Query, StandsWhereItBelongsInAnyStatement) {
+    const std::pair<const char16_t*, const char16_t*> cases[] = {
+        {u"select c1, c2, c3 from t where c2 > 0;",
+         u"select c1, c2, c3 from t where c2 > 0 and (((c2 =  1))) ;"},
+        {u"select c1, c2, c3 from t -- where else",
+         u"select c1, c2, c3 from t where (((c2 =  1)))  -- where else"},
+        {u"select c1, c2, c3 from t where c2 > 0 or c1 = 'order by' /* or */ order by 1",
+         u"select c1, c2, c3 from t where ( c2 > 0 or c1 = 'order by' /* or */ ) and (((c2 =  1))) order by "
+         u"1"},
+    };
+    for (auto [select, narrowed] : cases) {
+        load(select);
+        ASSERT_TRUE(look({{0, 2, u"1"}}));
+        EXPECT_EQ(toUtf8(statement()), toUtf8(narrowed));
+    }
+    EXPECT_EQ(rvRetrieveApplySort(u"select a from t limit 3 -- few", u"1 asc"),
+              u"select a from t  order by 1 asc limit 3 -- few");
+    EXPECT_EQ(rvRetrieveApplySort(u"select a from t order by 2; ", u"1 asc"),
+              u"select a from t order by 1 asc ; ");
 }
 
 TEST_F(Query, JoinsAsTheUserSays) {
@@ -143,10 +168,10 @@ TEST_F(Query, SortsByTheFirstRow) {
     ASSERT_TRUE(look({{0, 3, u"Descending"}, {0, 1, u"Ascending"}}));
     EXPECT_EQ(statement(), u"select c1, c2, c3 from t where (((c2 =  1))) order by 1 asc, 3 desc");
     report->table->criteria->sortByName = true;
-    EXPECT_EQ(rvQuerySortBuildOrder(*report), u"c1 asc, c3 desc");
+    EXPECT_EQ(rvQuerySortBuildOrder(*report, database), u"c1 asc, c3 desc");
     ASSERT_TRUE(rvQuerySortToggle(*report));
     EXPECT_EQ(report->table->text(*report->table->row(0), 2), u"1");
-    EXPECT_EQ(rvQuerySortBuildOrder(*report), u"");
+    EXPECT_EQ(rvQuerySortBuildOrder(*report, database), u"");
 }
 
 TEST_F(Query, AnswersToProperties) {
@@ -177,7 +202,7 @@ TEST(QuerySelect, AddsConditionsAndOrder) {
         {u"select a from t where x = 1 group by y", u"c", u"",
          u"select a from t where x = 1  and c group by y"},
         {u"select a from t where x = 1 or y = 2", u"c", u"",
-         u"select a from t where ( x = 1 or y = 2) and c "},
+         u"select a from t where ( x = 1 or y = 2) and c"},
         {u"select a from t order by a", u"", u"b desc", u"select a from t order by b desc"},
         {u"select a from t limit 5", u"", u"b desc", u"select a from t  order by b desc limit 5"},
         {u"QFSELECT(COLUMN(NAME=\"a\"))ARG(NAME=\"n\")", u"WHERE(C)", u" ORDER(O)",

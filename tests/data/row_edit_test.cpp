@@ -44,7 +44,7 @@ TEST(InitialValues, AreWhatTheColumnsSay) {
         DataFixture control{{.name = u"c", .type = type, .length = 5, .initial = initial}};
         EXPECT_EQ(rvTableInsertRow(control, 0, RVBuffer::Primary), 1);
         const RVRowRecord& row = *control.table->row(0);
-        EXPECT_TRUE(row.isNew);
+        EXPECT_TRUE(row.isNew());
         EXPECT_TRUE(sameValue(control.table->rows().value(row, 1), value))
             << static_cast<int>(type) << " " << toUtf8(initial);
     }
@@ -56,7 +56,7 @@ TEST_F(RowEdit, DeletedRowsWaitForTheUpdate) {
     EXPECT_THAT(numbersOf(control, 1), ElementsAre(2, 3));
     EXPECT_EQ(control.table->currentRow, 1) << "still the row with id 3";
     ASSERT_EQ(control.table->rows().deleted.size(), 1u);
-    EXPECT_TRUE(control.table->rows().deleted[0]->isDeleted);
+    EXPECT_TRUE(control.table->rows().deleted[0]->isDeleted());
 
     rvTableInsertRow(control, 0, RVBuffer::Primary);
     EXPECT_EQ(rvTableDeleteRow(control, 3, RVBuffer::Primary), 1);

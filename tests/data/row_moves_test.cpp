@@ -48,9 +48,9 @@ TEST(RowMoves, IntoTheDeleteBufferAndBackKeepTheRecord) {
     const RVRowRecord* row = control.table->row(0);
     EXPECT_EQ(rvRowsMove(control, {1, 1, primary}, control, 1, deleted, RowTransfer::Move), 0);
     EXPECT_EQ(control.table->data().deleted.at(0), row);
-    EXPECT_TRUE(row->isDeleted);
+    EXPECT_TRUE(row->isDeleted());
     EXPECT_EQ(rvRowsMove(control, {1, 1, deleted}, control, 99, primary, RowTransfer::Move), 0);
-    EXPECT_FALSE(row->isDeleted);
+    EXPECT_FALSE(row->isDeleted());
     EXPECT_THAT(control.ids(), ElementsAre(2, 3, 1));
 }
 
@@ -58,7 +58,7 @@ TEST(RowMoves, ToAnotherControlMakeNewRows) {
     Rows source(3), target(2);
     EXPECT_EQ(rvRowsMove(source, {2, 3, primary}, target, 1000, primary, RowTransfer::Copy), 0);
     EXPECT_THAT(target.ids(), ElementsAre(1, 2, 2, 3));
-    EXPECT_TRUE(target.table->row(3)->isNew && target.table->row(3)->isModified);
+    EXPECT_TRUE(target.table->row(3)->isNew() && target.table->row(3)->isModified());
     EXPECT_EQ(source.table->rowCount(), 3);
     EXPECT_EQ(rvRowsMove(source, {2, 3, primary}, target, 1, filtered, RowTransfer::Move), 0);
     EXPECT_THAT(source.ids(), ElementsAre(1));
@@ -82,12 +82,13 @@ TEST(RowMoves, DiscardedRowsLeaveNoTrace) {
 TEST(RowMoves, ClearingChangesKeepsUntouchedNewRowsNew) {
     Rows control(3);
     rvTableDeleteRow(control, 3, RVBuffer::Primary);
-    control.table->row(0)->isNew = true;
-    control.table->row(1)->isNew = true;
+    RowSet& rows = control.table->data();
+    rows.setMarks(*control.table->row(0), {.isNew = true});
+    rows.setMarks(*control.table->row(1), {.isNew = true});
     control.table->data().changeItem(*control.table->row(1), 1, 7);
     rvClearOriginalValues(control);
-    EXPECT_TRUE(control.table->row(0)->isNew);
-    EXPECT_FALSE(control.table->row(1)->isNew);
+    EXPECT_TRUE(control.table->row(0)->isNew());
+    EXPECT_FALSE(control.table->row(1)->isNew());
     EXPECT_EQ(control.countIn(RVBuffer::Delete), 0u);
 }
 

@@ -82,3 +82,30 @@ TEST_F(Sort, AgreesWithComparingTexts) {
             ASSERT_EQ(control.table->text(*control.table->row(i), 2), expected[i]) << codeOrder << " " << i;
     }
 }
+
+TEST_F(Sort, PutsManyRowsIntoTheSameOrderOnAllCores) {
+    constexpr int rowCount = 60'000;
+    std::mt19937 random(3);
+    struct Row {
+        int id;
+        std::u16string name;
+        double amount;
+    };
+    std::vector<Row> expected;
+    for (int id = 0; id < rowCount; ++id) {
+        Row row{id, u"Customer ", static_cast<double>(random() % 5)};
+        for (int letter = 0; letter < 4; ++letter) row.name += u"abB\u00E4z"[random() % 5];
+        const bool isKnown = id % 10 != 0;
+        control.addRow({id, isKnown ? CellValue(row.name) : CellValue(), row.amount});
+        if (!isKnown) row.name.clear();
+        expected.push_back(std::move(row));
+    }
+    std::ranges::stable_sort(expected, [](const Row& a, const Row& b) {
+        const int names = compareUserOrder(b.name, a.name);
+        if (a.name.empty() != b.name.empty()) return a.name.empty();
+        return names != 0 ? names < 0 : a.amount < b.amount;
+    });
+    std::vector<double> ids;
+    for (const Row& row : expected) ids.push_back(row.id);
+    EXPECT_EQ(sortedBy(u"name D, amount A"), ids);
+}

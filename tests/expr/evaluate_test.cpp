@@ -116,7 +116,7 @@ void fillTable(RVInstance& instance) {
         rows.storeValue(*row, 4, day);
     }
     rows.changeItem(*rows.primary[1], 3, 7.0);
-    rows.primary[3]->isNew = true;
+    rows.setMarks(*rows.primary[3], {.isNew = true});
     instance.selectedRows = {rows.primary[0]->id};
 }
 

@@ -44,6 +44,9 @@ class FakeDatabase final : public Database {
     std::unique_ptr<DbCursor> openCursor() override { return std::make_unique<Cursor>(*this); }
     Status commit() override { return note("commit", Moment::Commit); }
     Status rollback() override { return note("rollback", Moment::Rollback); }
+    Status openSavepoint() override { return ok(); }
+    Status releaseSavepoint() override { return ok(); }
+    Status rollbackToSavepoint() override { return ok(); }
     void cancel() override { log.emplace_back("cancel"); }
 
     Result<CellValue> identity(std::u16string_view, std::u16string_view, DbType) override {

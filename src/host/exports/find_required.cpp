@@ -29,7 +29,7 @@ const RVColumnGob* requiredCell(const RVInstance& instance, const RVRowRecord& r
                                 bool onlyModified) {
     const RowSet& rows = instance.table->data();
     if (instance.table->column(column).destroyed || !rows.isNull(row, column)) return nullptr;
-    if (onlyModified && !row.isNew && !rows.hasOriginal(row, column)) return nullptr;
+    if (onlyModified && !row.isNew() && !rows.hasOriginal(row, column)) return nullptr;
     int rowInDetail = number % std::max(instance.rowsPerDetail, 1) + 1;
     for (RVBand* band : instance.bands())
         for (auto& object : band->objects()) {
@@ -69,7 +69,7 @@ int32_t rvFindRequired(RVHandle control, int32_t buffer, int32_t* row, int32_t* 
         const RVDataBuffer& rows = instance.table->data().buffer(static_cast<RVBuffer>(buffer));
         for (int at = first; at < static_cast<int>(rows.size()); ++at, start = 1) {
             const RVRowRecord& record = *rows[static_cast<std::size_t>(at)];
-            if (onlyModified && !record.isModified) continue;
+            if (onlyModified && !record.isModified()) continue;
             for (int number = start; number <= columns; ++number) {
                 const RVColumnGob* cell = requiredCell(instance, record, at, number, onlyModified != 0);
                 if (!cell) continue;

@@ -125,7 +125,7 @@ int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer) {
         if (start < 0 || buffer < 0 || buffer > RV_FILTERED || instance.queryMode) return RV_ERR_HANDLE;
         const RVDataBuffer& rows = instance.table->data().buffer(static_cast<RVBuffer>(buffer));
         for (auto row = static_cast<std::size_t>(start); row < rows.size(); ++row)
-            if (rows[row]->isModified) return static_cast<int32_t>(row) + 1;
+            if (rows[row]->isModified()) return static_cast<int32_t>(row) + 1;
         return 0;
     });
 }

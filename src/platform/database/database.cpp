@@ -51,6 +51,36 @@ Status DbCursor::prepareProcedure(std::u16string_view, int) {
     return noProcedures();
 }
 
+Status Database::openSavepoint() {
+    return run(u"SAVEPOINT rowvane_update");
+}
+
+Status Database::releaseSavepoint() {
+    return run(u"RELEASE SAVEPOINT rowvane_update");
+}
+
+Status Database::rollbackToSavepoint() {
+    Status undone = run(u"ROLLBACK TO SAVEPOINT rowvane_update");
+    return undone ? releaseSavepoint() : undone;
+}
+
+Status Database::run(std::u16string_view statement) {
+    std::unique_ptr<DbCursor> cursor = openCursor();
+    if (Status prepared = cursor->prepare(statement); !prepared) return prepared;
+    auto executed = cursor->execute();
+    return executed ? ok() : Status(executed.error());
+}
+
+std::u16string Database::quotedName(std::u16string_view name) const {
+    auto needsQuotes = [this](std::u16string_view word) { return isKeyword(word); };
+    std::u16string quoted = shrSqlQuoteIdentifier(name, manners.nameQuote, needsQuotes);
+    return quoted.empty() ? std::u16string(name) : quoted;
+}
+
+bool Database::isKeyword(std::u16string_view word) const {
+    return shrSqlIsReserved(word);
+}
+
 Status Database::canCallProcedures() {
     return noProcedures();
 }
@@ -74,7 +104,8 @@ std::optional<std::u16string> sqlLiteral(const CellValue& value, LargeNumbers fo
             } else if (content.isNull()) {
                 return u"NULL";
             } else if constexpr (std::is_same_v<Content, RVDateTime>) {
-                return u"'" + fromUtf8(sqlDateTimeText(content)) + u"'";
+                const std::optional<std::string> text = sqlDateTimeText(content);
+                return text ? std::optional(u"'" + fromUtf8(*text) + u"'") : std::nullopt;
             } else {
                 return shrDecimalToText(content);
             }

@@ -141,6 +141,12 @@ class Database {
     virtual Status commit() = 0;
     virtual Status rollback() = 0;
 
+    // A part of the transaction that can be undone alone, one at a time. The transaction is open from then
+    // on, unless the part began it and was undone.
+    virtual Status openSavepoint();
+    virtual Status releaseSavepoint();
+    virtual Status rollbackToSavepoint();
+
     // Ends the statement that runs, which then fails. From any thread.
     virtual void cancel() = 0;
 
@@ -159,6 +165,21 @@ class Database {
     // Answers how many rows the procedure touched; outputs come back in the arguments.
     virtual Result<std::int64_t> callProcedure(std::u16string_view name, std::span<DbArgument>);
 
+    // A name as it stands in a statement: with quotes where it needs them, each part between dots for itself.
+    std::u16string quotedName(std::u16string_view name) const;
+    // Whether a word is no name unless it is quoted.
+    virtual bool isKeyword(std::u16string_view word) const;
+
+    // The condition by which a row is found again that had this value: "$" stands for the column, "?" for the
+    // value. Not plain where columns hold a value in other forms than that in which it is read. Empty when
+    // such values don't compare at all.
+    virtual std::u16string comparison(DbType, int /*scale*/, bool /*isKey*/) const { return u"$ = ?"; }
+    // Whether a column of a table keeps all digits of a decimal.
+    virtual bool keepsDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/,
+                              const RVDecimal&) {
+        return true;
+    }
+
     // A value as it stands in a statement, with the quotes that belong to it; NULL for null. None when it
     // can't be written there, such as an infinite number. Dates are in ISO form unless a database wants
     // another.
@@ -169,6 +190,9 @@ class Database {
 
  protected:
     Database() = default;
+
+ private:
+    Status run(std::u16string_view statement);
 };
 
 // The literal that most databases understand; see Database::literal().

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "platform/text/text.h"
 
@@ -23,11 +24,6 @@ constexpr std::u16string_view reservedWords[] = {
 };
 static_assert(std::ranges::is_sorted(reservedWords));
 
-bool isReserved(std::u16string_view word) {
-    return std::ranges::binary_search(reservedWords, word,
-                                      [](auto a, auto b) { return compareCaseBlind(a, b) < 0; });
-}
-
 bool isNameStart(char32_t character) {
     return character == U'_' || isLetter(character);
 }
@@ -47,7 +43,7 @@ struct SqlToken {
     bool is(std::u16string_view word) const { return kind == SqlKind::Word && equalCaseBlind(text, word); }
     bool isSign(char16_t sign) const { return kind == SqlKind::Sign && text[0] == sign; }
     bool isName() const {
-        return kind == SqlKind::QuotedName || (kind == SqlKind::Word && !isReserved(text));
+        return kind == SqlKind::QuotedName || (kind == SqlKind::Word && !shrSqlIsReserved(text));
     }
 };
 
@@ -140,9 +136,26 @@ std::size_t mainSelect(const std::vector<SqlToken>& tokens) {
 }
 
 bool endsTableList(const SqlToken& token) {
-    constexpr std::u16string_view words[] = {u"where", u"group",     u"having", u"order", u"union",
-                                             u"limit", u"intersect", u"except", u"window"};
+    constexpr std::u16string_view words[] = {u"where", u"group",     u"having", u"order",  u"union",
+                                             u"limit", u"intersect", u"except", u"window", u"for"};
     return std::ranges::any_of(words, [&](std::u16string_view word) { return token.is(word); });
+}
+
+// Where a clause ends in the statement's own select: before the token that ends it, a closing parenthesis,
+// semicolon or comment.
+template <typename EndsClause>
+std::size_t clauseEnd(std::u16string_view sql, EndsClause endsClause) {
+    std::vector<SqlToken> tokens = readTokens(sql);
+    std::size_t at = mainSelect(tokens);
+    int depth = tokens[at].depth;
+    for (; tokens[at].kind != SqlKind::End; ++at) {
+        const SqlToken& token = tokens[at];
+        if (token.depth < depth || token.isSign(u';')) return token.start;
+        if (token.depth == depth && endsClause(token)) return token.start;
+    }
+    if (tokens.size() < 2) return sql.size();
+    std::size_t end = tokens[tokens.size() - 2].end;
+    return trimSpace(sql.substr(end)).empty() ? sql.size() : end;
 }
 
 std::u16string unquoted(const SqlToken& token) {
@@ -250,7 +263,7 @@ std::size_t endWithoutAlias(const std::vector<SqlToken>& tokens, std::size_t fir
     // A name behind a complete operand can only be an alias.
     bool operand = before.kind != SqlKind::Sign && before.kind != SqlKind::Open;
     if (before.kind == SqlKind::Word)
-        operand = !isReserved(before.text) || before.is(u"end") || before.is(u"null");
+        operand = !shrSqlIsReserved(before.text) || before.is(u"end") || before.is(u"null");
     if (before.isSign(u'?') || before.isSign(u'\x01')) operand = true;
     return operand ? before.end : alias.end;
 }
@@ -280,17 +293,74 @@ std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16s
 }
 
 std::size_t shrSqlWhereInsertPoint(std::u16string_view sql) {
-    std::vector<SqlToken> tokens = readTokens(sql);
-    std::size_t at = mainSelect(tokens);
-    int depth = tokens[at].depth;
-    for (; tokens[at].kind != SqlKind::End; ++at) {
-        const SqlToken& token = tokens[at];
-        if (token.depth < depth || token.isSign(u';')) return token.start;
-        if (token.depth == depth && endsTableList(token)) return token.start;
+    return clauseEnd(sql, [](const SqlToken& token) { return !token.is(u"where") && endsTableList(token); });
+}
+
+std::size_t shrSqlOrderInsertPoint(std::u16string_view sql) {
+    return clauseEnd(sql, [](const SqlToken& token) { return token.is(u"limit") || token.is(u"for"); });
+}
+
+std::vector<SqlRange> shrSqlFindArguments(std::u16string_view sql) {
+    std::vector<SqlRange> found;
+    SqlReader reader(sql);
+    SqlToken before, colon;
+    for (SqlToken token = reader.next(); token.kind != SqlKind::End; token = reader.next()) {
+        const bool isReference = colon.isSign(u':') && colon.end == token.start &&
+                                 token.kind == SqlKind::Word && token.text[0] != u'_';
+        const bool isCast = before.isSign(u':') && before.end == colon.start;
+        if (isReference && !isCast) found.push_back({colon.start, token.end});
+        before = std::exchange(colon, token);
     }
-    if (tokens.size() < 2) return sql.size();
-    std::size_t end = tokens[tokens.size() - 2].end;
-    return trimSpace(sql.substr(end)).empty() ? sql.size() : end;
+    return found;
+}
+
+std::u16string shrSqlOnOneLine(std::u16string_view sql) {
+    std::u16string line(sql);
+    SqlReader reader(sql);
+    for (std::size_t end = 0;;) {
+        const SqlToken token = reader.next();
+        // Blanks and comments stand between the tokens.
+        for (std::size_t at = end; at < token.start;) {
+            const std::u16string_view start = sql.substr(at, 2);
+            const bool endsWithLine = start == u"--";
+            std::size_t next = endsWithLine     ? sql.find(u'\n', at)
+                               : start == u"/*" ? sql.find(u"*/", at + 2)
+                                                : at;
+            next = next < token.start ? next + 1 : token.start;
+            for (; at < next; ++at)
+                if (!endsWithLine && (line[at] == u'\r' || line[at] == u'\n')) line[at] = u' ';
+        }
+        if (token.kind == SqlKind::End) return line;
+        end = token.end;
+    }
+}
+
+bool shrSqlIsPlainExpression(std::u16string_view sql) {
+    SqlReader reader(sql);
+    std::size_t end = 0;
+    SqlToken token;
+    while ((token = reader.next()).kind != SqlKind::End) {
+        const bool isQuoted = token.kind == SqlKind::Text || token.kind == SqlKind::QuotedName;
+        const bool isOpen = isQuoted && std::ranges::count(token.text, token.text[0]) % 2 != 0;
+        const bool reachesOut = token.isSign(u';') || token.depth < 0 || token.is(u"select") ||
+                                token.is(u"table") || token.is(u"in");
+        // A comment could hide what follows the expression.
+        const bool hasComment = !trimSpace(sql.substr(end, token.start - end)).empty();
+        if (isOpen || reachesOut || hasComment) return false;
+        end = token.end;
+    }
+    return token.depth == 0 && trimSpace(sql.substr(end)).empty();
+}
+
+std::u16string shrSqlEnclosed(std::u16string_view expression) {
+    std::vector<SqlToken> tokens = readTokens(expression);
+    const bool isSigned = tokens[0].isSign(u'-') || tokens[0].isSign(u'+');
+    const bool isNumber =
+        tokens[isSigned ? 1 : 0].kind == SqlKind::Number && tokens.size() == (isSigned ? 3 : 2);
+    const bool isArgument = expression.starts_with(u':');
+    if (isNumber || shrSqlSplitColumnName(expression.substr(isArgument)).plain)
+        return std::u16string(expression);
+    return u"(" + std::u16string(expression) + u")";
 }
 
 std::vector<SqlTable> shrSqlParse(std::u16string_view sql) {
@@ -334,7 +404,13 @@ std::u16string shrSqlQuoteString(std::u16string_view text) {
     return result;
 }
 
-std::u16string shrSqlQuoteIdentifier(std::u16string_view name, char16_t quote) {
+bool shrSqlIsReserved(std::u16string_view word) {
+    return std::ranges::binary_search(reservedWords, word,
+                                      [](auto a, auto b) { return compareCaseBlind(a, b) < 0; });
+}
+
+std::u16string shrSqlQuoteIdentifier(std::u16string_view name, char16_t quote,
+                                     const std::function<bool(std::u16string_view)>& isKeyword) {
     std::u16string result;
     bool changed = false;
     for (std::size_t at = 0; at <= name.size(); ++at) {
@@ -348,7 +424,7 @@ std::u16string shrSqlQuoteIdentifier(std::u16string_view name, char16_t quote) {
 
         std::u16string_view part = name.substr(start, at - start);
         bool ordinary = whole || part.empty() ||
-                        (isNameStart(characterAt(part, 0).code) && !isReserved(part) &&
+                        (isNameStart(characterAt(part, 0).code) && !isKeyword(part) &&
                          SqlReader(part).next().end == part.size());
         if (ordinary) {
             result += part;

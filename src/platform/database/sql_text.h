@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -23,9 +24,26 @@ enum class SqlLevel { Any, Outermost };
 std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16string_view sql,
                                           SqlLevel level = SqlLevel::Any);
 
-// Where a WHERE clause belongs in a statement that has none: before GROUP BY, HAVING, ORDER BY, UNION and the
-// like, otherwise at the end (before a closing semicolon or comment).
+// Where a WHERE clause or a further condition belongs: before GROUP BY, HAVING, ORDER BY, UNION and the like,
+// otherwise at the end (before a closing semicolon or comment).
 std::size_t shrSqlWhereInsertPoint(std::u16string_view sql);
+
+// Where an ORDER BY belongs in a statement that has none.
+std::size_t shrSqlOrderInsertPoint(std::u16string_view sql);
+
+// The references to arguments: ":region", but not in texts, names and comments, nor the type of
+// "amount::text".
+std::vector<SqlRange> shrSqlFindArguments(std::u16string_view sql);
+
+// The statement with blanks for its line breaks. Quoted texts keep theirs, and so does a comment that ends
+// with its line.
+std::u16string shrSqlOnOneLine(std::u16string_view sql);
+
+// Whether an expression can stand for one number in a condition without reaching beyond it, or to other
+// tables.
+bool shrSqlIsPlainExpression(std::u16string_view sql);
+// The same with parentheses around it, unless it is but a number or a name.
+std::u16string shrSqlEnclosed(std::u16string_view expression);
 
 struct SqlTable {
     std::u16string name;   // without quotes; the alias of a nested select
@@ -43,9 +61,14 @@ std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, in
 // Doubles every ' so that the text can stand between two of them.
 std::u16string shrSqlQuoteString(std::u16string_view text);
 
+// Words that stand for themselves in every statement, never for a column or table.
+bool shrSqlIsReserved(std::u16string_view word);
+
 // A name as SQL needs it, each part between dots quoted on its own: main.order becomes main."order". Empty
 // when the name can stay as it is.
-std::u16string shrSqlQuoteIdentifier(std::u16string_view name, char16_t quote = u'"');
+std::u16string shrSqlQuoteIdentifier(
+    std::u16string_view name, char16_t quote = u'"',
+    const std::function<bool(std::u16string_view)>& isKeyword = shrSqlIsReserved);
 
 struct SqlColumnName {
     std::u16string owner;

@@ -65,7 +65,9 @@ bool readTime(Reader& reader, RVDateTime& value) {
 
 }  // namespace
 
-std::string sqlDateTimeText(const RVDateTime& value) {
+std::optional<std::string> sqlDateTimeText(const RVDateTime& value) {
+    const int year = value.year + 1900;
+    if (value.hasDate() && (year < 0 || year > 9999)) return std::nullopt;
     std::string text;
     appendDateTime(text, value, '.', FractionDigits::ThreeOrSix);
     return text;

@@ -9,8 +9,8 @@
 namespace rowvane {
 
 // Dates and times in the ISO form that databases read and write: 2026-03-09 08:05:00, or one of the halves.
-// A fraction has three or six digits.
-std::string sqlDateTimeText(const RVDateTime&);
+// A fraction has three or six digits. None for years that don't have four: they would be read as others.
+std::optional<std::string> sqlDateTimeText(const RVDateTime&);
 
 // Reads the same, with "T" between the halves, without seconds or with a "Z" at the end too. None for
 // anything else and for days that there aren't.

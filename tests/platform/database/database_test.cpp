@@ -123,7 +123,7 @@ TEST_F(SqliteTest, RefusesValuesThatDontFitTheWantedForm) {
         {u"20260228", DbType::Date, nullptr},
         {u"7", DbType::Text, "'7'"},
         {u"0.1", DbType::Decimal, "0.1"},
-        {u"'12345678901234567890.12'", DbType::Decimal, "12345678901234567890.12"},
+        {u"'12345678901234567890.12'", DbType::Decimal, "'12345678901234567890.12'"},
         {u"9007199254740993", DbType::Decimal, "9007199254740993"},
         {u"'1,5'", DbType::Decimal, nullptr},
     };

@@ -56,6 +56,21 @@ TEST(SqlText, PutsWhereBeforeTheClausesThatFollowIt) {
     }
 }
 
+TEST(SqlText, FindsArgumentsOutsideTextsCommentsAndCasts) {
+    std::u16string_view sql =
+        u"select ':a', \":b\", x::text /* :c */ from t -- :d\n where y = :from_1$ and z in (:e) and :1 = :_f";
+    std::string found;
+    for (const SqlRange& range : shrSqlFindArguments(sql))
+        found += toUtf8(sql.substr(range.start, range.end - range.start)) + " ";
+    EXPECT_EQ(found, ":from_1$ :e ");
+}
+
+TEST(SqlText, PutsAStatementOnOneLine) {
+    EXPECT_EQ(toUtf8(shrSqlOnOneLine(u"select 'a\r\nb' -- one\r\n, 2\r\n/* x\ny */\nfrom t\n--")),
+              "select 'a\r\nb' -- one\r\n, 2  /* x y */ from t --");
+    EXPECT_EQ(shrSqlOnOneLine(u""), u"");
+}
+
 TEST(SqlText, ListsTheTablesOfASelect) {
     EXPECT_EQ(tables(u"select a from orders where b in (select c from d)"), "orders");
     EXPECT_EQ(tables(u"select a from main.\"order\" o, x.y.z left join t2 on f(a, b) = 1 join t3 using (a)"),

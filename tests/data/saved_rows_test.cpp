@@ -1,0 +1,290 @@
+// What stands in the database after rows were changed, saved, exchanged and changed again.
+#include <gtest/gtest.h>
+
+#include "core/compile.h"
+#include "core/modify.h"
+#include "core/table_block.h"
+#include "data/change_blob.h"
+#include "data/item.h"
+#include "data/retrieve.h"
+#include "data/row_edit.h"
+#include "data/row_moves.h"
+#include "data/update.h"
+#include "platform/database/database.h"
+#include "platform/text/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+constexpr std::u16string_view plainColumn = u"column=(type=long key=yes update=yes name=id dbname=\"id\")";
+constexpr std::u16string_view identityColumn =
+    u"column=(type=long key=yes identity=yes update=yes name=id dbname=\"id\")";
+
+class SavedRows : public testing::Test {
+ protected:
+    void SetUp() override {
+        auto connected = connectDatabase({.database = u":memory:"});
+        ASSERT_TRUE(connected);
+        database = std::move(*connected);
+        run({u"CREATE TABLE t (id INTEGER PRIMARY KEY, s VARCHAR(9))",
+             u"INSERT INTO t VALUES (1, 'a'), (2, 'b'), (3, 'c')"});
+        report = load(plainColumn);
+    }
+
+    void run(std::initializer_list<std::u16string_view> statements) {
+        for (std::u16string_view statement : statements) {
+            auto cursor = database->openCursor();
+            ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
+        }
+        ASSERT_TRUE(database->commit());
+    }
+
+    // A report on the ids and texts of t.
+    std::unique_ptr<RVInstance> load(std::u16string_view idColumn, std::u16string_view rules = u"",
+                                     std::u16string_view objects = u"") {
+        std::u16string text = u"release 10.5; rowvane(units=1) detail(height=20) table(";
+        text.append(idColumn).append(
+            u" column=(type=char(9) update=yes name=s dbname=\"s\") retrieve=\"select id, s from t order by "
+            u"id\" update=\"t\" ");
+        return retrieved(text.append(rules).append(u")").append(objects));
+    }
+    std::unique_ptr<RVInstance> retrieved(std::u16string_view definition) {
+        std::u16string error;
+        auto made = rvCompile(definition, &error);
+        EXPECT_NE(made, nullptr) << toUtf8(error);
+        made->noUserPrompt = true;
+        made->table->transaction.bound = database;
+        EXPECT_GE(rvTableRetrieve(*made), 0) << toUtf8(made->table->transaction.errorText);
+        return made;
+    }
+
+    void set(int row, int column, const CellValue& value) { set(*report, row, column, value); }
+    static void set(RVInstance& control, int row, int column, const CellValue& value) {
+        ASSERT_EQ(rvItemSetTyped(control, {row, column}, value), 0);
+    }
+    void remove(int row) { ASSERT_EQ(rvTableDeleteRow(*report, row, RVBuffer::Primary), 1); }
+    void update() { update(*report); }
+    static void update(RVInstance& control) {
+        ASSERT_EQ(rvUpdateRun(control), 0) << toUtf8(control.table->transaction.errorText);
+    }
+
+    std::string stored(std::u16string_view select = u"SELECT id, s FROM t ORDER BY id") {
+        auto cursor = database->openCursor();
+        EXPECT_TRUE(cursor->prepare(select) && cursor->describe() && cursor->execute());
+        std::string all;
+        while (*cursor->fetch() == DbCursor::Fetched::Row)
+            for (const CellValue& value : cursor->row()) all += toUtf8(*sqlLiteral(value)) + " ";
+        return all;
+    }
+
+    std::shared_ptr<Database> database;
+    std::unique_ptr<RVInstance> report;
+};
+
+}  // namespace
+
+TEST_F(SavedRows, ChangesBetweenAnUpdateAndAnExchangeAreKept) {
+    for (bool takes : {false, true}) {
+        set(1, 2, u"first");
+        update();
+        set(1, 2, u"second");
+        remove(2);
+        if (takes) {
+            auto other = load(plainColumn);
+            ASSERT_EQ(rvTableInsertRow(*other, 0, RVBuffer::Primary), 4);
+            set(*other, 4, 1, 9);
+            EXPECT_EQ(rvApplyChangeBlob(*report, rvWriteChangeBlob(*other).bytes), 0);
+        } else {
+            EXPECT_EQ(rvWriteChangeBlob(*report).rows, 2);
+        }
+        update();
+        EXPECT_EQ(stored(), takes ? "1 'second' 3 'c' 9 NULL " : "1 'second' 3 'c' ");
+        run({u"DELETE FROM t", u"INSERT INTO t VALUES (1, 'a'), (2, 'b'), (3, 'c')"});
+        ASSERT_EQ(rvTableRetrieve(*report), 3);
+    }
+}
+
+TEST_F(SavedRows, DeletionsThatOthersHaveToHearOfAreSentOnce) {
+    set(2, 2, u"x");
+    rvWriteChangeBlob(*report);
+    update();
+    rvWriteChangeBlob(*report);
+    remove(1);
+    update();
+    set(1, 2, u"y");
+    update();
+    EXPECT_EQ(stored(), "2 'y' 3 'c' ");
+    // Until they have heard, the row can come back: as a new one.
+    ASSERT_EQ(rvRowsMove(*report, {1, 1, 1}, *report, 1, 0, RowTransfer::Move), 0);
+    update();
+    EXPECT_EQ(stored(), "1 'a' 2 'y' 3 'c' ");
+}
+
+TEST_F(SavedRows, TheOtherControlSeesWhatTheDatabaseGaveARow) {
+    auto server = load(identityColumn), client = load(identityColumn);
+    rvTableReset(*client);
+    rvTableInsertRow(*server, 0, RVBuffer::Primary);
+    set(*server, 4, 2, u"new");
+    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*server).bytes), 0);
+    EXPECT_TRUE(client->table->isNull(*client->table->row(0), 1));
+    update(*server);
+    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*server).bytes), 0);
+    EXPECT_EQ(client->table->number(*client->table->row(0), 1), 4);
+    EXPECT_EQ(rvRowGetStatus(*client, 1, 0), 0);
+}
+
+TEST_F(SavedRows, AnOldExchangeFindsNoOtherRows) {
+    auto client = load(plainColumn);
+    rvTableReset(*client);
+    set(2, 2, u"x");
+    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*report).bytes), 0);
+    run({u"INSERT INTO t VALUES (0, 'z')"});
+    ASSERT_EQ(rvTableRetrieve(*report), 4);
+    ASSERT_EQ(rvTableDeleteRow(*client, 1, RVBuffer::Primary), 1);
+    ASSERT_EQ(rvApplyChangeBlob(*report, rvWriteChangeBlob(*client).bytes), 0);
+    update();
+    EXPECT_EQ(stored(), "0 'z' 1 'a' 3 'c' ");
+}
+
+TEST_F(SavedRows, AChangeReachesARowThatIsFilteredOut) {
+    auto client = load(plainColumn);
+    rvTableReset(*client);
+    set(2, 2, u"x");
+    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*report).bytes), 0);
+    ASSERT_EQ(rvRowsMove(*client, {1, 1, 0}, *client, 1, 2, RowTransfer::Move), 0);
+    set(2, 2, u"y");
+    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*report).bytes), 0);
+    ASSERT_EQ(client->table->rowCount(), 1);
+    EXPECT_EQ(client->table->text(*client->table->row(0), 2), u"y");
+}
+
+TEST_F(SavedRows, ACopiedRowLeavesTheOneItCameFromAlone) {
+    report = load(identityColumn);
+    ASSERT_EQ(rvRowsMove(*report, {1, 1, 0}, *report, 99, 0, RowTransfer::Copy), 0);
+    update();
+    set(4, 2, u"copy");
+    update();
+    EXPECT_EQ(stored(), "1 'a' 2 'b' 3 'c' 4 'copy' ");
+}
+
+TEST_F(SavedRows, AnotherKeyKeepsTheRestOfTheRow) {
+    run({u"ALTER TABLE t ADD doc BLOB", u"UPDATE t SET doc = X'0102' WHERE id = 2"});
+    constexpr std::u16string_view definition =
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long key=yes update=yes "
+        u"name=id dbname=\"id\") column=(type=char(9) update=yes name=s dbname=\"s\") column=(type=blob "
+        u"name=doc dbname=\"doc\") retrieve=\"select id, s from t order by id\" update=\"t\") "
+        u"tableblob(band=detail id=3 name=d x=\"0\" y=\"0\" height=\"9\" width=\"9\" table=\"t\" "
+        u"keyclause=\"id = :id\" oleclass=\"x\" clientname=\"y\")";
+    report = retrieved(definition);
+    set(2, 1, 7);
+    update();
+    EXPECT_EQ(stored(u"SELECT id, s, hex(doc) FROM t WHERE id > 3"), "7 'b' '0102' ");
+
+    // A column that isn't in the definition would be lost: this row is never deleted.
+    run({u"ALTER TABLE t ADD more INTEGER DEFAULT 0", u"UPDATE t SET more = 5"});
+    set(1, 1, 99);
+    set(1, 1, 1);  // and back
+    set(1, 2, u"x");
+    update();
+    EXPECT_EQ(stored(u"SELECT id, s, more FROM t WHERE id = 1"), "1 'x' 5 ");
+    report = load(identityColumn);
+    set(1, 1, 9);
+    update();
+    EXPECT_EQ(stored(u"SELECT id, s, more FROM t WHERE id = 9"), "9 'x' 5 ");
+}
+
+TEST_F(SavedRows, AreFoundByWhatTheControlReadOfThem) {
+    run(
+        {u"CREATE TABLE v (id INTEGER PRIMARY KEY, s TEXT, at DATETIME, day DATE, clock TIME, r REAL, d "
+         u"DECIMAL(9,2), k DATETIME UNIQUE)",
+         u"INSERT INTO v VALUES (1, '', '2001-02-03T04:05:06', '2001-02-03 00:00:00', '04:05', "
+         u"0.3333333333333333, 1.005, '2001-02-03T04:05')",
+         u"INSERT INTO v VALUES (2, '', '2001-02-03 04:05', '2001-02-03', '04:05:06.5', 7, '1.50', "
+         u"'2001-02-04 04:05:06.000000')",
+         u"INSERT INTO v VALUES (3, '', '2001-02-03', NULL, NULL, -2e30, 12345678901, '2001-02-05')"});
+    for (const char16_t* key : {u"id", u"k"}) {
+        std::u16string definition = u"release 10.5; rowvane(units=1) detail(height=20) table(";
+        const char16_t* columns[][2] = {{u"id", u"long"},      {u"s", u"char(9)"},  {u"at", u"datetime"},
+                                        {u"day", u"date"},     {u"clock", u"time"}, {u"r", u"real"},
+                                        {u"d", u"decimal(2)"}, {u"k", u"datetime"}};
+        for (auto [name, type] : columns) {
+            definition.append(u"column=(update=yes name=").append(name).append(u" type=").append(type);
+            if (std::u16string_view(name) == key) definition.append(u" key=yes");
+            definition.append(u" dbname=\"").append(name).append(u"\") ");
+        }
+        report =
+            retrieved(definition + u"retrieve=\"select * from v order by id\" update=\"v\" updatewhere=1)");
+        for (int row = 1; row <= 3; ++row) set(row, 2, key);
+        update();
+        EXPECT_EQ(stored(u"SELECT count(*) FROM v WHERE s = '" + std::u16string(key) + u"'"), "3 ");
+        // Somebody else's change is still noticed.
+        run({u"UPDATE v SET d = d + 1 WHERE id = 1"});
+        set(1, 2, u"late");
+        EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+    }
+}
+
+TEST_F(SavedRows, AFailedUpdateLeavesTheHostsTransactionAsItWas) {
+    run({u"CREATE TABLE n (id INTEGER PRIMARY KEY, s TEXT CHECK (s <> 'bad'))"});
+    auto control = load(identityColumn);
+    control->table->source.updateTable = u"n";
+    auto cursor = database->openCursor();
+    ASSERT_TRUE(cursor->prepare(u"INSERT INTO n VALUES (1, 'host')") && cursor->execute());
+    for (const char16_t* text : {u"good", u"bad"}) {
+        const int row = rvTableInsertRow(*control, 0, RVBuffer::Primary);
+        set(*control, row, 2, text);
+    }
+    EXPECT_EQ(rvUpdateRun(*control), updateFailed);
+    EXPECT_EQ(stored(u"SELECT s FROM n ORDER BY id"), "'host' ");
+    set(*control, 5, 2, u"better");
+    update(*control);
+    ASSERT_TRUE(database->commit());
+    EXPECT_EQ(stored(u"SELECT s FROM n ORDER BY id"), "'host' 'good' 'better' ");
+}
+
+TEST_F(SavedRows, DecimalsAreWrittenWholeOrNotAtAll) {
+    run({u"CREATE TABLE d (id INTEGER PRIMARY KEY, n NUMERIC, t)", u"INSERT INTO d VALUES (1, 1, '1')"});
+    report = retrieved(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long key=yes name=id "
+        u"dbname=\"id\") column=(type=decimal(2) update=yes name=n dbname=\"n\") column=(type=decimal(2) "
+        u"update=yes name=t dbname=\"t\") retrieve=\"select id, n, t from d\" update=\"d\")");
+    const RVDecimal exact = shrDecimalFromText(u"12345678901234567890.12");
+    set(1, 3, exact);
+    set(1, 2, shrDecimalFromText(u"9007199254740993"));
+    update();
+    EXPECT_EQ(stored(u"SELECT n || '', t FROM d"), "'9007199254740993' '12345678901234567890.12' ");
+    set(1, 2, exact);
+    EXPECT_EQ(rvUpdateRun(*report), updateFailed);
+    set(1, 2, 1.239);
+    EXPECT_EQ(report->table->number(*report->table->row(0), 2), 1.24);
+    EXPECT_EQ(rvItemSetTyped(*report, {1, 2}, 1e300), wrongItemType);
+}
+
+TEST_F(SavedRows, NamesOfColumnsMayBeAnyWord) {
+    run({u"CREATE TABLE w (id INTEGER PRIMARY KEY, \"returning\" TEXT, \"cast\" TEXT)",
+         u"INSERT INTO w VALUES (1, 'a', 'b')"});
+    report = retrieved(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long key=yes name=id "
+        u"dbname=\"id\") column=(type=char(9) update=yes name=r dbname=\"returning\") column=(type=char(9) "
+        u"update=yes name=c dbname=\"cast\") retrieve=\"select * from w\" update=\"w\" updatewhere=1)");
+    set(1, 2, u"x");
+    set(1, 3, u"y");
+    update();
+    EXPECT_EQ(stored(u"SELECT * FROM w"), "1 'x' 'y' ");
+}
+
+TEST_F(SavedRows, ColumnsComeAndGoInARunningReport) {
+    ASSERT_EQ(rvModify(*report, u"create tablecolumn(type=long name=extra dbname=\"extra\")"), u"");
+    ASSERT_EQ(rvTableRetrieve(*report), 3) << toUtf8(report->table->transaction.errorText);
+    EXPECT_TRUE(report->table->isNull(*report->table->row(0), 3));
+    ASSERT_EQ(rvModify(*report, u"rowvane.table.select=\"select id, s, id * 2 from t\""), u"");
+    ASSERT_EQ(rvTableRetrieve(*report), 3);
+    EXPECT_EQ(report->table->number(*report->table->row(1), 3), 4);
+    ASSERT_EQ(rvModify(*report, u"destroy column s"), u"");
+    ASSERT_EQ(rvTableRetrieve(*report), 3);
+    EXPECT_EQ(report->table->number(*report->table->row(1), 3), 4);
+    ASSERT_EQ(rvModify(*report, u"rowvane.table.select=\"select id, id * 3 from t\""), u"");
+    ASSERT_EQ(rvTableRetrieve(*report), 3);
+    EXPECT_EQ(report->table->number(*report->table->row(1), 3), 6);
+}
