@@ -1,12 +1,18 @@
 // What happens to a million rows when they have come: filter, groups on three levels, and their sums.
 #include <benchmark/benchmark.h>
+#include <sqlite3.h>
 
 #include <stdexcept>
 
+#include "control/window_procedure.h"
 #include "core/compile.h"
+#include "core/control_view.h"
 #include "core/describe.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
+#include "data/item.h"
+#include "platform/window/window.h"
+#include "platform/window/window_messages.h"
 
 namespace rowvane {
 namespace {
@@ -54,6 +60,68 @@ void groupAndSum(benchmark::State& state) {
     }
 }
 BENCHMARK(groupAndSum)->Unit(benchmark::kMillisecond);
+
+constexpr std::u16string_view sumsByGroup =
+    u"group(level=1 by=(\"a\")) group(level=2 by=(\"b\")) "
+    u"compute(band=trailer.1 name=s1 expression=\"sum(amount for group 1)\" x=\"0\" y=\"0\" width=\"9\" "
+    u"height=\"9\") "
+    u"compute(band=trailer.2 name=s2 expression=\"sum(amount for group 2)\" x=\"0\" y=\"0\" width=\"9\" "
+    u"height=\"9\") "
+    u"compute(band=summary name=s expression=\"sum(amount for all)\" x=\"0\" y=\"0\" width=\"9\" "
+    u"height=\"9\")";
+
+void sumByGroup(benchmark::State& state) {
+    auto instance = report(sumsByGroup);
+    for (auto _ : state) {
+        rvGroupsRecalc(*instance);
+        benchmark::DoNotOptimize(rvDescribe(*instance, u"evaluate('s2', 1000000)"));
+    }
+}
+BENCHMARK(sumByGroup)->Unit(benchmark::kMillisecond);
+
+void sumByGroupInSqlite(benchmark::State& state) {
+    sqlite3* database = nullptr;
+    sqlite3_open(":memory:", &database);
+    sqlite3_exec(
+        database,
+        "CREATE TABLE t (a INTEGER, b INTEGER, amount REAL); WITH RECURSIVE n(i) AS (SELECT 0 UNION "
+        "ALL SELECT i + 1 FROM n WHERE i < 999999) INSERT INTO t SELECT i / 10000, i / 100, i % 97 * "
+        "0.5 FROM n",
+        nullptr, nullptr, nullptr);
+    sqlite3_stmt* statement = nullptr;
+    sqlite3_prepare_v2(database, "SELECT a, b, sum(amount) FROM t GROUP BY a, b", -1, &statement, nullptr);
+    for (auto _ : state) {
+        while (sqlite3_step(statement) == SQLITE_ROW)
+            benchmark::DoNotOptimize(sqlite3_column_double(statement, 2));
+        sqlite3_reset(statement);
+    }
+    sqlite3_finalize(statement);
+    sqlite3_close(database);
+}
+BENCHMARK(sumByGroupInSqlite)->Unit(benchmark::kMillisecond);
+
+// In a window, whose totals are read as it would paint them.
+void changeItemUnderSums(benchmark::State& state) {
+    RVInstance& instance = *report(sumsByGroup).release();
+    arrangeRows(instance);
+    const WindowHandle window =
+        createWindow({.className = controlWindowClass(),
+                      .style = WS_VISIBLE,
+                      .width = 600,
+                      .height = 800,
+                      .parameter = reinterpret_cast<void*>(std::uintptr_t{instance.id})});
+    instance.view->bringUpToDate();
+    int row = 0;
+    for (auto _ : state) {
+        row = row % rows + 1;
+        rvItemSetTyped(instance, {row, 3}, row * 0.25);
+        instance.view->bringUpToDate();
+        for (const char16_t* total : {u"evaluate('s1', 1)", u"evaluate('s2', 1)", u"evaluate('s', 1)"})
+            benchmark::DoNotOptimize(rvDescribe(instance, total));
+    }
+    destroyWindow(window);
+}
+BENCHMARK(changeItemUnderSums)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace rowvane

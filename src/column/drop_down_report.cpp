@@ -215,8 +215,8 @@ std::optional<std::u16string> DropDownReport::selectTyped(const RVInstance& pare
         const int row = (start + step) % count;
         std::optional<std::u16string> text = listedText(row);
         if (!text || !startsWithCaseBlind(*text, typed)) continue;
-        child_->selectedRows = {table.row(row)->id};
-        child_->evaluation.aggregatesStale = true;  // some are over the selected rows
+        child_->selectedRows.clear();
+        child_->selectedRows.insert(table.row(row)->id);
         table.currentRow = row;
         return text;
     }

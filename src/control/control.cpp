@@ -18,7 +18,6 @@
 #include "core/units.h"
 #include "data/arrange.h"
 #include "data/retrieve.h"
-#include "expr/aggregate.h"
 #include "expr/depends.h"
 #include "layout/borders.h"
 #include "paint/report_paint.h"
@@ -104,12 +103,11 @@ void RVRowvaneCtrl::repaintAll() {
 
 void RVRowvaneCtrl::itemChanged(int row, int column) {
     // Where groups are summed up, the row has to stand in its own.
-    const auto isOfGroup = [](const auto& aggregate) { return aggregate->call.range >= 0; };
-    if (!instance_.groups.empty() && std::ranges::any_of(aggregatesInUse(instance_), isOfGroup)) {
+    RVDependencies& dependencies = rvDependencies(instance_);
+    if (dependencies.groupSums && !findsGroups_ && !rvGroupsHold(instance_, row)) {
         findsGroups_ = true;
         return layOutLater();
     }
-    RVDependencies& dependencies = rvDependencies(instance_);
     if (instance_.detail->heightAutosize) return rowsChanged({.first = row, .before = 1, .now = 1});
     if (!dependencies.rows.empty()) return repaintAll();  // what is summed up stands in many places
     rvDependsRefreshList(instance_, dependencies.ofColumn(column), row);
@@ -141,7 +139,6 @@ void RVRowvaneCtrl::selectCurrentRow() {
     const RVRowRecord* row = table.row(table.currentRow);
     instance_.selectedRows.clear();
     if (row) instance_.selectedRows.insert(row->id);
-    instance_.evaluation.aggregatesStale = true;
     repaintAll();
 }
 

@@ -1,20 +1,15 @@
 #include "core/instance.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "core/control_view.h"
+#include "core/generation.h"
 #include "core/instance_registry.h"
 #include "core/table_block.h"
 
 namespace rowvane {
 
 namespace {
-
-std::uint64_t nextGeneration() {
-    static std::atomic<std::uint64_t> last = 0;
-    return ++last;
-}
 
 // Where the band comes when an object is looked for by its name.
 std::pair<int, int> orderOf(const RVBand& band) {

@@ -5,9 +5,9 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "core/band.h"
@@ -16,6 +16,7 @@
 #include "core/group_breaks.h"
 #include "core/owned.h"
 #include "core/rowvane.h"
+#include "core/selected_rows.h"
 #include "core/settings_object.h"
 #include "core/types.h"
 
@@ -77,16 +78,28 @@ struct NotifyWords {
     RVGob* object = nullptr;
 };
 
+// See data/aggregates.h.
+struct RowsOfObject {
+    std::span<const std::int32_t> rows;
+    std::uint64_t number = 0;  // tells them from others; 0: there are none
+};
+
+// An expression that somebody asked for by its text: see expr/compile.h.
+struct RequestedExpression {
+    std::u16string text;
+    RootKind kind;
+    RVAttribute compiled;
+};
+
 // What expressions are evaluated for.
 struct Evaluation {
     std::int32_t row = 0;                                // from 0
     const RVPageLayout* pages = nullptr;                 // of whoever lays the rows out at the moment
     std::u16string validationText;                       // the typed text while a column's rule is evaluated
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
-    bool aggregatesStale = false;
-    // The last condition by which a host looked for rows, and the names for which it was compiled.
-    RVAttribute findCondition;
-    std::uint64_t findNames = 0;
+    RowsOfObject objectRows;
+    std::vector<RequestedExpression> requests;  // the last ones
+    std::uint64_t requestsGeneration = 0;       // of the rows and the definition for which they were compiled
 };
 
 // The text that somebody types into the current cell.
@@ -216,7 +229,7 @@ class RVInstance {
     PrintRun printRun;
     Owner owner;
 
-    std::unordered_set<std::uint32_t> selectedRows;  // by row id
+    SelectedRows selectedRows;
     bool queryMode = false;
     bool readOnly = false;
     bool showsDefinition = false;  // names and expressions stand in place of the data

@@ -141,6 +141,7 @@ void applyStatements(RVSyntaxContext& context, RVSyntaxContext* definition) {
 
 void finish(RVSyntaxContext& context) {
     if (has(context.effects, Effect::Dependencies)) context.instance.dependencies.reset();
+    context.instance.table->log.everythingChanged();
     applyEffects(context);
 }
 

@@ -1,7 +1,6 @@
 #include "core/row_set.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cassert>
 #include <cmath>
 #include <type_traits>
@@ -75,11 +74,6 @@ std::size_t placeOfText(std::u16string_view text) {
 }
 
 }  // namespace
-
-std::uint64_t RowSet::nextGeneration() {
-    static std::atomic<std::uint64_t> last = 0;
-    return ++last;
-}
 
 void RowSet::addColumn(RVColumnType type, int decimals) {
     constexpr std::uint32_t bitsInHead = 8 * sizeof(RVRowRecord::hasValue_);

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "core/generation.h"
 #include "core/row_memory.h"
 #include "core/row_record.h"
 #include "core/types.h"
@@ -164,7 +165,6 @@ class RowSet {
         return text ? std::u16string_view(text->units(), text->length) : std::u16string_view(u"", 0);
     }
 
-    static std::uint64_t nextGeneration();
     const RowChanges::Original* findOriginal(const RVRowRecord&, int column) const;
     double convertedNumber(const Cell&, const std::byte* value) const;
     bool encode(std::byte* to, const Cell&, const CellValue&, bool& isNull);

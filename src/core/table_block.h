@@ -9,6 +9,7 @@
 
 #include "core/code_table.h"
 #include "core/expr_root.h"
+#include "core/row_log.h"
 #include "core/row_set.h"
 #include "core/table_source.h"
 #include "core/transaction.h"
@@ -51,9 +52,15 @@ class RVTableBlock {
     // have to outlive it or be taken away again. Null means its own.
     RowSet& data() { return *data_; }
     const RowSet& data() const { return *data_; }
-    void showData(RowSet* rows) { data_ = rows_ = rows ? rows : ownRows_.get(); }
+    void showData(RowSet* rows) {
+        data_ = rows_ = rows ? rows : ownRows_.get();
+        log.everythingChanged();
+    }
     std::unique_ptr<RVQueryCriteria> criteria;  // null until the user first looked for something
-    void showCriteria(bool shown) { rows_ = shown ? &criteria->rows : data_; }
+    void showCriteria(bool shown) {
+        rows_ = shown ? &criteria->rows : data_;
+        log.everythingChanged();
+    }
     RowSet& ownRows() { return *ownRows_; }
 
     // Rows of the primary buffer, from 0. Null outside.
@@ -89,6 +96,8 @@ class RVTableBlock {
     std::int32_t currentRowInDetail =
         0;  // that cell's row lies so much further, where a detail band shows several
     std::int32_t firstVisibleRow = 0, lastVisibleRow = 0;
+    // What happened to the rows, for what is computed from many of them.
+    RowLog log;
     // Raised when rows come or go. Whoever calls to the outside compares it before going on with row numbers.
     std::uint32_t rowMoves = 0;
 

@@ -17,25 +17,6 @@ namespace {
 
 constexpr std::size_t mostColumns = 300;
 
-// "sum(amount for crosstab)" runs over the rows that fall on one cell: here these are a group.
-std::u16string overGroup(std::u16string_view expression) {
-    TokenStream tokens(expression);
-    std::u16string out;
-    std::size_t written = 0;
-    for (bool isRange = false; tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;) {
-        const bool isWord = tokens.peek() == TokenKind::Word;
-        const std::u16string word = isWord ? toLower(tokens.peekText()) : std::u16string();
-        const std::size_t before = tokens.mark();
-        tokens.match(tokens.peek());
-        if (isRange && (word == u"crosstab" || word == u"object" || word == u"graph")) {
-            out.append(expression.substr(written, before - written)).append(u" group 1");
-            written = tokens.mark();
-        }
-        isRange = word == u"for";
-    }
-    return out.append(expression.substr(written));
-}
-
 std::vector<RVAttribute> compileAll(RVInstance& report, const std::vector<std::u16string>& expressions) {
     std::vector<RVAttribute> compiled;
     for (const std::u16string& expression : expressions) {
@@ -117,9 +98,7 @@ std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrossTableLis
     report.groups.clear();
     report.groups.push_back(std::make_unique<RVGroup>());
     report.groups.front()->level = 0;
-    std::vector<std::u16string> values = splitList(lists.values);
-    for (std::u16string& value : values) value = overGroup(value);
-    table.values = compileAll(report, values);
+    table.values = compileAll(report, splitList(lists.values));
     if (table.values.empty()) return std::nullopt;
 
     std::vector<RVAttribute> keys = columns;
@@ -128,6 +107,7 @@ std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrossTableLis
 
     std::unordered_map<std::u16string, std::int32_t> rowNumbers;
     for (const GroupBreaks::Start& start : report.groupBreaks.starts) {
+        if (!table.cells.empty()) table.cells.back().end = start.row;
         std::vector<std::u16string> headers = textsOf(report, columns, start.row);
         // Definitions keep them in a list with tabs between them.
         for (std::u16string& header : headers) std::ranges::replace(header, u'\t', u' ');
@@ -147,7 +127,8 @@ std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrossTableLis
         const auto [row, isNew] =
             rowNumbers.emplace(std::move(key), static_cast<std::int32_t>(table.rows.size()));
         if (isNew) table.rows.push_back(start.row);
-        table.cells.push_back({row->second, static_cast<std::int32_t>(table.groups.size()) - 1, start.row});
+        table.cells.push_back({row->second, static_cast<std::int32_t>(table.groups.size()) - 1, start.row,
+                               report.table->rowCount()});
     }
     if (!table.groups.empty()) table.groups.back().closes = static_cast<int>(columns.size()) - 1;
     sortRows(report, table);

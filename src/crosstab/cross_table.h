@@ -18,9 +18,9 @@ struct CrossTable {
         std::vector<std::u16string> headers;  // the column values, outermost first
         int closes = 0;                       // how many levels around the innermost end with this group
     };
-    // The rows of the report that fall on one row and group; its first stands for them.
+    // The rows of the report that fall on one row and group, from `first` to `end`.
     struct Cell {
-        std::int32_t row, group, source;
+        std::int32_t row, group, first, end;
     };
 
     std::vector<RVAttribute> rowValues, values;  // to be evaluated for a row of the report

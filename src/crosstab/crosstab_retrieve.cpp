@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <numeric>
+#include <span>
 
 #include "core/compile_finish.h"
 #include "core/instance_registry.h"
@@ -7,6 +9,7 @@
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/generated_columns.h"
 #include "crosstab/header_data.h"
+#include "data/aggregates.h"
 #include "data/retrieve.h"
 #include "data/transaction.h"
 #include "expr/evaluate.h"
@@ -73,10 +76,15 @@ void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table,
         int column = 1;
         for (const RVAttribute& value : table.rowValues) store(*rows.primary.back(), column++, value);
     }
+    std::vector<std::int32_t> all(static_cast<std::size_t>(source.table->rowCount()));
+    std::iota(all.begin(), all.end(), 0);
     for (const CrossTable::Cell& cell : table.cells) {
         int column = firstColumns[static_cast<std::size_t>(cell.group)];
         if (column == 0) continue;
-        context.moveTo(cell.source);
+        const ObjectRows ofCell(source,
+                                std::span(all).subspan(static_cast<std::size_t>(cell.first),
+                                                       static_cast<std::size_t>(cell.end - cell.first)));
+        context.moveTo(cell.first);
         for (const RVAttribute& value : table.values)
             store(*rows.primary[first + static_cast<std::size_t>(cell.row)], column++, value);
     }

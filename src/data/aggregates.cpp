@@ -1,16 +1,20 @@
-#include "expr/aggregate.h"
+#include "data/aggregates.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <string>
+#include <type_traits>
 #include <unordered_set>
+#include <utility>
 
 #include "core/compare.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/table_block.h"
+#include "expr/aggregate.h"
+#include "expr/depends.h"
 #include "expr/evaluate.h"
-#include "platform/stable_sort.h"
+#include "platform/parallel.h"
 
 namespace rowvane {
 
@@ -18,19 +22,26 @@ namespace {
 
 using Op = RVExprOpcode;
 
-struct RowRange {
+// The rows of one result: all from one to another or, with a list, those at these places in it.
+struct Rows {
     std::int32_t first, end;
+    const std::int32_t* list = nullptr;
+
+    std::int32_t count() const { return end - first; }
+    std::int32_t at(std::int32_t place) const { return list ? list[place] : place; }
 };
 
-// --- Values of one type: how they are evaluated, compared and kept
-// -------------------------------------------
+// --- Values of one type: how they are evaluated, compared and added up
 
 struct Numbers {
     using Value = double;
+    static constexpr bool canBeAdded = true;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         return rvExprEvalDouble(node, context);
     }
     static bool isNull(Value value) { return rowvane::isNull(value); }
+    // log(-1) is neither less nor greater than any number.
+    static bool hasOrder(Value value) { return !std::isnan(value); }
     static int compare(Value a, Value b) { return rvCompareDouble(a, b); }
     static Value null() { return nullNumber; }
     static Value from(double value) { return value; }
@@ -38,10 +49,12 @@ struct Numbers {
 
 struct Decimals {
     using Value = RVDecimal;
+    static constexpr bool canBeAdded = true;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         return rvExprEvalDecimal(node, context);
     }
     static bool isNull(const Value& value) { return value.isNull(); }
+    static bool hasOrder(const Value&) { return true; }
     static int compare(const Value& a, const Value& b) { return rowvane::compare(a, b); }
     static Value null() { return {}; }
     static Value from(double value) { return shrDecimalFromDouble(value); }
@@ -49,42 +62,37 @@ struct Decimals {
 
 struct Moments {
     using Value = RVDateTime;
+    static constexpr bool canBeAdded = false;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         return rvExprEvalDateTime(node, context);
     }
     static bool isNull(const Value& value) { return value.isNull(); }
+    static bool hasOrder(const Value&) { return true; }
     static int compare(const Value& a, const Value& b) { return rvCompareDateTime(a, b); }
     static Value null() { return {}; }
 };
 
 struct Texts {
     using Value = std::optional<std::u16string>;
+    static constexpr bool canBeAdded = false;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         TextBuffer buffer;
         std::u16string_view text = rvExprEvalString(node, context, buffer);
         return rowvane::isNull(text) ? Value() : Value(text);
     }
     static bool isNull(const Value& value) { return !value; }
+    static bool hasOrder(const Value&) { return true; }
     // By character code, whatever the user's order.
-    static int compare(const Value& a, const Value& b) {
-        if (!a || !b) return a.has_value() - b.has_value();
-        return rvCompareString(*a, *b);
-    }
+    static int compare(const Value& a, const Value& b) { return rvCompareString(*a, *b); }
     static Value null() { return {}; }
 };
 
 // As people sort names.
 struct RankedTexts : Texts {
-    static int compare(const Value& a, const Value& b) {
-        auto text = [](const Value& value) {
-            return value ? std::u16string_view(*value) : std::u16string_view();
-        };
-        return rvCompareStringLocale(text(a), text(b));
-    }
+    static int compare(const Value& a, const Value& b) { return rvCompareStringLocale(*a, *b); }
 };
 
 // --- Rows that take part
-// -------------------------------------------------------------------------------------
 
 // DISTINCT: rows whose key came before are left out. The parts of a key say how long they are, so that two
 // keys are equal only part by part.
@@ -140,83 +148,120 @@ class Distinct {
     TextBuffer buffer_;
 };
 
-// Calls visit(value) for the values that take part, in the order of the rows or from the last; it answers
-// whether to go on.
-template <typename Type, typename Visit>
-void forValues(RVInstance& instance, const RVExprNode& call, RowRange range, bool backwards, Visit visit) {
-    RVExprEvalContext context(instance, range.first);
+// A row that is being deleted is still there, but counts no more.
+bool moveTo(RVExprEvalContext& context, std::int32_t row) {
+    context.moveTo(row);
+    const RVRowRecord* record = context.record(0);
+    return record && !record->isDeleted();
+}
+
+// Calls take(value) for the values that take part, in the order of the rows or from the last, until it
+// answers false.
+template <typename Type, typename Take>
+void forValues(const RVInstance& instance, const RVExprNode& call, Rows rows, bool backwards, Take take) {
+    RVExprEvalContext context(instance, 0);
     Distinct distinct(call, 1);
-    for (std::int32_t step = 0, count = range.end - range.first; step < count; ++step) {
-        context.moveTo(backwards ? range.end - 1 - step : range.first + step);
-        if (instance.table->row(context.row)->isDeleted() || !distinct.accepts(context)) continue;
+    for (std::int32_t step = 0; step < rows.count(); ++step) {
+        const std::int32_t place = backwards ? rows.end - 1 - step : rows.first + step;
+        if (!moveTo(context, rows.at(place)) || !distinct.accepts(context)) continue;
         typename Type::Value value = Type::evaluate(call[0], context);
-        if (!Type::isNull(value) && !visit(value)) return;
+        if (!Type::isNull(value) && !take(std::move(value))) return;
     }
 }
 
-// --- Functions
-// -----------------------------------------------------------------------------------------------
+// --- Functions that need one look at each value
 
 template <typename Type>
-typename Type::Value firstOf(RVInstance& instance, const RVExprNode& call, RowRange range, bool last) {
-    typename Type::Value result = Type::null();
-    forValues<Type>(instance, call, range, last, [&](auto& value) {
-        result = std::move(value);
-        return false;
-    });
-    return result;
-}
-
-// Among equal values the first stays.
-template <typename Type>
-typename Type::Value extremeOf(RVInstance& instance, const RVExprNode& call, RowRange range, int direction) {
-    typename Type::Value result = Type::null();
-    forValues<Type>(instance, call, range, false, [&](auto& value) {
-        if (Type::isNull(result) || Type::compare(value, result) * direction > 0) result = std::move(value);
-        return true;
-    });
-    return result;
-}
-
-template <typename Type>
-struct Sums {
-    using Value = typename Type::Value;
+struct Summary {
     double count = 0;
-    Value sum = Type::from(0), squares = Type::from(0);
+    typename Type::Value value = Type::null();  // the sum, the first, last, least or greatest
+    typename Type::Value squares = Type::null();
 };
 
+bool addsUp(Op function) {
+    return function == Op::Sum || function == Op::Average || function == Op::Variance ||
+           function == Op::VariancePopulation || function == Op::StdDev || function == Op::StdDevPopulation;
+}
+bool isExtreme(Op function) {
+    return function == Op::Max || function == Op::Min;
+}
+
+// Takes more values into a summary: one, or those of the rows behind it. Among equal ones the first stays.
 template <typename Type>
-Sums<Type> sumsOf(RVInstance& instance, const RVExprNode& call, RowRange range, bool withSquares) {
-    Sums<Type> sums;
-    forValues<Type>(instance, call, range, false, [&](auto& value) {
-        ++sums.count;
-        sums.sum = sums.sum + value;
-        if (withSquares) sums.squares = sums.squares + value * value;
-        return true;
+void take(Op function, Summary<Type>& into, Summary<Type>&& more) {
+    if (more.count == 0) return;
+    const bool isFirst = std::exchange(into.count, into.count + more.count) == 0;
+    bool replaces = isFirst || function == Op::Last;
+    if (isExtreme(function) && !isFirst)
+        replaces = Type::compare(more.value, into.value) * (function == Op::Max ? 1 : -1) > 0;
+    if constexpr (Type::canBeAdded) {
+        if (addsUp(function) && !isFirst) {
+            into.value = into.value + more.value;
+            into.squares = into.squares + more.squares;
+            return;
+        }
+    }
+    if (!replaces) return;
+    into.value = std::move(more.value);
+    into.squares = std::move(more.squares);
+}
+
+template <typename Type>
+Summary<Type> summaryOf(const RVInstance& instance, const RVExprNode& call, Op function, Rows rows) {
+    Summary<Type> summary;
+    if constexpr (Type::canBeAdded) {
+        if (addsUp(function)) {
+            const bool withSquares = function != Op::Sum && function != Op::Average;
+            typename Type::Value sum = Type::from(0), squares = Type::from(0);
+            forValues<Type>(instance, call, rows, false, [&](auto value) {
+                ++summary.count;
+                sum = sum + value;
+                if (withSquares) squares = squares + value * value;
+                return true;
+            });
+            summary.value = sum;
+            summary.squares = squares;
+            return summary;
+        }
+    }
+    forValues<Type>(instance, call, rows, function == Op::Last, [&](auto&& value) {
+        if (!isExtreme(function) || Type::hasOrder(value))
+            take<Type>(function, summary, {1, std::move(value), Type::null()});
+        return function != Op::First && function != Op::Last;
     });
-    return sums;
+    return summary;
 }
 
 template <typename Type>
-typename Type::Value varianceOf(RVInstance& instance, const RVExprNode& call, RowRange range,
-                                bool population) {
-    auto sums = sumsOf<Type>(instance, call, range, true);
-    if (sums.count == 0) return Type::null();
-    if (sums.count == 1) return Type::from(0);
-    auto spread = Type::from(sums.count) * sums.squares - sums.sum * sums.sum;
-    return spread / Type::from(sums.count * (population ? sums.count : sums.count - 1));
+typename Type::Value resultOf(Op function, const Summary<Type>& summary) {
+    if constexpr (Type::canBeAdded) {
+        const double count = summary.count;
+        if (function == Op::Count) return Type::from(count);
+        if (function == Op::Sum) return count == 0 ? Type::from(0) : summary.value;
+        if (count == 0) return Type::null();
+        if (function == Op::Average) return summary.value / Type::from(count);
+        if (addsUp(function)) {
+            if (count == 1) return Type::from(0);
+            const bool ofAll = function == Op::VariancePopulation || function == Op::StdDevPopulation;
+            auto spread = Type::from(count) * summary.squares - summary.value * summary.value;
+            auto variance = spread / Type::from(count * (ofAll ? count : count - 1));
+            if constexpr (std::is_same_v<Type, Numbers>)
+                if (function == Op::StdDev || function == Op::StdDevPopulation)
+                    return variance > 0 ? std::sqrt(variance) : 0;
+            return variance;
+        }
+    }
+    return summary.value;
 }
 
-double deviation(double variance) {
-    if (isNull(variance)) return variance;
-    return variance > 0 ? std::sqrt(variance) : 0;
-}
+// --- Functions that need all values side by side
 
 template <typename Type>
-std::vector<typename Type::Value> sortedValues(RVInstance& instance, const RVExprNode& call, RowRange range) {
+std::vector<typename Type::Value> sortedValues(const RVInstance& instance, const RVExprNode& call,
+                                               Rows rows) {
     std::vector<typename Type::Value> values;
-    forValues<Type>(instance, call, range, false, [&](auto& value) {
-        values.push_back(std::move(value));
+    forValues<Type>(instance, call, rows, false, [&](auto value) {
+        if (Type::hasOrder(value)) values.push_back(value);
         return true;
     });
     std::sort(values.begin(), values.end(), [](auto& a, auto& b) { return Type::compare(a, b) < 0; });
@@ -224,8 +269,7 @@ std::vector<typename Type::Value> sortedValues(RVInstance& instance, const RVExp
 }
 
 template <typename Type>
-typename Type::Value medianOf(RVInstance& instance, const RVExprNode& call, RowRange range) {
-    auto values = sortedValues<Type>(instance, call, range);
+typename Type::Value medianOf(const std::vector<typename Type::Value>& values) {
     if (values.empty()) return Type::null();
     std::size_t middle = values.size() / 2;
     if (values.size() % 2 == 1) return values[middle];
@@ -234,8 +278,7 @@ typename Type::Value medianOf(RVInstance& instance, const RVExprNode& call, RowR
 
 // The most frequent value, the smallest of several; none when every value occurs once.
 template <typename Type>
-typename Type::Value modeOf(RVInstance& instance, const RVExprNode& call, RowRange range) {
-    auto values = sortedValues<Type>(instance, call, range);
+typename Type::Value modeOf(const std::vector<typename Type::Value>& values) {
     typename Type::Value mode = Type::null();
     std::size_t longest = 1;
     for (std::size_t start = 0, end = 0; start < values.size(); start = end) {
@@ -247,262 +290,273 @@ typename Type::Value modeOf(RVInstance& instance, const RVExprNode& call, RowRan
     return mode;
 }
 
-// The value of the row that stands at a place when the rows are ordered by the second argument.
-template <typename Type>
-typename Type::Value rankedOf(RVInstance& instance, const RVExprNode& call, RowRange range, bool largest) {
-    if (range.first >= range.end) return Type::null();
-    RVExprEvalContext context(instance, range.first);
-    double rank = rvExprEvalDouble(call[2], context);
-    if (isNull(rank) || rank < 1 || rank >= range.end - range.first + 1.0) return Type::null();
-
-    auto ranked = [&]<typename By>(By) {
-        struct Entry {
-            std::int32_t row;
-            typename By::Value value;
-        };
-        std::vector<Entry> entries;
-        Distinct distinct(call, 3);
-        for (std::int32_t row = range.first; row < range.end; ++row) {
-            context.moveTo(row);
-            if (instance.table->row(row)->isDeleted() || !distinct.accepts(context)) continue;
-            auto value = By::evaluate(call[1], context);
-            if (!By::isNull(value)) entries.push_back({row, std::move(value)});
-        }
-        std::size_t place = static_cast<std::size_t>(rank);
-        if (place > entries.size()) return Type::null();
-        std::stable_sort(entries.begin(), entries.end(), [largest](const Entry& a, const Entry& b) {
-            int order = By::compare(a.value, b.value);
-            return largest ? order > 0 : order < 0;
-        });
-        context.moveTo(entries[place - 1].row);
-        return Type::evaluate(call[0], context);
+// The row that stands at a place when the rows are ordered by the second argument; -1 when there is none.
+template <typename By>
+std::int32_t rankedRow(const RVInstance& instance, const RVExprNode& call, bool largest, Rows rows,
+                       std::size_t place) {
+    struct Entry {
+        std::int32_t row;
+        typename By::Value value;
     };
+    std::vector<Entry> entries;
+    RVExprEvalContext context(instance, 0);
+    Distinct distinct(call, 3);
+    for (std::int32_t at = rows.first; at < rows.end; ++at) {
+        if (!moveTo(context, rows.at(at)) || !distinct.accepts(context)) continue;
+        auto value = By::evaluate(call[1], context);
+        if (!By::isNull(value) && By::hasOrder(value)) entries.push_back({rows.at(at), std::move(value)});
+    }
+    if (place > entries.size()) return -1;
+    std::stable_sort(entries.begin(), entries.end(), [largest](const Entry& a, const Entry& b) {
+        int order = By::compare(a.value, b.value);
+        return largest ? order > 0 : order < 0;
+    });
+    return entries[place - 1].row;
+}
+
+std::int32_t rankedRow(const RVInstance& instance, const RVExprNode& call, bool largest, Rows rows) {
+    if (rows.count() == 0) return -1;
+    const double rank = rvExprEvalDouble(call[2], RVExprEvalContext(instance, rows.at(rows.first)));
+    if (isNull(rank) || !(rank >= 1 && rank < rows.count() + 1.0)) return -1;
+    const auto place = static_cast<std::size_t>(rank);
     switch (rvExprStaticType(call[1])) {
         case RVExprType::String:
-            return ranked(RankedTexts());
+            return rankedRow<RankedTexts>(instance, call, largest, rows, place);
         case RVExprType::Decimal:
-            return ranked(Decimals());
+            return rankedRow<Decimals>(instance, call, largest, rows, place);
         case RVExprType::Time:
         case RVExprType::DateTime:
-            return ranked(Moments());
+            return rankedRow<Moments>(instance, call, largest, rows, place);
         default:
-            return ranked(Numbers());
-    }
-}
-
-template <typename Type>
-double countOf(RVInstance& instance, const RVExprNode& call, RowRange range) {
-    double count = 0;
-    forValues<Type>(instance, call, range, false, [&](auto&) {
-        ++count;
-        return true;
-    });
-    return count;
-}
-
-double numberOf(RVInstance& instance, const RVExprNode& call, RowRange range) {
-    switch (call.opcode) {
-        case Op::Sum:
-            return sumsOf<Numbers>(instance, call, range, false).sum;
-        case Op::Average: {
-            auto sums = sumsOf<Numbers>(instance, call, range, false);
-            return sums.count == 0 ? nullNumber : sums.sum / sums.count;
-        }
-        case Op::Count:
-            return countOf<Numbers>(instance, call, range);
-        case Op::CountText:
-            return countOf<Texts>(instance, call, range);
-        case Op::CountDate:
-        case Op::CountTime:
-            return countOf<Moments>(instance, call, range);
-        case Op::First:
-        case Op::Last:
-            return firstOf<Numbers>(instance, call, range, call.opcode == Op::Last);
-        case Op::Max:
-        case Op::Min:
-            return extremeOf<Numbers>(instance, call, range, call.opcode == Op::Max ? 1 : -1);
-        case Op::Variance:
-        case Op::VariancePopulation:
-            return varianceOf<Numbers>(instance, call, range, call.opcode == Op::VariancePopulation);
-        case Op::StdDev:
-        case Op::StdDevPopulation:
-            return deviation(varianceOf<Numbers>(instance, call, range, call.opcode == Op::StdDevPopulation));
-        case Op::Large:
-        case Op::Small:
-            return rankedOf<Numbers>(instance, call, range, call.opcode == Op::Large);
-        case Op::Median:
-            return medianOf<Numbers>(instance, call, range);
-        case Op::Mode:
-            return modeOf<Numbers>(instance, call, range);
-        default:
-            return nullNumber;
-    }
-}
-
-RVDecimal decimalOf(RVInstance& instance, const RVExprNode& call, RowRange range) {
-    switch (call.opcode) {
-        case Op::SumDecimal:
-            return sumsOf<Decimals>(instance, call, range, false).sum;
-        case Op::AverageDecimal: {
-            auto sums = sumsOf<Decimals>(instance, call, range, false);
-            return sums.count == 0 ? RVDecimal() : sums.sum / Decimals::from(sums.count);
-        }
-        case Op::CountDecimal:
-            return Decimals::from(countOf<Decimals>(instance, call, range));
-        case Op::FirstDecimal:
-        case Op::LastDecimal:
-            return firstOf<Decimals>(instance, call, range, call.opcode == Op::LastDecimal);
-        case Op::MaxDecimal:
-        case Op::MinDecimal:
-            return extremeOf<Decimals>(instance, call, range, call.opcode == Op::MaxDecimal ? 1 : -1);
-        case Op::VarianceDecimal:
-        case Op::VariancePopulationDecimal:
-            return varianceOf<Decimals>(instance, call, range, call.opcode == Op::VariancePopulationDecimal);
-        case Op::LargeDecimal:
-        case Op::SmallDecimal:
-            return rankedOf<Decimals>(instance, call, range, call.opcode == Op::LargeDecimal);
-        case Op::MedianDecimal:
-            return medianOf<Decimals>(instance, call, range);
-        case Op::ModeDecimal:
-            return modeOf<Decimals>(instance, call, range);
-        default:
-            return {};
-    }
-}
-
-// First, last, largest, smallest and ranked values of texts, dates and times.
-template <typename Type>
-typename Type::Value chosenOf(RVInstance& instance, const RVExprNode& call, RowRange range) {
-    switch (call.opcode) {
-        case Op::FirstText:
-        case Op::FirstDate:
-        case Op::FirstTime:
-            return firstOf<Type>(instance, call, range, false);
-        case Op::LastText:
-        case Op::LastDate:
-        case Op::LastTime:
-            return firstOf<Type>(instance, call, range, true);
-        case Op::MaxText:
-        case Op::MaxDate:
-        case Op::MaxTime:
-            return extremeOf<Type>(instance, call, range, 1);
-        case Op::MinText:
-        case Op::MinDate:
-        case Op::MinTime:
-            return extremeOf<Type>(instance, call, range, -1);
-        case Op::LargeText:
-        case Op::LargeDate:
-        case Op::LargeTime:
-            return rankedOf<Type>(instance, call, range, true);
-        case Op::SmallText:
-        case Op::SmallDate:
-        case Op::SmallTime:
-            return rankedOf<Type>(instance, call, range, false);
-        default:
-            return Type::null();
-    }
-}
-
-// The sums up to each row that takes part, one behind the other.
-template <typename Type>
-void runningSums(RVInstance& instance, const RVExprNode& call, RowRange range,
-                 std::vector<typename Type::Value>& results) {
-    typename Type::Value sum = Type::from(0);
-    RVExprEvalContext context(instance, range.first);
-    Distinct distinct(call, 1);
-    for (std::int32_t row = range.first; row < range.end; ++row) {
-        context.moveTo(row);
-        if (instance.table->row(row)->isDeleted()) continue;
-        if (distinct.accepts(context)) {
-            typename Type::Value value = Type::evaluate(call[0], context);
-            if (!Type::isNull(value)) sum = sum + value;
-        }
-        results.push_back(sum);
+            return rankedRow<Numbers>(instance, call, largest, rows, place);
     }
 }
 
 // --- Results
-// -------------------------------------------------------------------------------------------------
 
-std::vector<RowRange> rangesOf(const std::vector<std::int32_t>& starts, std::int32_t rows) {
-    std::vector<RowRange> ranges;
-    for (std::size_t i = 0; i < starts.size(); ++i)
-        ranges.push_back({starts[i], i + 1 < starts.size() ? starts[i + 1] : rows});
-    return ranges;
-}
+// Where rows are many, all cores work. A sum is made of the sums of blocks: so it is the same to the last bit
+// on one core, and the change of an item needs a look at one block alone.
+constexpr std::int32_t blockRows = 16'384, manyRows = 100'000;
 
-template <typename T, typename Compute>
-void fill(RVInstance& instance, RVAggregate& aggregate, const std::vector<RowRange>& ranges,
-          Compute compute) {
-    std::vector<T> results;
-    results.reserve(ranges.size());
-    for (RowRange range : ranges) results.push_back(compute(instance, aggregate.call, range));
-    aggregate.results = std::move(results);
-}
+using ChangedRows = std::optional<std::span<const std::int32_t>>;
 
-void computeAggregate(RVInstance& instance, RVAggregate& aggregate, const std::vector<RowRange>& ranges) {
-    Op opcode = aggregate.call.opcode;
-    aggregate.everyRow = opcode == Op::RunningSum || opcode == Op::RunningSumDecimal;
-    if (aggregate.everyRow) {
-        aggregate.firstRow = ranges.empty() ? 0 : ranges.front().first;
-        auto run = [&]<typename Type>(Type) {
-            std::vector<typename Type::Value> results;
-            for (RowRange range : ranges) runningSums<Type>(instance, aggregate.call, range, results);
-            aggregate.results = std::move(results);
+class Computation {
+ public:
+    Computation(const RVInstance& instance, RVAggregate& aggregate, const ChangedRows& changed)
+        : instance_(instance),
+          aggregate_(aggregate),
+          call_(aggregate.call),
+          function_(generalForm(aggregate.call.opcode).opcode),
+          isOfRow_(call_.range != objectRows && std::ranges::all_of(call_.operands, [&](auto& operand) {
+                       return rvExprIsOfRow(operand, instance);
+                   })) {
+        findRows();
+        if (isOfRow_ && aggregate.results.index() != 0) changed_ = changed;
+        if (!changed_) findGroups();
+    }
+
+    template <typename Type>
+    void run() {
+        using Value = typename Type::Value;
+        if (infoOf(call_.opcode).layout == NodeLayout::Ranked)
+            return fill<Value>([this](std::size_t, Rows rows) {
+                const std::int32_t row = rankedRow(instance_, call_, function_ == Op::Large, rows);
+                return row < 0 ? Type::null() : Type::evaluate(call_[0], RVExprEvalContext(instance_, row));
+            });
+        if constexpr (Type::canBeAdded) {
+            if (function_ == Op::RunningSum) return runningSums<Type>();
+            if (function_ == Op::Median || function_ == Op::Mode)
+                return fill<Value>([this](std::size_t, Rows rows) {
+                    const auto values = sortedValues<Type>(instance_, call_, rows);
+                    return function_ == Op::Median ? medianOf<Type>(values) : modeOf<Type>(values);
+                });
+        } else if (function_ == Op::Count) {
+            return summarize<Type, double>([](const Summary<Type>& summary) { return summary.count; });
+        }
+        summarize<Type, Value>([this](const Summary<Type>& summary) { return resultOf(function_, summary); });
+    }
+
+ private:
+    // A range of more rows than a block holds.
+    template <typename Type>
+    struct Blocks {
+        std::size_t range;
+        std::vector<Summary<Type>> all;
+    };
+
+    // --- Ranges: each has a result
+
+    void findRows() {
+        const RVTableBlock& table = *instance_.table;
+        const std::int32_t count = table.rowCount();
+        const std::span<const std::int32_t> ofObject = instance_.evaluation.objectRows.rows;
+        if (call_.range == pageRows)
+            all_ = {std::max(table.firstVisibleRow, 0), std::min(table.lastVisibleRow + 1, count)};
+        else if (call_.range == objectRows)
+            all_ = {0, static_cast<std::int32_t>(ofObject.size()), ofObject.data()};
+        else
+            all_ = {0, count};
+        all_.end = std::max(all_.first, all_.end);
+        aggregate_.firstRow = all_.first;
+    }
+
+    void findGroups() {
+        aggregate_.groupStarts.clear();
+        if (call_.range < 0) return;
+        for (const GroupBreaks::Start& start : instance_.groupBreaks.starts)
+            if (start.level <= call_.range) aggregate_.groupStarts.push_back(start.row);
+    }
+
+    std::size_t rangeCount() const { return call_.range < 0 ? 1 : aggregate_.groupStarts.size(); }
+
+    Rows range(std::size_t index) const {
+        if (call_.range < 0) return all_;
+        const std::vector<std::int32_t>& starts = aggregate_.groupStarts;
+        return {starts[index], index + 1 < starts.size() ? starts[index + 1] : all_.end};
+    }
+
+    // The first range that begins at a row or behind it.
+    std::size_t rangeFrom(std::int32_t row) const {
+        const std::vector<std::int32_t>& starts = aggregate_.groupStarts;
+        return static_cast<std::size_t>(std::ranges::lower_bound(starts, row) - starts.begin());
+    }
+
+    // Calls work(range) for those in which items have changed.
+    template <typename Work>
+    void forChangedRanges(Work work) const {
+        for (std::int32_t row : *changed_)
+            if (row >= all_.first && row < all_.end) work(call_.range < 0 ? 0 : rangeFrom(row + 1) - 1, row);
+    }
+
+    bool usesAllCores() const { return isOfRow_ && all_.count() >= manyRows; }
+
+    // --- Results
+
+    // compute(range, rows) makes a result.
+    template <typename Result, typename Compute>
+    void fill(Compute compute) {
+        if (changed_) {
+            auto& results = *std::get_if<std::vector<Result>>(&aggregate_.results);
+            return forChangedRanges([&](std::size_t i, std::int32_t) { results[i] = compute(i, range(i)); });
+        }
+        std::vector<Result> results(rangeCount());
+        auto some = [&](std::size_t first, std::size_t end) {
+            for (std::size_t i = first; i < end; ++i) results[i] = compute(i, range(i));
         };
-        return opcode == Op::RunningSum ? run(Numbers()) : run(Decimals());
+        if (usesAllCores() && results.size() > 1) {
+            const std::size_t slices = static_cast<std::size_t>(all_.end / blockRows) + 1;
+            inParallel(slices, [&](std::size_t slice) {
+                const auto start = static_cast<std::int32_t>(slice) * blockRows;
+                some(rangeFrom(start), slice + 1 < slices ? rangeFrom(start + blockRows) : results.size());
+            });
+        } else {
+            some(0, results.size());
+        }
+        aggregate_.results = std::move(results);
     }
-    switch (rvExprStaticType(aggregate.call)) {
-        case RVExprType::Decimal:
-            return fill<RVDecimal>(instance, aggregate, ranges, decimalOf);
-        case RVExprType::String:
-            return fill<std::optional<std::u16string>>(instance, aggregate, ranges, chosenOf<Texts>);
-        case RVExprType::Time:
-        case RVExprType::DateTime:
-            return fill<RVDateTime>(instance, aggregate, ranges, chosenOf<Moments>);
-        default:
-            return fill<double>(instance, aggregate, ranges, numberOf);
-    }
-}
 
-RowRange visibleRows(const RVTableBlock& table) {
-    return {std::max(table.firstVisibleRow, 0), std::min(table.lastVisibleRow + 1, table.rowCount())};
-}
+    template <typename Type, typename Result, typename Finish>
+    void summarize(Finish finish) {
+        using Large = std::vector<Blocks<Type>>;
+        auto summary = [this](Rows rows) { return summaryOf<Type>(instance_, call_, function_, rows); };
+        auto block = [&](const Blocks<Type>& blocks, std::size_t index) {
+            const Rows rows = range(blocks.range);
+            const std::int32_t first = rows.first + static_cast<std::int32_t>(index) * blockRows;
+            return Rows{first, std::min(first + blockRows, rows.end), rows.list};
+        };
+        if (!changed_) aggregate_.parts = std::make_shared<Large>();
+        Large& large = *static_cast<Large*>(aggregate_.parts.get());
+        auto find = [&large](std::size_t range) {
+            auto found = std::ranges::lower_bound(large, range, {}, &Blocks<Type>::range);
+            return found != large.end() && found->range == range ? &*found : nullptr;
+        };
+
+        const bool isDistinct = call_.operands.size() > 1;  // those of blocks don't add up
+        if (changed_) {
+            forChangedRanges([&](std::size_t i, std::int32_t row) {
+                if (Blocks<Type>* blocks = find(i)) {
+                    const auto index = static_cast<std::size_t>((row - range(i).first) / blockRows);
+                    blocks->all[index] = summary(block(*blocks, index));
+                }
+            });
+        } else if (!isDistinct) {
+            for (std::size_t i = 0; i < rangeCount(); ++i)
+                if (const std::int32_t rows = range(i).count(); rows > blockRows)
+                    large.push_back({i, std::vector<Summary<Type>>(
+                                            static_cast<std::size_t>((rows - 1) / blockRows + 1))});
+            for (Blocks<Type>& blocks : large) {
+                auto compute = [&](std::size_t i) { blocks.all[i] = summary(block(blocks, i)); };
+                if (usesAllCores())
+                    inParallel(blocks.all.size(), compute);
+                else
+                    for (std::size_t i = 0; i < blocks.all.size(); ++i) compute(i);
+            }
+        }
+        fill<Result>([&](std::size_t i, Rows rows) -> Result {
+            const Blocks<Type>* blocks = find(i);
+            if (!blocks) return finish(summary(rows));
+            Summary<Type> all;
+            for (const Summary<Type>& part : blocks->all) take(function_, all, Summary<Type>(part));
+            return finish(all);
+        });
+    }
+
+    // The sums up to each row that takes part, one behind the other.
+    template <typename Type>
+    void runningSums() {
+        std::vector<typename Type::Value> results;
+        results.reserve(static_cast<std::size_t>(all_.count()));
+        RVExprEvalContext context(instance_, 0);
+        for (std::size_t i = 0; i < rangeCount(); ++i) {
+            typename Type::Value sum = Type::from(0);
+            Distinct distinct(call_, 1);
+            const Rows rows = range(i);
+            for (std::int32_t place = rows.first; place < rows.end; ++place) {
+                if (!moveTo(context, rows.at(place))) continue;
+                if (distinct.accepts(context)) {
+                    typename Type::Value value = Type::evaluate(call_[0], context);
+                    if (!Type::isNull(value)) sum = sum + value;
+                }
+                results.push_back(sum);
+            }
+        }
+        aggregate_.everyRow = true;
+        aggregate_.results = std::move(results);
+    }
+
+    const RVInstance& instance_;
+    RVAggregate& aggregate_;
+    const RVExprNode& call_;
+    const Op function_;
+    const bool isOfRow_;  // a change on one row concerns no other
+    ChangedRows changed_;
+    Rows all_{};
+};
 
 }  // namespace
 
-void rvPageAggregatesRecalc(RVInstance& instance) {
-    if (!instance.table || instance.evaluation.aggregatesStale) return;
-    for (auto& aggregate : aggregatesInUse(instance))
-        if (aggregate->call.range == pageRows)
-            computeAggregate(instance, *aggregate, {visibleRows(*instance.table)});
+void computeAggregate(const RVInstance& instance, RVAggregate& aggregate, const ChangedRows& changed) {
+    Computation computation(instance, aggregate, changed);
+    switch (generalForm(aggregate.call.opcode).operands) {
+        case RVExprType::Decimal:
+            return computation.run<Decimals>();
+        case RVExprType::String:
+            return computation.run<Texts>();
+        case RVExprType::Time:
+        case RVExprType::DateTime:
+            return computation.run<Moments>();
+        default:
+            return computation.run<Numbers>();
+    }
 }
 
-void rvAggregatesRecalcNow(RVInstance& instance) {
-    // Cleared first: the arguments are evaluated on the way and must not start this again.
-    instance.evaluation.aggregatesStale = false;
-    if (!instance.table) return;
-    const std::int32_t rows = instance.table->rowCount();
-    std::vector<std::shared_ptr<const std::vector<std::int32_t>>> starts(instance.groups.size());
-    for (auto& aggregate : aggregatesInUse(instance)) {
-        std::vector<RowRange> ranges{{0, rows}};
-        aggregate->groupStarts = nullptr;
-        RVAggregateRange range = aggregate->call.range;
-        if (range == pageRows) {
-            ranges[0] = visibleRows(*instance.table);
-        } else if (range >= 0 && static_cast<std::size_t>(range) < starts.size()) {
-            auto& known = starts[static_cast<std::size_t>(range)];
-            if (!known) {
-                auto found = std::make_shared<std::vector<std::int32_t>>();
-                for (const GroupBreaks::Start& start : instance.groupBreaks.starts)
-                    if (start.level <= range) found->push_back(start.row);
-                known = std::move(found);
-            }
-            aggregate->groupStarts = known;
-            ranges = rangesOf(*known, rows);
-        }
-        computeAggregate(instance, *aggregate, ranges);
-    }
+ObjectRows::ObjectRows(RVInstance& instance, std::span<const std::int32_t> rows)
+    : id_(instance.id), before_(instance.evaluation.objectRows) {
+    instance.evaluation.objectRows = {rows, nextGeneration()};
+}
+
+ObjectRows::~ObjectRows() {
+    if (RVInstance* instance = findInstance(id_)) instance->evaluation.objectRows = before_;
 }
 
 }  // namespace rowvane

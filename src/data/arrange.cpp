@@ -13,6 +13,7 @@
 #include "data/row_events.h"
 #include "data/sort.h"
 #include "expr/compile.h"
+#include "expr/depends.h"
 #include "expr/evaluate.h"
 
 namespace rowvane {
@@ -80,25 +81,40 @@ class GroupKey {
     TextBuffer buffer_;
 };
 
+using GroupKeys = std::vector<std::vector<GroupKey>>;  // of each level
+
+GroupKeys groupKeys(const RVInstance& instance) {
+    GroupKeys keys;
+    for (auto& group : instance.groups) keys.emplace_back(group->by.begin(), group->by.end());
+    return keys;
+}
+
+// The outermost level whose value is another one than on the row before; -1 for none.
+std::int32_t levelThatBreaks(GroupKeys& keys, const RVExprEvalContext& context) {
+    std::int32_t broken = -1;
+    // Every key takes its value, also behind one that breaks: the next row is compared with it.
+    for (std::size_t level = 0; level < keys.size(); ++level)
+        for (GroupKey& key : keys[level])
+            if (key.changesAt(context) && broken < 0) broken = static_cast<std::int32_t>(level);
+    return broken;
+}
+
 void findBreaks(RVInstance& instance) {
     std::vector<GroupBreaks::Start>& starts = instance.groupBreaks.starts;
     starts.clear();
+    instance.table->log.everythingChanged();  // the rows may have another order, too
     const int rows = instance.table->rowCount();
     if (rows == 0 || instance.groups.empty()) return;
 
-    std::vector<std::vector<GroupKey>> keys;
-    for (auto& group : instance.groups) keys.emplace_back(group->by.begin(), group->by.end());
+    GroupKeys keys = groupKeys(instance);
     RVExprEvalContext context(instance, 0);
     for (int row = 0; row < rows; ++row) {
         context.moveTo(row);
-        std::int32_t broken = -1;
-        // Every key takes its value, also behind one that breaks: the next row is compared with it.
-        for (std::size_t level = 0; level < keys.size(); ++level)
-            for (GroupKey& key : keys[level])
-                if (key.changesAt(context) && broken < 0) broken = static_cast<std::int32_t>(level);
+        std::int32_t broken = levelThatBreaks(keys, context);
         if (row == 0) broken = 0;
         if (broken >= 0) starts.push_back({row, broken});
     }
+    instance.table->log.everythingChanged();
 }
 
 // Orders the groups of a level inside the groups around them; rows keep their order inside a group. False
@@ -167,6 +183,7 @@ void rvFilterApply(RVInstance& instance) {
     RowSet& rows = table.data();
     const bool comeBack = std::exchange(table.source.filterChanged, false) && !rows.filtered.empty();
     if (comeBack) {
+        table.log.everythingChanged();
         rows.primary.insert(rows.primary.end(), rows.filtered.begin(), rows.filtered.end());
         rows.filtered.clear();
     }
@@ -201,21 +218,35 @@ int rvTableFilter(RVInstance& instance) {
 
 void rvGroupsRecalc(RVInstance& instance) {
     findBreaks(instance);
-    instance.evaluation.aggregatesStale = true;
     if (instance.table->sharePrimary) return;  // the order of rows is their owner's
     bool isOtherOrder = false;
     for (std::size_t level = 0; level < instance.groups.size(); ++level) {
         if (instance.groups[level]->sort.empty() || instance.table->rowCount() == 0) continue;
         if (!sortGroups(instance, static_cast<std::int32_t>(level))) continue;
         findBreaks(instance);
-        instance.evaluation.aggregatesStale = true;
         isOtherOrder = true;
     }
     if (isOtherOrder && !instance.table->sharers.empty()) rowsReplaced(instance);
 }
 
+bool rvGroupsHold(RVInstance& instance, int row) {
+    for (const auto& group : instance.groups) {
+        if (!group->sort.empty()) return false;
+        for (const RVAttribute& key : group->by)
+            if (key->tree && !rvExprIsOfRow(*key->tree, instance)) return false;
+    }
+    GroupKeys keys = groupKeys(instance);
+    RVExprEvalContext context(instance, std::max(row - 1, 0));
+    levelThatBreaks(keys, context);
+    for (int next = std::max(row, 1); next <= row + 1 && next < instance.table->rowCount(); ++next) {
+        context.moveTo(next);
+        if (levelThatBreaks(keys, context) != instance.groupBreaks.firstLevelThatBreaks(next)) return false;
+    }
+    return true;
+}
+
 void arrangeRows(RVInstance& instance) {
-    instance.evaluation.aggregatesStale = true;
+    instance.table->log.everythingChanged();
     rvTableResort(instance);
     rvFilterApply(instance);
     rvGroupsRecalc(instance);

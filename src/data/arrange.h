@@ -24,5 +24,7 @@ int rvTableFilter(RVInstance&);
 
 // Finds where groups start, and sorts whole groups where a level asks for it.
 void rvGroupsRecalc(RVInstance&);
+// Whether that would change nothing after the change of an item on this row.
+bool rvGroupsHold(RVInstance&, int row);
 
 }  // namespace rowvane

@@ -70,7 +70,7 @@ std::u16string rvExprEvalText(RVInstance& instance, const RVExprRoot& root, std:
 }
 
 std::optional<std::u16string> evaluateText(RVInstance& instance, std::u16string_view expression, int row) {
-    RVAttribute root = rvExprCompileReport(instance, expression, RootKind::Any);
+    const RVAttribute root = rvExprForRequest(instance, expression, RootKind::Any);
     if (!root) return std::nullopt;
     std::int32_t before = std::exchange(instance.evaluation.row, insideRows(instance, row - 1));
     std::u16string text = rvExprEvalText(instance, *root, instance.evaluation.row);

@@ -18,6 +18,7 @@
 #include "data/row_events.h"
 #include "data/transaction.h"
 #include "platform/database/sql_text.h"
+#include "expr/depends.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/window.h"
@@ -74,18 +75,13 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     return true;
 }
 
-bool sumsUp(const RVInstance& instance) {
-    return std::any_of(instance.evaluation.aggregates.begin(), instance.evaluation.aggregates.end(),
-                       [](const auto& aggregate) { return !aggregate.expired(); });
-}
-
 // Rows for one window, where nothing needs to know them all.
-int asNeededLimit(const RVInstance& instance) {
+int asNeededLimit(RVInstance& instance) {
     const RVTableSource& source = instance.table->source;
     bool needsAll = !source.retrieveAsNeeded || !source.sort.empty() || source.filter || !instance.view;
     for (const auto& group : instance.groups) needsAll |= !group->sort.empty();
-    needsAll |= sumsUp(instance);
-    for (const RVInstance* sharer : instance.table->sharers) needsAll |= sumsUp(*sharer);
+    needsAll = needsAll || rvDependencies(instance).sums;
+    for (RVInstance* sharer : instance.table->sharers) needsAll = needsAll || rvDependencies(*sharer).sums;
     return needsAll ? allRows : instance.view->rowsThatFit();
 }
 

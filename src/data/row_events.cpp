@@ -25,12 +25,21 @@ Changed whatIsShown(const RVInstance& instance) {
     return instance.queryMode ? Changed::Criteria : Changed::Data;
 }
 
-// Calls work(member) for every control that shows what has changed. Its view may let the owner end any of
-// them.
+constexpr int everyRow = -1;
+
+void enterIntoLog(RVInstance& member, int row) {
+    if (row == everyRow)
+        member.table->log.everythingChanged();
+    else
+        member.table->log.itemChanged(row);
+}
+
+// Calls work(member) for every control that shows what has changed, an item on one row or more. Its view may
+// let the owner end any of them.
 template <typename Work>
-void forAllMembers(RVInstance& instance, Changed changed, Work work) {
+void forAllMembers(RVInstance& instance, Changed changed, int row, Work work) {
     if (!instance.table->sharePrimary && instance.table->sharers.empty()) {
-        instance.evaluation.aggregatesStale = true;
+        enterIntoLog(instance, row);
         if (changed == whatIsShown(instance)) work(instance);
         return;
     }
@@ -41,7 +50,7 @@ void forAllMembers(RVInstance& instance, Changed changed, Work work) {
     for (std::uint32_t id : members) {
         RVInstance* member = findInstance(id);
         if (!member || !member->table) continue;
-        member->evaluation.aggregatesStale = true;
+        enterIntoLog(*member, row);
         // Each control has criteria of its own.
         if (changed == whatIsShown(*member) && (changed == Changed::Data || id == caller)) work(*member);
     }
@@ -101,26 +110,27 @@ void followCurrentRow(RVInstance& member, int row) {
 }  // namespace
 
 void itemChanged(RVInstance& instance, int row, int column) {
-    forAllMembers(instance, Changed::Data, [&](RVInstance& member) { showItem(member, row, column); });
+    forAllMembers(instance, Changed::Data, row, [&](RVInstance& member) { showItem(member, row, column); });
 }
 
 void criterionChanged(RVInstance& instance, int row, int column) {
-    forAllMembers(instance, Changed::Criteria, [&](RVInstance& member) { showItem(member, row, column); });
+    forAllMembers(instance, Changed::Criteria, row,
+                  [&](RVInstance& member) { showItem(member, row, column); });
 }
 
 // All controls are up to date before the first owner hears of another row: it may change the rows again.
 
 void rowsInserted(RVInstance& instance, int row, int count) {
     const Changed shown = whatIsShown(instance);
-    forAllMembers(instance, shown, [&](RVInstance& member) {
+    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
         ++member.table->rowMoves;
         insertIntoGroups(member, row, count);
     });
-    forAllMembers(instance, shown, [&](RVInstance& member) {
+    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
         findMissingGroups(member);
         if (member.view) member.view->rowsInserted(row, count);
     });
-    forAllMembers(instance, shown, [&](RVInstance& member) {
+    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
         const int current = currentRow(*member.table);
         if (current < 0)
             moveCurrentCell(member, 0);
@@ -131,11 +141,11 @@ void rowsInserted(RVInstance& instance, int row, int count) {
 
 void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
     const Changed shown = whatIsShown(instance);
-    forAllMembers(instance, shown, [&](RVInstance& member) {
+    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
         ++member.table->rowMoves;
         removeFromGroups(member, row, count);
     });
-    forAllMembers(instance, shown, [&](RVInstance& member) {
+    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
         const bool otherGroups = findMissingGroups(member);
         if (!member.view) return;
         if (otherGroups)
@@ -143,7 +153,7 @@ void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
         else
             member.view->rowsRemoved(row, count);
     });
-    forAllMembers(instance, shown, [&](RVInstance& member) {
+    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
         const int current = currentRow(*member.table);
         if (current >= row + count)
             followCurrentRow(member, current - count);
@@ -154,7 +164,7 @@ void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
 
 void rowsReplaced(RVInstance& instance) {
     const Changed shown = whatIsShown(instance);
-    forAllMembers(instance, shown, [&](RVInstance& member) {
+    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
         RVTableBlock& table = *member.table;
         ++table.rowMoves;
         // Other rows may have the ids of those before.
@@ -167,7 +177,7 @@ void rowsReplaced(RVInstance& instance) {
         if (&member != &instance) rvGroupsRecalc(member);
         if (member.view) member.view->rowsReplaced();
     });
-    forAllMembers(instance, shown, [&](RVInstance& member) {
+    forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
         if (&member != &instance && member.table->currentRow < 0) rvSetEditCell(member, 0);
     });
 }

@@ -24,7 +24,8 @@ class BufferInFront {
     BufferInFront(RVUpdateContext& context)
         : rows_(context.rows.primary), other_(context.rows.buffer(context.buffer)) {
         if (&rows_ == &other_) return;
-        if (context.instance.evaluation.aggregatesStale) rvAggregatesRecalcNow(context.instance);
+        // They run over the rows that are shown.
+        bringAggregatesUpToDate(context.instance);
         std::swap(rows_, other_);
     }
     ~BufferInFront() {

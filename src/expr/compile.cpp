@@ -1,6 +1,7 @@
 #include "expr/compile.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -194,6 +195,25 @@ RVAttribute rvExprCompileReport(RVInstance& instance, std::u16string_view text, 
         showMessageBox(
             {{}, message, messageCaption(instance), MessageBox::exclamation | MessageBox::taskModal});
     return root;
+}
+
+RVAttribute rvExprForRequest(RVInstance& instance, std::u16string_view text, RootKind kind) {
+    constexpr std::size_t mostRequests = 8;
+    if (!instance.table) return rvExprCompileReport(instance, text, kind);
+    std::vector<RequestedExpression>& known = instance.evaluation.requests;
+    const std::uint64_t generation = instance.table->log.generation();
+    if (std::exchange(instance.evaluation.requestsGeneration, generation) != generation) known.clear();
+    auto found = std::ranges::find_if(known, [&](const RequestedExpression& request) {
+        return request.kind == kind && request.text == text;
+    });
+    if (found == known.end()) {
+        RVAttribute compiled = rvExprCompileReport(instance, text, kind);
+        if (!compiled) return nullptr;
+        if (known.size() == mostRequests) known.pop_back();
+        found = known.insert(known.end(), {std::u16string(text), kind, std::move(compiled)});
+    }
+    std::rotate(known.begin(), found, found + 1);  // the last that nobody asks for goes first
+    return known.front().compiled;
 }
 
 RVAttribute rvExprFromColumn(const RVInstance& instance, int number) {

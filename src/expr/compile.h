@@ -13,6 +13,9 @@ std::u16string expressionFault(RVInstance&, std::u16string_view text, RootKind);
 
 // Compiles a whole text and shows people the reason when it doesn't compile.
 RVAttribute rvExprCompileReport(RVInstance&, std::u16string_view text, RootKind);
+// The same for what somebody asks for by its text, perhaps for every row: the last few stay compiled, with
+// the results of their aggregates, as long as rows and definition stay.
+RVAttribute rvExprForRequest(RVInstance&, std::u16string_view text, RootKind);
 // The caption of a report's messages.
 std::u16string messageCaption(const RVInstance&);
 

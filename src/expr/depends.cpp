@@ -15,6 +15,65 @@ using Readers = RVDependencies::Readers;
 
 namespace {
 
+void noteSums(RVDependencies& lists, const RVAttribute& attribute) {
+    if (!attribute || !attribute->tree) return;
+    visitNodes(*attribute->tree, [&lists](const RVExprNode& node) {
+        if (!isAggregate(node.opcode)) return true;
+        lists.sums = true;
+        lists.groupSums |= node.range >= 0;
+        return false;
+    });
+}
+
+// What answers by more than its operands.
+bool looksAround(Op function) {
+    switch (function) {
+        case Op::Describe:
+        case Op::IsExpanded:
+        case Op::IsRowModified:
+        case Op::IsRowNew:
+        case Op::IsSelected:
+        case Op::LookupDisplay:
+        case Op::ProfileInt:
+        case Op::ProfileString:
+        case Op::Rand:
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool isOfRow(const RVExprNode& node, const RVInstance& instance, int height) {
+    if (!node) return true;
+    switch (infoOf(node.opcode).layout) {
+        case NodeLayout::Column:
+            return node.rowOffset == 0;
+        case NodeLayout::NumberConstant:
+        case NodeLayout::TextConstant:
+        case NodeLayout::DateTimeConstant:
+        case NodeLayout::DecimalConstant:
+        case NodeLayout::Argument:
+            return true;
+        case NodeLayout::Computed: {
+            const RVExprRoot* field = node.field().find(instance);
+            if (!field || !field->tree) return false;
+            height += field->tree->height;
+            return height <= RVExprNode::maxHeight && isOfRow(*field->tree, instance, height);
+        }
+        case NodeLayout::Unary:
+        case NodeLayout::Binary:
+        case NodeLayout::Ternary:
+        case NodeLayout::Quaternary:
+        case NodeLayout::Values:
+        case NodeLayout::Case:
+            return !looksAround(node.opcode) && std::ranges::all_of(node.operands, [&](auto& operand) {
+                return isOfRow(operand, instance, height);
+            });
+        default:
+            return false;
+    }
+}
+
 class Registration {
  public:
     Registration(RVInstance& instance, RVGob& object)
@@ -37,6 +96,7 @@ class Registration {
     }
 
     void walk(const RVAttribute& attribute) {
+        noteSums(lists_, attribute);
         if (attribute && attribute->tree) walk(*attribute->tree, false);
     }
 
@@ -127,6 +187,7 @@ RVDependencies& rvDependencies(RVInstance& instance) {
     if (instance.dependencies) return *instance.dependencies;
     instance.dependencies = makeOwned<RVDependencies>();
     for (RVBand* band : instance.bands()) {
+        noteSums(*instance.dependencies, band->color);
         for (auto& object : band->objects()) {
             Registration registration(instance, *object);
             if (band->kind() == RVBandKind::Background) registration.enter(instance.dependencies->page);
@@ -142,6 +203,10 @@ RVDependencies& rvDependencies(RVInstance& instance) {
         }
     }
     return *instance.dependencies;
+}
+
+bool rvExprIsOfRow(const RVExprNode& tree, const RVInstance& instance) {
+    return isOfRow(tree, instance, 0);
 }
 
 void rvDependsRefreshList(RVInstance& instance, const Readers& list, int row) {

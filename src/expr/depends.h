@@ -4,6 +4,7 @@
 
 namespace rowvane {
 
+class RVExprNode;
 class RVGob;
 class RVInstance;
 
@@ -23,12 +24,18 @@ class RVDependencies {
     Readers time;            // today() and now()
     Readers currentRow;      // currentrow()
     bool selection = false;  // somebody asks whether rows are selected
+    bool sums = false;       // there are aggregates
+    bool groupSums = false;  // over groups
 
  private:
     std::vector<Readers> columns_;
 };
 
 RVDependencies& rvDependencies(RVInstance&);
+
+// Whether a value depends on nothing but the items of its own row. Such expressions may be evaluated on
+// several threads at once.
+bool rvExprIsOfRow(const RVExprNode&, const RVInstance&);
 
 // Repaints the readers on a row; on all visible ones for -1.
 void rvDependsRefreshList(RVInstance&, const RVDependencies::Readers&, int row);

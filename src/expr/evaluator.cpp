@@ -42,9 +42,10 @@ ReferredExpression::ReferredExpression(const RVExprNode& tree, const RVExprEvalC
 
 void ReferredExpression::enter(int stackShare) {
     stack_ = stackShare + (innermost ? innermost->stack_ : 0);
-    if (stack_ > RVExprNode::maxHeight) return;
+    if (stack_ > RVExprNode::maxHeight) return AggregateRun::giveUp();
     for (auto* active = innermost; active; active = active->outer_)
-        if (active->tree_ == tree_ && active->row_ == row_ && active->instance_ == instance_) return;
+        if (active->tree_ == tree_ && active->row_ == row_ && active->instance_ == instance_)
+            return AggregateRun::closeCircle(active->run_);
     outer_ = innermost;
     innermost = this;
     entered_ = true;

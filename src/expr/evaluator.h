@@ -35,6 +35,7 @@ class ReferredExpression {
     const RVExprNode* tree_ = nullptr;
     const RVInstance* instance_;
     std::int32_t row_;
+    const AggregateRun* run_ = AggregateRun::innermost();
     int stack_ = 0;
     bool entered_ = false;
     ReferredExpression* outer_ = nullptr;
@@ -68,8 +69,7 @@ inline RVInstance& instanceOf(const RVExprEvalContext& context) {
 
 template <typename T>
 const T* aggregateResult(const RVExprNode& node, const RVExprEvalContext& context) {
-    if (context.instance.evaluation.aggregatesStale) rvAggregatesRecalcNow(instanceOf(context));
-    return node.aggregate()->resultFor<T>(context.row);
+    return node.aggregate()->resultFor<T>(context);
 }
 
 // The value of a retrieval argument; null when none of this type was given.

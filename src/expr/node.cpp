@@ -105,6 +105,14 @@ RVExprOpcode typedForm(RVExprOpcode general, RVExprType type) {
     }
 }
 
+GeneralForm generalForm(RVExprOpcode typed) {
+    for (const TypedForms& forms : typedForms)
+        for (RVExprType type : {RVExprType::Number, RVExprType::String, RVExprType::DateTime,
+                                RVExprType::Time, RVExprType::Decimal})
+            if (typedForm(forms.number, type) == typed) return {forms.number, type};
+    return {typed, RVExprType::Number};
+}
+
 bool rvExprEqual(const RVExprNode& a, const RVExprNode& b) {
     return a.opcode == b.opcode && a.column == b.column && a.rowOffset == b.rowOffset && a.range == b.range &&
            a.level == b.level && a.original == b.original && a.value.index() == b.value.index() &&

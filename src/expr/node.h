@@ -98,6 +98,12 @@ RVExprType rvExprStaticType(const RVExprNode&);
 std::size_t rvExprNodeSize(const RVExprNode&);
 // The form of an operation for operands of this type; None if there is none.
 RVExprOpcode typedForm(RVExprOpcode general, RVExprType);
+// The way back: sum over decimals is Sum with operands of type Decimal.
+struct GeneralForm {
+    RVExprOpcode opcode;
+    RVExprType operands;
+};
+GeneralForm generalForm(RVExprOpcode typed);
 
 // Same operations over the same columns and constants.
 bool rvExprEqual(const RVExprNode&, const RVExprNode&);

@@ -140,15 +140,14 @@ int selectRow(RVInstance& instance, int row, bool select) {
     if (instance.style == RVPresentationStyle::RichText) return RV_ERR_HANDLE;
     if (row > table.rowCount()) return RV_ERR_ROW;
     int first = row < 1 ? 0 : row - 1, end = row < 1 ? table.rowCount() : row;
-    const std::size_t before = instance.selectedRows.size();
+    const std::uint64_t before = instance.selectedRows.changes();
     for (int index = first; index < end; ++index) {
         if (select)
             instance.selectedRows.insert(table.row(index)->id);
         else
             instance.selectedRows.erase(table.row(index)->id);
     }
-    if (instance.selectedRows.size() == before) return 0;
-    instance.evaluation.aggregatesStale = true;  // some are over the selected rows
+    if (instance.selectedRows.changes() == before) return 0;
     if (instance.view) instance.view->definitionChanged(Effect::Repaint, {});
     return 0;
 }

@@ -79,7 +79,6 @@ bool replaceTable(RVSyntaxContext& context) {
     std::swap(*instance.table, *before);
     instance.table->transaction = std::move(before->transaction);
 
-    instance.evaluation.findCondition = nullptr;
     followColumns(context, *before);
     compileAllAgain(context);
     rvQueryCriteriaRebuild(instance, *before);

@@ -403,7 +403,6 @@ void RVNestedReport::turnTo(Rows& rows) {
     table.rowHeights.clear();
     table.firstVisibleRow = table.lastVisibleRow = table.currentRow = -1;
     child_->groupBreaks = std::move(rows.breaks);
-    child_->evaluation.aggregatesStale = true;
 }
 
 void RVNestedReport::followParent() {

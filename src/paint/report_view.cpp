@@ -6,7 +6,6 @@
 #include "core/expression.h"
 #include "core/table_block.h"
 #include "core/units.h"
-#include "expr/aggregate.h"
 #include "layout/borders.h"
 #include "layout/sliding_object.h"
 
@@ -94,7 +93,6 @@ void rvVisibleRowsCompute(ReportView& view) {
     if (first == table.firstVisibleRow && last == table.lastVisibleRow) return;
     table.firstVisibleRow = first;
     table.lastVisibleRow = last;
-    rvPageAggregatesRecalc(view.instance);
 }
 
 std::optional<Rect> rvRowRect(const ReportView& view, std::int32_t row) {

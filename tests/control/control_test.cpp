@@ -158,7 +158,8 @@ TEST(Control, SelectsTheCurrentRowOfAList) {
     RVInstance& instance = control.instance;
     rvSetEditCell(instance, 1);
     rvSetEditCell(instance, 2);
-    EXPECT_EQ(instance.selectedRows, std::unordered_set<std::uint32_t>{instance.table->row(2)->id});
+    EXPECT_FALSE(instance.selectedRows.contains(instance.table->row(1)->id));
+    EXPECT_TRUE(instance.selectedRows.contains(instance.table->row(2)->id));
 }
 
 TEST(Control, MovesItsPictures) {

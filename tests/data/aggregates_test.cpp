@@ -2,11 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <span>
+
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/expression.h"
+#include "core/modify.h"
 #include "core/rowvane.h"
+#include "data/aggregates.h"
 #include "data/arrange.h"
+#include "data/item.h"
 #include "data/row_edit.h"
 #include "data/sharing.h"
 #include "platform/text/text.h"
@@ -76,6 +82,11 @@ TEST(Aggregates, SumUpRows) {
         {one, u"var(v)", 1, u"0"},
         {one, u"stdev(v)", 1, u"0"},
         {one, u"median(d)", 1, u"5"},
+        // What has no order is neither the greatest nor as frequent as any other.
+        {fourRows, u"if(max(log(v - 2)) > 0.69, 1, 0)", 1, u"1"},
+        {pairs, u"mode(if(v = 2, log(-1), v))", 1, u"3"},
+        // There is no graph around it.
+        {fourRows, u"sum(v for graph)", 1, u""},
     };
     for (auto& [rows, expression, row, result] : cases)
         EXPECT_EQ(toUtf8(evaluateText(*withRows(rows), expression, row).value_or(u"no expression")),
@@ -114,4 +125,109 @@ TEST(Aggregates, FindGroupsAgainWhenTheirOwnerSortsThem) {
     rvGroupsRecalc(*owner);
     EXPECT_EQ(numbersOf(*other, 1), (std::vector<double>{5, 1, 1}));
     EXPECT_EQ(evaluateText(*other, u"sum(v for group 1)", 1), u"5");
+}
+
+namespace {
+
+// Rows 1 to `rows`, with computed fields in the detail band.
+std::unique_ptr<RVInstance> numbered(int rows, std::u16string_view fields) {
+    std::u16string text =
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+        u"column=(type=number name=n dbname=\"n\")) ";
+    auto instance = rvCompile(text.append(fields));
+    if (!instance) return nullptr;
+    RowSet& set = instance->table->data();
+    for (int id = 1; id <= rows; ++id) {
+        set.primary.push_back(set.newRow());
+        set.storeValue(*set.primary.back(), 1, id);
+        set.storeValue(*set.primary.back(), 2, id);
+    }
+    arrangeRows(*instance);
+    return instance;
+}
+
+std::u16string field(std::u16string_view name, std::u16string_view expression) {
+    return std::u16string(u"compute(name=")
+        .append(name)
+        .append(u" band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" expression=\"")
+        .append(expression)
+        .append(u"\") ");
+}
+
+}  // namespace
+
+TEST(Aggregates, ComputeFirstWhatTheyNeed) {
+    auto instance = numbered(4, field(u"part", u"id") + field(u"tot", u"sum(part for all)"));
+    ASSERT_TRUE(instance);
+    EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"10");
+    EXPECT_EQ(rvModify(*instance, u"part.expression=\"id*100/sum(id for all)\""), u"");
+    EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"100");
+    // Each row asks for a sum of its own.
+    EXPECT_EQ(rvModify(*instance,
+                       u"part.expression=\"number(describe(~\"evaluate('sum(id+~\" + string(id) + "
+                       u"~\" for all)',1)~\"))\""),
+              u"");
+    EXPECT_EQ(evaluateText(*instance, u"tot", 1), u"80");
+}
+
+TEST(Aggregates, AreNullWhenTheyNeedThemselves) {
+    // Whoever is asked first: in the second report x needs y and z, z needs y, and y needs x.
+    const std::u16string two = field(u"s", u"0") + field(u"a", u"s + 1");
+    const std::u16string three =
+        field(u"x", u"0") + field(u"y", u"sum(x for all)") + field(u"z", u"sum(y for all)");
+    for (const char16_t* first : {u"a", u"s", u"x", u"y", u"z"}) {
+        for (int rows : {1, 3}) {
+            const bool isShort = first[0] < u't';
+            auto instance = numbered(rows, isShort ? two : three);
+            ASSERT_TRUE(instance);
+            EXPECT_EQ(rvModify(*instance, isShort ? u"s.expression=\"sum(a for all)\""
+                                                  : u"x.expression=\"sum(y for all) + sum(z for all)\""),
+                      u"");
+            EXPECT_EQ(evaluateText(*instance, first, 1), u"");
+            for (const char16_t* name : {u"a", u"s", u"x", u"y", u"z"}) {
+                if ((name[0] < u't') != isShort) continue;
+                EXPECT_EQ(evaluateText(*instance, name, 1), u"") << toUtf8(first) << toUtf8(name) << rows;
+            }
+            rvItemSetTyped(*instance, {1, 1}, 7.0);
+            EXPECT_EQ(evaluateText(*instance, first, 1), u"");
+        }
+    }
+}
+
+// More rows than a block holds, so that sums are put together from several.
+TEST(Aggregates, TakeInTheChangeOfAnItem) {
+    constexpr int rows = 40'000;
+    auto instance = numbered(rows, u"group(level=1 by=(\"int(id / 25000)\"))");
+    ASSERT_TRUE(instance);
+    constexpr std::u16string_view sums[] = {u"sum(n for all)",           u"sum(n for group 1)",
+                                            u"max(n for group 1)",       u"count(n for all)",
+                                            u"string(avg(n), '0.0000')", u"cumulativesum(n)"};
+    auto all = [&](RVInstance& report) {
+        std::vector<std::u16string> texts;
+        for (std::u16string_view sum : sums)
+            for (int row : {100, 30'000}) texts.push_back(evaluateText(report, sum, row).value_or(u"?"));
+        return texts;
+    };
+    all(*instance);
+    for (int row : {1, 24'999, 30'000, rows}) {
+        rvItemSetTyped(*instance, {row, 2}, row * 1000.5);
+        const auto changed = all(*instance);
+        instance->table->log.everythingChanged();
+        EXPECT_EQ(changed, all(*instance)) << row;
+    }
+}
+
+TEST(Aggregates, RunOverTheRowsOfAnObject) {
+    auto instance = numbered(5, u"");
+    ASSERT_TRUE(instance);
+    constexpr std::array<std::int32_t, 3> odd{4, 2, 0};
+    {
+        const ObjectRows point(*instance, odd);
+        EXPECT_EQ(evaluateText(*instance, u"sum(id for graph)", 1), u"9");
+        EXPECT_EQ(evaluateText(*instance, u"first(id for object) + count(id for crosstab)", 1), u"8");
+        EXPECT_EQ(evaluateText(*instance, u"cumulativesum(id for graph)", 3), u"8");
+        const ObjectRows other(*instance, std::span(odd).first(1));
+        EXPECT_EQ(evaluateText(*instance, u"sum(id for graph)", 1), u"5");
+    }
+    EXPECT_EQ(evaluateText(*instance, u"sum(id for graph)", 1), u"");
 }

@@ -117,7 +117,7 @@ void fillTable(RVInstance& instance) {
     }
     rows.changeItem(*rows.primary[1], 3, 7.0);
     rows.setMarks(*rows.primary[3], {.isNew = true});
-    instance.selectedRows = {rows.primary[0]->id};
+    instance.selectedRows.insert(rows.primary[0]->id);
 }
 
 }  // namespace

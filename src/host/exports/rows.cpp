@@ -10,7 +10,6 @@
 #include "data/row_events.h"
 #include "data/row_moves.h"
 #include "data/sharing.h"
-#include "expr/aggregate.h"
 #include "expr/compile.h"
 #include "expr/evaluate.h"
 #include "host/api_frame.h"
@@ -19,23 +18,6 @@
 // Retrieving and finding rows.
 
 using namespace rowvane;
-
-namespace {
-
-// Compiled once for a search that is asked for row by row.
-const RVExprNode* findCondition(RVInstance& instance, std::u16string_view text) {
-    RVAttribute& last = instance.evaluation.findCondition;
-    if (!last || last->source != text || instance.evaluation.findNames != instance.namesGeneration) {
-        RVAttribute compiled = rvExprCompileReport(instance, text, RootKind::Boolean);
-        if (!compiled || !compiled->tree) return nullptr;
-        rvExprBindAggregates(instance, *compiled->tree);
-        last = std::move(compiled);
-        instance.evaluation.findNames = instance.namesGeneration;
-    }
-    return &*last->tree;
-}
-
-}  // namespace
 
 int32_t rvRetrieve(RVHandle control, const ::RVRetrieveArgs* args, int32_t messages) {
     return withRows(control, [=](RVInstance& instance) { return retrieve(instance, args, messages != 0); });
@@ -94,8 +76,9 @@ int32_t rvShareDataOff(RVHandle control) {
 
 int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int32_t end) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
-        const RVExprNode* condition = expression ? findCondition(instance, textOf(expression)) : nullptr;
-        if (!condition) return RV_ERR_HANDLE;
+        const RVAttribute condition =
+            expression ? rvExprForRequest(instance, textOf(expression), RootKind::Boolean) : nullptr;
+        if (!condition || !condition->tree) return RV_ERR_HANDLE;
         int rows = instance.table->rowCount();
         if (rows == 0) return 0;
         int row = std::clamp(start, 1, rows), last = std::clamp(end, 1, rows);
@@ -103,7 +86,7 @@ int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int3
         RVExprEvalContext context(instance, 0);
         for (;; row += step) {
             context.moveTo(row - 1);
-            if (rvExprEvalBoolean(*condition, context) == 1) return row;
+            if (rvExprEvalBoolean(*condition->tree, context) == 1) return row;
             if (row == last) return 0;
         }
     });
