@@ -106,9 +106,12 @@ bool compareDecimals(const RVExprNode& node, const RVExprEvalContext& context) {
 }
 
 int logic(const RVExprNode& node, const RVExprEvalContext& context) {
-    int left = rvExprEvalBoolean(node[0], context);
-    if (node.opcode == Op::And ? left != 1 : left == 1) return left;
-    return rvExprEvalBoolean(node[1], context);
+    int value = -1;
+    for (const RVExprNode& operand : node.operands) {
+        value = rvExprEvalBoolean(operand, context);
+        if (node.opcode == Op::And ? value != 1 : value == 1) break;
+    }
+    return value;
 }
 
 bool like(const RVExprNode& node, const RVExprEvalContext& context) {

@@ -21,8 +21,13 @@ RVDecimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& con
             return -rvExprEvalDecimal(node[0], context);
         case Op::DecimalAbs:
             return abs(rvExprEvalDecimal(node[0], context));
+        case Op::DecimalAdd: {
+            RVDecimal sum = rvExprEvalDecimal(node[0], context);
+            for (std::size_t i = 1; i < node.operands.size(); ++i)
+                sum = sum + rvExprEvalDecimal(node[i], context);
+            return sum;
+        }
         case Op::DecimalMultiply:
-        case Op::DecimalAdd:
         case Op::DecimalSubtract:
         case Op::DecimalDivide:
         case Op::DecimalMod: {
@@ -31,8 +36,6 @@ RVDecimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& con
             switch (node.opcode) {
                 case Op::DecimalMultiply:
                     return a * b;
-                case Op::DecimalAdd:
-                    return a + b;
                 case Op::DecimalSubtract:
                     return a - b;
                 case Op::DecimalDivide:

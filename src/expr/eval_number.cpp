@@ -34,8 +34,15 @@ double rvExprEvalDouble(const RVExprNode& node, const RVExprEvalContext& context
             double a = rvExprEvalDouble(node[0], context);
             return isNull(a) ? a : -a;
         }
+        case Op::Add: {
+            double sum = rvExprEvalDouble(node[0], context);
+            for (std::size_t i = 1; i < node.operands.size(); ++i) {
+                const double next = rvExprEvalDouble(node[i], context);
+                sum = isNull(sum) || isNull(next) ? nullNumber : sum + next;
+            }
+            return sum;
+        }
         case Op::Multiply:
-        case Op::Add:
         case Op::Subtract:
         case Op::Divide:
         case Op::Power: {
@@ -45,8 +52,6 @@ double rvExprEvalDouble(const RVExprNode& node, const RVExprEvalContext& context
             switch (node.opcode) {
                 case Op::Multiply:
                     return a * b;
-                case Op::Add:
-                    return a + b;
                 case Op::Subtract:
                     return a - b;
                 case Op::Divide:

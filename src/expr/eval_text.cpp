@@ -12,12 +12,14 @@ namespace {
 constexpr std::size_t longestJoin = 32000;
 
 std::u16string_view join(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer& buffer) {
-    std::u16string_view left = rvExprValueToText(node[0], context, buffer);
-    if (isNull(left)) return {};
+    std::u16string_view all = rvExprValueToText(node[0], context, buffer);
     TextBuffer more;
-    std::u16string_view right = rvExprValueToText(node[1], context, more);
-    if (isNull(right) || left.size() + right.size() > longestJoin) return {};
-    return buffer.join(left, right);
+    for (std::size_t i = 1; i < node.operands.size() && !isNull(all); ++i) {
+        std::u16string_view next = rvExprValueToText(node[i], context, more);
+        if (isNull(next) || all.size() + next.size() > longestJoin) return {};
+        all = buffer.join(all, next);
+    }
+    return all;
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "expr/parser.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 
 #include "core/instance.h"
@@ -198,7 +199,14 @@ RVExprNode RVExprParser::apply(const Operator& applied, RVExprNode left) {
             if (!isNumeric(type)) return fail(text_id::NumberExpected);
             opcode = typedForm(opcode, type);
     }
-    return node(opcode, operandsOf(std::move(left), std::move(right)));
+    // A chain of any length is one node: a or b or c.
+    constexpr Op chains[] = {Op::And, Op::Or, Op::Add, Op::DecimalAdd, Op::Concat};
+    if (opcode != left.opcode || std::ranges::find(chains, opcode) == std::end(chains))
+        return node(opcode, operandsOf(std::move(left), std::move(right)));
+    left.height = std::max<std::uint16_t>(left.height, right.height + 1);
+    if (left.height > RVExprNode::maxHeight) return fail(text_id::ExpressionTooDeep);
+    left.operands.push_back(std::move(right));
+    return left;
 }
 
 RVExprNode RVExprParser::applyLike(RVExprNode left) {

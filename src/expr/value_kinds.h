@@ -5,7 +5,7 @@
 
 // The types of value behind one interface, for operations that do the same with each. Values are compared
 // exactly here: numbers without tolerance, texts by character code with their blanks, a date before its
-// midnight.
+// midnight. What isn't a number, such as log(-1), is like null: it equals nothing.
 
 namespace rowvane {
 
@@ -14,7 +14,7 @@ struct NumberValues {
     static Value of(const RVExprNode& node, const RVExprEvalContext& context, TextBuffer&) {
         return rvExprEvalDouble(node, context);
     }
-    static bool isNull(double value) { return rowvane::isNull(value); }
+    static bool isNull(double value) { return rowvane::isNull(value) || std::isnan(value); }
     static int order(double a, double b) { return a < b ? -1 : a > b; }
 };
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -43,7 +44,10 @@ int textWidth(const RVInstance& instance, const RVExprNode& node) {
         case Op::WordCap:
             return rvExprWidthOf(instance, node[0]);
         case Op::Concat:
-            return rvExprWidthOf(instance, node[0]) + rvExprWidthOf(instance, node[1]);
+            return std::accumulate(node.operands.begin(), node.operands.end(), 0,
+                                   [&](int width, const RVExprNode& operand) {
+                                       return std::min(width + rvExprWidthOf(instance, operand), widest);
+                                   });
         case Op::Replace:
         case Op::ReplaceBytes:
             return rvExprWidthOf(instance, node[0]) + rvExprWidthOf(instance, node[3]);

@@ -117,10 +117,12 @@ TEST(ExprCompile, TakesALiteralBeforeTheTab) {
 }
 
 TEST(ExprCompile, RefusesTextsThatAreTooDeep) {
-    std::u16string parentheses(100'000, u'('), sum = u"1";
+    std::u16string parentheses(100'000, u'('), difference = u"1", sum = u"1";
+    for (int i = 0; i < 100'000; ++i) difference += u"-1";
     for (int i = 0; i < 100'000; ++i) sum += u"+1";
     EXPECT_EQ(compile(parentheses), "Expression is nested too deeply.");
-    EXPECT_EQ(compile(sum), "Expression is nested too deeply.");
+    EXPECT_EQ(compile(difference), "Expression is nested too deeply.");
+    EXPECT_TRUE(compile(sum).starts_with("(Add 1 1 1 ")) << "a chain isn't deep";
 }
 
 TEST(ExprNode, KnowsItsStoredSizeAndEqualTrees) {
