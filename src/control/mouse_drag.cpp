@@ -62,8 +62,9 @@ bool MouseDrag::finish(RVRowvaneCtrl& control, Point at) {
 
 void MouseDrag::resizeRow(RVRowvaneCtrl& control, int distance) const {
     const ReportView& view = control.view();
-    if (row_ < 0 || row_ >= view.layout.rowCount()) return;
-    const int height = std::max(view.layout.line(row_).height + distance, 0);
+    const std::optional<LayoutLine> line = view.layout.line(row_);
+    if (!line) return;
+    const int height = std::max(line->height + distance, 0);
     rvSetDetailHeight(view.instance, row_ + 1, row_ + 1, rvPixelsToUnitsY(view.instance, height));
 }
 

@@ -56,6 +56,7 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
     auto page = [&](int direction) {
         if (!control) return cell.row + direction;
         const ReportView& view = control->view();
+        if (view.layout.rowCount() == 0) return cell.row + direction;
         return rowAcross(view, view.scrollY + std::int64_t{direction} * view.frame().rows.height);
     };
     switch (action) {
@@ -113,15 +114,16 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
 void showRow(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
     const ReportView& view = control.view();
     const RVTableBlock& table = *view.instance.table;
-    const LayoutLine line = view.layout.line(row);
+    const std::optional<LayoutLine> line = view.layout.line(row);
+    if (!line) return;  // it is still on its way
     const std::int32_t height = view.frame().rows.height;
-    std::int64_t top = line.top;
+    std::int64_t top = line->top;
     if (action != ScrollAction::NextPage && action != ScrollAction::PriorPage) {
         if (row >= table.firstVisibleRow && row <= table.lastVisibleRow) return;
         const bool isNext =
-            line.firstRow <= table.lastVisibleRow + line.rowCount && row > table.lastVisibleRow;
-        if (view.instance.groups.empty() && isNext && line.height < height)
-            top = view.layout.line(rowAcross(view, line.bottom() - height)).top;
+            line->firstRow <= table.lastVisibleRow + line->rowCount && row > table.lastVisibleRow;
+        if (view.instance.groups.empty() && isNext && line->height < height)
+            top = view.layout.line(rowAcross(view, line->bottom() - height))->top;
     }
     if (!view.instance.groups.empty() && height > 0) top -= top % height;
     scrollVertically(control, static_cast<int>(std::min<std::int64_t>(top, INT32_MAX)));

@@ -59,7 +59,7 @@ int verticalScrollMaximum(RVRowvaneCtrl& control) {
     if (!view.instance.groups.empty()) return narrowed((height + page - 1) / page * page - page);
     LayoutLine line = view.layout.lineAt(height - page);
     if (line.top < height - page && line.lastRow() + 1 < view.layout.rowCount())
-        line = view.layout.line(line.lastRow() + 1);
+        line = *view.layout.line(line.lastRow() + 1);
     return narrowed(std::max(line.top, height - page));
 }
 

@@ -37,7 +37,11 @@ LayoutLine RVLayout::lineInRun(std::size_t strip, std::int32_t line) const {
             .rowCount = std::min(rowsPerLine_, runEnd(strip) - first)};
 }
 
-LayoutLine RVLayout::line(std::int32_t row) const {
+std::optional<LayoutLine> RVLayout::line(std::int32_t row) const {
+    return row >= 0 && row < rowCount_ ? std::optional(lineOf(row)) : std::nullopt;
+}
+
+LayoutLine RVLayout::lineOf(std::int32_t row) const {
     std::size_t run = runOf(row);
     return lineInRun(run, (row - strips_[run].row) / rowsPerLine_);
 }
@@ -62,9 +66,9 @@ std::size_t RVLayout::stripAt(std::int64_t y) const {
 LayoutLine RVLayout::lineAt(std::int64_t y) const {
     assert(rowCount_ > 0);
     std::size_t strip = stripAt(y);
-    if (strip == strips_.size()) return line(rowCount_ - 1);
+    if (strip == strips_.size()) return lineOf(rowCount_ - 1);
     const LayoutStrip& found = strips_[strip];
-    if (found.kind != RVBandKind::Detail) return line(found.row);
+    if (found.kind != RVBandKind::Detail) return lineOf(found.row);
     return lineInRun(strip, y <= found.top ? 0 : static_cast<std::int32_t>((y - found.top) / found.height));
 }
 
@@ -86,7 +90,7 @@ std::int32_t RVLayout::pages() const {
 
 std::int32_t RVLayout::pageOf(int row) const {
     if (strips_.empty()) return 0;
-    const LayoutLine found = line(std::clamp(row, 0, rowCount_ - 1));
+    const LayoutLine found = lineOf(std::clamp(row, 0, rowCount_ - 1));
     const std::int32_t first = std::min(pageAt(found.top), pages() - 1);
     return turnedTo_ ? std::clamp(*turnedTo_, first, std::max(first, pageAt(found.bottom() - 1))) : first;
 }
@@ -117,7 +121,7 @@ std::optional<std::int32_t> RVLayout::rowHeight(int row) const {
     if (!instance_->detail->heightAutosize) return std::nullopt;
     // While rows are measured their heights can't depend on themselves.
     if (!finished_ || row >= rowCount_) return 0;
-    return rvPixelsToUnitsY(*instance_, line(row).height);
+    return rvPixelsToUnitsY(*instance_, lineOf(row).height);
 }
 
 }  // namespace rowvane

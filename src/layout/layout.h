@@ -78,8 +78,8 @@ class RVLayout : public RVPageLayout {
     std::int32_t rowCount() const { return rowCount_; }
     std::int32_t rowsPerLine() const { return rowsPerLine_; }
 
-    // The row has to exist.
-    LayoutLine line(std::int32_t row) const;
+    // None for a row that isn't laid out: while rows are coming there are more than the layout knows.
+    std::optional<LayoutLine> line(std::int32_t row) const;
     // The line at y; beside a group's band the line to which it belongs; above and below everything the first
     // and the last. There have to be rows.
     LayoutLine lineAt(std::int64_t y) const;
@@ -141,6 +141,7 @@ class RVLayout : public RVPageLayout {
  private:
     friend class RVLayoutEngine;
 
+    LayoutLine lineOf(std::int32_t row) const;  // the row has to exist, also below
     std::int32_t pageOf(int row) const;
     std::size_t runOf(std::int32_t row) const;
     std::int32_t runEnd(std::size_t strip) const;  // the first row behind the run

@@ -14,6 +14,7 @@ namespace rowvane {
 
 RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& request, RVLayout& result)
     : instance_(instance),
+      rowMoves_(instance.table ? instance.table->rowMoves : 0),
       request_(request),
       result_(result),
       context_(instance, request.fonts),
@@ -35,7 +36,7 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
         result_.columns_ = std::max(instance.print.columns, 1);
 }
 
-void RVLayoutEngine::run() {
+bool RVLayoutEngine::run() {
     // Measured texts may ask for their row and its page.
     struct Restore {
         std::uint32_t id;
@@ -71,10 +72,12 @@ void RVLayoutEngine::run() {
         group.endLevel = isLast ? 0 : std::clamp(next->level, 0, levels());
         findCollapsedLevel(group);
         placeGroup(group);
+        if (rowsHaveMoved()) return false;
         group.startLevel = group.endLevel;
         if (!isLast) ++next;
     }
-    result_.finished_ = true;
+    result_.finished_ = !rowsHaveMoved();
+    return result_.finished_;
 }
 
 // The bands of the page from the top down, each header a pixel below the one before it; the footer at the
@@ -135,9 +138,11 @@ void RVLayoutEngine::placeGroup(const Group& group) {
         std::int32_t startLevel = startsGroup ? group.startLevel : levels();
 
         std::int64_t headers = measureHeaders(row, startLevel, breaksPages_ && pageY() == 0);
+        if (rowsHaveMoved()) return;
         const LayoutLine line{.firstRow = row, .rowCount = lineEnd - row};
         measureAt(pageY() + headers);
         std::int32_t height = lineHeight(line);
+        if (rowsHaveMoved()) return;
         measureAt(pageY() + headers + height);
         std::int64_t trailers = endsGroup ? measureTrailers(group) : 0;
 
@@ -150,6 +155,7 @@ void RVLayoutEngine::placeGroup(const Group& group) {
             if ((height > space && !goesOnHere(line, headers, space)) || anyStarts(&RVGroup::newPage)) {
                 headers = measureHeaders(row, startLevel, true);
                 startPage(anyStarts(&RVGroup::resetPageCount), headers + height + trailers);
+                if (rowsHaveMoved()) return;
                 if (cutsRows_) {
                     measureAt(pageY() + headers);
                     height = lineHeight(line);
@@ -325,9 +331,12 @@ void RVLayoutEngine::startPage(bool restartsNumber, std::int64_t needed) {
 }
 
 RVLayout layout(RVInstance& instance, const LayoutRequest& request) {
-    RVLayout result;
-    RVLayoutEngine(instance, request, result).run();
-    return result;
+    constexpr int mostAttempts = 10;  // an owner may add a row whenever it hears of one
+    for (int attempt = 1;; ++attempt) {
+        RVLayout result;
+        if (RVLayoutEngine(instance, request, result).run()) return result;
+        if (attempt == mostAttempts) return RVLayout();
+    }
 }
 
 }  // namespace rowvane

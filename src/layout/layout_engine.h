@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "core/instance.h"
+#include "core/table_block.h"
 #include "layout/layout.h"
 #include "layout/sliding_object.h"
 
@@ -13,7 +14,8 @@ namespace rowvane {
 class RVLayoutEngine {
  public:
     RVLayoutEngine(RVInstance&, const LayoutRequest&, RVLayout& result);
-    void run();
+    // False when the rows changed under it: what stands in the result is worth nothing then.
+    bool run();
 
  private:
     struct Group {
@@ -21,6 +23,10 @@ class RVLayoutEngine {
         std::int32_t startLevel;  // the outermost that starts with the first row; the number of levels: none
         std::int32_t endLevel;    // the outermost that ends with the last row
     };
+
+    // Whether the user, whom a report inside asked for its arguments, or the owner changed the rows
+    // meanwhile.
+    bool rowsHaveMoved() const { return instance_.table && instance_.table->rowMoves != rowMoves_; }
 
     void placeFrame();
     bool needsPageBreaks() const;
@@ -47,6 +53,7 @@ class RVLayoutEngine {
     std::int64_t pageY() const { return y_ - pageTop_; }
 
     RVInstance& instance_;
+    const std::uint32_t rowMoves_;
     const LayoutRequest& request_;
     RVLayout& result_;
     RVPaintContext context_;

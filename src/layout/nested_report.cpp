@@ -260,6 +260,7 @@ std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::in
 
 // For the present rows of the parent. False when the report can't be had.
 bool RVNestedReport::prepare() {
+    if (isRetrieving_) return child_ != nullptr;  // an owner who hears of it asks
     const RVTableBlock* table = parent_.table.get();
     // The child may have got another data source, or share the rows of another control.
     const bool showsOthers = shown_ && !shown_->areStored && &child_->table->data() != &shown_->set;
@@ -303,7 +304,7 @@ RVInstance* RVNestedReport::showFor(std::int32_t row) {
 // The rows that belong to a row of the parent; null when there are none or they can't be had.
 RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
     const RVTableBlock* table = parent_.table.get();
-    if (!table || !table->row(row) || !prepare()) return nullptr;
+    if (!table || !table->row(row) || isRetrieving_ || !prepare()) return nullptr;
 
     auto arguments = argumentsFor(row);
     if (!arguments) return nullptr;
@@ -322,9 +323,11 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
     Rows* added = rows.get();
     turnTo(*added);
     const std::int32_t evaluationRow = std::exchange(parent_.evaluation.row, row);
+    const std::uint32_t moves = table->rowMoves;
     const bool isThere = retrieve(*arguments);
     parent_.evaluation.row = evaluationRow;
-    return isThere ? added : nullptr;
+    // The owner or the user, who was asked for arguments, may have taken the row away.
+    return isThere && moves == table->rowMoves ? added : nullptr;
 }
 
 int RVNestedReport::rowCount() const {

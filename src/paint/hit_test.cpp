@@ -54,8 +54,8 @@ std::optional<PlacedObject> rvHitTestObjects(const ReportView& view, const RVBan
                                              Point at, std::optional<RVGobKind> kind) {
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
-    bool isLine = band.kind() == RVBandKind::Detail && row >= 0 && row < view.layout.rowCount();
-    auto& placed = objects.place(band, isLine ? view.layout.line(row) : LayoutLine{.firstRow = row});
+    const auto line = band.kind() == RVBandKind::Detail ? view.layout.line(row) : std::nullopt;
+    auto& placed = objects.place(band, line.value_or(LayoutLine{.firstRow = row}));
     for (bool boxes : {false, true}) {
         for (auto object = placed.rbegin(); object != placed.rend(); ++object) {
             const RVGobKind own = object->gob->kind();
@@ -88,7 +88,7 @@ HitPlace placeAt(const ReportView& view, int y) {
     if (found == view.layout.strips().size() || view.layout.strips()[found].top > at) {
         // Below the last row, or the rest of a page.
         rows.row = view.layout.lineAt(at).firstRow;
-        rows.top = view.layout.line(rows.row).top;
+        rows.top = view.layout.line(rows.row)->top;
         if (found == view.layout.strips().size()) rows.band = instance.summary.get();
         return rows;
     }
@@ -117,7 +117,7 @@ HitPlace placeAt(const ReportView& view, int y) {
 
 // The row whose label lies at a point of its sheet.
 std::int32_t rowOfLabelAt(const ReportView& view, std::int32_t firstRow, Point onSheet) {
-    const LayoutLine sheet = view.layout.line(firstRow);
+    const LayoutLine sheet = view.layout.line(firstRow).value_or(LayoutLine{.rowCount = 0});
     for (int label = 0; label < sheet.rowCount; ++label)
         if (labelPlace(view.instance, label).contains(onSheet)) return sheet.firstRow + label;
     return -1;

@@ -177,7 +177,7 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     if (hasRows) leaveOutRepeatedValues(row, startsPage);
 
     fillArea(isFirst ? area_ : intersect({pane.left, corner.y, pane.right, corner.y + height}, area_), band);
-    paintObjects(band, hasRows && !showsOneRow() ? layout.line(row) : LayoutLine{.firstRow = row}, corner);
+    paintObjects(band, hasRows && !showsOneRow() ? *layout.line(row) : LayoutLine{.firstRow = row}, corner);
     // People see where labels end; on paper that is cut already.
     if (instance_.style == RVPresentationStyle::Label && instance_.print.preview)
         paintLabelOutlines(instance_, canvas_, corner, area_);

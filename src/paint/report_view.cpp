@@ -87,7 +87,7 @@ void rvVisibleRowsCompute(ReportView& view) {
         first = view.layout.lineAt(view.scrollY).firstRow;
         std::int64_t bottom = view.scrollY + view.frame().rows.height;
         LayoutLine line = view.layout.lineAt(bottom - 1);
-        if (line.bottom() > bottom && line.firstRow > first) line = view.layout.line(line.firstRow - 1);
+        if (line.bottom() > bottom && line.firstRow > first) line = *view.layout.line(line.firstRow - 1);
         last = line.lastRow();
     }
     if (first == table.firstVisibleRow && last == table.lastVisibleRow) return;
@@ -97,13 +97,12 @@ void rvVisibleRowsCompute(ReportView& view) {
 
 std::optional<Rect> rvRowRect(const ReportView& view, std::int32_t row) {
     const RVTableBlock& table = *view.instance.table;
-    if (row < 0 || row >= view.layout.rowCount()) return std::nullopt;
-    LayoutLine line = view.layout.line(row);
-    if (line.lastRow() < table.firstVisibleRow || line.firstRow > table.lastVisibleRow + 1)
+    const std::optional<LayoutLine> line = view.layout.line(row);
+    if (!line || line->lastRow() < table.firstVisibleRow || line->firstRow > table.lastVisibleRow + 1)
         return std::nullopt;
     const RVBand& detail = *view.instance.detail;
-    return Rect{0, rvBandToWindowY(view, detail, line.top), view.size.width,
-                rvBandToWindowY(view, detail, line.bottom())};
+    return Rect{0, rvBandToWindowY(view, detail, line->top), view.size.width,
+                rvBandToWindowY(view, detail, line->bottom())};
 }
 
 namespace {
@@ -111,11 +110,11 @@ namespace {
 // Where a band stands that belongs to a row.
 LayoutLine lineOf(const ReportView& view, const RVBand& band, std::int32_t row) {
     const RVLayout& layout = view.layout;
-    if (!scrollsWithRows(band) || row < 0 || row >= layout.rowCount()) return {.firstRow = row};
-    const LayoutLine line = layout.line(row);
-    if (band.kind() == RVBandKind::Detail) return line;
+    const std::optional<LayoutLine> line = layout.line(row);
+    if (!scrollsWithRows(band) || !line) return {.firstRow = row};
+    if (band.kind() == RVBandKind::Detail) return *line;
     const std::span<const LayoutStrip> strips = layout.strips();
-    const auto rows = strips.begin() + static_cast<std::ptrdiff_t>(layout.stripAt(line.top));
+    const auto rows = strips.begin() + static_cast<std::ptrdiff_t>(layout.stripAt(line->top));
     auto isBand = [&](const LayoutStrip& strip) {
         return strip.kind == band.kind() && strip.level == band.groupLevel;
     };
@@ -199,10 +198,11 @@ DataCell rvNUpToDataRowCol(const ShownCell& cell) {
 }
 
 ShownCell rvDataToNUpRowCol(const ReportView& view, const DataCell& cell) {
-    if (cell.row < 0 || cell.row >= view.layout.rowCount()) return {};
+    const std::optional<LayoutLine> line = view.layout.line(cell.row);
+    if (!line) return {};
     // On a sheet of labels each row has the band for itself.
     bool sharesBand = view.instance.style != RVPresentationStyle::Label;
-    ShownCell shown{.row = sharesBand ? view.layout.line(cell.row).firstRow : cell.row};
+    ShownCell shown{.row = sharesBand ? line->firstRow : cell.row};
     for (auto& gob : view.instance.detail->objects()) {
         if (gob->tableColumn() != cell.column || gob->kind() != RVGobKind::Column) continue;
         auto& object = static_cast<RVColumnGob&>(*gob);

@@ -84,7 +84,7 @@ TEST(Control, MovesRowsWhenOthersGrow) {
                u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\")",
                {1, 2, 1, 3, 1}));
     const ReportView& view = rvInstanceGetCtrl(control.instance)->view();
-    const std::int64_t before = view.layout.line(4).top;
+    const std::int64_t before = view.layout.line(4)->top;
     RVTableBlock& table = *control.instance.table;
     auto insert = [&](int row, double value) {
         auto* added = table.rows().newRow();
@@ -96,7 +96,7 @@ TEST(Control, MovesRowsWhenOthersGrow) {
     table.rows().storeValue(*table.row(4), 1, 4.0);
     itemChanged(control.instance, 4, 1);
     insert(0, 1);
-    EXPECT_EQ(rvInstanceGetCtrl(control.instance)->view().layout.line(6).top, before + 40);
+    EXPECT_EQ(rvInstanceGetCtrl(control.instance)->view().layout.line(6)->top, before + 40);
 }
 
 TEST(Control, PutsAChangedRowIntoItsGroup) {

@@ -257,8 +257,8 @@ TEST_F(Hands, DragWhatCanBeMoved) {
 
     drag(window, {550, 19}, {550, 29});
     const RVLayout& layout = rvInstanceGetCtrl(*instance)->view().layout;
-    EXPECT_EQ(layout.line(0).height, 30);
-    EXPECT_EQ(layout.line(1).height, 20);
+    EXPECT_EQ(layout.line(0)->height, 30);
+    EXPECT_EQ(layout.line(1)->height, 20);
 }
 
 TEST_F(Hands, SayWhatTheyLookFor) {

@@ -37,7 +37,7 @@ TEST(LabelSheet, ShowsARowOnEachLabelAndCutsWhatIsTooWide) {
 
     RVPaintContext context(*instance, FontSource::MeasuringOnly);
     RVSlidingObject objects(*instance, context);
-    auto& placed = objects.place(*instance->detail, laidOut.line(7));
+    auto& placed = objects.place(*instance->detail, *laidOut.line(7));
     ASSERT_EQ(placed.size(), 2U);
     EXPECT_EQ(placed[1].row, 7);
     EXPECT_EQ(placed[1].rect, (Rect{190, 10, 211, 20}));

@@ -44,11 +44,11 @@ TEST(Layout, RowsSideBySideShareALine) {
     auto instance = report(u"rowvane(units=1 rows_per_detail=3) header(height=0) detail(height=10)", 7);
     RVLayout laidOut = layout(*instance, {.height = 1000});
     EXPECT_EQ(laidOut.height(), 30);
-    LayoutLine line = laidOut.line(4);
+    LayoutLine line = *laidOut.line(4);
     EXPECT_EQ(line.top, 10);
     EXPECT_EQ(line.firstRow, 3);
     EXPECT_EQ(line.lastRow(), 5);
-    EXPECT_EQ(laidOut.line(6).lastRow(), 6);
+    EXPECT_EQ(laidOut.line(6)->lastRow(), 6);
 }
 
 TEST(Layout, GroupHeadersAreRepeatedOnEveryPage) {
@@ -211,7 +211,7 @@ TEST(Layout, PlacesEveryRowOfAnyDefinition) {
 
         std::int64_t above = 0;
         for (int row = 0; row < laidOut.rowCount(); ++row) {
-            LayoutLine line = laidOut.line(row);
+            LayoutLine line = *laidOut.line(row);
             ASSERT_LE(line.firstRow, row);
             ASSERT_GE(line.lastRow(), row);
             ASSERT_GE(line.top, above);

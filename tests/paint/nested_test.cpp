@@ -29,6 +29,8 @@
 #include "platform/draw/recording_canvas.h"
 #include "platform/library_file.h"
 #include "platform/text/text.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/user_interface.h"
 
 using namespace rowvane;
 using testing::ElementsAre;
@@ -135,7 +137,7 @@ TEST_F(Nested, EachRowShowsItsOwnRows) {
     view.layOut();
     // 20 above, a header of 10 and a pixel, 20 for each row, 5 for the footer; nothing where there are none.
     std::vector<std::int32_t> heights;
-    for (int row = 0; row < view.layout.rowCount(); ++row) heights.push_back(view.layout.line(row).height);
+    for (int row = 0; row < view.layout.rowCount(); ++row) heights.push_back(view.layout.line(row)->height);
     EXPECT_THAT(heights, ElementsAre(76, 30, 96));
     RecordingCanvas canvas;
     paintReport(view, canvas, {0, 0, 300, 300});
@@ -144,7 +146,7 @@ TEST_F(Nested, EachRowShowsItsOwnRows) {
     // The rows go by the arguments of the moment.
     instance->table->rows().storeValue(*instance->table->row(0), 1, 3.0);
     view.layOut();
-    EXPECT_EQ(view.layout.line(0).height, 96);
+    EXPECT_EQ(view.layout.line(0)->height, 96);
 }
 
 TEST_F(Nested, GrowsTheReportAroundWhenItIsChanged) {
@@ -155,7 +157,7 @@ TEST_F(Nested, GrowsTheReportAroundWhenItIsChanged) {
     auto& staff = static_cast<RVReportGob&>(*instance->findObject(u"staff"));
     EXPECT_EQ(rvModify(*RVNestedReport::of(*instance, staff).instance(), u"rowvane.detail.height=30"), u"");
     view.layOut();
-    EXPECT_EQ(view.layout.line(0).height, 96);  // 10 more for each of its two rows
+    EXPECT_EQ(view.layout.line(0)->height, 96);  // 10 more for each of its two rows
 }
 
 TEST_F(Nested, ColumnsShowWhatOtherReportsCallTheirValues) {
@@ -365,6 +367,31 @@ TEST_F(Nested, BordersStayOnThePagesOfTheirReports) {
         return canvas.describe();
     };
     EXPECT_EQ(firstPage(u"2"), firstPage(u"0"));
+}
+
+// Whoever is asked can do anything before he answers.
+TEST_F(Nested, IsLaidOutAnewWhenTheUserChangesTheRowsMeanwhile) {
+    struct Person : UserInterface {
+        void answerDialog(Dialog& dialog) override {
+            constexpr int firstValue = 114, ok = 1;
+            EXPECT_EQ(rvTableDeleteRow(*report, 1, RVBuffer::Primary), 1);
+            EXPECT_EQ(rvTableDeleteRow(*report, 1, RVBuffer::Primary), 1);
+            dialog.type(firstValue, u"3");
+            dialog.press(ok);
+        }
+        RVInstance* report = nullptr;
+    } person;
+    auto instance = compile(
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=40 height.autosize=yes) "
+        u"footer(height=0) table(column=(type=long name=a dbname=\"a\")) data(1, 2, 3) report(band=detail "
+        u"name=staff x=\"0\" y=\"0\" width=\"200\" height=\"40\" height.autosize=yes border=\"0\" "
+        u"dataobject=\"employees\")");
+    instance->noUserPrompt = false;
+    person.report = instance.get();
+    UserPresence here{person};
+    const RVLayout shown = layout(*instance, {.height = 300});
+    EXPECT_EQ(shown.rowCount(), 1);
+    EXPECT_EQ(shown.line(0)->height, 75);
 }
 
 TEST_F(Nested, CompositeShowsTheRowsThatHostsGiveItsReports) {

@@ -58,3 +58,34 @@ TEST_F(Scrolling, LetsProgramsSelectCells) {
     EXPECT_NE(error, nullptr);
     rvStgFree(control, error);
 }
+
+// The window shows what it knows of the rows; the others are still on their way.
+TEST(ScrollingRows, GoesOnWhileTheyCome) {
+    RVLogin login{};
+    login.database = u":memory:";
+    RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
+    RVHandle control = rvCompile(
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+        u"table(column=(type=long name=a dbname=\"a\") retrieve=\"SELECT a FROM (WITH RECURSIVE n(a) AS "
+        u"(SELECT "
+        u"1 UNION ALL SELECT a + 1 FROM n WHERE a < 300) SELECT a FROM n)\") "
+        u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"50\" height=\"16\" tabsequence=10)",
+        nullptr, nullptr, nullptr);
+    rvCreateWindow(nullptr, u"", 0x10000000, 0, 0, 100, 201, nullptr, 0, nullptr, control);
+    rvSetTrans(control, transaction);
+    rvSetEventFlags(nullptr, ~0u, ~0u, control);
+    DS_SetNotifyFunc(
+        control, [](RVHandle teller, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void*) {
+            static int rows = 0;
+            if (wParam >> 16 != RV_EVENT_ROW_RETRIEVED) return 0;
+            constexpr std::uint32_t requests[] = {RV_MSG_GO_TO_ROW, RV_MSG_NEXT_PAGE, RV_MSG_LAST_CELL,
+                                                  RV_MSG_PRIOR_PAGE, RV_MSG_NEXT_ROW};
+            ++rows;
+            rvSendMessage(teller, requests[rows % 5], 0, rows);
+            return 0;
+        });
+    EXPECT_EQ(rvRetrieve(control, nullptr, 1), 300);
+    EXPECT_EQ(rvSendMessage(control, RV_MSG_GO_TO_ROW, 0, 300), 291);
+    rvFree(control);
+    rvTransactionFree(transaction);
+}
