@@ -54,6 +54,10 @@ std::u16string typedDateFormat() {
 }  // namespace
 
 std::u16string rvExprEvalText(RVInstance& instance, const RVExprRoot& root, std::int32_t row) {
+    if (!root.tree) {  // it didn't compile
+        auto* literal = std::get_if<std::u16string>(&root.literal);
+        return literal ? *literal : std::u16string();
+    }
     row = insideRows(instance, row);
     TextBuffer buffer;
     CellValue value = rvExprEvalValue(*root.tree, RVExprEvalContext(instance, row), buffer);

@@ -103,6 +103,8 @@ ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_v
     instance.owner.notify.object = instance.findColumnObject(column);
     instance.owner.notify.text = text.value_or(u"");
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemError);
+    // The owner may have given the control another data source.
+    if (column > instance.table->columnCount()) return ItemErrorAnswer::Refuse;
     if (answer >= 1 && answer <= 3) return static_cast<ItemErrorAnswer>(answer);
 
     const RVAttribute& message = instance.table->column(column).validationMessage;

@@ -78,6 +78,7 @@ bool replaceTable(RVSyntaxContext& context) {
     // The table stays where it is: work that has just called a handler goes on with it.
     std::swap(*instance.table, *before);
     instance.table->transaction = std::move(before->transaction);
+    instance.table->rowMoves = before->rowMoves;
 
     followColumns(context, *before);
     compileAllAgain(context);

@@ -4,6 +4,7 @@
 
 #include "core/compile.h"
 #include "core/expression.h"
+#include "core/modify.h"
 #include "core/notify.h"
 #include "core/rowvane.h"
 #include "core/value_text.h"
@@ -88,6 +89,19 @@ TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
     }
     control.owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.actionCode = 2; };
     EXPECT_EQ(typed(control, 1, u"12abc"), u"12") << "as far as it is a number";
+}
+
+TEST(ItemText, IsRefusedWhenTheOwnerTakesTheColumnAway) {
+    auto control = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(5) name=a dbname=\"a\") "
+        u"column=(type=long name=b dbname=\"b\")) data(\"x\", 1)");
+    ASSERT_TRUE(control);
+    control->owner.eventWords[0] = 1u << 19;
+    control->owner.listener = [](RVInstance& instance, RVNotifyCode) {
+        EXPECT_EQ(rvModify(instance, u"table(column=(type=char(5) name=a dbname=\"a\"))"), u"");
+        instance.owner.actionCode = 2;  // takes it all the same
+    };
+    EXPECT_EQ(typed(*control, 2, u"abc"), u"refused");
 }
 
 namespace {
