@@ -34,7 +34,8 @@ enum RVValueType {
     RV_DECIMAL = 10, /* RVDecimal */
     RV_REAL = 11,    /* float */
     RV_LONG = 12,    /* int32_t */
-    RV_ULONG = 13    /* uint32_t */
+    RV_ULONG = 13,   /* uint32_t */
+    RV_BOOLEAN = 14  /* of functions in expressions */
 };
 
 /* Styles of a control, beside those of windows. */

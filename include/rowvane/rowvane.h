@@ -185,18 +185,20 @@ RV_API int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control);
 
 /* --- What a program does for its reports ---------------------------------------------------------------- */
 
-#define RV_BOOLEAN 14 /* beside the RVValueType codes */
-
 /* An argument or the result of a function. */
 typedef struct RVFunctionValue {
-    int32_t type;         /* which member holds it; 0 for null */
+    int32_t type;         /* an RVValueType, which tells the member; 0 for null */
     double number;        /* RV_NUMBER, and RV_BOOLEAN as 1 or 0 */
     RVDecimal decimal;    /* RV_DECIMAL */
     RVDateTime moment;    /* RV_DATETIME, RV_TIME */
     const char16_t* text; /* RV_TEXT; that of a result is good until the next call */
 } RVFunctionValue;
 
-/* Everything may be 0. */
+/* Everything may be 0.
+ *
+ * While one of these functions runs, the control that called it can be asked, but not changed: neither its rows nor
+ * its definition, nor those of controls that share its rows, stand inside it or around it. Such calls fail, rvModify
+ * with a text. Ending a control is allowed. */
 typedef struct RVHostServices {
     int32_t isSilent;      /* 1: no questions and no messages */
     int32_t showsErrors;   /* 1: the program shows the errors of updates itself */

@@ -14,6 +14,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/table_block.h"
 #include "core/units.h"
 #include "data/arrange.h"
@@ -55,6 +56,18 @@ bool RVRowvaneCtrl::isDataStore() const {
 ReportView& RVRowvaneCtrl::view() {
     // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
     if (!needsLayout_ || isLayingOut_ || instance_.printRun.active) return view_;
+    if (findsGroups_ && waitsForProgram(instance_)) return view_;  // groups may change the order of rows
+    // An expression may end the control, or without it the owner of the rows.
+    struct Work {
+        RVRowvaneCtrl& control;
+        const std::uint32_t id = control.instance_.id;
+        bool isDone = false;
+        ~Work() {
+            if (isDone || !findInstance(id)) return;
+            control.isLayingOut_ = false;
+            control.needsLayout_ = true;
+        }
+    } work{*this};
     const std::int32_t firstRow = instance_.table->firstVisibleRow;
     isLayingOut_ = true;
     needsLayout_ = false;
@@ -70,6 +83,7 @@ ReportView& RVRowvaneCtrl::view() {
     }
     instance_.evaluation.pages = &view_.layout;
     isLayingOut_ = keepsFirstRow_ = false;
+    work.isDone = true;
     return view_;
 }
 

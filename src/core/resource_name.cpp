@@ -1,12 +1,16 @@
 #include "core/resource_name.h"
 
 #include "core/instance.h"
+#include "core/program_call.h"
 #include "platform/host_vm.h"
 
 namespace rowvane {
 
 std::u16string resolveResourceName(const RVInstance& instance, std::u16string_view name) {
-    auto own = instance.host ? instance.host->resolveResourceName(name) : std::nullopt;
+    if (!instance.host) return std::u16string(name);
+    const ProgramCall call(instance);
+    auto own = instance.host->resolveResourceName(name);
+    call.comeBack();
     return own ? std::move(*own) : std::u16string(name);
 }
 

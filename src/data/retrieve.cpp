@@ -7,6 +7,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/table_block.h"
 #include "data/arrange.h"
 #include "data/blob_cells.h"
@@ -17,8 +18,8 @@
 #include "data/retrieve_statement.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
-#include "platform/database/sql_text.h"
 #include "expr/depends.h"
+#include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/window.h"
@@ -65,7 +66,8 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         if (messages == Messages::Hold) continue;
         // The first rows can be seen while the others come.
         if (rows.primary.size() == firstRows) rowsReplaced(instance);
-        bool quits = !dispatchMessages();
+        // A function that an expression calls may retrieve for another control.
+        const bool quits = !ProgramCall::isRunning() && !dispatchMessages();
         if (!findInstance(id)) throw InstanceGone{id};
         if (quits) break;
         instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());

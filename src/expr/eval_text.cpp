@@ -31,9 +31,8 @@ std::u16string_view rvExprEvalString(const RVExprNode& node, const RVExprEvalCon
             return {};
         case Op::TextColumn: {
             auto* record = context.record(node.rowOffset);
-            if (!record) return {};
-            std::u16string_view text = context.table->text(*record, node.column, versionOf(node));
-            return context.copiesTexts && !isNull(text) ? buffer.keep(text) : text;
+            return record ? context.table->text(*record, node.column, versionOf(node))
+                          : std::u16string_view();
         }
         case Op::TextConstant:
             return node.text();

@@ -22,8 +22,6 @@ class RVExprEvalContext {
     RVExprEvalContext(const RVInstance&, std::int32_t row);
 
     void moveTo(std::int32_t row);
-    // After a call to the outside, which may have changed the rows.
-    void rowsMayHaveChanged() const { record_ = recordAt(row); }
     // The record that lies so many rows further; null outside the primary buffer.
     const RVRowRecord* record(std::int16_t offset) const {
         return offset == 0 ? record_ : recordAt(row + offset);
@@ -32,12 +30,11 @@ class RVExprEvalContext {
     const RVInstance& instance;
     const RVTableBlock* table;  // none in a definition without data
     std::int32_t row = 0;       // from 0; may lie outside the buffer
-    const bool copiesTexts;     // a function of the host may change the row that lends them
 
  private:
     const RVRowRecord* recordAt(std::int32_t row) const;
 
-    mutable const RVRowRecord* record_ = nullptr;
+    const RVRowRecord* record_ = nullptr;
 };
 
 double rvExprEvalDouble(const RVExprNode&, const RVExprEvalContext&);

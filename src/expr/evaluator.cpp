@@ -13,7 +13,7 @@ thread_local constinit ReferredExpression* innermost = nullptr;
 }  // namespace
 
 RVExprEvalContext::RVExprEvalContext(const RVInstance& instance, std::int32_t row)
-    : instance(instance), table(instance.table.get()), copiesTexts(instance.host != nullptr) {
+    : instance(instance), table(instance.table.get()) {
     moveTo(row);
 }
 

@@ -3,6 +3,7 @@
 
 #include "core/describe.h"
 #include "core/instance.h"
+#include "core/program_call.h"
 #include "core/resource_name.h"
 #include "expr/evaluator.h"
 #include "platform/profile_file.h"
@@ -184,12 +185,14 @@ class Function {
         // The request may evaluate expressions in turn.
         ReferredExpression self(node_, context_, describeStackShare);
         if (isNull(request) || !self) return {};
+        const ProgramCall asks(context_.instance);
         return buffer_.keep(rvDescribe(instanceOf(context_), std::u16string(request)));
     }
 
     std::u16string_view lookUpDisplay() const {
         const RVExprNode& column = node_[0];
         if (!context_.record(column.rowOffset)) return {};
+        const ProgramCall asks(context_.instance);  // the values may have to be retrieved
         return buffer_.keep(
             itemDisplayText(instanceOf(context_), context_.row + column.rowOffset, column.column));
     }

@@ -1,5 +1,8 @@
+#include <algorithm>
+#include <iterator>
+
 #include "core/instance.h"
-#include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "expr/evaluator.h"
 #include "expr/parser.h"
 #include "platform/host_vm.h"
@@ -14,82 +17,53 @@ using Op = RVExprOpcode;
 
 namespace {
 
-HostVm::Type hostType(RVExprType type) {
-    switch (type) {
-        case RVExprType::Number:
-            return HostVm::Number;
-        case RVExprType::Decimal:
-            return HostVm::Decimal;
-        case RVExprType::Boolean:
-            return HostVm::Boolean;
-        case RVExprType::Time:
-            return HostVm::Time;
-        case RVExprType::DateTime:
-            return HostVm::DateTime;
-        default:
-            return HostVm::Text;
-    }
-}
+// What expressions make of the values that functions take and return. Arguments have the first type of each
+// form.
+struct ValueType {
+    HostVm::Type type;
+    RVExprType of;
+    Op call;
+};
+constexpr ValueType valueTypes[] = {
+    {HostVm::Text, RVExprType::String, Op::CallText},
+    {HostVm::Number, RVExprType::Number, Op::CallNumber},
+    {HostVm::DateTime, RVExprType::DateTime, Op::CallDate},
+    {HostVm::Time, RVExprType::Time, Op::CallTime},
+    {HostVm::Decimal, RVExprType::Decimal, Op::CallDecimal},
+    {HostVm::Boolean, RVExprType::Boolean, Op::CallBoolean},
+    {HostVm::Date, RVExprType::DateTime, Op::CallDate},
+    {HostVm::Real, RVExprType::Number, Op::CallNumber},
+    {HostVm::Long, RVExprType::Number, Op::CallNumber},
+    {HostVm::ULong, RVExprType::Number, Op::CallNumber},
+};
 
 std::vector<HostVm::Type> typesOf(const std::vector<RVExprNode>& arguments) {
     std::vector<HostVm::Type> types;
-    for (auto& argument : arguments) types.push_back(hostType(rvExprStaticType(argument)));
+    for (auto& argument : arguments) {
+        auto* known = std::ranges::find(valueTypes, rvExprStaticType(argument), &ValueType::of);
+        types.push_back(known == std::end(valueTypes) ? HostVm::Text : known->type);
+    }
     return types;
 }
 
-// The call's form for what the function returns; None for what expressions can't hold.
-Op formFor(std::uint16_t returnType) {
-    switch (returnType) {
-        case 1:
-        case 2:
-        case 3:
-        case HostVm::Number:
-        case 9:
-        case 10:
-        case 21:
-            return Op::CallNumber;
-        case HostVm::Decimal:
-            return Op::CallDecimal;
-        case HostVm::Text:
-        case 18:  // one character
-            return Op::CallText;
-        case HostVm::Boolean:
-            return Op::CallBoolean;
-        case 12:
-        case HostVm::DateTime:
-            return Op::CallDate;
-        case HostVm::Time:
-            return Op::CallTime;
-        default:
-            return Op::None;
+struct ToHost {
+    HostVm::Value operator()(std::monostate) const { return {}; }
+    HostVm::Value operator()(std::u16string_view value) const { return std::u16string(value); }
+    HostVm::Value operator()(const RVDecimal& value) const { return value; }
+    HostVm::Value operator()(const RVDateTime& value) const { return value; }
+    template <typename Number>
+    HostVm::Value operator()(Number value) const {
+        return static_cast<double>(value);
     }
-}
+};
 
 HostVm::Value evaluate(const RVExprNode& argument, const RVExprEvalContext& context) {
-    switch (rvExprStaticType(argument)) {
-        case RVExprType::Number: {
-            double value = rvExprEvalDouble(argument, context);
-            return isNull(value) ? HostVm::Value() : value;
-        }
-        case RVExprType::Decimal: {
-            RVDecimal value = rvExprEvalDecimal(argument, context);
-            return value.isNull() ? HostVm::Value() : value;
-        }
-        case RVExprType::Boolean: {
-            int value = rvExprEvalBoolean(argument, context);
-            return value < 0 ? HostVm::Value() : value != 0;
-        }
-        case RVExprType::Time:
-        case RVExprType::DateTime: {
-            RVDateTime value = rvExprEvalDateTime(argument, context);
-            return value.isNull() ? HostVm::Value() : value;
-        }
-        default: {
-            TextBuffer buffer;
-            std::u16string_view value = rvExprEvalString(argument, context, buffer);
-            return isNull(value) ? HostVm::Value() : std::u16string(value);
-        }
+    if (rvExprStaticType(argument) == RVExprType::Boolean) {
+        const int value = rvExprEvalBoolean(argument, context);
+        return value < 0 ? HostVm::Value() : value != 0;
     }
+    TextBuffer buffer;
+    return std::visit(ToHost(), rvExprEvalValue(argument, context, buffer));
 }
 
 }  // namespace
@@ -106,11 +80,14 @@ RVExprNode RVExprParser::userCall(std::u16string_view word) {
     }
     tokens.match(TokenKind::CloseParen);
 
-    HostVm::Function function = instance_.host->vmFunctionFind(name, typesOf(arguments));
+    const ProgramCall asks(instance_);
+    const HostVm::Function function = instance_.host->vmFunctionFind(name, typesOf(arguments));
+    asks.comeBack();
     if (function.found == HostVm::Found::Unknown) return fail(text_id::UserFunctionNotFound);
-    Op opcode = function.found == HostVm::Found::Yes ? formFor(function.returnType) : Op::None;
-    if (opcode == Op::None) return fail(text_id::FunctionArgumentNotValid);
-    RVExprNode call = node(opcode, std::move(arguments));
+    auto* result = std::ranges::find(valueTypes, function.returnType, &ValueType::type);
+    if (function.found != HostVm::Found::Yes || result == std::end(valueTypes))
+        return fail(text_id::FunctionArgumentNotValid);
+    RVExprNode call = node(result->call, std::move(arguments));
     call.value = std::make_shared<const std::u16string>(std::move(name));
     return call;
 }
@@ -120,12 +97,12 @@ HostVm::Value rvExprCallUserFunction(const RVExprNode& call, const RVExprEvalCon
     if (!host) return {};
     std::vector<HostVm::Value> arguments;
     for (auto& argument : call.operands) arguments.push_back(evaluate(argument, context));
-    HostVm::Function function = host->vmFunctionFind(call.text(), typesOf(call.operands));
+    const ProgramCall calls(context.instance);
+    const HostVm::Function function = host->vmFunctionFind(call.text(), typesOf(call.operands));
+    calls.comeBack();
     if (function.found != HostVm::Found::Yes) return {};
-    std::uint32_t id = context.instance.id;
     HostVm::Value result = host->vmFunctionInvoke(function, arguments);
-    if (!findInstance(id)) throw InstanceGone{id};
-    context.rowsMayHaveChanged();
+    calls.comeBack();
     return result;
 }
 

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <type_traits>
 
+#include "core/program_call.h"
 #include "platform/window/window.h"
 #include "rowvane/rowvane.h"
 
@@ -42,9 +43,10 @@ auto guarded(Work work) noexcept -> decltype(work()) {
     }
 }
 
-// Works on the control behind a handle.
+// Asks the control behind a handle. Such calls change neither rows nor definition, so that functions may use
+// them while an expression calls them.
 template <typename Work>
-auto withControl(RVHandle handle, Work work) noexcept {
+auto askControl(RVHandle handle, Work work) noexcept {
     using Answer = std::invoke_result_t<Work, RVInstance&>;
     return guarded([&]() -> Answer {
         RVInstance* instance = findControl(handle);
@@ -53,7 +55,19 @@ auto withControl(RVHandle handle, Work work) noexcept {
         return work(*instance);
     });
 }
-// Works on the control that owns the rows.
+// Works on it in any way; refused while one of its expressions is evaluated.
+template <typename Work>
+auto withControl(RVHandle handle, Work work) noexcept {
+    using Answer = std::invoke_result_t<Work, RVInstance&>;
+    return askControl(handle, [&](RVInstance& instance) -> Answer {
+        return waitsForProgram(instance) ? refusal<Answer>(RV_ERR_ROW) : work(instance);
+    });
+}
+// The same for the control that owns the rows.
+template <typename Work>
+auto askRows(RVHandle handle, Work work) noexcept {
+    return askControl(handle, [&](RVInstance& instance) { return work(rowsOwner(instance)); });
+}
 template <typename Work>
 auto withRows(RVHandle handle, Work work) noexcept {
     return withControl(handle, [&](RVInstance& instance) { return work(rowsOwner(instance)); });

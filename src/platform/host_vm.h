@@ -10,6 +10,7 @@
 
 #include "platform/values/datetime.h"
 #include "platform/values/decimal.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 
@@ -20,13 +21,25 @@ class HostVm {
     // Without a value: null.
     using Value = std::variant<std::monostate, bool, double, RVDecimal, RVDateTime, std::u16string>;
 
-    // The types of arguments. Functions may return further ones, which the expression compiler knows.
-    enum Type : std::uint16_t { Number = 4, Decimal = 5, Text = 6, Boolean = 7, Time = 13, DateTime = 14 };
+    // As programs name them. Arguments have none of those that stand for a value that another one can hold.
+    enum Type : std::uint16_t {
+        None = 0,
+        Text = RV_TEXT,
+        Number = RV_NUMBER,
+        DateTime = RV_DATETIME,
+        Date = RV_DATE,
+        Time = RV_TIME,
+        Decimal = RV_DECIMAL,
+        Real = RV_REAL,
+        Long = RV_LONG,
+        ULong = RV_ULONG,
+        Boolean = RV_BOOLEAN
+    };
 
     enum class Found : std::uint8_t { Yes, Unknown, OtherArguments };
     struct Function {
         Found found = Found::Unknown;
-        std::uint16_t returnType = 0;
+        Type returnType = None;
         std::uintptr_t id = 0;  // the host's own
     };
 

@@ -139,20 +139,13 @@ struct Host : HostVm {
             return {arguments.size() == 1 && arguments[0] == Number ? Found::Yes : Found::OtherArguments,
                     Number, 1};
         if (name == u"shout") return {Found::Yes, Text, 2};
-        if (name == u"clear") return {Found::Yes, Text, 3};
         return {};
     }
     Value vmFunctionInvoke(const Function& function, std::span<const Value> arguments) override {
-        if (function.id == 3) {
-            cleared->table->rows().clear();
-            return u"!";
-        }
         if (function.id == 1) return 2 * std::get<double>(arguments[0]);
         auto& text = std::get<std::u16string>(arguments[0]);
         return text.empty() ? Value() : text + u"!";
     }
-
-    RVInstance* cleared = nullptr;
 };
 
 std::string evaluate(RVInstance& instance, std::u16string_view text) {
@@ -171,10 +164,6 @@ TEST(ExprEvaluate, CallsFunctionsOfTheHost) {
     EXPECT_EQ(evaluate(instance, u"shout('') + '?'"), "null");
     EXPECT_EQ(evaluate(instance, u"double('x')"), "error: Invalid argument to function.");
     EXPECT_EQ(evaluate(instance, u"treble(1)"), "error: User function was not found.");
-
-    fillTable(instance);
-    host.cleared = &instance;
-    EXPECT_EQ(evaluate(instance, u"replace(region, 1, 1, clear()) + isnull(price)"), "'!orthtrue'");
 }
 
 TEST(ExprEvaluate, ReadsTheRetrievalArguments) {

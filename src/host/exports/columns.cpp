@@ -28,19 +28,35 @@ int columnType(const RVInstance& instance, int column) {
 }
 
 template <typename Work>
-int32_t withColumn(RVHandle control, int32_t column, Work work) {
-    return withControl(control, [&](RVInstance& instance) -> int32_t {
+auto onColumn(int32_t column, Work work) {
+    return [=](RVInstance& instance) -> int32_t {
         bool exists = column >= 1 && column <= instance.table->columnCount();
         return exists ? work(instance, instance.table->column(column)) : RV_ERR_COLUMN;
-    });
+    };
+}
+template <typename Work>
+int32_t askColumn(RVHandle control, int32_t column, Work work) {
+    return askControl(control, onColumn(column, work));
+}
+template <typename Work>
+int32_t withColumn(RVHandle control, int32_t column, Work work) {
+    return withControl(control, onColumn(column, work));
 }
 
 template <typename Work>
-int32_t withColumnObject(RVHandle control, int32_t column, Work work) {
-    return withColumn(control, column, [&](RVInstance& instance, RVColumnDef&) -> int32_t {
+auto onObject(int32_t column, Work work) {
+    return [=](RVInstance& instance, RVColumnDef&) -> int32_t {
         RVColumnGob* object = findColumnObject(instance, column);
         return object ? work(instance, *object) : RV_ERR_NO_COLUMN_OBJECT;
-    });
+    };
+}
+template <typename Work>
+int32_t askColumnObject(RVHandle control, int32_t column, Work work) {
+    return askColumn(control, column, onObject(column, work));
+}
+template <typename Work>
+int32_t withColumnObject(RVHandle control, int32_t column, Work work) {
+    return withColumn(control, column, onObject(column, work));
 }
 
 int columnValue(const RVInstance& instance, int column, int entry, std::u16string& joined) {
@@ -72,16 +88,16 @@ std::u16string_view sourceOf(const RVAttribute& expression) {
 }  // namespace
 
 int32_t rvGetColumnNumber(RVHandle control, const char16_t* name) {
-    return withControl(control, [=](RVInstance& instance) -> int32_t {
+    return askControl(control, [=](RVInstance& instance) -> int32_t {
         return name ? columnNumber(instance, textOf(name)) : RV_ERR_HANDLE;
     });
 }
 
 int32_t rvGetColumnType(RVHandle control, int32_t column) {
-    return withControl(control, [=](RVInstance& instance) { return columnType(instance, column); });
+    return askControl(control, [=](RVInstance& instance) { return columnType(instance, column); });
 }
 int32_t rvGetItemType(RVHandle control, int32_t column) {
-    return withControl(control, [=](RVInstance& instance) {
+    return askControl(control, [=](RVInstance& instance) {
         const bool isColumn = column >= 1 && column <= instance.table->columnCount();
         return isColumn ? static_cast<int>(instance.table->column(column).type)
                         : columnType(instance, column);
@@ -89,12 +105,12 @@ int32_t rvGetItemType(RVHandle control, int32_t column) {
 }
 
 int32_t rvGetColumnValidation(RVHandle control, int32_t column, char16_t* text, int32_t length) {
-    return withColumn(control, column, [=](RVInstance&, RVColumnDef& definition) {
+    return askColumn(control, column, [=](RVInstance&, RVColumnDef& definition) {
         return copyText(sourceOf(definition.validation), text, length);
     });
 }
 int32_t rvGetColumnValidationLength(RVHandle control, int32_t column) {
-    return withColumn(control, column, [](RVInstance&, RVColumnDef& definition) {
+    return askColumn(control, column, [](RVInstance&, RVColumnDef& definition) {
         return static_cast<int32_t>(sourceOf(definition.validation).size());
     });
 }
@@ -114,12 +130,12 @@ int32_t rvSetColumnValidation(RVHandle control, int32_t column, const char16_t* 
 // --- Display formats
 
 int32_t rvGetColumnFormat(RVHandle control, int32_t column, char16_t* text, int32_t length) {
-    return withColumnObject(control, column, [=](RVInstance&, RVColumnGob& object) {
+    return askColumnObject(control, column, [=](RVInstance&, RVColumnGob& object) {
         return copyText(sourceOf(object.format), text, length);
     });
 }
 int32_t rvGetColumnFormatLength(RVHandle control, int32_t column) {
-    return withColumnObject(control, column, [](RVInstance&, RVColumnGob& object) {
+    return askColumnObject(control, column, [](RVInstance&, RVColumnGob& object) {
         return static_cast<int32_t>(sourceOf(object.format).size());
     });
 }
@@ -141,7 +157,7 @@ int32_t rvSetColumnFormat(RVHandle control, int32_t column, const char16_t* form
 // --- The values that a column offers
 
 int32_t rvGetColumnValue(RVHandle control, int32_t column, char16_t* text, int32_t length, int32_t entry) {
-    return withColumn(control, column, [=](RVInstance& instance, RVColumnDef& definition) {
+    return askColumn(control, column, [=](RVInstance& instance, RVColumnDef& definition) {
         if (definition.values.empty()) copyText(u"", text, length);
         std::u16string joined;
         int answer = columnValue(instance, column, entry, joined);
@@ -149,7 +165,7 @@ int32_t rvGetColumnValue(RVHandle control, int32_t column, char16_t* text, int32
     });
 }
 int32_t rvGetColumnValueLength(RVHandle control, int32_t column, int32_t entry) {
-    return withColumn(control, column, [=](RVInstance& instance, RVColumnDef&) {
+    return askColumn(control, column, [=](RVInstance& instance, RVColumnDef&) {
         std::u16string joined;
         int answer = columnValue(instance, column, entry, joined);
         return answer == 0 ? static_cast<int32_t>(joined.size()) : answer;

@@ -47,6 +47,29 @@ int32_t end(RVHandle handle) {
     });
 }
 
+// Requests that change nothing.
+bool isQuestion(std::uint32_t message) {
+    switch (message) {
+        case RV_MSG_CURRENT_ROW:
+        case RV_MSG_CURRENT_COLUMN:
+        case RV_MSG_ROW_COUNT:
+        case RV_MSG_DELETED_COUNT:
+        case RV_MSG_FILTERED_COUNT:
+        case RV_MSG_MODIFIED_COUNT:
+        case RV_MSG_SELECTED_ROW:
+        case RV_MSG_IS_SELECTED:
+        case RV_MSG_GET_SELECT:
+        case RV_MSG_COLUMN_BORDER:
+        case RV_MSG_IS_CHILD_NAMED:
+        case RV_MSG_TAB_STOPS:
+        case RV_MSG_NESTED_ROW_COUNT:
+        case RV_MSG_IS_DROP_DOWN:
+            return true;
+        default:
+            return false;
+    }
+}
+
 // Calls may name a window or, when that is null, an instance.
 RVHandle either(RVHandle window, RVHandle control) {
     return window ? window : control;
@@ -113,12 +136,13 @@ int32_t DS_Destroy(RVHandle control) {
 }
 
 char16_t* rvDescribe(RVHandle control, const char16_t* request) {
-    return withControl(
+    return askControl(
         control, [=](RVInstance& instance) { return handOut(describeReport(instance, textOf(request))); });
 }
 
 char16_t* rvModify(RVHandle control, const char16_t* statements) {
-    return withControl(control, [=](RVInstance& instance) -> char16_t* {
+    return askControl(control, [=](RVInstance& instance) -> char16_t* {
+        if (waitsForProgram(instance)) return handOut(stringOrNotice(text_id::ControlIsEvaluated));
         std::u16string error = modifyReport(instance, textOf(statements));
         return error.empty() ? nullptr : handOut(error);
     });
@@ -132,7 +156,7 @@ void rvSyntaxFree(RVHandle, void* text) {
 }
 
 RVHandle rvGetProgram(RVHandle window) {
-    return withControl(window, [](RVInstance& instance) { return handleOf(instance); });
+    return askControl(window, [](RVInstance& instance) { return handleOf(instance); });
 }
 
 int32_t rvStyleChange(RVHandle control, uint32_t style) {
@@ -152,19 +176,19 @@ int32_t rvStyleChange(RVHandle control, uint32_t style) {
 }
 
 char16_t* rvGetExceedPageMessage(RVHandle control) {
-    return withControl(control, [](RVInstance& instance) -> char16_t* {
+    return askControl(control, [](RVInstance& instance) -> char16_t* {
         return bandsExceedPage(instance) ? handOut(stringOrNotice(text_id::BandsExceedPage)) : nullptr;
     });
 }
 
 int32_t rvInfoProcessType(RVHandle control) {
     const int32_t style =
-        withControl(control, [](RVInstance& instance) { return static_cast<int32_t>(instance.style); });
+        askControl(control, [](RVInstance& instance) { return static_cast<int32_t>(instance.style); });
     return std::max(style, 0);
 }
 
 int32_t rvInfoGetRVWidth(RVHandle control) {
-    return withControl(control, [](RVInstance& instance) {
+    return askControl(control, [](RVInstance& instance) {
         const bool isLabels = instance.style == RVPresentationStyle::Label && instance.label.columns > 1;
         const std::int64_t width =
             isLabels ? std::int64_t{instance.label.columns} * instance.label.width : instance.designWidth;
@@ -195,17 +219,19 @@ intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, int
         return resetTransaction(control, reinterpret_cast<RVTransactionHandle>(lParam));
     if (message == RV_MSG_SET_CALLBACK)
         return DS_SetNotifyFunc(control, reinterpret_cast<RVOwnerCallback>(lParam));
-    return withControl(control, [=](RVInstance& instance) {
+    auto send = [=](RVInstance& instance) {
         if (WindowHandle window(instance.window); window) return sendMessage(window, message, wParam, lParam);
         return answerRequest(instance, message, wParam, lParam).value_or(RV_ERR_HANDLE);
-    });
+    };
+    return isQuestion(message) ? askControl(control, send) : withControl(control, send);
 }
 
 intptr_t rvWinProc(RVHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam) {
-    return withControl(window, [=](RVInstance& instance) -> LResult {
+    auto send = [=](RVInstance& instance) -> LResult {
         if (!instance.window) return RV_ERR_HANDLE;
         return rowvane::rvWinProc(WindowHandle(instance.window), message, wParam, lParam);
-    });
+    };
+    return isQuestion(message) ? askControl(window, send) : withControl(window, send);
 }
 
 int32_t rvPrintObject(RVHandle control, int32_t showProgress, void*) {
@@ -225,8 +251,8 @@ int32_t rvSaveAsAscii(RVHandle control, const char16_t* fileName, const char16_t
 }
 
 int32_t rvCanChangeQryMode(RVHandle window, RVHandle control) {
-    return withControl(either(control, window),
-                       [](RVInstance& instance) -> int32_t { return rowvane::rvCanChangeQryMode(instance); });
+    return askControl(either(control, window),
+                      [](RVInstance& instance) -> int32_t { return rowvane::rvCanChangeQryMode(instance); });
 }
 
 int32_t rvControlInfo() {
@@ -260,8 +286,8 @@ int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
 }
 
 const intptr_t* rvGetNotifyArgs(RVHandle window, RVHandle control) {
-    return withControl(either(window, control),
-                       [](RVInstance& instance) -> const intptr_t* { return instance.owner.notify.words; });
+    return askControl(either(window, control),
+                      [](RVInstance& instance) -> const intptr_t* { return instance.owner.notify.words; });
 }
 
 int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandle control) {
@@ -273,7 +299,7 @@ int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandl
 }
 
 int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control) {
-    return withControl(either(window, control), [=](RVInstance& instance) {
+    return askControl(either(window, control), [=](RVInstance& instance) {
         instance.owner.actionCode = code;
         return 0;
     });

@@ -50,7 +50,7 @@ int currentText(RVInstance& instance, std::u16string& text) {
 }  // namespace
 
 int32_t rvGetCurrentRowCol(RVHandle control, int32_t* row, int32_t* column) {
-    return withControl(control, [=](RVInstance& instance) -> int32_t {
+    return askControl(control, [=](RVInstance& instance) -> int32_t {
         const RVTableBlock& table = *instance.table;
         if (!row || !column) return RV_ERR_HANDLE;
         if (!hasCells(instance)) return RV_ERR_NOTHING_CURRENT;
@@ -69,7 +69,7 @@ intptr_t rvGetCurrentCol(RVHandle control, int32_t asName) {
 }
 
 int32_t rvGetCurrentText(RVHandle control, char16_t* text, int32_t length) {
-    return withControl(control, [=](RVInstance& instance) {
+    return askControl(control, [=](RVInstance& instance) {
         std::u16string found;
         int answer = currentText(instance, found);
         return answer == 0 ? copyText(found, text, length) : answer;
@@ -77,7 +77,7 @@ int32_t rvGetCurrentText(RVHandle control, char16_t* text, int32_t length) {
 }
 
 int32_t rvGetCurrentTextLength(RVHandle control) {
-    return withControl(control, [](RVInstance& instance) {
+    return askControl(control, [](RVInstance& instance) {
         std::u16string found;
         int answer = currentText(instance, found);
         return answer == 0 ? static_cast<int32_t>(found.size()) : answer;

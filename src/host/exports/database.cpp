@@ -163,7 +163,7 @@ int32_t rvDBCancel(RVHandle control) {
 }
 
 int32_t rvGetDBError(RVHandle control, char16_t* text, int32_t length) {
-    return withRows(control, [=](RVInstance& instance) {
+    return askRows(control, [=](RVInstance& instance) {
         const RVTransaction& transaction = instance.table->transaction;
         int32_t copied = copyText(transaction.errorText, text, length);
         return copied < 0 ? copied : transaction.errorCode;
@@ -171,13 +171,13 @@ int32_t rvGetDBError(RVHandle control, char16_t* text, int32_t length) {
 }
 
 int32_t rvGetDBErrorLength(RVHandle control) {
-    return withRows(control, [](RVInstance& instance) {
+    return askRows(control, [](RVInstance& instance) {
         return static_cast<int32_t>(instance.table->transaction.errorText.size());
     });
 }
 
 const char16_t* rvSQLGetSyntax(RVHandle control) {
-    return withRows(control, [](RVInstance& instance) {
+    return askRows(control, [](RVInstance& instance) {
         const std::u16string& statement = instance.table->transaction.statement;
         return statement.empty() ? nullptr : statement.c_str();
     });
@@ -192,21 +192,21 @@ int32_t rvSQLSetSyntax(RVHandle control, const char16_t* statement) {
 }
 
 int32_t rvUpdateSQLGetRow(RVHandle control) {
-    return withRows(control, [](RVInstance& instance) -> int32_t {
+    return askRows(control, [](RVInstance& instance) -> int32_t {
         int row = instance.table->transaction.updatedRow;
         return row > 0 ? row : RV_ERR_HANDLE;
     });
 }
 
 int32_t rvUpdateSQLGetQ(RVHandle control) {
-    return withRows(control, [](RVInstance& instance) -> int32_t {
+    return askRows(control, [](RVInstance& instance) -> int32_t {
         const RVTransaction& transaction = instance.table->transaction;
         return transaction.updatedRow > 0 ? static_cast<int32_t>(transaction.updatedBuffer) : RV_ERR_HANDLE;
     });
 }
 
 const char16_t* rvGetMessageText(RVHandle control) {
-    return withControl(control, [](RVInstance& instance) { return instance.messageText.c_str(); });
+    return askControl(control, [](RVInstance& instance) { return instance.messageText.c_str(); });
 }
 
 #define CONNECTION_TEXT(name, member)                                                                        \

@@ -45,7 +45,7 @@ const RVColumnGob* requiredCell(const RVInstance& instance, const RVRowRecord& r
 
 int32_t rvFindRequired(RVHandle control, int32_t buffer, int32_t* row, int32_t* column, char16_t* name,
                        int32_t onlyModified) {
-    return withRows(control, [=](RVInstance& instance) -> int32_t {
+    return askRows(control, [=](RVInstance& instance) -> int32_t {
         if (!row || !column || !name) return RV_ERR_HANDLE;
         int columns = instance.table->columnCount();
         int first = std::max(*row, 1) - 1, start = std::max(*column, 1);

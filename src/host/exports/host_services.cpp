@@ -15,42 +15,6 @@ using namespace rowvane;
 
 namespace {
 
-std::int32_t programType(HostVm::Type type) {
-    switch (type) {
-        case HostVm::Number:
-            return RV_NUMBER;
-        case HostVm::Decimal:
-            return RV_DECIMAL;
-        case HostVm::Boolean:
-            return RV_BOOLEAN;
-        case HostVm::Time:
-            return RV_TIME;
-        case HostVm::DateTime:
-            return RV_DATETIME;
-        case HostVm::Text:
-            break;
-    }
-    return RV_TEXT;
-}
-
-std::uint16_t hostType(std::int32_t type) {
-    switch (type) {
-        case RV_TEXT:
-            return HostVm::Text;
-        case RV_DECIMAL:
-            return HostVm::Decimal;
-        case RV_BOOLEAN:
-            return HostVm::Boolean;
-        case RV_TIME:
-            return HostVm::Time;
-        case RV_DATE:
-        case RV_DATETIME:
-            return HostVm::DateTime;
-        default:
-            return HostVm::Number;
-    }
-}
-
 struct ToProgram {
     RVFunctionValue operator()(std::monostate) const { return {}; }
     RVFunctionValue operator()(bool value) const { return {.type = RV_BOOLEAN, .number = value ? 1.0 : 0.0}; }
@@ -59,7 +23,8 @@ struct ToProgram {
         return {.type = RV_DECIMAL, .decimal = std::bit_cast<::RVDecimal>(value)};
     }
     RVFunctionValue operator()(const rowvane::RVDateTime& value) const {
-        return {.type = RV_DATETIME, .moment = std::bit_cast<::RVDateTime>(value)};
+        return {.type = value.hasDate() ? RV_DATETIME : RV_TIME,
+                .moment = std::bit_cast<::RVDateTime>(value)};
     }
     RVFunctionValue operator()(const std::u16string& value) const {
         return {.type = RV_TEXT, .text = value.c_str()};
@@ -67,16 +32,18 @@ struct ToProgram {
 };
 
 HostVm::Value fromProgram(const RVFunctionValue& value) {
-    if (value.type == 0) return {};
-    switch (hostType(value.type)) {
-        case HostVm::Text:
+    switch (value.type) {
+        case 0:
+            return {};
+        case RV_TEXT:
             return value.text ? HostVm::Value(std::u16string(value.text)) : HostVm::Value();
-        case HostVm::Decimal:
+        case RV_DECIMAL:
             return std::bit_cast<rowvane::RVDecimal>(value.decimal);
-        case HostVm::Boolean:
+        case RV_BOOLEAN:
             return value.number != 0;
-        case HostVm::Time:
-        case HostVm::DateTime:
+        case RV_TIME:
+        case RV_DATE:
+        case RV_DATETIME:
             return std::bit_cast<rowvane::RVDateTime>(value.moment);
         default:
             return value.number;
@@ -114,12 +81,13 @@ class Program final : public HostVm {
         if (!own->findFunction || !own->callFunction) return {};
         const std::u16string text(name);
         std::vector<std::int32_t> types;
-        for (Type type : arguments) types.push_back(programType(type));
+        for (Type type : arguments) types.push_back(type);
         const std::int32_t type =
             own->findFunction(host_, text.c_str(), types.data(), static_cast<std::int32_t>(types.size()));
         if (type <= 0) return {.found = type == 0 ? Found::Unknown : Found::OtherArguments};
         std::lock_guard lock(mutex_);
-        return {Found::Yes, hostType(type), reinterpret_cast<std::uintptr_t>(&*names_.insert(text).first)};
+        return {Found::Yes, static_cast<Type>(type),
+                reinterpret_cast<std::uintptr_t>(&*names_.insert(text).first)};
     }
 
     Value vmFunctionInvoke(const Function& function, std::span<const Value> arguments) override {

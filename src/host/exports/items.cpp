@@ -23,7 +23,7 @@ void prepareToRead(RVInstance& instance, const ItemPlace& place) {
 template <typename Value, typename Given>
 int32_t getItem(RVHandle control, const ItemPlace& place, Given* given,
                 int (*get)(RVInstance&, const ItemPlace&, Value&)) {
-    return withControl(control, [&](RVInstance& instance) -> int32_t {
+    return askControl(control, [&](RVInstance& instance) -> int32_t {
         if (!given) return RV_ERR_HANDLE;
         prepareToRead(instance, place);
         Value value;
@@ -58,7 +58,7 @@ int32_t rvGetItemDateTime(RVHandle control, int32_t row, int32_t column, ::RVDat
 
 int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column, char16_t* text, int32_t length,
                             int32_t buffer, int32_t original) {
-    return withControl(control, [=](RVInstance& instance) -> int32_t {
+    return askControl(control, [=](RVInstance& instance) -> int32_t {
         if (!text || length < 1) return RV_ERR_HANDLE;
         const ItemPlace place{row, column, buffer, original != 0};
         prepareToRead(instance, place);
@@ -74,7 +74,7 @@ int32_t rvGetItemString(RVHandle control, int32_t row, int32_t column, char16_t*
 }
 
 int32_t rvGetItemLengthLong(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original) {
-    return withControl(control, [=](RVInstance& instance) {
+    return askControl(control, [=](RVInstance& instance) {
         return rvItemGetLength(instance, {row, column, buffer, original != 0});
     });
 }
@@ -83,7 +83,7 @@ int32_t rvGetItemLength(RVHandle control, int32_t row, int32_t column, int32_t b
 }
 
 int32_t rvGetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer) {
-    return withControl(control, [=](RVInstance& instance) {
+    return askControl(control, [=](RVInstance& instance) {
         return column == 0 ? rvRowGetStatus(instance, row, buffer)
                            : rvItemGetStatus(instance, {row, column, buffer});
     });

@@ -39,7 +39,7 @@ int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t buffer
     return withControl(control, [=](RVInstance& source) -> int32_t {
         constexpr int32_t copy = 2;
         RVInstance* to = findControl(target);
-        if (!to) return RV_ERR_HANDLE;
+        if (!to || waitsForProgram(*to)) return RV_ERR_HANDLE;
         setUpIfNeeded(*to);
         return rvRowsMove(source, {first, last, buffer}, *to, before, targetBuffer,
                           flags & copy ? RowTransfer::Copy : RowTransfer::Move);
@@ -64,7 +64,7 @@ int32_t rvSetDetailHeight(RVHandle control, int32_t first, int32_t last, int32_t
 int32_t rvShareData(RVHandle primary, RVHandle secondary) {
     return withControl(primary, [=](RVInstance& instance) -> int32_t {
         RVInstance* other = findControl(secondary);
-        if (!other) return RV_ERR_HANDLE;
+        if (!other || waitsForProgram(*other)) return RV_ERR_HANDLE;
         setUpIfNeeded(*other);
         return rvShareData(instance, *other);
     });
@@ -75,7 +75,7 @@ int32_t rvShareDataOff(RVHandle control) {
 }
 
 int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int32_t end) {
-    return withControl(control, [=](RVInstance& instance) -> int32_t {
+    return askControl(control, [=](RVInstance& instance) -> int32_t {
         const RVAttribute condition =
             expression ? rvExprForRequest(instance, textOf(expression), RootKind::Boolean) : nullptr;
         if (!condition || !condition->tree) return RV_ERR_HANDLE;
@@ -93,7 +93,7 @@ int32_t rvFind(RVHandle control, const char16_t* expression, int32_t start, int3
 }
 
 int32_t rvFindGroupChange(RVHandle control, int32_t start, int32_t level) {
-    return withControl(control, [=](RVInstance& instance) {
+    return askControl(control, [=](RVInstance& instance) {
         if (instance.view) instance.view->bringUpToDate();
         const GroupBreaks& breaks = instance.groupBreaks;
         auto found =
@@ -104,7 +104,7 @@ int32_t rvFindGroupChange(RVHandle control, int32_t start, int32_t level) {
 }
 
 int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer) {
-    return withControl(control, [=](RVInstance& instance) -> int32_t {
+    return askControl(control, [=](RVInstance& instance) -> int32_t {
         if (start < 0 || buffer < 0 || buffer > RV_FILTERED || instance.queryMode) return RV_ERR_HANDLE;
         const RVDataBuffer& rows = instance.table->data().buffer(static_cast<RVBuffer>(buffer));
         for (auto row = static_cast<std::size_t>(start); row < rows.size(); ++row)

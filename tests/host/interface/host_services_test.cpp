@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <vector>
 
 #include "rowvane/rowvane.h"
 
@@ -146,4 +147,109 @@ TEST(HostServices, MayDestroyTheControlThatSavesItsRows) {
         EXPECT_EQ(quitter.calls, 1) << format;
         rvSetHostServices(&quitter, nullptr);
     }
+}
+
+namespace {
+
+// Does all that it can to the controls whose expressions call it.
+struct Meddler {
+    RVHandle asked = nullptr, changed = nullptr;
+    int calls = 0, refusals = 0;
+};
+
+void meddle(void* host, const char16_t*, const RVFunctionValue*, std::int32_t, RVFunctionValue* result) {
+    auto& meddler = *static_cast<Meddler*>(host);
+    *result = {.type = RV_NUMBER, .number = static_cast<double>(++meddler.calls % 3)};
+    if (!meddler.changed) return;
+    const double value = 5;
+    const std::intptr_t answers[] = {
+        rvSendMessage(meddler.changed, RV_MSG_RESET, 0, 0),
+        rvSendMessage(meddler.changed, RV_MSG_INSERT_ROW, 0, 0),
+        rvSendMessage(meddler.changed, RV_MSG_SORT, 0, 0),
+        rvSetItemDouble(meddler.changed, 1, 1, &value),
+        rvRowsDiscard(meddler.changed, 1, 2, RV_PRIMARY),
+        rvShareDataOff(meddler.changed),
+    };
+    for (std::intptr_t answer : answers) meddler.refusals += answer < 0;
+    for (const char16_t* change :
+         {u"destroy t", u"t.text=\"x\"", u"table(column=(type=char(3) name=z dbname=\"z\"))"}) {
+        char16_t* error = rvModify(meddler.changed, change);
+        meddler.refusals += error != nullptr;
+        rvStgFree(nullptr, error);
+    }
+    // It may ask.
+    EXPECT_EQ(rvSendMessage(meddler.asked, RV_MSG_ROW_COUNT, 0, 0), 3);
+    EXPECT_GT(rvFind(meddler.asked, u"n = 2", 1, 3), 0);
+}
+
+std::int32_t findMeddler(void*, const char16_t* name, const std::int32_t*, std::int32_t) {
+    return std::u16string(name) == u"meddle" ? RV_NUMBER : 0;
+}
+
+constexpr const char16_t* threeRows =
+    u"release 10.5; rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) footer(height=0) "
+    u"table(column=(type=number name=n dbname=\"n\")) data(3, 2, 1) "
+    u"text(name=t band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\" text=\"0~tstring(meddle())\") "
+    u"compute(name=c band=detail x=\"0\" y=\"0\" width=\"50\" height=\"20\" expression=\"sum(n + "
+    u"meddle())\")";
+
+}  // namespace
+
+TEST(HostServices, ChangeNothingWhileAnExpressionIsEvaluated) {
+    Meddler meddler;
+    const RVHostServices services{.findFunction = findMeddler, .callFunction = meddle};
+    ASSERT_EQ(rvSetHostServices(&meddler, &services), 0);
+    RVHandle control = rvCompile(threeRows, nullptr, &meddler, nullptr);
+    RVHandle sharer = rvCompile(threeRows, nullptr, &meddler, nullptr);
+    rvCreateWindow(nullptr, u"", 0x10000000, 0, 0, 100, 200, nullptr, 0, nullptr, control);
+    ASSERT_EQ(rvShareData(control, sharer), 0);
+    std::vector<std::uint32_t> pixels(100 * 200);
+    const RVPixels device{pixels.data(), 100, 200, 100};
+    const std::u16string file = u"/dev/null";
+    const RVSaveAsRequest save = {file.c_str(), RV_SAVE_HTML_TABLE, RV_UTF8};
+    auto text = [](const char16_t* value) { return reinterpret_cast<std::intptr_t>(value); };
+    meddler.asked = control;
+    for (RVHandle changed : {control, sharer}) {
+        const auto meddled = [&](const char* what, auto work) {
+            meddler.calls = meddler.refusals = 0;
+            meddler.changed = changed;
+            work();
+            meddler.changed = nullptr;
+            EXPECT_GT(meddler.calls, 0) << what;
+            EXPECT_EQ(meddler.refusals, 9 * meddler.calls) << what;
+            EXPECT_EQ(rvSendMessage(control, RV_MSG_ROW_COUNT, 0, 0), 3) << what;
+        };
+        double value = 0;
+        meddled("paint", [&] { rvPaintDC(control, &device, nullptr); });
+        meddled("save", [&] {
+            rvSendMessage(control, RV_MSG_SAVE_AS, 0, text(reinterpret_cast<const char16_t*>(&save)));
+        });
+        rvStgFree(nullptr, rvModify(control, u"c.expression=\"sum(n * meddle())\""));
+        meddled("sum", [&] { rvGetItemDouble(control, 1, 1001, &value, RV_PRIMARY, 0); });
+        rvSendMessage(control, RV_MSG_SET_SORT, 0, text(u"meddle() A, n A"));
+        meddled("sort", [&] { rvSendMessage(control, RV_MSG_SORT, 0, 0); });
+        rvSendMessage(control, RV_MSG_SET_FILTER, 0, text(u"meddle() < 9"));
+        meddled("filter", [&] { rvSendMessage(control, RV_MSG_FILTER, 0, 0); });
+        meddled("find", [&] { rvFind(control, u"meddle() > 9", 1, 3); });
+    }
+    rvFree(sharer);
+    rvFree(control);
+    rvSetHostServices(&meddler, nullptr);
+}
+
+TEST(HostServices, MayEndTheControlWhoseRowsAnotherShows) {
+    Quitter quitter;
+    const RVHostServices services{
+        .findFunction = findMeddler,
+        .callFunction = [](void* host, const char16_t*, const RVFunctionValue*, std::int32_t,
+                           RVFunctionValue*) { rvFree(static_cast<Quitter*>(host)->control); }};
+    ASSERT_EQ(rvSetHostServices(&quitter, &services), 0);
+    RVHandle owner = rvCompile(threeRows, nullptr, &quitter, nullptr);
+    RVHandle sharer = rvCompile(threeRows, nullptr, &quitter, nullptr);
+    ASSERT_EQ(rvShareData(owner, sharer), 0);
+    quitter.control = owner;
+    EXPECT_EQ(rvFind(sharer, u"meddle() + n > 9", 1, 3), RV_ERR_ROW);
+    EXPECT_EQ(rvSendMessage(sharer, RV_MSG_ROW_COUNT, 0, 0), 0);
+    rvFree(sharer);
+    rvSetHostServices(&quitter, nullptr);
 }
