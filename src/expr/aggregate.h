@@ -19,8 +19,7 @@ class RVInstance;
 // An aggregate that expressions ask for, as in sum(qty for group 1). Equal calls of a definition share one.
 // It knows from which rows its results were computed, and computes them when they are read and no longer
 // hold.
-class RVAggregate : public std::enable_shared_from_this<RVAggregate> {
- public:
+struct RVAggregate : std::enable_shared_from_this<RVAggregate> {
     explicit RVAggregate(const RVExprNode& call) : call(call) {}
 
     // The function with its argument, its rows and its DISTINCT clause.
@@ -90,7 +89,7 @@ class AggregateRun {
     static void giveUp();
 
  private:
-    friend class RVAggregate;
+    friend RVAggregate;
 
     const std::size_t place_;
     std::size_t needed_;  // the first run that a value in this one needs

@@ -2,6 +2,7 @@
 #include "core/table_block.h"
 #include "expr/evaluator.h"
 #include "platform/values/decimal.h"
+#include "platform/values/number_text.h"
 
 namespace rowvane {
 
@@ -67,7 +68,11 @@ RVDecimal rvExprEvalDecimal(const RVExprNode& node, const RVExprEvalContext& con
     if (info.type == RVExprType::String) {
         TextBuffer buffer;
         std::u16string_view text = rvExprEvalString(node, context, buffer);
-        return isNull(text) ? RVDecimal() : shrDecimalFromText(text);
+        if (isNull(text)) return {};
+        const RVDecimal value = shrDecimalFromText(text);
+        if (!value.isNull()) return value;
+        const PlainNumber typed = shrNumberTextPrepare(text);  // as number() reads it
+        return typed.isValid ? shrDecimalFromText(typed.text) : RVDecimal();
     }
     if (info.type == RVExprType::Number) {
         double value = rvExprEvalDouble(node, context);

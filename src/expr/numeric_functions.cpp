@@ -1,3 +1,4 @@
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -43,45 +44,6 @@ double drawNumber(double upTo) {
     return upTo <= 0 ? nullNumber : std::ceil(randomNumbers().next() / 32768.0 * upTo);
 }
 
-double ofNumber(Op function, double x) {
-    switch (function) {
-        case Op::Abs:
-            return std::fabs(x);
-        case Op::Acos:
-            return std::acos(x);
-        case Op::Asin:
-            return std::asin(x);
-        case Op::Atan:
-            return std::atan(x);
-        case Op::Ceiling:
-            return std::ceil(x);
-        case Op::Cos:
-            return std::cos(x);
-        case Op::Exp:
-            return std::exp(x);
-        case Op::Fact:
-            return factorial(x);
-        case Op::Int:
-            return std::floor(x);
-        case Op::Log:
-            return std::log(x);
-        case Op::LogTen:
-            return std::log10(x);
-        case Op::Pi:
-            return x * std::numbers::pi;
-        case Op::Rand:
-            return drawNumber(x);
-        case Op::Sign:
-            return x < 0 ? -1 : x == 0 ? 0 : 1;
-        case Op::Sin:
-            return std::sin(x);
-        case Op::Sqrt:
-            return x < 0 ? nullNumber : std::sqrt(x);
-        default:
-            return std::tan(x);
-    }
-}
-
 double ofNumbers(Op function, double a, double b) {
     switch (function) {
         case Op::Mod:
@@ -101,52 +63,105 @@ double textToWhole(std::u16string_view text) {
     return value > INT32_MAX || value < INT32_MIN ? 0 : value;
 }
 
-double ofText(Op function, std::u16string_view text) {
-    switch (function) {
-        case Op::Asc:
-            return text.empty() ? 0 : text[0];
-        case Op::Len:
-            return static_cast<double>(text.size());
-        case Op::AscByte:
-        case Op::LenBytes: {
-            auto bytes = CodePage::current().encode(text);
-            if (!bytes) return -1;
-            if (function == Op::LenBytes) return static_cast<double>(bytes->size());
-            return bytes->empty() ? 0 : static_cast<unsigned char>(bytes->front());
-        }
-        case Op::TextToLong:
-            return textToWhole(text);
-        case Op::TextToInteger: {
-            double value = textToWhole(text);
-            return !isNull(value) && (value > INT16_MAX || value < INT16_MIN) ? 0 : value;
-        }
-        default: {
-            const PlainNumber number = shrNumberTextPrepare(text);
-            return function == Op::TextToReal && !number.isValid ? 0 : textToDouble(number.text);
-        }
-    }
+double textToSmallWhole(std::u16string_view text) {
+    double value = textToWhole(text);
+    return !isNull(value) && (value > INT16_MAX || value < INT16_MIN) ? 0 : value;
 }
 
-double ofDate(Op function, const RVDateTime& value) {
-    bool timePart = function == Op::Hour || function == Op::Minute || function == Op::Second;
-    if (timePart ? !value.hasTime() : !value.hasDate()) return nullNumber;
-    switch (function) {
-        case Op::Day:
-            return value.day;
-        case Op::DayNumber:
-            return shrDateDayOfWeek(value) + 1;
-        case Op::Month:
-            return value.month + 1;
-        case Op::Year:
-            return value.year + 1900;
-        case Op::Hour:
-            return value.hour;
-        case Op::Minute:
-            return value.minute;
-        default:
-            return value.second;
-    }
+double firstByte(std::u16string_view text) {
+    auto bytes = CodePage::current().encode(text.substr(0, 1));
+    if (!bytes) return -1;
+    return bytes->empty() ? 0 : static_cast<unsigned char>(bytes->front());
 }
+
+double byteCount(std::u16string_view text) {
+    auto bytes = CodePage::current().encode(text);
+    return bytes ? static_cast<double>(bytes->size()) : -1;
+}
+
+// --- Functions of one argument, by its type
+
+template <typename Argument>
+struct Evaluation {
+    Op function;
+    double (*of)(Argument);
+};
+
+constexpr Evaluation<double> ofNumber[] = {
+    {Op::Abs, [](double x) { return std::fabs(x); }},
+    {Op::Acos, [](double x) { return std::acos(x); }},
+    {Op::Asin, [](double x) { return std::asin(x); }},
+    {Op::Atan, [](double x) { return std::atan(x); }},
+    {Op::Ceiling, [](double x) { return std::ceil(x); }},
+    {Op::Cos, [](double x) { return std::cos(x); }},
+    {Op::Exp, [](double x) { return std::exp(x); }},
+    {Op::Fact, factorial},
+    {Op::Int, [](double x) { return std::floor(x); }},
+    {Op::Log, [](double x) { return std::log(x); }},
+    {Op::LogTen, [](double x) { return std::log10(x); }},
+    {Op::Pi, [](double x) { return x * std::numbers::pi; }},
+    {Op::Rand, drawNumber},
+    {Op::Sign, [](double x) { return x < 0    ? -1.0
+                                     : x == 0 ? 0.0
+                                              : 1.0; }},
+    {Op::Sin, [](double x) { return std::sin(x); }},
+    {Op::Sqrt, [](double x) { return x < 0 ? nullNumber : std::sqrt(x); }},
+    {Op::Tan, [](double x) { return std::tan(x); }},
+};
+
+constexpr Evaluation<std::u16string_view> ofText[] = {
+    {Op::Asc, [](std::u16string_view text) { return text.empty() ? 0.0 : text[0]; }},
+    {Op::AscByte, firstByte},
+    {Op::Len, [](std::u16string_view text) { return static_cast<double>(text.size()); }},
+    {Op::LenBytes, byteCount},
+    {Op::TextToInteger, textToSmallWhole},
+    {Op::TextToLong, textToWhole},
+    {Op::TextToNumber,
+     [](std::u16string_view text) { return textToDouble(shrNumberTextPrepare(text).text); }},
+    {Op::TextToReal,
+     [](std::u16string_view text) {
+         const PlainNumber number = shrNumberTextPrepare(text);
+         return number.isValid ? textToDouble(number.text) : 0;
+     }},
+};
+
+using Moment = const RVDateTime&;
+constexpr Evaluation<Moment> ofDate[] = {
+    {Op::Day, [](Moment date) { return date.hasDate() ? date.day : nullNumber; }},
+    {Op::DayNumber, [](Moment date) { return date.hasDate() ? shrDateDayOfWeek(date) + 1 : nullNumber; }},
+    {Op::Month, [](Moment date) { return date.hasDate() ? date.month + 1 : nullNumber; }},
+    {Op::Year, [](Moment date) { return date.hasDate() ? date.year + 1900 : nullNumber; }},
+    {Op::Hour, [](Moment time) { return time.hasTime() ? time.hour : nullNumber; }},
+    {Op::Minute, [](Moment time) { return time.hasTime() ? time.minute : nullNumber; }},
+    {Op::Second, [](Moment time) { return time.hasTime() ? time.second : nullNumber; }},
+};
+
+template <typename Argument, std::size_t count>
+constexpr double (*find(const Evaluation<Argument> (&known)[count], Op function))(Argument) {
+    for (const Evaluation<Argument>& evaluation : known)
+        if (evaluation.function == function) return evaluation.of;
+    return nullptr;
+}
+
+// A function that nobody evaluates doesn't compile.
+#define OPCODE(number, name, layout, type)                                                             \
+    static_assert(NodeLayout::layout != NodeLayout::Unary || RVExprType::type != RVExprType::Number || \
+                      Op::name == Op::Negate || find(ofNumber, Op::name) || find(ofText, Op::name) ||  \
+                      find(ofDate, Op::name),                                                          \
+                  #name " has no evaluation");
+#include "expr/opcodes.def"
+
+// By opcode, so that no row has to search.
+template <typename Argument, std::size_t count>
+constexpr auto byOpcode(const Evaluation<Argument> (&known)[count]) {
+    std::array<double (*)(Argument), opcodeCount> all{};
+    for (const Evaluation<Argument>& evaluation : known)
+        all[static_cast<std::size_t>(evaluation.function)] = evaluation.of;
+    return all;
+}
+constexpr auto numberFunctions = byOpcode(ofNumber);
+constexpr auto textFunctions = byOpcode(ofText);
+constexpr auto dateFunctions = byOpcode(ofDate);
 
 // Places count from 1; 0 is nowhere.
 template <typename View>
@@ -231,18 +246,20 @@ double numberFunction(const RVExprNode& node, const RVExprEvalContext& context) 
         return isNull(a) || isNull(b) ? nullNumber : ofNumbers(node.opcode, a, b);
     }
     if (layout != NodeLayout::Unary) return nullNumber;
+    const auto function = static_cast<std::size_t>(node.opcode);
     switch (rvExprStaticType(node[0])) {
         case RVExprType::String: {
             TextBuffer buffer;
             auto text = rvExprEvalString(node[0], context, buffer);
-            return isNull(text) ? nullNumber : ofText(node.opcode, text);
+            return isNull(text) || !textFunctions[function] ? nullNumber : textFunctions[function](text);
         }
         case RVExprType::DateTime:
         case RVExprType::Time:
-            return ofDate(node.opcode, rvExprEvalDateTime(node[0], context));
+            return dateFunctions[function] ? dateFunctions[function](rvExprEvalDateTime(node[0], context))
+                                           : nullNumber;
         default: {
             double x = rvExprEvalDouble(node[0], context);
-            return isNull(x) ? x : ofNumber(node.opcode, x);
+            return isNull(x) || !numberFunctions[function] ? nullNumber : numberFunctions[function](x);
         }
     }
 }

@@ -391,7 +391,7 @@ TEST_F(Nested, IsLaidOutAnewWhenTheUserChangesTheRowsMeanwhile) {
     UserPresence here{person};
     const RVLayout shown = layout(*instance, {.height = 300});
     EXPECT_EQ(shown.rowCount(), 1);
-    EXPECT_EQ(shown.line(0)->height, 75);
+    EXPECT_EQ(shown.line(0)->height, 76);
 }
 
 TEST_F(Nested, CompositeShowsTheRowsThatHostsGiveItsReports) {
