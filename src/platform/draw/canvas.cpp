@@ -37,6 +37,38 @@ void Canvas::setPixel(Point point, Color color) {
     fillRect({point.x, point.y, point.x + 1, point.y + 1}, {.color = color});
 }
 
+void Canvas::drawPath(const Path& path, const Stroke& outline, const Brush& inside) {
+    const Pen pen{
+        .style = outline.width > 0 ? outline.style : Pen::Style::None,
+        .width = std::max(1, static_cast<int>(std::lround(std::min(outline.width, double(farAway))))),
+        .color = outline.color};
+    const auto pixel = [](PathPoint point) {
+        const auto near = [](double place) {
+            return static_cast<int>(std::floor(std::clamp(place, double(-farAway), double(farAway))));
+        };
+        return Point{near(point.x), near(point.y)};
+    };
+    // One outline goes round all parts: the way from one to the next and back encloses nothing.
+    std::vector<Point> area;
+    for (const std::vector<PathPoint>& part : path.flattened()) {
+        std::vector<Point> points;
+        for (PathPoint point : part)
+            if (points.empty() || points.back() != pixel(point)) points.push_back(pixel(point));
+        if (inside.style != Brush::Style::None) {
+            area.insert(area.end(), points.begin(), points.end());
+            area.push_back(points.front());
+            area.push_back(area.front());
+        }
+    }
+    if (area.size() > 2) polygon(area, noPen, inside);
+    if (outline.width <= 0) return;
+    for (const std::vector<PathPoint>& part : path.flattened()) {
+        std::vector<Point> points;
+        for (PathPoint point : part) points.push_back(pixel(point));
+        polyline(points, pen);
+    }
+}
+
 void Canvas::rectangle(const Rect& box, const Pen& pen, const Brush& brush) {
     roundRectangle(box, {}, pen, brush);
 }

@@ -10,6 +10,7 @@
 #include "platform/draw/font.h"
 #include "platform/draw/geometry.h"
 #include "platform/draw/image_turn.h"
+#include "platform/draw/path.h"
 #include "platform/draw/region.h"
 
 namespace rowvane {
@@ -50,6 +51,15 @@ struct Brush {
     std::shared_ptr<const Image> pattern = {};  // repeated in both directions
 };
 inline const Brush noBrush{.style = Brush::Style::None};
+
+// A line along a path, with round corners.
+struct Stroke {
+    double width = 0;  // 0: none
+    Color color = 0;
+    Pen::Style style = Pen::Style::Solid;
+
+    bool operator==(const Stroke&) const = default;
+};
 
 // How the pixels of a picture meet those below.
 enum class ImageMode : std::uint8_t {
@@ -115,6 +125,10 @@ class Canvas {
     virtual void polyline(std::span<const Point> points, const Pen& pen) = 0;
     void line(Point from, Point to, const Pen& pen);
     void setPixel(Point point, Color color);
+
+    // Fills a path and draws its outline, with soft edges where the device has them. Areas that it surrounds
+    // an even number of times stay empty.
+    virtual void drawPath(const Path& path, const Stroke& outline, const Brush& inside);
 
     // Closed shapes: the pen draws along the inside of the box, the brush fills the rest. Without a pen the
     // shape is one pixel smaller at the right and bottom.

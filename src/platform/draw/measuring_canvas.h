@@ -19,6 +19,7 @@ class MeasuringCanvas : public Canvas {
     void fillRect(const Rect&, const Brush&) override {}
     void polygon(std::span<const Point>, const Pen&, const Brush&) override {}
     void polyline(std::span<const Point>, const Pen&) override {}
+    void drawPath(const Path&, const Stroke&, const Brush&) override {}
     void rectangle(const Rect&, const Pen&, const Brush&) override {}
     void roundRectangle(const Rect&, Size, const Pen&, const Brush&) override {}
     void drawImage(const Image&, const Rect&, const Rect&, ImageMode) override {}

@@ -1,9 +1,12 @@
 #include "platform/draw/raster_canvas.h"
 
+#include <cairo.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <memory>
 #include <numbers>
 
 #include "platform/draw/glyph_mask.h"
@@ -476,6 +479,110 @@ void RasterCanvas::joint(Point center, int width, const Ink& ink) {
         const RoundBox::Row row = dot.row(y);
         fillSpan(y, row.left, row.right, ink);
     }
+}
+
+// --- Paths
+
+namespace {
+
+struct FreeCairo {
+    void operator()(cairo_t* cairo) const { cairo_destroy(cairo); }
+    void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
+    void operator()(cairo_pattern_t* pattern) const { cairo_pattern_destroy(pattern); }
+};
+template <typename T>
+using Cairo = std::unique_ptr<T, FreeCairo>;
+
+void setColor(cairo_t* cairo, Color color) {
+    cairo_set_source_rgb(cairo, (color & 0xFF) / 255.0, (color >> 8 & 0xFF) / 255.0,
+                         (color >> 16 & 0xFF) / 255.0);
+}
+
+void setPath(cairo_t* cairo, const Path& path) {
+    cairo_new_path(cairo);
+    const PathPoint* point = path.points().data();
+    for (Path::Step step : path.steps()) {
+        switch (step) {
+            case Path::Step::Move:
+                cairo_move_to(cairo, point->x, point->y);
+                ++point;
+                break;
+            case Path::Step::Line:
+                cairo_line_to(cairo, point->x, point->y);
+                ++point;
+                break;
+            case Path::Step::Curve:
+                cairo_curve_to(cairo, point[0].x, point[0].y, point[1].x, point[1].y, point[2].x, point[2].y);
+                point += 3;
+                break;
+            case Path::Step::Close:
+                cairo_close_path(cairo);
+                break;
+        }
+    }
+}
+
+}  // namespace
+
+void RasterCanvas::drawPath(const Path& path, const Stroke& outline, const Brush& inside) {
+    if (clipBounds_.isEmpty() || path.isEmpty()) return;
+    const Cairo<cairo_surface_t> surface(cairo_image_surface_create_for_data(
+        reinterpret_cast<unsigned char*>(image_.pixels.data()), CAIRO_FORMAT_RGB24, image_.width,
+        image_.height, image_.width * 4));
+    const Cairo<cairo_t> cairo(cairo_create(surface.get()));
+    if (clipRectangles_.size() > 1 || clipBounds_ != image_.bounds()) {
+        for (const Rect& part : clipRectangles_)
+            cairo_rectangle(cairo.get(), part.left, part.top, part.width(), part.height());
+        cairo_clip(cairo.get());
+    }
+    cairo_scale(cairo.get(), scale_, scale_);
+    cairo_translate(cairo.get(), state_.origin.x, state_.origin.y);
+    setPath(cairo.get(), path);
+    if (const Ink ink(inside, patternScale_); !ink.isNone()) {
+        Image pattern;
+        Cairo<cairo_surface_t> area;
+        setColor(cairo.get(), inside.color);
+        if (inside.style != Brush::Style::Solid) {
+            // The pattern of the whole image as far as the path reaches, so that hatches meet across shapes.
+            double left = 0, top = 0, right = 0, bottom = 0;
+            cairo_path_extents(cairo.get(), &left, &top, &right, &bottom);
+            const auto pixel = [](double at) { return nearby(std::llround(at)); };
+            const Rect covered = intersect(clipBounds_, {pixel((left + state_.origin.x) * scale_) - 1,
+                                                         pixel((top + state_.origin.y) * scale_) - 1,
+                                                         pixel((right + state_.origin.x) * scale_) + 2,
+                                                         pixel((bottom + state_.origin.y) * scale_) + 2});
+            if (covered.isEmpty()) return;
+            pattern = {covered.width(), covered.height(), {}};
+            pattern.pixels.resize(static_cast<std::size_t>(pattern.width) * pattern.height);
+            for (int y = 0; y < pattern.height; ++y)
+                ink.fill(&pattern.at(0, y), pattern.width, covered.left, covered.top + y);
+            area.reset(cairo_image_surface_create_for_data(
+                reinterpret_cast<unsigned char*>(pattern.pixels.data()), CAIRO_FORMAT_ARGB32, pattern.width,
+                pattern.height, pattern.width * 4));
+            cairo_matrix_t drawing;
+            cairo_get_matrix(cairo.get(), &drawing);
+            cairo_identity_matrix(cairo.get());
+            cairo_set_source_surface(cairo.get(), area.get(), covered.left, covered.top);
+            cairo_set_matrix(cairo.get(), &drawing);
+        }
+        cairo_set_fill_rule(cairo.get(), CAIRO_FILL_RULE_EVEN_ODD);
+        cairo_fill_preserve(cairo.get());
+        setColor(cairo.get(), 0);  // lets go of the pattern
+    }
+    if (outline.width <= 0 || outline.style == Pen::Style::None) return;
+    setColor(cairo.get(), outline.color);
+    cairo_set_line_width(cairo.get(), outline.width);
+    cairo_set_line_join(cairo.get(), CAIRO_LINE_JOIN_ROUND);
+    const std::span<const int> dashes = dashesOf(outline.style);
+    if (dashes.empty()) {
+        cairo_set_line_cap(cairo.get(), CAIRO_LINE_CAP_ROUND);
+    } else {
+        const double pixel = patternScale_ / scale_;
+        std::vector<double> lengths;
+        for (int length : dashes) lengths.push_back(length * pixel);
+        cairo_set_dash(cairo.get(), lengths.data(), static_cast<int>(lengths.size()), 0);
+    }
+    cairo_stroke(cairo.get());
 }
 
 // --- Pictures and texts

@@ -12,8 +12,8 @@ namespace rowvane {
 struct GlyphMask;
 
 // Draws into an image in memory: what a window shows, a preview, a picture in the making. Every pixel is
-// opaque. Only texts have soft edges; all else touches exactly the pixels that the canvas promises. With a
-// scale the image is so many times as large as the drawing, and nothing is thinner than a pixel of it.
+// opaque. Only texts and paths have soft edges; all else touches exactly the pixels that the canvas promises.
+// With a scale the image is so many times as large as the drawing, and no pen is thinner than a pixel of it.
 class RasterCanvas : public Canvas {
  public:
     explicit RasterCanvas(Size size, Color background = 0xFFFFFF, const DeviceFacts& device = {},
@@ -35,6 +35,7 @@ class RasterCanvas : public Canvas {
     void fillRect(const Rect& rectangle, const Brush& brush) override;
     void polygon(std::span<const Point> points, const Pen& pen, const Brush& brush) override;
     void polyline(std::span<const Point> points, const Pen& pen) override;
+    void drawPath(const Path& path, const Stroke& outline, const Brush& inside) override;
     void roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) override;
     void invertRect(const Rect& rectangle) override;
     void drawFocusRect(const Rect& rectangle) override;

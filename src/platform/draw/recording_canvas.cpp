@@ -1,6 +1,7 @@
 #include "platform/draw/recording_canvas.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "platform/text/text.h"
@@ -47,6 +48,15 @@ class Describer : public Canvas {
         begin("line");
         for (Point point : points) add(point);
         add(pen);
+        end();
+    }
+    void drawPath(const Path& path, const Stroke& outline, const Brush& inside) override {
+        begin("path");
+        for (PathPoint point : path.points())
+            add(Point{static_cast<int>(std::lround(point.x)), static_cast<int>(std::lround(point.y))});
+        if (outline.width > 0)
+            add(Pen{outline.style, static_cast<int>(std::lround(outline.width)), outline.color});
+        add(inside);
         end();
     }
     void rectangle(const Rect& box, const Pen& pen, const Brush& brush) override {
@@ -194,6 +204,10 @@ void RecordingCanvas::polyline(std::span<const Point> points, const Pen& pen) {
     calls_.emplace_back([corners = std::vector(points.begin(), points.end()), pen](Canvas& canvas) {
         canvas.polyline(corners, pen);
     });
+}
+
+void RecordingCanvas::drawPath(const Path& path, const Stroke& outline, const Brush& inside) {
+    calls_.emplace_back([=](Canvas& canvas) { canvas.drawPath(path, outline, inside); });
 }
 
 void RecordingCanvas::rectangle(const Rect& box, const Pen& pen, const Brush& brush) {

@@ -32,6 +32,7 @@ class RecordingCanvas : public Canvas {
     void fillRect(const Rect& rectangle, const Brush& brush) override;
     void polygon(std::span<const Point> points, const Pen& pen, const Brush& brush) override;
     void polyline(std::span<const Point> points, const Pen& pen) override;
+    void drawPath(const Path& path, const Stroke& outline, const Brush& inside) override;
     void rectangle(const Rect& box, const Pen& pen, const Brush& brush) override;
     void ellipse(const Rect& box, const Pen& pen, const Brush& brush) override;
     void roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) override;

@@ -62,6 +62,30 @@ void PdfCanvas::paint(const Pen& pen, const Brush& brush, Build build) {
     content_.graphics() += fills && outlines ? "B*\n" : fills ? "f*\n" : outlines ? "S\n" : "n\n";
 }
 
+void PdfCanvas::drawPath(const Path& shape, const Stroke& outline, const Brush& inside) {
+    if (shape.isEmpty()) return;
+    const bool fills = setBrush(inside);
+    const bool outlines = outline.width > 0 && outline.style != Pen::Style::None;
+    if (outlines) {
+        // Other lines have whole widths and end where they end.
+        content_.save();
+        const double pixel = double(format_.resolution) / screenResolution;
+        const std::span<const int> dashes = dashesOf(outline.style);
+        content_.pen(outline.color, 1);
+        std::string& operators = content_.graphics();
+        appendNumber(operators, outline.width);
+        operators += dashes.empty() ? " w 1 J [" : " w 0 J [";
+        for (int length : dashes) {
+            appendNumber(operators, length * pixel);
+            operators += ' ';
+        }
+        operators += "] 0 d\n";
+    }
+    path().add(shape);
+    content_.graphics() += fills && outlines ? "B*\n" : fills ? "f*\n" : outlines ? "S\n" : "n\n";
+    if (outlines) content_.restore();
+}
+
 void PdfCanvas::roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) {
     if (box.isEmpty()) return;
     // An outline runs through the middle of the outermost pixels. Without one the shape is a pixel smaller.

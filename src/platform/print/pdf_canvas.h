@@ -24,6 +24,7 @@ class PdfCanvas : public Canvas {
     void restore() override { content_.restore(); }
     void moveOrigin(int dx, int dy) override;
     void clip(const Region& region) override;
+    void drawPath(const Path& path, const Stroke& outline, const Brush& inside) override;
     void roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) override;
     void polyline(std::span<const Point> points, const Pen& pen) override;
     void polygon(std::span<const Point> points, const Pen& pen, const Brush& brush) override;

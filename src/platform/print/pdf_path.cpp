@@ -17,6 +17,29 @@ void PdfPath::curve(double x1, double y1, double x2, double y2, double x3, doubl
     point(x3, y3, " c\n");
 }
 
+void PdfPath::add(const Path& path) {
+    const PathPoint* place = path.points().data();
+    for (Path::Step step : path.steps()) {
+        switch (step) {
+            case Path::Step::Move:
+                move(place->x, place->y);
+                ++place;
+                break;
+            case Path::Step::Line:
+                line(place->x, place->y);
+                ++place;
+                break;
+            case Path::Step::Curve:
+                curve(place[0].x, place[0].y, place[1].x, place[1].y, place[2].x, place[2].y);
+                place += 3;
+                break;
+            case Path::Step::Close:
+                close();
+                break;
+        }
+    }
+}
+
 void PdfPath::through(std::span<const Point> pixels) {
     bool isFirst = true;
     for (const Point& pixel : pixels) {

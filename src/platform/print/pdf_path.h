@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/draw/geometry.h"
+#include "platform/draw/path.h"
 
 namespace rowvane {
 
@@ -13,6 +14,7 @@ class PdfPath {
  public:
     PdfPath(std::string& operators, int pageHeight) : operators_(operators), pageHeight_(pageHeight) {}
 
+    void add(const Path&);
     void close() { operators_ += "h\n"; }
     // Lines from the middle of one pixel to that of the next.
     void through(std::span<const Point> pixels);

@@ -1,0 +1,276 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "graph/draw/graph_painter.h"
+
+namespace rowvane {
+
+namespace {
+
+// How much of the text colour lines take: what guides the eye stays behind the data.
+constexpr double axisStrength = 0.55, gridStrength = 0.16;
+
+double radians(int tenths) {
+    return tenths * std::numbers::pi / 1800;
+}
+
+}  // namespace
+
+// A line of an axis through the space of the plot.
+void GraphPainter::addAxisLine(const BGRAxis& axis, BGRLineWord word, PathPoint from, double fromZ,
+                               PathPoint to, double toZ, Layer layer, double strength) {
+    const Color foreground = rgbOf(resolveColor(graph_.attributes.foreground));
+    GraphShape line{.element = {axis.elementKind(), axis.elementKind()},
+                    .outline = strokeOf(word, mixed(background(), foreground, strength), 1)};
+    if (line.outline.width <= 0) return;
+    PathPoint a = at(from.x, from.y, fromZ), b = at(to.x, to.y, toZ);
+    // Lines along the pixels cover whole ones.
+    const double middle = std::fmod(std::max(1.0, std::round(line.outline.width)), 2) / 2;
+    if (std::abs(a.x - b.x) < 0.01) a.x = b.x = std::floor(a.x) + middle;
+    if (std::abs(a.y - b.y) < 0.01) a.y = b.y = std::floor(a.y) + middle;
+    line.path.moveTo(a.x, a.y);
+    line.path.lineTo(b.x, b.y);
+    picture_.add(layer, std::move(line));
+}
+
+void GraphPainter::addTick(const BGRAxis& axis, BGRTickStyle style, int length, Side side, PathPoint place) {
+    if (style == BGRTickStyle::None) return;
+    const double outside = style == BGRTickStyle::Inside ? 0 : length,
+                 inside = style == BGRTickStyle::Outside ? 0 : length;
+    PathPoint from = place, to = place;
+    switch (side) {
+        case Side::Below:
+            from.y -= inside, to.y += outside;
+            break;
+        case Side::Above:
+            from.y -= outside, to.y += inside;
+            break;
+        case Side::Left:
+            from.x -= outside, to.x += inside;
+            break;
+        case Side::Right:
+            from.x -= inside, to.x += outside;
+            break;
+    }
+    addAxisLine(axis, lineWord(BGRLineStyle::Solid), from, 0, to, 0, Layer::Ground, axisStrength);
+}
+
+// A tick's text beside the axis. Of a slanted one that end lies at the tick which is nearest to the axis.
+void GraphPainter::addTickLabel(const BGRAxis& axis, const Element& element, Label& label, Side side,
+                                PathPoint place, double room) {
+    const int escapement = label.isEmpty() ? 0 : label.style.font->description().escapement;
+    const double sine = std::sin(radians(escapement)), cosine = std::cos(radians(escapement));
+    const bool isUpright = escapement % 1800 == 900, isFlat = escapement % 1800 == 0;
+    const int extra = tickBandExtra(axis);
+    const bool isAcross = side == Side::Below || side == Side::Above;
+    const BGRLayout::Region& band = region(isAcross ? Region::HorizontalTicks : Region::VerticalTicks);
+    const double depth = (isAcross ? band.height : band.width) - extra;  // of the band, away from the axis
+    const double across = std::abs(isAcross ? sine : cosine);
+    if (isAcross ? isFlat : isUpright)
+        shorten(label, static_cast<int>(room));
+    else
+        shorten(label, static_cast<int>(depth / std::max(across, 0.1)) + 1);
+    if (label.isEmpty()) return;
+
+    const PathPoint anchor = at(place.x, place.y);
+    const double height = label.style.font->metrics().height;
+    double left = anchor.x - label.size.width / 2.0, top = anchor.y - label.size.height / 2.0;
+    if (isAcross) {
+        const bool endsHere = (side == Side::Below) == (sine > 0);
+        if (!isFlat && !isUpright)
+            left = endsHere ? anchor.x - label.size.width + height * std::abs(sine) / 2
+                            : anchor.x - height * std::abs(sine) / 2;
+        top = side == Side::Below ? anchor.y + extra : anchor.y - extra - label.size.height;
+    } else {
+        const bool endsHere = (side == Side::Left) == (cosine > 0);
+        if (!isFlat && !isUpright)
+            top = endsHere == (sine > 0) ? anchor.y - height * std::abs(cosine) / 2
+                                         : anchor.y - label.size.height + height * std::abs(cosine) / 2;
+        left = side == Side::Left ? anchor.x - extra - label.size.width : anchor.x + extra;
+    }
+    addLabel(element, label, {static_cast<int>(std::lround(left)), static_cast<int>(std::lround(top))},
+             side == Side::Left ? TextPlace::Right
+             : isAcross         ? TextPlace::Centre
+                                : TextPlace::Left);
+}
+
+// How many steps a label needs so that it doesn't touch the next.
+int GraphPainter::labelInterval(const BGRAxis& axis, Size largest, double step, bool isAcross,
+                                bool mayShorten) {
+    if (axis.labelEvery > 0) return axis.labelEvery;
+    const BGRText& text = look(
+        static_cast<BGRTextKind>(static_cast<int>(BGRTextKind::SeriesText) + static_cast<int>(axis.kind)));
+    const int height = shrFontCreate(text.font, device_.fontSource())->metrics().height;
+    const double sine = std::abs(std::sin(radians(text.font.escapement)));
+    const double cosine = std::abs(std::cos(radians(text.font.escapement)));
+    const double slant = isAcross ? sine : cosine;
+    double needed = slant > 0.1 ? height / slant : isAcross ? largest.width + height / 2.0 : largest.height;
+    // Names may be cut, as long as something is left of them.
+    if (slant <= 0.1 && mayShorten) needed = std::min(needed, 4.0 * height);
+    return step > 0 ? std::max(1, static_cast<int>(std::ceil(needed / step - 0.01))) : 1;
+}
+
+double GraphPainter::sideLine(Side side) const {
+    const BGRLayout::Region& plot = region(Region::Plot);
+    switch (side) {
+        case Side::Below:
+            return plot.bottom();
+        case Side::Above:
+            return plot.y;
+        case Side::Left:
+            return plot.x;
+        default:
+            return plot.right();
+    }
+}
+
+void GraphPainter::paintAxes() {
+    if (graph_.is3D) paintWalls();
+    const bool isBar = graph_.baseType() == BGRBaseType::Bar;
+    const Side below = isSeenFromBelow() ? Side::Above : Side::Below;
+    const Side beside = isSeenFromLeft() ? Side::Right : Side::Left;
+    isMeasuring(graph_, graph_.categoryAxis()) ? paintMeasuringAxis(graph_.categoryAxis(), below)
+                                               : paintCategoryAxis(isBar ? beside : below);
+    paintMeasuringAxis(graph_.valueAxis(), isBar ? below : beside);
+    if (graph_.is3D) paintSeriesAxis();
+}
+
+void GraphPainter::paintAxisLines(const BGRAxis& axis, Side side) {
+    const BGRLayout::Region& plot = region(Region::Plot);
+    const PathPoint corners[] = {{double(plot.x), double(plot.bottom())},
+                                 {double(plot.right()), double(plot.bottom())},
+                                 {double(plot.x), double(plot.y)},
+                                 {double(plot.right()), double(plot.y)}};
+    // The corners at the ends of each side.
+    static constexpr int ends[][2] = {{0, 1}, {0, 2}, {1, 3}, {2, 3}};
+    const auto draw = [&](Side which, BGRLineWord word) {
+        const auto& [from, to] = ends[static_cast<int>(which)];
+        const double back = graph_.hasSolids ? objectDepth() : 0;
+        const bool isOther = which != side;
+        const double x = isOther ? back : 0, y = isOther ? -back : 0;
+        addAxisLine(axis, word, {corners[from].x + x, corners[from].y + y}, 0,
+                    {corners[to].x + x, corners[to].y + y}, 0, Layer::Ground, axisStrength);
+    };
+    draw(side, axis.primaryLine);
+    const Side opposite = static_cast<Side>(3 - static_cast<int>(side));
+    draw(opposite, axis.secondaryLine);
+}
+
+void GraphPainter::paintMeasuringAxis(BGRAxis& axis, Side side) {
+    if (!isDrawn(axis.primaryLine)) return;
+    const BGRLayout::Region& plot = region(Region::Plot);
+    const bool isAcross = side == Side::Below || side == Side::Above;
+    const double start = isAcross ? plot.x : plot.bottom(), end = isAcross ? plot.right() : plot.y;
+    const double line = sideLine(side);
+    const auto place = [&](double along) {
+        return isAcross ? PathPoint{along, line} : PathPoint{line, along};
+    };
+
+    const std::vector<AxisTick> ticks = ticksOf(axis);
+    const auto kind =
+        static_cast<BGRTextKind>(static_cast<int>(BGRTextKind::SeriesText) + static_cast<int>(axis.kind));
+    const double step =
+        ticks.size() > 1 ? std::abs(end - start) / (static_cast<double>(ticks.size()) - 1) : 0;
+    const int every = labelInterval(axis, largestTickLabel(axis), step, isAcross, false);
+    for (const AxisTick& tick : ticks) {
+        const double along = positionOf(axis, tick.value, start, end);
+        addGridLine(axis, axis.majorGrid, isAcross, along);
+        addMinorTicks(axis, tick, side, line, start, end);
+        addTick(axis, axis.majorTick, axis.majorTickLength, side, place(along));
+        if (tick.step % every != 0) continue;
+        texts_.setAxisValue(axis.kind, tick.value);
+        Label text = label(kind);
+        addTickLabel(axis, {axis.elementKind(), axis.elementKind()}, text, side, place(along), step * every);
+    }
+    paintAxisLines(axis, side);
+    // Where data lie on both sides of 0.
+    const bool crosses =
+        !isMoment(axis.dataType) && axis.toScale(axis.minimum) < 0 && axis.toScale(axis.maximum) > 0;
+    if (!crosses) return;
+    const double origin = *originOf(axis, start, end);
+    const PathPoint from =
+        isAcross ? PathPoint{origin, double(plot.bottom())} : PathPoint{double(plot.x), origin};
+    const PathPoint to =
+        isAcross ? PathPoint{origin, double(plot.y)} : PathPoint{double(plot.right()), origin};
+    addAxisLine(axis, axis.originLine, from, 0, to, 0, graph_.is3D ? Layer::Ground : Layer::Lines,
+                axisStrength);
+}
+
+// Across the plot, and in 3D along its walls.
+void GraphPainter::addGridLine(const BGRAxis& axis, BGRLineWord word, bool isAcross, double along) {
+    if (!isDrawn(word)) return;
+    const BGRLayout::Region& plot = region(Region::Plot);
+    const double back = graph_.is3D ? plotDepth() : 0, off = objectDepth();
+    PathPoint from{along, double(plot.bottom())}, to{along, double(plot.y)};
+    if (!isAcross) from = {double(plot.x), along}, to = {double(plot.right()), along};
+    addAxisLine(axis, word, {from.x + off, from.y - off}, back, {to.x + off, to.y - off}, back, Layer::Ground,
+                gridStrength);
+    if (off > 0)
+        addAxisLine(axis, word, from, 0, {from.x + off, from.y - off}, 0, Layer::Ground, gridStrength);
+    if (!graph_.is3D) return;
+    const bool isFar = isAcross ? isSeenFromBelow() : isSeenFromLeft();
+    const PathPoint edge = isFar ? to : from;
+    addAxisLine(axis, word, edge, 0, edge, back, Layer::Ground, gridStrength);
+}
+
+// Between a tick and the next above it.
+void GraphPainter::addMinorTicks(const BGRAxis& axis, const AxisTick& tick, Side side, double line,
+                                 double start, double end) {
+    const bool hasTicks = axis.minorTick != BGRTickStyle::None, hasGrid = isDrawn(axis.minorGrid);
+    if (axis.minorDivisions < 1 || (!hasTicks && !hasGrid) || !tick.value.number()) return;
+    const bool isAcross = side == Side::Below || side == Side::Above;
+    const double from = axis.toScale(*tick.value.number());
+    const bool isLog = axis.scaleType == BGRScaleType::Log10;
+    const int count = isLog ? 10 : axis.minorDivisions;
+    for (int i = isLog ? 2 : 1; i < std::min(count, 1000); ++i) {
+        const double at = from + (isLog ? std::log10(i) : double(i) / count) * axis.step;
+        if (at > axis.toScale(axis.maximum) + axis.step * 1e-5) break;
+        const double along = positionOf(axis, BGRValue(axis.fromScale(at)), start, end);
+        addGridLine(axis, axis.minorGrid, isAcross, along);
+        addTick(axis, axis.minorTick, axis.minorTickLength, side,
+                isAcross ? PathPoint{along, line} : PathPoint{line, along});
+    }
+}
+
+double GraphPainter::categoryStep() const {
+    const BGRLayout::Region& plot = region(Region::Plot);
+    const BGRBaseType base = graph_.baseType();
+    if (base == BGRBaseType::Column) return groupStep(plot.width);
+    if (base == BGRBaseType::Bar) return groupStep(plot.height);
+    const int slots = graph_.slotCount();
+    return slots > 1 ? double(plot.width) / (slots - 1) : plot.width;
+}
+
+// The middle of a group of bars, or the place of a point.
+double GraphPainter::categoryPosition(int number) const {
+    const BGRLayout::Region& plot = region(Region::Plot);
+    const BGRBaseType base = graph_.baseType();
+    const double step = categoryStep();
+    if (base == BGRBaseType::Column) return plot.x + (gapWidth(plot.width) + step) / 2 + (number - 1) * step;
+    if (base == BGRBaseType::Bar)
+        return plot.bottom() - (gapWidth(plot.height) + step) / 2 - (number - 1) * step;
+    return graph_.slotCount() > 1 ? plot.x + (number - 1) * step : plot.x + plot.width / 2.0;
+}
+
+void GraphPainter::paintCategoryAxis(Side side) {
+    BGRAxis& axis = graph_.categoryAxis();
+    if (!isDrawn(axis.primaryLine)) return;
+    const bool isAcross = side == Side::Below || side == Side::Above;
+    const double line = sideLine(side);
+    const double step = categoryStep();
+    const int every =
+        labelInterval(axis, largestTickLabel(axis), step, isAcross, axis.dataType == BGRDataType::String);
+    for (int number = 1; number <= graph_.categoryCount(); number += every) {
+        const double along = categoryPosition(number);
+        const PathPoint place = isAcross ? PathPoint{along, line} : PathPoint{line, along};
+        addGridLine(axis, axis.majorGrid, isAcross, along);
+        addTick(axis, axis.majorTick, axis.majorTickLength, side, place);
+        texts_.setCategory(number);
+        Label text = label(BGRTextKind::CategoryText);
+        addTickLabel(axis, {Kind::Category, axis.elementKind(), 0, number}, text, side, place, step * every);
+    }
+    paintAxisLines(axis, side);
+}
+
+}  // namespace rowvane

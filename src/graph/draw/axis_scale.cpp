@@ -1,0 +1,379 @@
+#include "graph/draw/axis_scale.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+namespace rowvane {
+
+namespace {
+
+constexpr int mostTicks = 32767;
+
+// A number without the dust that calculating left at its end: 0.30000000000000004 is 0.3.
+double cleaned(double value) {
+    char text[40];
+    const auto written = std::to_chars(text, std::end(text), value, std::chars_format::scientific, 11);
+    double result = value;
+    std::from_chars(text, written.ptr, result);
+    return result;
+}
+
+// The step to which the bounds of an axis are rounded, for data that span so much.
+double roundingUnit(const BGRAxis& axis, double range) {
+    if (axis.scaleType == BGRScaleType::Log10 || !(range > 0)) return 1;
+    const double magnitude = std::floor(std::log10(range * (1 + 1e-12)));
+    const int digits = static_cast<int>(magnitude) + 1;  // before the point; 0 and below: zeros behind it
+    const int first = static_cast<int>(range * (1 + 1e-12) / std::pow(10, magnitude));
+    const double unit = digits > 1 ? std::pow(10, digits - 1) : digits < -1 ? std::pow(10, digits + 1) : 1;
+    if (axis.scaleType == BGRScaleType::LogE || first > 3) return unit;
+    if (digits >= 1) return unit * 0.5;
+    return unit * (first == 1 ? 0.1 : first == 2 ? 0.2 : 0.5);
+}
+
+int fewDivisions(int count) {
+    if (count == 1) return 4;
+    while (count > 7) {
+        const int divisor = count % 2 == 0   ? 2
+                            : count % 3 == 0 ? 3
+                            : count % 5 == 0 ? 5
+                            : count % 7 == 0 ? 7
+                                             : 0;
+        count = divisor ? count / divisor : 5;
+        while (2 * count < 5) count *= 2;
+    }
+    return count;
+}
+
+void scaleNumbers(BGRAxis& axis, double least, double most) {
+    double low = axis.toScale(axis.autoscale ? least : axis.minimum);
+    double high = axis.toScale(axis.autoscale ? most : axis.maximum);
+    if (axis.autoscale) {
+        low = std::min(low, 0.0);
+        high = std::max(high, 0.0);
+        if (low == high) high = axis.scaleType == BGRScaleType::Linear ? 10 : 1;
+    }
+    double unit = roundingUnit(axis, high - low);
+    if (axis.autoscale) {
+        if (axis.roundTo > 0) {
+            const double scaled = axis.toScale(axis.roundTo);
+            unit = scaled > 0 ? scaled : axis.roundTo;
+        }
+        // Data that reach a little beyond a unit don't ask for another.
+        high = std::trunc(high / unit + 0.99999) * unit;
+        low = std::trunc(low / unit - 0.99999) * unit;
+        if (low == high) high = axis.toScale(100);
+    }
+    const double range = high - low;
+    int count = axis.majorDivisions;
+    if (count <= 0) count = fewDivisions(static_cast<int>(std::clamp(range / unit + 0.5, 0.0, 1e9)));
+    axis.step = count > 0 ? cleaned(range / count) : 0;
+    if (!axis.autoscale && count <= 0) axis.step = cleaned(range / 5);
+    if (axis.autoscale && low < 0 && high > 0) {
+        // One of the ticks stands at 0.
+        count = std::max(count, 2);
+        const double share = count * high / range;
+        const int above = static_cast<int>(share + 0.5);
+        if (above == count) {
+            axis.step = high / (count - 1);
+            low = -axis.step;
+        } else if (above == 0) {
+            axis.step = -low / (count - 1);
+            high = axis.step;
+        } else if (above < share) {
+            axis.step = high / above;
+            low = -(count - above) * axis.step;
+        } else {
+            axis.step = -low / (count - above);
+            high = above * axis.step;
+        }
+    }
+    axis.divisionCount = count;
+    if (axis.autoscale) {
+        axis.minimum = cleaned(axis.fromScale(low));
+        axis.maximum = cleaned(axis.fromScale(high));
+    }
+    axis.minorStep = axis.minorDivisions > 0 ? axis.step / axis.minorDivisions : 0;
+}
+
+// --- Dates and times
+
+std::int64_t secondsBetween(const RVDateTime& from, const RVDateTime& to) {
+    const std::int64_t days = from.hasDate() && to.hasDate() ? shrDateDaysAfter(to, from) : 0;
+    return days * 86400 + (from.hasTime() && to.hasTime() ? shrDateSecondsAfter(to, from) : 0);
+}
+
+std::int64_t microsecondsBetween(const RVDateTime& from, const RVDateTime& to) {
+    return secondsBetween(from, to) * 1'000'000 + to.microsecond - from.microsecond;
+}
+
+// So many units make a step when the data span `count` of them.
+struct Choice {
+    std::int64_t above;
+    int units;
+};
+int chooseUnits(std::int64_t count, std::initializer_list<Choice> choices) {
+    for (const Choice& choice : choices)
+        if (count > choice.above) return choice.units;
+    return 1;
+}
+
+// 1, 2 or 5 times a power of ten, for about five to ten steps.
+std::int64_t roundStep(std::int64_t count) {
+    std::int64_t power = 1;
+    while (power * 10 <= count) power *= 10;
+    const double rest = static_cast<double>(count) / static_cast<double>(power);
+    const double units = rest > 8 ? 2 : rest > 4 ? 1 : rest > 1.6 ? 0.5 : 0.2;
+    return std::max<std::int64_t>(1, static_cast<std::int64_t>(units * static_cast<double>(power)));
+}
+
+struct MomentStep {
+    BGRRoundToUnit unit;
+    std::int64_t count;
+};
+
+MomentStep chooseStep(const BGRAxis& axis, const RVDateTime& from, const RVDateTime& to) {
+    using Unit = BGRRoundToUnit;
+    if (axis.roundTo > 0 && axis.roundToUnit >= Unit::Years && axis.roundToUnit <= Unit::Microseconds)
+        return {axis.roundToUnit, static_cast<std::int64_t>(std::clamp(axis.roundTo, 1.0, 1e9))};
+    const std::int64_t days = from.hasDate() && to.hasDate() ? shrDateDaysAfter(to, from) : 0;
+    if (days > 1461) return {Unit::Years, roundStep((days - days / 365 % 4 - 1) / 365 + 1)};
+    if (days > 122) {
+        const auto months = 1 + static_cast<std::int64_t>(static_cast<double>(days - 1) / 30.5);
+        return {Unit::Months, chooseUnits(months, {{32, 6}, {16, 4}, {8, 2}})};
+    }
+    if (axis.dataType == BGRDataType::Date || days > 4)
+        return {Unit::Days, chooseUnits(days, {{56, 14}, {28, 7}, {16, 4}, {8, 2}})};
+    const std::int64_t seconds = secondsBetween(from, to);
+    if (seconds > 14400)
+        return {Unit::Hours, chooseUnits((seconds - 1) / 3600 + 1, {{48, 12}, {32, 6}, {16, 4}, {8, 2}})};
+    if (seconds > 240)
+        return {Unit::Minutes, chooseUnits((seconds - 1) / 60 + 1, {{160, 30}, {40, 10}, {16, 5}, {8, 2}})};
+    if (seconds > 4) return {Unit::Seconds, chooseUnits(seconds, {{160, 30}, {40, 10}, {16, 5}, {8, 2}})};
+    return {Unit::Microseconds, roundStep(std::max<std::int64_t>(1, microsecondsBetween(from, to)))};
+}
+
+void startOfDay(RVDateTime& moment) {
+    if (moment.hasTime()) moment.hour = moment.minute = moment.second = 0;
+    moment.microsecond = 0;
+}
+
+// How many units lie between two moments.
+std::int64_t unitsBetween(BGRRoundToUnit unit, const RVDateTime& from, const RVDateTime& to) {
+    switch (unit) {
+        case BGRRoundToUnit::Years:
+            return to.year - from.year;
+        case BGRRoundToUnit::Months:
+            return (to.year - from.year) * 12 + to.month - from.month;
+        case BGRRoundToUnit::Days:
+            return shrDateDaysAfter(to, from);
+        case BGRRoundToUnit::Hours:
+            return secondsBetween(from, to) / 3600;
+        case BGRRoundToUnit::Minutes:
+            return secondsBetween(from, to) / 60;
+        case BGRRoundToUnit::Seconds:
+            return secondsBetween(from, to);
+        default:
+            return microsecondsBetween(from, to);
+    }
+}
+
+// Moves both ends outwards to whole steps.
+void alignMoments(const MomentStep& step, RVDateTime& from, RVDateTime& to) {
+    using Unit = BGRRoundToUnit;
+    const int count = static_cast<int>(std::min<std::int64_t>(step.count, 1'000'000));
+    const auto fill = [&](Unit unit, std::int64_t over) {
+        if (over % count > 0) addTo(to, unit, count - over % count);
+    };
+    switch (step.unit) {
+        case Unit::Years:
+            startOfDay(from);
+            from.month = 0;
+            from.day = 1;
+            startOfDay(to);
+            if (to.month != 0 || to.day != 1) addTo(to, Unit::Years, 1);
+            to.month = 0;
+            to.day = 1;
+            return fill(Unit::Years, to.year - from.year);
+        case Unit::Months:
+            startOfDay(from);
+            from.day = 1;
+            from.month = static_cast<std::uint8_t>(from.month - from.month % count);
+            startOfDay(to);
+            if (to.day != 1) {
+                to.day = 1;
+                addTo(to, Unit::Months, 1);
+            }
+            return fill(Unit::Months, to.month);
+        case Unit::Days:
+            startOfDay(from);
+            startOfDay(to);
+            return fill(Unit::Days, shrDateDaysAfter(to, from));
+        case Unit::Hours:
+            to.minute = to.second = 0;
+            to.microsecond = 0;
+            return fill(Unit::Hours, to.hour);
+        case Unit::Minutes:
+            to.second = 0;
+            to.microsecond = 0;
+            return fill(Unit::Minutes, to.minute);
+        case Unit::Seconds:
+            to.microsecond = 0;
+            return fill(Unit::Seconds, to.second);
+        default:
+            return fill(Unit::Microseconds, to.microsecond);
+    }
+}
+
+void scaleMoments(BGRAxis& axis, const BGRValue& least, const BGRValue& most) {
+    if (axis.autoscale || axis.minimumValue.isNull() || axis.maximumValue.isNull()) {
+        if (!least.moment() || !most.moment()) return;
+        axis.minimumValue = least;
+        axis.maximumValue = most;
+    }
+    RVDateTime from = *axis.minimumValue.moment(), to = *axis.maximumValue.moment();
+    if (axis.autoscale && axis.dataType == BGRDataType::DateTime) startOfDay(from);
+    if (axis.minimumValue.compare(axis.maximumValue) == 0) {
+        if (axis.dataType == BGRDataType::Time)
+            addTo(to, BGRRoundToUnit::Hours, 12);
+        else
+            addTo(to, BGRRoundToUnit::Months, 6);
+    }
+    const MomentStep step = chooseStep(axis, from, to);
+    const RVDateTime before = to;
+    alignMoments(step, from, to);
+    // Cutting off what lies below the unit must not leave data outside.
+    if (BGRValue(to).compare(BGRValue(before)) < 0) addTo(to, step.unit, step.count);
+    axis.unitInEffect = step.unit;
+    axis.step = static_cast<double>(step.count);
+    if (axis.minorDivisions > 0) axis.minorStep = axis.step / axis.minorDivisions;
+    axis.divisionCount = axis.majorDivisions != 0
+                             ? axis.majorDivisions
+                             : static_cast<int>(std::clamp<std::int64_t>(
+                                   unitsBetween(step.unit, from, to) / step.count, 0, mostTicks));
+    axis.minimumValue = BGRValue(from);
+    axis.maximumValue = BGRValue(to);
+}
+
+// --- What the data span
+
+struct Range {
+    BGRValue least, most;
+
+    void take(const BGRValue& value, bool leavesOutNegative) {
+        if (value.isNull() || (leavesOutNegative && value.number() && *value.number() < 0)) return;
+        if (least.isNull() || value.compare(least) < 0) least = value;
+        if (most.isNull() || value.compare(most) > 0) most = value;
+    }
+};
+
+Range rangeOf(const BGRGraph& graph, const BGRAxis& axis, BGRValue BGRItem::*part) {
+    Range range;
+    for (int i = 1; i <= graph.seriesCount(); ++i)
+        for (const BGRItem& item : graph.series(i)->points)
+            range.take(item.*part, axis.scaleType != BGRScaleType::Linear);
+    return range;
+}
+
+Range stackedRange(const BGRGraph& graph) {
+    double least = 0, most = 0;
+    for (int slot = 1; slot <= graph.slotCount(); ++slot) {
+        double below = 0, above = 0;
+        for (int i = 1; i <= graph.seriesCount(); ++i) {
+            const BGRItem* item = graph.series(i)->point(slot);
+            const double value = item ? item->value.numberOr(slot) : 0;
+            if (graph.series(i)->isOverlay)  // drawn from 0, whatever is stacked below
+                least = std::min(least, value), most = std::max(most, value);
+            else
+                (value < 0 ? below : above) += value;
+        }
+        least = std::min(least, below);
+        most = std::max(most, above);
+    }
+    return {BGRValue(least), BGRValue(most)};
+}
+
+}  // namespace
+
+bool isMeasuring(const BGRGraph& graph, const BGRAxis& axis) {
+    return axis.kind == BGRAxisKind::Value ||
+           (axis.kind == BGRAxisKind::Category && graph.baseType() == BGRBaseType::Scatter);
+}
+
+void scaleAxis(BGRAxis& axis, const BGRValue& least, const BGRValue& most) {
+    if (isMoment(axis.dataType)) return scaleMoments(axis, least, most);
+    scaleNumbers(axis, least.number() ? *least.number() : 0, most.number() ? *most.number() : 0);
+}
+
+void scaleAxes(BGRGraph& graph) {
+    BGRAxis& values = graph.valueAxis();
+    const Range range = graph.isStacked ? stackedRange(graph) : rangeOf(graph, values, &BGRItem::value);
+    scaleAxis(values, range.least, range.most);
+    BGRAxis& categories = graph.categoryAxis();
+    if (!isMeasuring(graph, categories)) return;
+    const Range xRange = rangeOf(graph, categories, &BGRItem::x);
+    scaleAxis(categories, xRange.least, xRange.most);
+}
+
+std::vector<AxisTick> ticksOf(const BGRAxis& axis) {
+    std::vector<AxisTick> ticks;
+    if (!(axis.step > 0)) return ticks;
+    if (isMoment(axis.dataType)) {
+        if (!axis.minimumValue.moment()) return ticks;
+        const auto step = static_cast<std::int64_t>(axis.step + 0.5);
+        for (int i = 0; i < mostTicks; ++i) {
+            // From the start each time: months differ in their days.
+            RVDateTime moment = *axis.minimumValue.moment();
+            if (i > 0 && !addTo(moment, axis.unitInEffect, i * step)) break;
+            if (BGRValue(moment).compare(axis.maximumValue) > 0) break;
+            ticks.push_back({BGRValue(moment), i});
+        }
+        return ticks;
+    }
+    const double low = axis.toScale(axis.minimum), high = axis.toScale(axis.maximum);
+    if (!(low < high)) return ticks;
+    const double start = axis.scaleType == BGRScaleType::Linear ? std::clamp(0.0, low, high) : low;
+    const double little = axis.step * 1e-5;
+    for (int direction : {1, -1}) {
+        for (int i = direction > 0 ? 0 : 1; i < mostTicks; ++i) {
+            const double at = start + direction * i * axis.step;
+            if (at > high + little || at < low - little) break;
+            ticks.push_back({BGRValue(cleaned(axis.fromScale(cleaned(at)))), direction * i});
+        }
+    }
+    return ticks;
+}
+
+double positionOf(const BGRAxis& axis, const BGRValue& value, double start, double end) {
+    double share = 0;
+    if (const double* number = value.number()) {
+        if (axis.scaleType != BGRScaleType::Linear && *number <= 0)
+            return originOf(axis, start, end).value_or(start);
+        const double low = axis.toScale(axis.minimum), high = axis.toScale(axis.maximum);
+        if (high != low) share = (axis.toScale(*number) - low) / (high - low);
+    } else if (const RVDateTime* moment = value.moment()) {
+        const RVDateTime *from = axis.minimumValue.moment(), *to = axis.maximumValue.moment();
+        if (!from || !to || value.compare(axis.minimumValue) <= 0) return start;
+        if (value.compare(axis.maximumValue) >= 0) return end;
+        double offset = 0, total = 0;
+        if (axis.unitInEffect == BGRRoundToUnit::Months) {
+            const int days = daysInMonth(moment->year + 1900, moment->month + 1);
+            offset = static_cast<double>(unitsBetween(BGRRoundToUnit::Months, *from, *moment)) +
+                     (moment->day - 1.0) / std::max(days, 1);
+            total = static_cast<double>(unitsBetween(BGRRoundToUnit::Months, *from, *to));
+        } else {
+            offset = static_cast<double>(microsecondsBetween(*from, *moment));
+            total = static_cast<double>(microsecondsBetween(*from, *to));
+        }
+        if (total > 0) share = offset / total;
+    }
+    return start + std::clamp(share, 0.0, 1.0) * (end - start);
+}
+
+std::optional<double> originOf(const BGRAxis& axis, double start, double end) {
+    const double low = axis.toScale(axis.minimum), high = axis.toScale(axis.maximum);
+    if (isMoment(axis.dataType) || low > 0 || high < 0 || low == high) return std::nullopt;
+    return start + -low / (high - low) * (end - start);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "graph/model/graph.h"
+
+namespace rowvane {
+
+// Whether an axis counts or measures. The others show names in a row: the series, the categories.
+bool isMeasuring(const BGRGraph&, const BGRAxis&);
+
+// Finds for each axis what it runs from and to and how far apart its ticks are, for the data of the graph.
+void scaleAxes(BGRGraph&);
+
+// The same for data between two values; without data an axis stays as it is.
+void scaleAxis(BGRAxis&, const BGRValue& least, const BGRValue& most);
+
+// A value at which a measuring axis has a tick, and how many steps it lies from where counting starts: at 0,
+// if the axis has one.
+struct AxisTick {
+    BGRValue value;
+    int step;
+};
+std::vector<AxisTick> ticksOf(const BGRAxis&);
+
+// Where a value lies between the start and the end of a measuring axis; values outside lie at its ends.
+double positionOf(const BGRAxis&, const BGRValue&, double start, double end);
+// Where 0 lies, on a logarithmic scale 1; nowhere when the axis doesn't reach it.
+std::optional<double> originOf(const BGRAxis&, double start, double end);
+
+}  // namespace rowvane

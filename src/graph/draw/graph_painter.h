@@ -1,0 +1,171 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "graph/draw/axis_scale.h"
+#include "graph/draw/graph_picture.h"
+#include "graph/draw/text_expressions.h"
+#include "graph/model/graph.h"
+
+namespace rowvane {
+
+// Makes the picture of a graph: finds the scales, divides the rectangle, then puts down axes, data, legend
+// and texts. Its lengths are pixels of the device; lines have the thickness that they have on a screen.
+class GraphPainter {
+ public:
+    // The device tells how wide texts are.
+    GraphPainter(BGRGraph&, const Canvas& device);
+
+    GraphPicture paint();
+
+ private:
+    using Element = GraphElement;
+    using Kind = BGRElementKind;
+    using Layer = GraphPicture::Layer;
+    using Region = BGRLayoutRegion;
+
+    // A text as it will stand there.
+    struct Label {
+        std::u16string text;
+        std::shared_ptr<const RealFont> font;
+        TextStyle style;
+        Size size;  // what the turned text covers
+        bool isEmpty() const { return text.empty() || size.width <= 0; }
+    };
+    // Where an axis stands; the opposite ones add up to 3.
+    enum class Side : std::uint8_t { Below, Left, Right, Above };
+    struct SpacePoint {
+        double x, y, z;
+    };
+
+    // --- layout.cpp
+    bool layOut();
+    void layOutTitle();
+    void layOutLegend();
+    bool layOutAxes();
+    bool layOutPie();
+    int tickBandExtra(const BGRAxis& axis) const { return 3 * axis.majorTickLength / 2; }
+    Size largestTickLabel(BGRAxis&);
+    bool showsLegend() const;
+    Size largestLegendEntry();
+    template <typename Measure>
+    Size shrinkToFit(BGRTextKind, Measure, int Size::*extent, int most);
+
+    // --- bar_geometry.cpp
+    double barWidth(double length) const;
+    double groupWidth(double length) const;
+    double gapWidth(double length) const;
+    double groupStep(double length) const { return groupWidth(length) + gapWidth(length); }
+    int objectDepth() const;
+    int barSeriesCount() const;
+
+    // --- text_painter.cpp
+    BGRText& look(BGRTextKind kind) { return looks_[static_cast<std::size_t>(kind)]; }
+    Label label(BGRTextKind);
+    // Cuts what is too long for a line of this length.
+    void shorten(Label&, int length) const;
+    void addLabel(const Element&, const Label&, Point corner, TextPlace = TextPlace::Left);
+    void paintTitles();
+    void paintTitle(BGRTextKind, Kind, BGRLayout::Region);
+
+    // --- axis_painter.cpp
+    void paintAxes();
+    void paintMeasuringAxis(BGRAxis&, Side);
+    void paintCategoryAxis(Side);
+    void paintAxisLines(const BGRAxis&, Side);
+    void addAxisLine(const BGRAxis&, BGRLineWord, PathPoint from, double fromZ, PathPoint to, double toZ,
+                     Layer, double strength);
+    void addGridLine(const BGRAxis&, BGRLineWord, bool isAcross, double along);
+    void addMinorTicks(const BGRAxis&, const AxisTick&, Side, double line, double start, double end);
+    void addTick(const BGRAxis&, BGRTickStyle, int length, Side, PathPoint at);
+    void addTickLabel(const BGRAxis&, const Element&, Label&, Side, PathPoint at, double room);
+    int labelInterval(const BGRAxis&, Size largest, double step, bool isAcross, bool mayShorten);
+    double sideLine(Side) const;
+    double categoryPosition(int number) const;
+    double categoryStep() const;
+
+    // --- bar_painter.cpp
+    void paintBars();
+    void paintStackedBars();
+    void addBar(const Element&, const BGRAttributes&, double foot, double end, double side, double width);
+
+    // --- line_painter.cpp
+    void paintAreas();
+    void paintLines(bool overlay);
+    void paintScatter();
+    void paintDropLines(int point, PathPoint);
+    void addSymbol(const Element&, BGRSymbol, Color, PathPoint center, double size);
+    double symbolSize() const;
+    PathPoint pointPlace(int number, const BGRValue&) const;
+
+    // --- pie_painter.cpp
+    struct Slice {
+        int point;
+        double from, to;  // angles from the right downwards
+        double pulled;    // out of the pie, in radii
+    };
+    std::vector<Slice> slicesOf(int series) const;
+    double pieRadius(double) const;
+    void paintPie();
+    void paintPie3D();
+    void addPieLabel(const Element&, PathPoint from, double distance, double angle, double radius,
+                     double z = 0);
+
+    // --- legend_painter.cpp
+    std::vector<int> legendEntries() const;
+    void paintLegend();
+    void addLegendSample(const Element&, PathPoint center, double width, double height);
+
+    // --- space_painter.cpp: 3D
+    struct Rows {     // the series, one behind the other
+        double body;  // how deep each is
+        double step;
+        double last;  // the front of the last one
+    };
+    Rows seriesRows() const;
+    double rowOf(int series) const;
+    double plotDepth() const;
+    void makeView();
+    // Then the axes stand at the other side.
+    bool isSeenFromBelow() const { return graph_.is3D && graph_.elevation < 0; }
+    bool isSeenFromLeft() const { return graph_.is3D && graph_.rotation > 0; }
+    void paintWalls();
+    void paintSeriesAxis();
+    void paintBars3D();
+    void paintRibbons(bool overlay);
+    void paintAreas3D();
+    void addBox(const Element&, const BGRAttributes&, PathPoint corner, PathPoint opposite, double z,
+                double depth);
+    // A face of a body, unless it looks away. Its corners run clockwise for those who see it.
+    bool addBodyFace(const Element&, const std::vector<SpacePoint>&, const Brush&);
+    // The walls behind the edge of a face, those that can be seen; each stretch is one shape.
+    void addRim(const Element&, const std::vector<SpacePoint>& face, double depth, const Brush&);
+    Brush lightBrushOf(const BGRAttributes&) const;
+
+    // --- What they share
+    Brush brushOf(const BGRAttributes&) const;
+    Brush shadeBrushOf(const BGRAttributes&) const;
+    Stroke strokeOf(BGRLineWord, Color, double usualWidth) const;
+    Color background() const;
+    Color mixed(Color, Color, double share) const;
+    // A shape of flat faces; its edges leave no seam to its neighbours.
+    void addFace(Layer, const Element&, const std::vector<PathPoint>&, const Brush&);
+    PathPoint at(double x, double y, double z = 0) const { return picture_.view.project(x, y, z); }
+    const BGRLayout::Region& region(Region which) const { return picture_.layout[which]; }
+    BGRLayout::Region& region(Region which) { return picture_.layout[which]; }
+    // Where a value lies along the plot.
+    double valuePosition(const BGRValue&) const;
+    double basePosition() const;
+
+    BGRGraph& graph_;
+    const Canvas& device_;
+    const double scale_;  // device pixels for one of a screen
+    GraphTexts texts_;
+    std::array<BGRText, textKindCount> looks_;  // with the sizes that fit
+    GraphPicture picture_;
+};
+
+}  // namespace rowvane

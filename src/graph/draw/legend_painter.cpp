@@ -1,0 +1,95 @@
+#include <algorithm>
+#include <cmath>
+
+#include "graph/draw/graph_painter.h"
+
+namespace rowvane {
+
+// The series or categories that a legend explains, in the order in which it does.
+std::vector<int> GraphPainter::legendEntries() const {
+    std::vector<int> entries;
+    if (graph_.baseType() == BGRBaseType::Pie) {
+        for (int number = 1; number <= graph_.categoryCount(); ++number) entries.push_back(number);
+        return entries;
+    }
+    for (bool overlay : {true, false})
+        for (int number = 1; number <= graph_.seriesCount(); ++number)
+            if (graph_.series(number)->isOverlay == overlay) entries.push_back(number);
+    return entries;
+}
+
+void GraphPainter::paintLegend() {
+    if (!showsLegend()) return;
+    const BGRLayout::Region& legend = region(Region::Legend);
+    const bool isPie = graph_.baseType() == BGRBaseType::Pie;
+    const BGRText& style = look(BGRTextKind::Legend);
+    GraphShape frame{.element = {Kind::Legend, Kind::Legend}, .inside = noBrush};
+    if (!style.isTransparent()) frame.inside = {.color = rgbOf(resolveColor(style.attributes.background))};
+    frame.path.rectangle(legend.x, legend.y, legend.right(), legend.bottom());
+    picture_.add(Layer::Ground, std::move(frame));
+
+    const std::vector<int> entries = legendEntries();
+    const double count = static_cast<double>(entries.size());
+    const bool isColumn =
+        graph_.legend == BGRLegendLocation::Left || graph_.legend == BGRLegendLocation::Right;
+    const double inset = isColumn ? std::round(0.08 * legend.height) / 2 : graph_.width() * 0.08 / 3;
+    const double step = ((isColumn ? legend.height : legend.width) - 3 * inset) / count;
+    const bool hasLines = graph_.type() == BGRGraphType::Line || graph_.baseType() == BGRBaseType::Scatter;
+    double boxWidth = graph_.width() / 25.0, boxHeight = graph_.height() / 25.0 * (hasLines ? 0.875 : 1);
+    if (isColumn) boxHeight = std::min(boxHeight, step * 0.875);
+    if (!isColumn) boxWidth = std::min(boxWidth, step / 3);
+    const double gap = boxWidth * 0.35, edge = graph_.width() * 0.08 / 3;
+    const int lineHeight = shrFontCreate(style.font, device_.fontSource())->metrics().height;
+    // When there are more entries than lines, some stand for all.
+    const int every =
+        isColumn ? std::max(1, static_cast<int>(std::ceil(lineHeight * 0.8 / std::max(step, 0.01)))) : 1;
+
+    for (std::size_t i = 0; i < entries.size(); i += static_cast<std::size_t>(every)) {
+        const int number = entries[i];
+        isPie ? texts_.setCategory(number) : texts_.setSeries(number);
+        Label text = label(BGRTextKind::Legend);
+        const double room = isColumn ? legend.width - 2 * edge - boxWidth - gap : step - boxWidth - 2 * gap;
+        shorten(text, static_cast<int>(room));
+        const double along = 1.5 * inset + (static_cast<double>(i) + 0.5) * step;
+        const double left =
+            isColumn ? legend.x + edge : legend.x + along - (boxWidth + gap + text.size.width) / 2;
+        const double middle = isColumn ? legend.y + along : legend.y + legend.height / 2.0;
+        const Element element = isPie ? Element{Kind::Category, Kind::Legend, 0, number}
+                                      : Element{Kind::Series, Kind::Legend, number};
+        addLegendSample(element, {left + boxWidth / 2, middle}, boxWidth, boxHeight);
+        addLabel(element, text,
+                 {static_cast<int>(std::lround(left + boxWidth + gap)),
+                  static_cast<int>(std::lround(middle - text.size.height / 2.0))});
+    }
+}
+
+// What the entry looks like in the plot.
+void GraphPainter::addLegendSample(const Element& element, PathPoint center, double width, double height) {
+    GraphShape sample{.element = element};
+    if (element.series == 0) {
+        const BGRSeries* series = graph_.series(1);
+        BGRAttributes own;
+        own.foreground = defaultSeriesColor(element.point);
+        sample.inside = brushOf(series ? graph_.sliceAttributes(*series, element.point) : own);
+    } else {
+        const BGRSeries& series = *graph_.series(element.series);
+        const bool isLine = series.isOverlay || graph_.type() == BGRGraphType::Line ||
+                            graph_.baseType() == BGRBaseType::Scatter;
+        const Color color = rgbOf(resolveColor(graph_.attributesOf(series).foreground));
+        const Stroke stroke = strokeOf(series.line, rgbOf(graph_.lineColorOf(series)), 2);
+        if (isLine && stroke.width > 0) {
+            sample.outline = stroke;
+            sample.path.moveTo(center.x - width / 2, center.y);
+            sample.path.lineTo(center.x + width / 2, center.y);
+            picture_.add(Layer::Lines, std::move(sample));
+        }
+        if (isLine) addSymbol(element, series.symbol, color, center, std::min({width, height, symbolSize()}));
+        if (isLine && (stroke.width > 0 || series.symbol != noSymbol)) return;
+        sample.inside = brushOf(graph_.attributesOf(series));
+    }
+    sample.path.rectangle(std::round(center.x - width / 2), std::round(center.y - height / 2),
+                          std::round(center.x + width / 2), std::round(center.y + height / 2));
+    picture_.add(Layer::Marks, std::move(sample));
+}
+
+}  // namespace rowvane

@@ -1,0 +1,225 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "graph/draw/graph_painter.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr double seriesLineWidth = 2;
+
+}  // namespace
+
+// Where a point of a line lies.
+PathPoint GraphPainter::pointPlace(int number, const BGRValue& value) const {
+    const double along = categoryPosition(number), across = valuePosition(value);
+    return graph_.baseType() == BGRBaseType::Bar ? PathPoint{across, along} : PathPoint{along, across};
+}
+
+double GraphPainter::symbolSize() const {
+    return (graph_.width() + graph_.height()) / 100.0;
+}
+
+void GraphPainter::paintLines(bool overlay) {
+    // Where marks would cover each other, the line alone tells more.
+    const bool hasRoom = categoryStep() >= symbolSize();
+    for (int number = graph_.seriesCount(); number >= 1; --number) {
+        const BGRSeries& series = *graph_.series(number);
+        if (series.isOverlay != overlay) continue;
+        GraphShape run;
+        PathPoint last;
+        bool hasLast = false;
+        const auto finish = [&] {
+            if (!run.path.isEmpty()) picture_.add(Layer::Lines, std::move(run));
+            run = {};
+        };
+        for (int point = 1; point <= series.pointCount(); ++point) {
+            const BGRItem& item = *series.point(point);
+            if (item.isNull()) {
+                if (graph_.plotsNulls) continue;
+                finish();
+                hasLast = false;
+                continue;
+            }
+            const PathPoint place = pointPlace(point, item.value);
+            if (hasLast) {
+                const BGRLineWord word =
+                    styleOf(item.line) == BGRLineStyle::OfSeries ? series.line : item.line;
+                const Stroke stroke =
+                    strokeOf(word, rgbOf(graph_.lineColorOf(series, item)), seriesLineWidth);
+                if (run.path.isEmpty() || run.outline != stroke) {
+                    finish();
+                    run.element = {Kind::Series, Kind::Series, number};
+                    run.outline = stroke;
+                    if (stroke.width > 0) run.path.moveTo(last.x, last.y);
+                }
+                if (stroke.width > 0) run.path.lineTo(place.x, place.y);
+            }
+            last = place;
+            hasLast = true;
+            if (!overlay) paintDropLines(point, place);
+            const BGRSymbol symbol = item.symbol == symbolOfSeries ? series.symbol : item.symbol;
+            if (hasRoom)
+                addSymbol({Kind::Item, Kind::Item, number, point}, symbol,
+                          rgbOf(resolveColor(graph_.attributesOf(series, item).foreground)), place,
+                          symbolSize());
+        }
+        finish();
+    }
+}
+
+// From a point to the axes.
+void GraphPainter::paintDropLines(int point, PathPoint place) {
+    const BGRLayout::Region& plot = region(Region::Plot);
+    if (point == 1 && graph_.baseType() != BGRBaseType::Scatter) return;
+    addAxisLine(graph_.categoryAxis(), graph_.categoryAxis().dropLines, place, 0,
+                {place.x, double(plot.bottom())}, 0, Layer::Lines, 0.4);
+    addAxisLine(graph_.valueAxis(), graph_.valueAxis().dropLines, {double(plot.x), place.y}, 0, place, 0,
+                Layer::Lines, 0.4);
+}
+
+void GraphPainter::addSymbol(const Element& element, BGRSymbol symbol, Color color, PathPoint center,
+                             double size) {
+    if (symbol < 1 || symbol > lastSymbol) return;
+    enum class Form : std::uint8_t { Box, Cross, Star, Up, Down, Circle, Diamond, Plus };
+    struct Look {
+        Form form;
+        bool isHollow;
+    };
+    static constexpr Look looks[lastSymbol] = {
+        {Form::Box, true},   {Form::Cross, false}, {Form::Star, false},    {Form::Up, true},
+        {Form::Down, true},  {Form::Circle, true}, {Form::Diamond, true},  {Form::Box, false},
+        {Form::Down, false}, {Form::Up, false},    {Form::Diamond, false}, {Form::Circle, false},
+        {Form::Plus, false}};
+    const auto [form, isHollow] = looks[symbol - 1];
+    const double half = size / 2, x = center.x, y = center.y;
+    GraphShape mark{.element = element, .inside = {.color = isHollow ? background() : color}};
+    mark.outline = {.width = size * 0.17, .color = color};
+    const double inner = half - mark.outline.width / 2;
+    Path& path = mark.path;
+    const auto corners = [&](std::initializer_list<PathPoint> points) {
+        for (const PathPoint& point : points)
+            &point == points.begin() ? path.moveTo(x + point.x * inner, y + point.y * inner)
+                                     : path.lineTo(x + point.x * inner, y + point.y * inner);
+        path.close();
+    };
+    // Lines through the middle, each at an angle.
+    const auto rays = [&](int count, double turn) {
+        for (int i = 0; i < count; ++i) {
+            const double angle = turn + i * std::numbers::pi / count;
+            path.moveTo(x - std::cos(angle) * inner, y - std::sin(angle) * inner);
+            path.lineTo(x + std::cos(angle) * inner, y + std::sin(angle) * inner);
+        }
+        mark.inside = noBrush;
+        mark.outline.width = size * 0.25;
+    };
+    switch (form) {
+        case Form::Box:
+            corners({{-0.85, -0.85}, {0.85, -0.85}, {0.85, 0.85}, {-0.85, 0.85}});
+            break;
+        case Form::Diamond:
+            corners({{0, -1.05}, {1.05, 0}, {0, 1.05}, {-1.05, 0}});
+            break;
+        case Form::Up:
+            corners({{0, -1}, {1.05, 0.8}, {-1.05, 0.8}});
+            break;
+        case Form::Down:
+            corners({{0, 1}, {1.05, -0.8}, {-1.05, -0.8}});
+            break;
+        case Form::Circle:
+            path.ellipse(center, inner, inner);
+            break;
+        case Form::Cross:
+            rays(2, std::numbers::pi / 4);
+            break;
+        case Form::Plus:
+            rays(2, 0);
+            break;
+        case Form::Star:
+            rays(3, std::numbers::pi / 2);
+            break;
+    }
+    picture_.add(Layer::Marks, std::move(mark));
+}
+
+void GraphPainter::paintAreas() {
+    const BGRAxis& axis = graph_.valueAxis();
+    const double foot = basePosition();
+    (void)axis;
+    for (int number = graph_.seriesCount(); number >= 1; --number) {
+        const BGRSeries& series = *graph_.series(number);
+        if (series.isOverlay) continue;
+        const Element whole{Kind::Series, Kind::Series, number};
+        const Brush brush = brushOf(graph_.attributesOf(series));
+        std::vector<PathPoint> run;
+        const auto finish = [&] {
+            if (run.empty()) return;
+            // A point alone shows as a thin column.
+            if (run.size() == 1) run = {{run[0].x - scale_, run[0].y}, {run[0].x + scale_, run[0].y}};
+            GraphShape area{.element = whole, .inside = brush};
+            area.path.moveTo(run.front().x, foot);
+            for (const PathPoint& place : run) area.path.lineTo(place.x, place.y);
+            area.path.lineTo(run.back().x, foot);
+            area.path.close();
+            picture_.add(Layer::Bodies, std::move(area));
+            run.clear();
+        };
+        for (int point = 1; point <= series.pointCount(); ++point) {
+            const BGRItem& item = *series.point(point);
+            if (item.isNull()) {
+                finish();
+                continue;
+            }
+            run.push_back(pointPlace(point, item.value));
+            paintDropLines(point, run.back());
+        }
+        finish();
+        // What people hit when they point at a value; nothing to see.
+        for (int point = 1; point <= series.pointCount(); ++point) {
+            const BGRItem& item = *series.point(point);
+            if (item.isNull()) continue;
+            const PathPoint place = pointPlace(point, item.value);
+            GraphShape edge{.element = {Kind::Item, Kind::Item, number, point}};
+            edge.path.moveTo(place.x, foot);
+            edge.path.lineTo(place.x, place.y);
+            picture_.add(Layer::Bodies, std::move(edge));
+        }
+    }
+}
+
+void GraphPainter::paintScatter() {
+    const BGRLayout::Region& plot = region(Region::Plot);
+    for (int number = graph_.seriesCount(); number >= 1; --number) {
+        const BGRSeries& series = *graph_.series(number);
+        PathPoint last;
+        bool hasLast = false;
+        for (int point = 1; point <= series.pointCount(); ++point) {
+            const BGRItem& item = *series.point(point);
+            if (item.isNull() || item.x.isNull()) {
+                hasLast = false;
+                continue;
+            }
+            const PathPoint place{positionOf(graph_.categoryAxis(), item.x, plot.x, plot.right()),
+                                  valuePosition(item.value)};
+            const BGRLineWord word = styleOf(item.line) == BGRLineStyle::OfSeries ? series.line : item.line;
+            GraphShape line{
+                .element = {Kind::Series, Kind::Series, number},
+                .outline = strokeOf(word, rgbOf(graph_.lineColorOf(series, item)), seriesLineWidth)};
+            if (hasLast && line.outline.width > 0) {
+                line.path.moveTo(last.x, last.y);
+                line.path.lineTo(place.x, place.y);
+                picture_.add(Layer::Lines, std::move(line));
+            }
+            last = place;
+            hasLast = true;
+            paintDropLines(point, place);
+            const BGRSymbol symbol = item.symbol == symbolOfSeries ? series.symbol : item.symbol;
+            addSymbol({Kind::Item, Kind::Item, number, point}, symbol,
+                      rgbOf(resolveColor(graph_.attributesOf(series, item).foreground)), place, symbolSize());
+        }
+    }
+}
+
+}  // namespace rowvane

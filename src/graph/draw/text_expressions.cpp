@@ -1,0 +1,253 @@
+#include "graph/draw/text_expressions.h"
+
+#include "core/compile.h"
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "expr/evaluate.h"
+#include "objects/compute_gob.h"
+#include "platform/text/text.h"
+#include "platform/values/display_format.h"
+
+namespace rowvane {
+
+namespace {
+
+// The columns of the row, in their order.
+enum Column : int {
+    Title = 1,
+    SeriesLabel,
+    CategoryLabel,
+    ValueLabel,
+    SeriesText,
+    Category,
+    Value,
+    SumForGraph,
+    SumForSeries,
+    SumForCategory,
+    PercentOfGraph,
+    PercentOfSeries,
+    PercentOfCategory,
+    SeriesPercentOfGraph,
+    CategoryPercentOfGraph,
+    SeriesCount,
+    CategoryCount,
+    GraphType,
+    SeriesNumber,
+    CategoryNumber,
+};
+constexpr std::u16string_view columnNames[] = {
+    u"title",
+    u"seriesaxislabel",
+    u"categoryaxislabel",
+    u"valuesaxislabel",
+    u"series",
+    u"category",
+    u"value",
+    u"sumforgraph",
+    u"sumforseries",
+    u"sumforcategory",
+    u"percentofgraph",
+    u"percentofseries",
+    u"percentofcategory",
+    u"seriespercentofgraph",
+    u"categorypercentofgraph",
+    u"seriescount",
+    u"categorycount",
+    u"graphtype",
+    u"seriesnumber",
+    u"categorynumber",
+};
+constexpr std::u16string_view fieldNames[] = {
+    u"displaytitle",       u"displayserieslabel", u"displaycategorylabel",
+    u"displayvalueslabel", u"displayseries",      u"displaycategory",
+    u"displayvalues",      u"displaylegend",      u"displaypie",
+};
+
+std::u16string_view typeName(BGRDataType type) {
+    switch (type) {
+        case BGRDataType::Number:
+            return u"number";
+        case BGRDataType::DateTime:
+            return u"datetime";
+        case BGRDataType::Date:
+            return u"date";
+        case BGRDataType::Time:
+            return u"time";
+        default:
+            return u"char(255)";
+    }
+}
+
+BGRDataType columnType(const BGRGraph& graph, int column) {
+    if (column < SeriesText) return BGRDataType::String;
+    if (column == SeriesText) return graph.seriesAxis().dataType;
+    if (column == Category) return graph.categoryAxis().dataType;
+    if (column == Value) return graph.valueAxis().dataType;
+    return BGRDataType::Number;
+}
+
+// A label that nobody wrote shows nothing.
+BGRValue labelValue(const std::u16string& label) {
+    return BGRValue(label == noLabel ? std::u16string() : label);
+}
+
+// The display format for a value of this type, which may not be the one that it was written for.
+std::u16string compiledFormat(std::u16string_view format, BGRDataType type) {
+    const bool isGeneral =
+        equalCaseBlind(format, u"[general]") || equalCaseBlind(format, u"[time]") || format.empty();
+    if (isGeneral) format = type == BGRDataType::Time ? u"[time]" : u"[general]";
+    std::optional<std::u16string> compiled = type == BGRDataType::Number ? shrFormatCompileNumber(format)
+                                             : isMoment(type)            ? shrFormatCompileDateTime(format)
+                                                                         : shrFormatCompileString(format);
+    return compiled ? *compiled : std::u16string();
+}
+
+}  // namespace
+
+std::u16string textReportDefinition(BGRGraph& graph) {
+    std::u16string text =
+        u"release 3;\n"
+        u"rowvane(units=0 timer_interval=0 color=1073741824 processing=0 print.documentname=\"\" "
+        u"print.orientation=0 print.margin.left=107 print.margin.right=107 print.margin.top=97 "
+        u"print.margin.bottom=97 print.paper.source=0 print.paper.size=0 print.prompt=no)\n"
+        u"header(height=1 color=\"536870912\")\nsummary(height=4 color=\"536870912\")\n"
+        u"footer(height=1 color=\"536870912\")\ndetail(height=10 color=\"536870912\")\ntable(";
+    for (int column = Title; column <= CategoryNumber; ++column) {
+        text.append(u"column=(type=").append(typeName(columnType(graph, column))).append(u" name=");
+        text.append(columnNames[column - 1])
+            .append(u" dbname=\"")
+            .append(columnNames[column - 1])
+            .append(u"\")\n");
+    }
+    text += u")\n";
+    for (int kind = 1; kind < textKindCount; ++kind) {
+        const BGRText& shown = *graph.text(static_cast<BGRTextKind>(kind));
+        text +=
+            u"compute(band=detail color=\"0\" alignment=\"0\" border=\"0\" x=\"1835\" y=\"35\" height=\"52\" "
+            u"width=\"175\" ";
+        writeQuoted(text, u"format", shown.format);
+        writeQuoted(text, u"expression", shown.expression);
+        text.append(u"name=").append(fieldNames[kind - 1]);
+        text +=
+            u" font.face=\"Tahoma\" font.height=\"-8\" font.weight=\"400\" background.mode=\"2\" "
+            u"background.color=\"16777215\")\n";
+    }
+    return text;
+}
+
+struct GraphTexts::Field {
+    RVAttribute expression;
+    std::u16string format;  // compiled for values of this type
+    BGRDataType formatType = BGRDataType::None;
+};
+
+GraphTexts::GraphTexts(BGRGraph& graph)
+    : graph_(graph), fields_(std::make_unique<Field[]>(textKindCount)), sum_(graph.sum()) {
+    std::u16string error;
+    report_ = rvCompile(textReportDefinition(graph), &error);
+    if (!report_) return;
+    RowSet& rows = report_->table->rows();
+    rows.primary.push_back(rows.newRow());
+    for (int kind = 1; kind < textKindCount; ++kind)
+        if (auto* field = static_cast<RVComputeGob*>(report_->findObject(fieldNames[kind - 1])))
+            fields_[static_cast<std::size_t>(kind)].expression = field->expression;
+
+    set(Title, labelValue(graph.title));
+    set(SeriesLabel, labelValue(graph.seriesAxis().label));
+    set(CategoryLabel, labelValue(graph.categoryAxis().label));
+    set(ValueLabel, labelValue(graph.valueAxis().label));
+    setNumber(SumForGraph, sum_);
+    setNumber(SeriesCount, graph.seriesCount());
+    setNumber(CategoryCount, graph.categoryCount());
+    setNumber(GraphType, factsOf(graph.type()).numberInExpressions);
+}
+
+GraphTexts::~GraphTexts() = default;
+
+void GraphTexts::set(int column, const BGRValue& value) {
+    if (!report_) return;
+    RowSet& rows = report_->table->rows();
+    rows.storeValue(*rows.primary.front(), column, value.cell());
+}
+
+void GraphTexts::setNumber(int column, double number) {
+    set(column, BGRValue(number));
+}
+
+void GraphTexts::setShare(int column, double part, double whole) {
+    set(column, whole != 0 ? BGRValue(part / whole) : BGRValue());
+}
+
+void GraphTexts::setSeries(int number) {
+    const BGRSeries* series = graph_.series(number);
+    if (!series) return;
+    if (number != series_) {
+        series_ = number;
+        seriesSum_ = series->sum();
+    }
+    set(SeriesText, BGRValue(series->label));
+    setNumber(SeriesNumber, number);
+    setNumber(SumForSeries, seriesSum_);
+    setShare(SeriesPercentOfGraph, seriesSum_, sum_);
+}
+
+void GraphTexts::setCategory(int number) {
+    if (const BGRValue* value = graph_.categories().at(number)) set(Category, *value);
+    if (number != category_) {
+        category_ = number;
+        categorySum_ = graph_.sumOfCategory(number);
+    }
+    setNumber(CategoryNumber, number);
+    setNumber(SumForCategory, categorySum_);
+    setShare(CategoryPercentOfGraph, categorySum_, sum_);
+}
+
+void GraphTexts::setPoint(int number, int point) {
+    const BGRSeries* series = graph_.series(number);
+    const BGRItem* item = series ? series->point(point) : nullptr;
+    if (!item) return;
+    setSeries(number);
+    setCategory(point);
+    if (graph_.baseType() == BGRBaseType::Scatter) set(Category, item->x);
+    set(Value, item->value);
+    const double value = item->value.number() ? *item->value.number() : 0;
+    setNumber(PercentOfGraph, sum_ != 0 ? value / sum_ : 0);
+    setNumber(PercentOfSeries, seriesSum_ != 0 ? value / seriesSum_ : 0);
+    setShare(PercentOfCategory, value, categorySum_);
+}
+
+void GraphTexts::setAxisValue(BGRAxisKind kind, const BGRValue& value) {
+    set(kind == BGRAxisKind::Series ? SeriesText : kind == BGRAxisKind::Category ? Category : Value, value);
+}
+
+GraphTexts::Shown GraphTexts::text(BGRTextKind kind) {
+    if (kind == BGRTextKind::Graph) kind = BGRTextKind::Legend;
+    Field& field = fields_[static_cast<std::size_t>(kind)];
+    if (!field.expression) return {};
+    // What isn't an expression stands for itself.
+    if (!field.expression->tree) return {field.expression->source, {}};
+
+    TextBuffer buffer;
+    const CellValue value = rvExprEvalValue(*field.expression->tree, RVExprEvalContext(*report_, 0), buffer);
+    if (isNull(value)) return {};
+    const BGRValue shown(value);
+    if (field.formatType != shown.dataType()) {
+        field.formatType = shown.dataType();
+        field.format = compiledFormat(graph_.text(kind)->format, field.formatType);
+    }
+    Shown result;
+    std::uint32_t color = 0;
+    if (field.format.empty())
+        result.text = shown.text() ? *shown.text() : std::u16string();
+    else if (shown.text())
+        color = shrFormatString(result.text, field.format, *shown.text());
+    else if (shown.number())
+        color = shrFormatDouble(result.text, field.format, *shown.number());
+    else if (shown.moment())
+        color = shrFormatDateTime(result.text, field.format, *shown.moment());
+    if (color != 0) result.color = color & 0xFFFFFF;
+    return result;
+}
+
+}  // namespace rowvane

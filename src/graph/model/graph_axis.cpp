@@ -1,0 +1,96 @@
+#include "graph/model/graph_axis.h"
+
+#include <cmath>
+
+namespace rowvane {
+
+BGRAxis::BGRAxis(BGRAxisKind axis) : kind(axis) {
+    labelText.alignment = BGRTextAlignment::Center;
+    if (kind == BGRAxisKind::Value) {
+        dataType = BGRDataType::Number;
+        maximum = 100;
+        originLine = lineWord(BGRLineStyle::Solid);
+    }
+    shadesBackEdge = kind == BGRAxisKind::Category;
+}
+
+int BGRAxis::setRoundToUnit(BGRRoundToUnit unit) {
+    using Unit = BGRRoundToUnit;
+    auto suits = [&](Unit first, Unit last) { return unit >= first && unit <= last; };
+    const bool accepted = unit == Unit::Default ||
+                          (dataType == BGRDataType::String && unit == Unit::DefaultOfTexts) ||
+                          (dataType == BGRDataType::Number && unit == Unit::Units) ||
+                          (dataType == BGRDataType::DateTime && suits(Unit::Years, Unit::Microseconds)) ||
+                          (dataType == BGRDataType::Date && suits(Unit::Years, Unit::Days)) ||
+                          (dataType == BGRDataType::Time && suits(Unit::Hours, Unit::Microseconds));
+    if (!accepted) return -1;
+    roundToUnit = unit;
+    return 0;
+}
+
+int BGRAxis::setMinimum(double value) {
+    return setRange(value, maximum);
+}
+
+int BGRAxis::setMaximum(double value) {
+    return setRange(minimum, value);
+}
+
+int BGRAxis::setRange(double least, double most) {
+    if (dataType != BGRDataType::Number) return 1;
+    if (!std::isfinite(least) || !std::isfinite(most) || !(least < most)) return -1;
+    minimum = least;
+    maximum = most;
+    return 0;
+}
+
+int BGRAxis::setMinimumMoment(const RVDateTime& moment) {
+    const BGRValue value(moment);
+    if (value.isNull()) return -2;
+    if (!maximumValue.isNull() && maximumValue.compare(value) <= 0) return -3;
+    minimumValue = value;
+    return 0;
+}
+
+int BGRAxis::setMaximumMoment(const RVDateTime& moment) {
+    const BGRValue value(moment);
+    if (minimumValue.isNull()) return -1;
+    if (value.isNull()) return -3;
+    if (value.compare(minimumValue) <= 0) return -4;
+    maximumValue = value;
+    return 0;
+}
+
+int BGRAxis::setMomentRange(const RVDateTime& least, const RVDateTime& most) {
+    const BGRValue low(least), high(most);
+    if (low.isNull()) return -1;
+    if (high.isNull()) return -2;
+    if (high.compare(low) <= 0) return -3;
+    minimumValue = low;
+    maximumValue = high;
+    return 0;
+}
+
+double BGRAxis::toScale(double value) const {
+    switch (scaleType) {
+        case BGRScaleType::Log10:
+            return value > 0 ? std::log10(value) : 0;
+        case BGRScaleType::LogE:
+            return value > 0 ? std::log(value) : 0;
+        default:
+            return value;
+    }
+}
+
+double BGRAxis::fromScale(double value) const {
+    switch (scaleType) {
+        case BGRScaleType::Log10:
+            return std::pow(10, value);
+        case BGRScaleType::LogE:
+            return std::exp(value);
+        default:
+            return value;
+    }
+}
+
+}  // namespace rowvane

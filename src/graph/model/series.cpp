@@ -1,0 +1,77 @@
+#include "graph/model/series.h"
+
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr std::u16string_view overlayMark = u"@OVERLAY\t";
+
+bool hasOverlayMark(std::u16string_view name) {
+    return startsWithCaseBlind(name, overlayMark);
+}
+
+}  // namespace
+
+std::u16string_view plainSeriesName(std::u16string_view name) {
+    return hasOverlayMark(name) ? name.substr(overlayMark.size()) : name;
+}
+
+BGRSeries::BGRSeries(std::optional<std::u16string_view> marked) {
+    if (!marked) return;
+    isOverlay = hasOverlayMark(*marked);
+    name.emplace(plainSeriesName(*marked));
+    label = *name;
+}
+
+double BGRSeries::sum() const {
+    double sum = 0;
+    for (int i = 1; i <= pointCount(); ++i) sum += point(i)->value.numberOr(i);
+    return sum;
+}
+
+int BGRCategoryList::find(const BGRValue& value) const {
+    for (; entered_ < count(); ++entered_)
+        places_.emplace(values_[static_cast<std::size_t>(entered_)].hash(), entered_ + 1);
+    int found = -1;
+    for (auto [place, end] = places_.equal_range(value.hash()); place != end; ++place)
+        if ((found < 0 || place->second < found) && at(place->second)->compare(value) == 0)
+            found = place->second;
+    return found;
+}
+
+void BGRCategoryList::insert(int number, BGRValue value) {
+    if (number <= entered_) {
+        places_.clear();
+        entered_ = 0;
+    }
+    values_.insert(values_.begin() + number - 1, std::move(value));
+}
+
+void BGRCategoryList::replace(int number, BGRValue value) {
+    remove(number);
+    insert(number, std::move(value));
+}
+
+void BGRCategoryList::remove(int number) {
+    places_.clear();
+    entered_ = 0;
+    values_.erase(values_.begin() + number - 1);
+}
+
+void BGRCategoryList::clear() {
+    places_.clear();
+    entered_ = 0;
+    values_.clear();
+}
+
+void BGRCategoryList::reorder(const std::vector<int>& numbers) {
+    std::vector<BGRValue> ordered;
+    ordered.reserve(numbers.size());
+    for (int number : numbers) ordered.push_back(std::move(values_[static_cast<std::size_t>(number) - 1]));
+    clear();
+    values_ = std::move(ordered);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,96 @@
+#include "graph/draw/axis_scale.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+namespace rowvane {
+namespace {
+
+std::string show(const BGRValue& value) {
+    std::ostringstream out;
+    if (value.number()) out << *value.number();
+    if (const RVDateTime* moment = value.moment()) {
+        if (moment->hasDate())
+            out << moment->year + 1900 << '-' << moment->month + 1 << '-' << int(moment->day);
+        if (moment->hasTime()) out << 'T' << int(moment->hour) << ':' << int(moment->minute);
+    }
+    return out.str();
+}
+
+std::string ticks(const BGRAxis& axis) {
+    std::string text;
+    for (const AxisTick& tick : ticksOf(axis)) text += show(tick.value) + " ";
+    return text;
+}
+
+struct NumberCase {
+    double least, most;
+    BGRScaleType scale;
+    const char* expected;
+};
+
+class NumberAxis : public testing::TestWithParam<NumberCase> {};
+
+TEST_P(NumberAxis, HasRoundTicks) {
+    BGRAxis axis(BGRAxisKind::Value);
+    axis.scaleType = GetParam().scale;
+    scaleAxis(axis, BGRValue(GetParam().least), BGRValue(GetParam().most));
+    EXPECT_EQ(ticks(axis), GetParam().expected);
+}
+
+constexpr auto linear = BGRScaleType::Linear;
+INSTANTIATE_TEST_SUITE_P(All, NumberAxis,
+                         testing::Values(NumberCase{-3, 7, linear, "0 5 10 -5 "},
+                                         NumberCase{0, 87, linear, "0 30 60 90 "},
+                                         NumberCase{0, 0, linear, "0 5 10 "},
+                                         NumberCase{5, 5, linear, "0 1 2 3 4 5 "},
+                                         NumberCase{-250, 40, linear, "0 50 -50 -100 -150 -200 -250 "},
+                                         NumberCase{0, 1234, linear, "0 500 1000 1500 "},
+                                         NumberCase{0, 0.034, linear, "0 0.125 0.25 0.375 0.5 "},
+                                         NumberCase{-8, -2, linear, "0 -2 -4 -6 -8 "},
+                                         NumberCase{3, 870, BGRScaleType::Log10, "1 10 100 1000 "}));
+
+TEST(Axis, TicksDontDriftAtAnySize) {
+    BGRAxis axis(BGRAxisKind::Value);
+    axis.autoscale = false;
+    axis.maximum = 1e-7;
+    axis.majorDivisions = 10;
+    scaleAxis(axis, {}, {});
+    const std::vector<AxisTick> small = ticksOf(axis);
+    ASSERT_EQ(small.size(), 11u);
+    EXPECT_EQ(*small[3].value.number(), 3e-8);
+    axis.maximum = 1;
+    scaleAxis(axis, {}, {});
+    EXPECT_EQ(*ticksOf(axis)[3].value.number(), 0.3);
+}
+
+std::string momentTicks(BGRDataType type, const RVDateTime& from, const RVDateTime& to) {
+    BGRAxis axis(BGRAxisKind::Value);
+    axis.dataType = type;
+    scaleAxis(axis, BGRValue(from), BGRValue(to));
+    return ticks(axis);
+}
+
+TEST(Axis, HasTicksAtWholeDaysAndHours) {
+    EXPECT_EQ(momentTicks(BGRDataType::Date, shrDateTimeMake(2001, 3, 15), shrDateTimeMake(2001, 4, 20)),
+              "2001-3-15 2001-3-22 2001-3-29 2001-4-5 2001-4-12 2001-4-19 2001-4-26 ");
+    EXPECT_EQ(momentTicks(BGRDataType::Date, shrDateTimeMake(2001, 8, 31), shrDateTimeMake(2002, 2, 3)),
+              "2001-8-1 2001-9-1 2001-10-1 2001-11-1 2001-12-1 2002-1-1 2002-2-1 2002-3-1 ");
+    EXPECT_EQ(momentTicks(BGRDataType::Time, makeTime(0, 10, 0), makeTime(2, 0, 0)),
+              "T0:10 T0:20 T0:30 T0:40 T0:50 T1:0 T1:10 T1:20 T1:30 T1:40 T1:50 T2:0 ");
+}
+
+TEST(Axis, PlacesValues) {
+    BGRAxis axis(BGRAxisKind::Value);
+    axis.scaleType = BGRScaleType::Log10;
+    axis.minimum = 1;
+    axis.maximum = 1000;
+    EXPECT_DOUBLE_EQ(positionOf(axis, BGRValue(10), 0, 300), 100);
+    EXPECT_DOUBLE_EQ(positionOf(axis, BGRValue(0.5), 0, 300), 0);
+    EXPECT_DOUBLE_EQ(positionOf(axis, BGRValue(-5), 0, 300), 0);
+    EXPECT_DOUBLE_EQ(positionOf(axis, BGRValue(1000), 300, 0), 0);
+}
+
+}  // namespace
+}  // namespace rowvane

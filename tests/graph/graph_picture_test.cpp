@@ -1,0 +1,93 @@
+#include "graph/draw/graph_picture.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <sstream>
+
+#include "graph/draw/graph_painter.h"
+#include "platform/draw/raster_canvas.h"
+#include "platform/draw/recording_canvas.h"
+
+namespace rowvane {
+namespace {
+
+std::string textsOf(const GraphPicture& picture) {
+    RecordingCanvas canvas;
+    picture.draw(canvas);
+    std::string texts;
+    std::istringstream lines(canvas.describe());
+    for (std::string line; std::getline(lines, line);)
+        if (line.starts_with("text"))
+            texts += line.substr(line.find('"') + 1, line.rfind('"') - line.find('"') - 1) + "|";
+    return texts;
+}
+
+class GraphPictureTest : public testing::Test {
+ protected:
+    GraphPictureTest() { graph.setTestData(); }
+    GraphPicture paint() { return GraphPainter(graph, canvas).paint(); }
+
+    RasterCanvas canvas{{500, 300}};
+    BGRGraph graph{500, 300};
+};
+
+TEST_F(GraphPictureTest, TellsWhatLiesAtAPoint) {
+    const GraphPicture picture = paint();
+    const BGRLayout::Region& plot = picture.layout[BGRLayoutRegion::Plot];
+    std::string found;
+    for (int x = plot.x; x < plot.right(); ++x) {
+        const GraphElement* element = picture.elementAt({x + 0.5, plot.bottom() - 5.0});
+        const std::string name = element && element->clicked == BGRElementKind::Item
+                                     ? std::to_string(element->series) + std::to_string(element->point) + " "
+                                     : "";
+        if (!found.ends_with(name)) found += name;
+    }
+    EXPECT_EQ(found, "11 21 31 12 22 32 13 23 33 14 24 34 15 25 35 ");
+    EXPECT_EQ(picture.elementAt({250, 12})->clicked, BGRElementKind::Graph) << "a title without a text";
+}
+
+TEST_F(GraphPictureTest, MakesItsTextsByExpressions) {
+    graph.setType(BGRGraphType::Pie);
+    graph.title = u"Say ~\"when~\"";
+    EXPECT_EQ(textsOf(paint()), "Say \"when\"|A|B|C|D|E|30.12%|18.07%|24.10%|15.66%|12.05%|");
+    graph.text(BGRTextKind::PieLabels)->expression = u"category + ': ' + string(value)";
+    graph.text(BGRTextKind::Legend)->expression = u"not an (expression";
+    graph.text(BGRTextKind::Title)->expression = u"title + \" \" + string(sumforgraph)";
+    graph.title = u"Sum";
+    EXPECT_TRUE(textsOf(paint()).starts_with("Sum 830|not an (expression|not an (")) << textsOf(paint());
+}
+
+// Nothing hangs, fails or draws outside, whatever the type.
+TEST_F(GraphPictureTest, TakesAnyData) {
+    const double values[][3] = {{0, 0, 0},          {-1, -2, -3},        {5, 5, 5},
+                                {1e300, -1e300, 1}, {1e-300, 0, 2e-300}, {1, nullNumber, 3}};
+    for (int type = 0; type < graphTypeCount; ++type) {
+        for (const auto& row : values) {
+            for (int count : {1, 3}) {
+                BGRGraph any(120, 80);
+                any.setType(static_cast<BGRGraphType>(type));
+                any.valueAxis().scaleType = static_cast<BGRScaleType>(count % 2);
+                any.createSeries(u"one");
+                for (int i = 0; i < count; ++i) any.insertPoint(1, 0, BGRValue(i + 1.0), BGRValue(row[i]));
+                GraphPainter(any, canvas).paint().draw(canvas);
+            }
+        }
+    }
+    for (int size : {0, 1, 10, 40}) {
+        graph.setSize(size, size);
+        paint().draw(canvas);
+    }
+}
+
+TEST_F(GraphPictureTest, ManyCategoriesShareTheRoom) {
+    BGRGraph large(500, 300);
+    large.createSeries(u"one");
+    for (int i = 0; i < 3000; ++i)
+        large.insertPoint(1, 0, BGRValue(u"c" + std::u16string(1, char16_t(0x4E00 + i))), BGRValue(i));
+    const GraphPicture picture = GraphPainter(large, canvas).paint();
+    EXPECT_LT(std::ranges::count(textsOf(picture), '|'), 40);
+}
+
+}  // namespace
+}  // namespace rowvane

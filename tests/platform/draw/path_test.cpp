@@ -1,0 +1,50 @@
+#include "platform/draw/path.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/draw/raster_canvas.h"
+#include "platform/draw/recording_canvas.h"
+
+namespace rowvane {
+namespace {
+
+Path ring() {
+    Path path;
+    path.ellipse({10, 10}, 8, 8);
+    path.ellipse({10, 10}, 4, 4);
+    return path;
+}
+
+TEST(Path, HasSoftEdgesAndHoles) {
+    RasterCanvas canvas({20, 20});
+    canvas.drawPath(ring(), {}, {.color = 0});
+    EXPECT_EQ(colorOf(canvas.image().at(10, 4)), 0u);
+    EXPECT_EQ(colorOf(canvas.image().at(10, 10)), 0xFFFFFFu);
+    const Color edge = colorOf(canvas.image().at(4, 4));
+    EXPECT_TRUE(edge > 0 && edge < 0xFFFFFF) << edge;
+}
+
+TEST(Path, KeepsToOriginAndClip) {
+    RasterCanvas canvas({20, 20});
+    canvas.clip(Rect{0, 0, 5, 20});
+    canvas.moveOrigin(2, 0);
+    Path path;
+    path.rectangle(1, 1, 10, 10);
+    canvas.drawPath(path, {}, {.style = Brush::Style::Hatch, .color = 0, .gaps = 0xFF});
+    EXPECT_EQ(colorOf(canvas.image().at(2, 5)), 0xFFFFFFu);
+    EXPECT_EQ(colorOf(canvas.image().at(3, 4)), 0u) << "a line of the hatch";
+    EXPECT_EQ(colorOf(canvas.image().at(3, 5)), 0xFFu);
+    EXPECT_EQ(colorOf(canvas.image().at(5, 5)), 0xFFFFFFu);
+}
+
+// A device that knows no paths draws them pixel by pixel.
+TEST(Path, IsMadeOfPolygonsElsewhere) {
+    RasterCanvas exact({20, 20});
+    exact.Canvas::drawPath(ring(), {.width = 1, .color = 0xFF}, {.color = 0});
+    EXPECT_EQ(colorOf(exact.image().at(10, 4)), 0u);
+    EXPECT_EQ(colorOf(exact.image().at(10, 10)), 0xFFFFFFu);
+    EXPECT_EQ(colorOf(exact.image().at(2, 10)), 0xFFu);
+}
+
+}  // namespace
+}  // namespace rowvane
