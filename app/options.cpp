@@ -8,7 +8,7 @@ const std::vector<Format>& formats() {
     static const std::vector<Format> all = {
         {"pdf", "printed pages", 0},
         {"png", "printed pages as pictures", 0},
-        {"html", "a web page", RV_SAVE_HTML_TABLE},
+        {"html", "a web page", RV_SAVE_HTML},
         {"emf", "an enhanced metafile", RV_SAVE_ENHANCED_METAFILE},
         {"wmf", "a Windows metafile", RV_SAVE_METAFILE},
         {"txt", "text, separated by tabs", RV_SAVE_TEXT, true},

@@ -259,6 +259,9 @@ void Report::write(const Output& output, const Options& options) {
                           << " is no page of this report, but was there before.\n";
         return;
     }
+    // Fields that lead nowhere would only be in the way.
+    if (output.format->saveAs == RV_SAVE_HTML && property("rowvane.htmlrv") != "yes")
+        modify("rowvane.htmlgen.displayonly=yes");
     std::u16string file = toUtf16(name);
     bool headings = options.headings && output.format->hasHeadings;
     RVSaveAsRequest request = {file.c_str(), headings ? -output.format->saveAs : output.format->saveAs,

@@ -498,6 +498,45 @@ RV_API int32_t rvGetCurrentTextLength(RVHandle control);
 /* As if the user had typed it; RV_MSG_ACCEPT_TEXT takes it into the item. */
 RV_API int32_t rvSetCurrentText(RVHandle control, const char16_t* text);
 
+/* --- Web pages ------------------------------------------------------------------------------------------ */
+
+/* rvDescribe of "rowvane.data.html" answers the content of a page in which people edit, for definitions with
+ * "htmlrv=yes". The page sends two texts back, in the fields NAME_action and NAME_context; NAME is that of
+ * "htmlgen(objectname=…)", or "htmlrv". */
+
+/* Takes over what was changed on a page, and performs an action: "PageNext", "Update"; an empty one only takes over.
+ * 0 and above is success; -1 the row is gone or the work failed, -2 the control can't do this, -4 its owner refused, -5
+ * no such action, another text than pages send, or a value that was refused: see rvGetMessageText.
+ *
+ * The text comes from outside. What people type is checked like in a window, and only cells that are open to them may
+ * change. But pages also carry the changes that the control had before, so that any process can go on with them, and
+ * these aren't checked: a forged text can change any column. Whoever keeps the control between two requests sets
+ * "rowvane.htmlgen.disabledatacontext=yes": then pages carry none, and none are taken. "clientscriptable" lets pages
+ * change all columns, too. */
+RV_API int32_t rvSetHTMLAction(RVHandle control, const char16_t *action, const char16_t *context);
+/* Rows as inputs for a form of the program, from 1; with an `action` also the form, which is sent there. A number below
+ * 1 stands for the first or the last; columns are those of the data source, and count where the objects stand in a
+ * table. The texts belong to the caller; that for a style sheet of its own is blank. The last argument isn't used. 0, or
+ * -5 for a report without such objects. */
+RV_API int32_t rvGenerateHTMLForm(RVHandle control, char16_t **html, char16_t **style, const char16_t *action,
+                                  int32_t firstRow, int32_t lastRow, int32_t firstColumn, int32_t lastColumn,
+                                  int32_t reserved);
+/* Writes the script of such pages into a file, to which "htmlgen(commonjsfile=…)" and the others may lead: 1 for each
+ * part that it gets, the common one, dates, numbers, texts. Three more options aren't used. 0, 0x80004005 without a name
+ * or when the file can't be written, 0x80000000 when it can't be opened. */
+RV_API int32_t rvGenJSFile(const char16_t *fileName, const int32_t *options);
+
+/* Rows of typed values, for RV_MSG_APPEND_ROWS. */
+typedef struct RVPostedRows {
+    int32_t columnCount; /* as the data source has them */
+    int32_t rowCount;
+    /* What the values of each column are: an RVValueType from RV_TEXT to RV_TIME, 6 int16_t, 7 or 8 int32_t. Texts are
+     * converted. Months of dates count from 1. */
+    const int32_t *kinds;
+    const void *const *const *rows; /* for each row a pointer to each value, null for none */
+    int32_t arrange;                /* 1: the new rows are sorted, filtered and grouped with the others */
+} RVPostedRows;
+
 #ifdef __cplusplus
 }
 #endif

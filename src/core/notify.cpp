@@ -15,6 +15,7 @@ int textWord(RVNotifyCode code) {
     switch (code) {
         case RVNotifyCode::GraphMade:
         case RVNotifyCode::CrosstabMessage:
+        case RVNotifyCode::WebAction:
             return 0;
         case RVNotifyCode::DatabaseError:
             return 1;

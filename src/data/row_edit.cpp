@@ -87,6 +87,19 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     return 1;
 }
 
+void selectRows(RVInstance& instance, int first, int end, bool isSelected) {
+    const std::uint64_t before = instance.selectedRows.changes();
+    for (int row = first; row < end; ++row) {
+        const std::uint32_t id = instance.table->row(row)->id;
+        if (isSelected)
+            instance.selectedRows.insert(id);
+        else
+            instance.selectedRows.erase(id);
+    }
+    if (instance.selectedRows.changes() == before) return;
+    if (instance.view) instance.view->definitionChanged(Effect::Repaint, {});
+}
+
 int rvSetDetailHeight(RVInstance& instance, int first, int last, int height) {
     RVTableBlock& table = *instance.table;
     if (instance.detail->heightAutosize) return RV_ERR_HANDLE;

@@ -18,6 +18,9 @@ int rvTableInsertRow(RVInstance&, int before, RVBuffer);
 // 0 for the current row; 1 done, -1 no such row, -5 not from this buffer.
 int rvTableDeleteRow(RVInstance&, int row, RVBuffer);
 
+// Marks rows as selected, or takes the marks away. Rows from 0, the end not included.
+void selectRows(RVInstance&, int first, int end, bool isSelected);
+
 // Gives rows a height of their own, in the units of the report. 0 done, -1 no such rows, -5 the content
 // decides on the heights.
 int rvSetDetailHeight(RVInstance&, int first, int last, int height);

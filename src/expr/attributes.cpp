@@ -22,7 +22,8 @@ std::int32_t toPixels(const RVInstance& instance, const RVExprRoot& root, std::i
 std::int32_t rvExprAttrLiteralPixels(const RVInstance& instance, const RVAttribute& attribute) {
     if (!attribute) return 0;
     if (attribute->pixelsGeneration != instance.scaleGeneration) {
-        attribute->pixels = toPixels(instance, *attribute, literalNumber(attribute));
+        const bool* isOn = std::get_if<bool>(&attribute->literal);
+        attribute->pixels = isOn ? *isOn : toPixels(instance, *attribute, literalNumber(attribute));
         attribute->pixelsGeneration = instance.scaleGeneration;
     }
     return attribute->pixels;

@@ -139,16 +139,7 @@ int selectRow(RVInstance& instance, int row, bool select) {
     const RVTableBlock& table = *instance.table;
     if (instance.style == RVPresentationStyle::RichText) return RV_ERR_HANDLE;
     if (row > table.rowCount()) return RV_ERR_ROW;
-    int first = row < 1 ? 0 : row - 1, end = row < 1 ? table.rowCount() : row;
-    const std::uint64_t before = instance.selectedRows.changes();
-    for (int index = first; index < end; ++index) {
-        if (select)
-            instance.selectedRows.insert(table.row(index)->id);
-        else
-            instance.selectedRows.erase(table.row(index)->id);
-    }
-    if (instance.selectedRows.changes() == before) return 0;
-    if (instance.view) instance.view->definitionChanged(Effect::Repaint, {});
+    selectRows(instance, row < 1 ? 0 : row - 1, row < 1 ? table.rowCount() : row, select);
     return 0;
 }
 

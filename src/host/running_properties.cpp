@@ -7,7 +7,7 @@
 #include "core/statement.h"
 #include "crosstab/crosstab_properties.h"
 #include "data/row_properties.h"
-#include "html/page_properties.h"
+#include "html/page/page_properties.h"
 #include "objects/tree_settings.h"
 #include "paint/view_properties.h"
 #include "xml/xml_properties.h"

@@ -20,16 +20,6 @@ namespace rowvane {
 
 namespace {
 
-// "&File" underlines its F on the screen; "&&" is a "&".
-std::u16string withoutAccessKeys(std::u16string_view text) {
-    std::u16string result;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        if (text[i] == u'&' && i + 1 < text.size()) ++i;
-        result += text[i];
-    }
-    return result;
-}
-
 class ContentReader {
  public:
     ContentReader(RVInstance& instance, RVPaintContext& context) : instance_(instance), context_(context) {}
@@ -138,6 +128,21 @@ class ContentReader {
 };
 
 }  // namespace
+
+std::u16string withoutAccessKeys(std::u16string_view text) {
+    constexpr std::u16string_view fixedBlank = u"&nbsp;";
+    std::u16string result;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text.substr(i).starts_with(fixedBlank)) {
+            result += u'\u00A0';
+            i += fixedBlank.size() - 1;
+            continue;
+        }
+        if (text[i] == u'&' && i + 1 < text.size()) ++i;
+        result += text[i];
+    }
+    return result;
+}
 
 bool hasCellContent(const RVGob& gob) {
     switch (gob.kind()) {

@@ -32,6 +32,8 @@ struct CellContent {
 bool hasCellContent(const RVGob&);
 // Nothing for a hidden object.
 std::optional<CellContent> cellContent(RVInstance&, RVPaintContext&, const RVGob&);
+// The text of a label: "&File" underlines its F on the screen, "&&" is a "&", and "&nbsp;" a blank.
+std::u16string withoutAccessKeys(std::u16string_view);
 // With what a shape is filled; none when what is behind it can be seen.
 std::optional<Color> fillColor(const RVInstance&, const RVRectGob&);
 

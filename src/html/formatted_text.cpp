@@ -61,7 +61,8 @@ class FormattedText {
     }
 
     void write() {
-        walkReport(instance_, [this](const BandOnRow& shown) {
+        walkReport(instance_, allRowsOf(instance_), rowsPerDetail(instance_), [this](const BandOnRow& shown) {
+            if (!shown.hasObjects()) return;
             for (const Line& line : bands_[&shown.band]) writeLine(line, shown);
         });
     }

@@ -49,6 +49,20 @@ void appendEscapedLines(std::u16string& out, std::u16string_view text) {
     }
 }
 
+void appendScriptText(std::u16string& out, std::u16string_view text) {
+    constexpr std::u16string_view digits = u"0123456789ABCDEF", unsafe = u"\"\\<>&'";
+    out += u'"';
+    for (char16_t unit : text) {
+        if (unit >= u' ' && unit < 0x7F && unsafe.find(unit) == unsafe.npos) {
+            out += unit;
+            continue;
+        }
+        out += u"\\u";
+        for (int shift = 12; shift >= 0; shift -= 4) out += digits[unit >> shift & 15];
+    }
+    out += u'"';
+}
+
 void appendUrlEncoded(std::u16string& out, std::u16string_view text) {
     constexpr std::u16string_view digits = u"0123456789ABCDEF", plain = u"-._~";
     for (unsigned char byte : toUtf8(text)) {

@@ -11,6 +11,8 @@ namespace rowvane {
 void appendEscaped(std::u16string& out, std::u16string_view text);
 // The same with a line break for each line end.
 void appendEscapedLines(std::u16string& out, std::u16string_view text);
+// A text of a script, with its quotes. It is plain ASCII, and no value can end the script around it.
+void appendScriptText(std::u16string& out, std::u16string_view text);
 // A part of an address, such as an argument.
 void appendUrlEncoded(std::u16string& out, std::u16string_view text);
 // Whether a click may lead there: to http, https, mailto and addresses without a scheme, never into a script.

@@ -1,47 +1,43 @@
 #pragma once
 
-#include "core/instance.h"
-#include "core/instance_registry.h"
+#include "core/evaluation_row.h"
+#include "core/types.h"
+#include "expr/page_layout.h"
 
 namespace rowvane {
 
-// While a report is written as a text page, lengths are those of an unzoomed screen and everything stands on
-// one page. Expressions may call functions of the host, which may destroy the control.
+// The rows of a page, the end not included.
+struct RowsOnPage {
+    std::int32_t first = 0, end = 0;
+};
+RowsOnPage allRowsOf(const RVInstance&);
+
+// While a report is written as a text page, lengths are those of an unzoomed screen, and what expressions ask
+// for the page goes by its rows. Expressions may call functions of the host, which may destroy the control.
 class PageScope {
  public:
-    explicit PageScope(RVInstance& instance)
-        : id_(instance.id),
-          row_(instance.evaluation.row),
-          pages_(instance.evaluation.pages),
-          zoom_(instance.zoom),
-          preview_(instance.print.preview),
-          scalesForDevice_(instance.scalesForDevice) {
-        set(instance, nullptr, 100, false, false);
-    }
-    ~PageScope() {
-        RVInstance* instance = findInstance(id_);
-        if (!instance) return;
-        instance->evaluation.row = row_;
-        set(*instance, pages_, zoom_, preview_, scalesForDevice_);
-    }
+    // Everything on one page.
+    explicit PageScope(RVInstance& instance) : PageScope(instance, allRowsOf(instance), 0) {}
+    // One of several, each with so many lines of rows.
+    PageScope(RVInstance&, RowsOnPage, std::int32_t linesOnPage);
+    ~PageScope();
     PageScope(const PageScope&) = delete;
     PageScope& operator=(const PageScope&) = delete;
 
  private:
-    static void set(RVInstance& instance, const RVPageLayout* pages, std::int32_t zoom, bool preview,
-                    bool scalesForDevice) {
-        instance.evaluation.pages = pages;
-        instance.zoom = zoom;
-        instance.print.preview = preview;
-        instance.scalesForDevice = scalesForDevice;
-        ++instance.scaleGeneration;
-    }
+    struct State {
+        const RVPageLayout* pages;
+        std::int32_t zoom;
+        bool preview, scalesForDevice;
+        std::int32_t firstVisibleRow, lastVisibleRow;
+    };
+    static State stateOf(const RVInstance&);
+    static void set(RVInstance&, const State&);
 
-    std::uint32_t id_;
-    std::int32_t row_;
-    const RVPageLayout* pages_;
-    std::int32_t zoom_;
-    bool preview_, scalesForDevice_;
+    const std::uint32_t id_;
+    const EvaluationRowKept row_;
+    const State before_;
+    const RowsPerPage pages_;
 };
 
 }  // namespace rowvane

@@ -4,8 +4,10 @@
 #include <array>
 
 #include "core/instance.h"
+#include "core/units.h"
 #include "html/cell_content.h"
 #include "html/grid_lines.h"
+#include "layout/report_root.h"
 #include "objects/shape_gobs.h"
 
 namespace rowvane {
@@ -118,9 +120,15 @@ std::vector<TableGrid::Row> makeRows(const std::vector<Area>& areas, const std::
     return rows;
 }
 
+// Cells can't follow a shape that is elsewhere, or larger, on other rows.
+bool isSameOnAllRows(const GobPlace& place) {
+    const RVAttribute* const lengths[] = {&place.x, &place.y, &place.width, &place.height};
+    return std::ranges::all_of(lengths, [](const auto* length) { return !*length || (*length)->isLiteral(); });
+}
+
 }  // namespace
 
-TableGrid::TableGrid(const RVInstance& instance) {
+TableGrid::TableGrid(const RVInstance& instance, int firstColumn, int lastColumn) {
     const int dpiX = instance.screen.dpiX, dpiY = instance.screen.dpiY;
     std::unordered_map<const RVBand*, std::vector<Area>> areas;
     std::unordered_map<const RVBand*, std::vector<Shape>> shapes;
@@ -132,8 +140,12 @@ TableGrid::TableGrid(const RVInstance& instance) {
             const GridExtent x = gridExtent(object->x(instance), object->width(instance), dpiX, linesPerInch),
                              y = gridExtent(object->y(instance), object->height(instance), dpiY,
                                             linesPerInch);
-            if (hasCellContent(*object)) own.push_back({{object.get()}, x, y});
-            if (object->kind() == RVGobKind::Rectangle || object->kind() == RVGobKind::RoundRectangle)
+            const int column = object->tableColumn();
+            const bool isShown = column == 0 || (column >= firstColumn && column <= lastColumn);
+            if (hasCellContent(*object) && isShown) own.push_back({{object.get()}, x, y});
+            const bool isBox =
+                object->kind() == RVGobKind::Rectangle || object->kind() == RVGobKind::RoundRectangle;
+            if (isBox && isSameOnAllRows(object->place))
                 shapes[band].push_back({static_cast<const RVRectGob*>(object.get()), x, y});
         }
         for (Area& area : own) across.push_back(&area.across);
@@ -148,6 +160,26 @@ TableGrid::TableGrid(const RVInstance& instance) {
         const std::vector<int> lines = drawGridLines(down);
         bands_[band] = makeRows(separate(own), shapes[band], columns, lines, dpiY);
     }
+}
+
+TableGrid TableGrid::ofGridColumns(const RVInstance& instance) {
+    TableGrid grid;
+    const auto& columns = static_cast<const RVReportRoot&>(*instance.root).gridColumns.columns();
+    for (const auto& column : columns) grid.widths_.push_back(column.key->width(instance));
+    for (const RVBand* band : instance.bands()) {
+        Row row{.height = rvUnitsToPixelsY(instance, band->height)};
+        for (const auto& column : columns) {
+            Cell& cell = row.cells.emplace_back();
+            std::ranges::copy_if(column.objects, std::back_inserter(cell.objects), [band](const RVGob* object) {
+                return object->band == band && hasCellContent(*object);
+            });
+            std::ranges::stable_sort(cell.objects, {}, [&instance](const RVGob* object) {
+                return std::pair(object->y(instance), object->x(instance));
+            });
+        }
+        grid.bands_[band] = {std::move(row)};
+    }
+    return grid;
 }
 
 }  // namespace rowvane

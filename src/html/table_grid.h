@@ -26,12 +26,17 @@ class TableGrid {
         std::vector<Cell> cells;
     };
 
-    explicit TableGrid(const RVInstance&);
+    // With the columns of the data source from one number to another.
+    TableGrid(const RVInstance&, int firstColumn, int lastColumn);
+    // With one cell for each column of a grid, whatever stands in it.
+    static TableGrid ofGridColumns(const RVInstance&);
 
     const std::vector<int>& columnWidths() const { return widths_; }  // in pixels
     const std::vector<Row>& rows(const RVBand& band) const { return bands_.at(&band); }
 
  private:
+    TableGrid() = default;
+
     std::vector<int> widths_;
     std::unordered_map<const RVBand*, std::vector<Row>> bands_;
 };

@@ -12,6 +12,9 @@ class RVInstance;
 // Writes the report as a web page with one table that shows it as it is laid out. Implemented in html/.
 Status saveHtmlTable(RVInstance&, const std::string& path, TextEncoding);
 
+// Writes the report as a web page by itself, which people edit where the definition says so. Implemented in html/.
+Status saveHtmlPage(RVInstance&, const std::string& path, TextEncoding);
+
 // What stands around the texts of a report that is saved as text.
 struct TextLayout {
     std::u16string separator;  // behind each

@@ -182,9 +182,10 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
     WaitCursor cursor;
     if (args.type == RV_SAVE_XML) return saveAsXml(instance, args);
-    if (args.type == RV_SAVE_HTML_TABLE) {
+    if (args.type == RV_SAVE_HTML_TABLE || args.type == RV_SAVE_HTML) {
         if (instance.table && !instance.queryMode) rvAcceptText(instance);
-        Status saved = saveHtmlTable(instance, toUtf8(args.fileName), encodingOf(args.encoding));
+        const auto save = args.type == RV_SAVE_HTML ? saveHtmlPage : saveHtmlTable;
+        Status saved = save(instance, toUtf8(args.fileName), encodingOf(args.encoding));
         if (!saved) return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }

@@ -1,6 +1,7 @@
 #include "xml/web_settings.h"
 
 #include "core/describe_write.h"
+#include "core/expression.h"
 #include "core/syntax_read.h"
 #include "xml/named_number.h"
 
@@ -188,6 +189,10 @@ const AttributeTable& RVHTMLGen::attributes() const {
         std::span(lastRows),
     };
     return table;
+}
+
+bool rvSettingIsOn(const RVInstance& instance, const RVAttribute& setting, bool absent) {
+    return setting ? rvExprEvalIntAttr(instance, setting) != 0 : absent;
 }
 
 }  // namespace rowvane

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_set>
 
 #include "core/settings_object.h"
 #include "objects/shared_attributes.h"
@@ -101,7 +102,11 @@ class RVHTMLGen : public RVSettings {
     std::u16string masterObjectName;
     std::int32_t firstRow = -1;         // of the page shown
     std::int32_t currentPageSize = -1;  // evaluated once for each page size
+    std::unordered_set<std::uint64_t> pageNumbers;  // of the pages that the control made or took over
 };
+
+// Whether a setting is on that the definition may lack.
+bool rvSettingIsOn(const RVInstance&, const RVAttribute&, bool absent);
 
 // The report as a table with its styles, to be put into a page. A report that has no objects for a table
 // shows its columns. Implemented in html/.

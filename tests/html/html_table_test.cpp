@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -154,6 +155,32 @@ TEST(HtmlTable, ShowsColumnsWithoutALayout) {
     auto instance = compile(u"detail(height=0) " + sales + u"data(\"a<b\",2.5)");
     EXPECT_EQ(rows(*instance),
               "<tr><th>region</th><th>amount</th></tr>\n<tr><td>a&lt;b</td><td>2.5</td></tr>\n</table>\n");
+}
+
+
+TEST(HtmlTable, LeavesOutShapesThatChangeWithTheRow) {
+    const std::u16string bar = u"rectangle(band=detail x=\"0\" y=\"0\" height=\"20\" brush.hatch=\"6\" "
+                               u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\" width=";
+    const std::u16string report = u"detail(height=20) " + sales + u"data(\"North\",1) " +
+                                  object(u"column(band=detail id=1", 0, 0);
+    EXPECT_THAT(toUtf8(rvHtmlTable(*compile(report + bar + u"\"100\")"))), testing::HasSubstr("#ff0000"));
+    EXPECT_THAT(toUtf8(rvHtmlTable(*compile(report + bar + u"\"0~tamount\")"))),
+                testing::Not(testing::HasSubstr("#ff0000")));
+}
+
+TEST(HtmlTable, SumsAllRowsOfThePage) {
+    auto instance = compile(u"detail(height=20) summary(height=20) " + sales +
+                            u"data(\"North\",1,\"North\",2,\"South\",4) " +
+                            object(u"compute(band=summary expression=\"sum(amount for page)\"", 0, 0));
+    EXPECT_EQ(rows(*instance), "<tr><td>7</td></tr>\n</table>\n");
+}
+
+TEST(HtmlTable, ReadsSettingsInAnyForm) {
+    for (const char16_t* on : {u"yes", u"1", u"true", u"0~t1=1"}) {
+        auto instance = compile(u"detail(height=20) " + sales + object(u"text(band=detail text=\"a\"", 0, 0) +
+                                u"htmltable(noWrap=\"" + on + u"\")");
+        EXPECT_THAT(toUtf8(rvHtmlTable(*instance)), testing::HasSubstr("white-space:nowrap")) << toUtf8(on);
+    }
 }
 
 }  // namespace rowvane

@@ -33,32 +33,6 @@ bool isPlace(char16_t unit) {
     return unit == u'#' || unit == u'0';
 }
 
-std::u16string currencyFormat(bool negative) {
-    const Regional& regional = settings().regional();
-    std::u16string number = u"#,##0";
-    if (regional.currencyDigits > 0) {
-        number += u'.';
-        number.append(static_cast<std::size_t>(regional.currencyDigits), u'0');
-    }
-    // S stands for the symbol, N for the number.
-    constexpr const char16_t* positivePictures[] = {u"SN", u"NS", u"S N", u"N S"};
-    constexpr const char16_t* negativePictures[] = {u"(SN)", u"-SN", u"S-N", u"SN-",
-                                                    u"(NS)", u"-NS", u"N-S", u"NS-"};
-    int position = negative ? regional.negativeCurrencyPosition : regional.currencyPosition;
-    std::u16string_view picture =
-        negative ? negativePictures[position < 8 ? position : 0] : positivePictures[position];
-    std::u16string format;
-    for (char16_t unit : picture) {
-        if (unit == u'N') {
-            format += number;
-        } else {
-            format += escapedForFormat(unit == u'S' ? std::u16string_view(regional.currencySymbol)
-                                                    : std::u16string_view(&unit, 1));
-        }
-    }
-    return format;
-}
-
 class NumberSection {
  public:
     explicit NumberSection(int number) : number_(number) {}
@@ -445,6 +419,32 @@ std::uint32_t formatFloat(std::u16string& out, std::u16string_view compiled, Flo
 }
 
 }  // namespace
+
+std::u16string currencyFormat(bool negative) {
+    const Regional& regional = settings().regional();
+    std::u16string number = u"#,##0";
+    if (regional.currencyDigits > 0) {
+        number += u'.';
+        number.append(static_cast<std::size_t>(regional.currencyDigits), u'0');
+    }
+    // S stands for the symbol, N for the number.
+    constexpr const char16_t* positivePictures[] = {u"SN", u"NS", u"S N", u"N S"};
+    constexpr const char16_t* negativePictures[] = {u"(SN)", u"-SN", u"S-N", u"SN-",
+                                                    u"(NS)", u"-NS", u"N-S", u"NS-"};
+    int position = negative ? regional.negativeCurrencyPosition : regional.currencyPosition;
+    std::u16string_view picture =
+        negative ? negativePictures[position < 8 ? position : 0] : positivePictures[position];
+    std::u16string format;
+    for (char16_t unit : picture) {
+        if (unit == u'N') {
+            format += number;
+        } else {
+            format += escapedForFormat(unit == u'S' ? std::u16string_view(regional.currencySymbol)
+                                                    : std::u16string_view(&unit, 1));
+        }
+    }
+    return format;
+}
 
 std::optional<std::u16string> shrFormatCompileNumber(std::u16string_view format) {
     if (equalCaseBlind(format, u"[currency]")) format = u"[currency];[currency]";

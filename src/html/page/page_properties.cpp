@@ -1,23 +1,26 @@
-#include "html/page_properties.h"
+#include "html/page/page_properties.h"
 
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/report_properties.h"
+#include "html/page/web_page.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
 
 namespace {
 
-Answer describeHtmlTable(RVDescribeContext& context, void* holder, const Attribute&) {
-    answerDocument(context, rvHtmlTable(*static_cast<RVInstance*>(holder)));
+template <std::u16string (*page)(RVInstance&)>
+Answer describePage(RVDescribeContext& context, void* holder, const Attribute&) {
+    answerDocument(context, page(*static_cast<RVInstance*>(holder)));
     return Answer::Done;
 }
 
-constexpr AttributeWays htmlTable = {.describe = describeHtmlTable};
+constexpr AttributeWays htmlTable = {.describe = describePage<rvHtmlTable>},
+                        htmlPage = {.describe = describePage<rvHtmlPage>};
 
 constexpr Attribute rows[] = {
-    toldProperty(u"data.html"),
+    toldProperty(u"data.html", &htmlPage),
     toldProperty(u"data.htmltable", &htmlTable),
     toldProperty(u"data.xhtml"),
     toldProperty(u"data.xmlweb"),

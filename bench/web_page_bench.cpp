@@ -1,0 +1,92 @@
+#include <benchmark/benchmark.h>
+
+#include <stdexcept>
+#include <string>
+
+#include "core/compile.h"
+#include "core/expression.h"
+#include "core/table_block.h"
+#include "expr/evaluate.h"
+#include "html/page/web_page.h"
+#include "html/post/posted_action.h"
+#include "layout/control_setup.h"
+#include "platform/text/text.h"
+#include "xml/web_settings.h"
+
+using namespace rowvane;
+
+namespace {
+
+std::u16string number(int value) {
+    return fromUtf8(std::to_string(value));
+}
+
+std::unique_ptr<RVInstance> report(int rows, const std::u16string& settings) {
+    std::u16string columns, objects;
+    for (int column = 1; column <= 5; ++column) {
+        const std::u16string name = u"c" + number(column), type = column < 3 ? u"long" : u"char(40)";
+        columns += u"column=(type=" + type + (column == 1 ? u" key=yes" : u"") + u" name=" + name + u" dbname=\"" + name +
+                   u"\") ";
+        objects += u"column(band=detail id=" + number(column) + u" x=\"" + number(column * 90) +
+                   u"\" y=\"0\" width=\"85\" height=\"18\" tabsequence=" + number(column * 10) + u") ";
+    }
+    auto instance = rvCompile(u"release 10.5; rowvane(units=1 " + settings + u") detail(height=20) table(" + columns +
+                              u") " + objects);
+    if (!instance) throw std::runtime_error("the report doesn't compile");
+    setUpDataStore(*instance);
+    RowSet& set = instance->table->rows();
+    for (int row = 0; row < rows; ++row) {
+        RVRowRecord* record = set.newRow();
+        set.primary.push_back(record);
+        for (int column = 1; column <= 5; ++column)
+            if (column < 3)
+                set.storeValue(*record, column, row * column);
+            else
+                set.storeValue(*record, column, std::u16string_view(u"Garden Centre & Daughters"));
+    }
+    return instance;
+}
+
+void writeTable(benchmark::State& state) {
+    auto instance = report(1000, u"");
+    for (auto _ : state) benchmark::DoNotOptimize(rvHtmlTable(*instance));
+}
+BENCHMARK(writeTable)->Unit(benchmark::kMillisecond);
+
+void writeEditablePage(benchmark::State& state) {
+    auto instance = report(1000, u"htmlrv=yes");
+    for (auto _ : state) benchmark::DoNotOptimize(rvHtmlPage(*instance));
+}
+BENCHMARK(writeEditablePage)->Unit(benchmark::kMillisecond);
+
+constexpr int manyRows = 100'000;
+
+void findInAllRows(benchmark::State& state) {
+    auto instance = report(manyRows, u"");
+    const RVAttribute condition = rvExprCompile(*instance, u"c1 = -1", RootKind::Boolean, Split::Whole);
+    for (auto _ : state) {
+        RVExprEvalContext context(*instance, 0);
+        int found = 0;
+        for (int row = 0; row < manyRows; ++row) {
+            context.moveTo(row);
+            found += rvExprEvalBoolean(*condition->tree, context);
+        }
+        benchmark::DoNotOptimize(found);
+    }
+}
+BENCHMARK(findInAllRows)->Unit(benchmark::kMillisecond);
+
+void takeOverPost(benchmark::State& state) {
+    auto instance = report(manyRows, u"htmlrv=yes");
+    int turn = 0;
+    for (auto _ : state) {
+        std::u16string post = u"(p 0)(9 )(";
+        for (int row = 0; row < manyRows; row += manyRows / 1000)
+            post += u"(ModifyRow " + number(row) + u" ((1 0 '" + number(row) + u"')) ((3 0 'x" + number(turn) + u"')))";
+        ++turn;
+        if (rvSetHTMLAction(*instance, u"", post + u")") != 0) return state.SkipWithError("the post was refused");
+    }
+}
+BENCHMARK(takeOverPost)->Unit(benchmark::kMillisecond);
+
+}  // namespace

@@ -1,0 +1,298 @@
+/* Serves a report on this machine as a web page in which people edit.
+ *
+ *   serve_report report.rv database.db [argument ...]
+ *
+ * It shows how programs do this: rvDescribe of "rowvane.data.html" gives the content of the page, and
+ * rvSetHTMLAction takes what comes back. The control lives on between two requests. */
+#include <fcntl.h>
+#include <limits.h>
+#include <locale.h>
+#include <microhttpd.h>
+#include <netinet/in.h>
+#include <rowvane/rowvane.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <unistd.h>
+
+enum { keyLength = 32 };
+
+typedef struct Server {
+    RVHandle control;
+    char folder[PATH_MAX];    /* of the definition: scripts and pictures come from there */
+    char root[keyLength + 3]; /* "/KEY/": nobody else on this machine knows where the page is */
+    char *refused;            /* why the last action wasn't done */
+} Server;
+
+/* What a form sends. */
+typedef struct Post {
+    struct MHD_PostProcessor *reader;
+    char *action, *context;
+} Post;
+
+static void fail(const char *about, const char *reason) {
+    fprintf(stderr, "%s: %s\n", about, reason);
+    exit(1);
+}
+
+static void *need(void *memory) {
+    if (!memory) fail("serve_report", "There is no memory.");
+    return memory;
+}
+
+/* --- Texts: UTF-8 outside, UTF-16 in the library */
+
+static char16_t *toUtf16(const char *text) {
+    char16_t *wide = need(malloc((strlen(text) + 1) * sizeof *wide));
+    size_t length = 0, left = strlen(text);
+    mbstate_t state = {0};
+    while (left > 0) {
+        size_t taken = mbrtoc16(wide + length, text, left, &state);
+        if (taken == (size_t)-1 || taken == (size_t)-2) fail(text, "This is no UTF-8 text.");
+        ++length;
+        if (taken == (size_t)-3) continue; /* the second half of a character */
+        text += taken;
+        left -= taken;
+    }
+    /* The last character may have a second half. */
+    if (mbrtoc16(wide + length, "", 1, &state) == (size_t)-3) ++length;
+    wide[length] = 0;
+    return wide;
+}
+
+static char *toUtf8(const char16_t *wide) {
+    size_t length = 0;
+    while (wide && wide[length]) ++length;
+    char *text = need(malloc(length * 3 + MB_LEN_MAX + 1)), *end = text;
+    mbstate_t state = {0};
+    for (size_t i = 0; i < length; ++i) {
+        size_t written = c16rtomb(end, wide[i], &state);
+        if (written != (size_t)-1) end += written;
+    }
+    *end = 0;
+    return text;
+}
+
+static char *readFile(const char *name) {
+    FILE *file = fopen(name, "rb");
+    if (!file) fail(name, "The file can't be read.");
+    char *text = NULL;
+    size_t length = 0, room = 0, got;
+    do {
+        if (room - length < 4096) text = need(realloc(text, room = room * 2 + 8192));
+        length += got = fread(text + length, 1, room - length - 1, file);
+    } while (got > 0);
+    fclose(file);
+    text[length] = 0;
+    return text;
+}
+
+/* --- The report */
+
+static char *describe(Server *server, const char16_t *property) {
+    char16_t *answer = rvDescribe(server->control, property);
+    char *text = toUtf8(answer);
+    rvStgFree(server->control, answer);
+    return text;
+}
+
+static void modify(Server *server, const char *statements) {
+    char16_t *wide = toUtf16(statements), *error = rvModify(server->control, wide);
+    if (error) fail(statements, toUtf8(error));
+    free(wide);
+}
+
+static void openReport(Server *server, const char *definition, const char *database, char **arguments, int count) {
+    char16_t error[256], *text = toUtf16(readFile(definition)), *file = toUtf16(database);
+    server->control = rvCompile(text, error, NULL, NULL);
+    if (!server->control) fail(definition, toUtf8(error));
+    free(text);
+    char16_t *folder = toUtf16(server->folder);
+    const char16_t *libraries[] = {folder};
+    rvSetLibrary(server->control, libraries, 1);
+
+    if (access(database, R_OK | W_OK) != 0) fail(database, "The database can't be opened.");
+    RVLogin login = {.database = file};
+    RVTransactionHandle transaction = rvTransactionConnect(&login, error);
+    if (!transaction) fail(database, toUtf8(error));
+    rvSetTrans(server->control, transaction);
+
+    const char16_t **values = need(calloc((size_t)count + 1, sizeof *values));
+    for (int i = 0; i < count; ++i) values[i] = toUtf16(arguments[i]);
+    if (rvRetrieveWithTexts(server->control, values, count, 0) < 0)
+        fail(definition, toUtf8(rvGetMessageText(server->control)));
+
+    /* Any report can be edited here. Its pages needn't carry changes, which the control keeps. */
+    char statements[400];
+    snprintf(statements, sizeof statements,
+             "rowvane.htmlrv=yes rowvane.htmlgen.browser='Mozilla' rowvane.htmlgen.disabledatacontext=yes "
+             "rowvane.htmlgen.selflink='%s' rowvane.htmlgen.resourcebase='%s'",
+             server->root, server->root);
+    modify(server, statements);
+}
+
+static void perform(Server *server, const char *action, const char *context) {
+    char16_t *name = toUtf16(action), *changes = toUtf16(context ? context : "");
+    int result = rvSetHTMLAction(server->control, name, changes);
+    free(name);
+    free(changes);
+    free(server->refused);
+    server->refused = NULL;
+    if (result >= 0) return;
+    server->refused = toUtf8(rvGetMessageText(server->control));
+    if (*server->refused) return;
+    free(server->refused);
+    server->refused = need(strdup(result == -1 ? "Somebody else has changed or deleted this row."
+                                               : "This can't be done with these rows."));
+}
+
+/* --- Requests */
+
+static enum MHD_Result answer(struct MHD_Connection *connection, unsigned status, struct MHD_Response *response) {
+    enum MHD_Result result = MHD_queue_response(connection, status, response);
+    MHD_destroy_response(response);
+    return result;
+}
+
+static enum MHD_Result refuse(struct MHD_Connection *connection) {
+    return answer(connection, MHD_HTTP_NOT_FOUND, MHD_create_response_from_buffer(0, "", MHD_RESPMEM_PERSISTENT));
+}
+
+/* So that reloading the page doesn't repeat what was done. */
+static enum MHD_Result sendToPage(Server *server, struct MHD_Connection *connection) {
+    struct MHD_Response *response = MHD_create_response_from_buffer(0, "", MHD_RESPMEM_PERSISTENT);
+    MHD_add_response_header(response, MHD_HTTP_HEADER_LOCATION, server->root);
+    return answer(connection, MHD_HTTP_SEE_OTHER, response);
+}
+
+static enum MHD_Result sendPage(Server *server, struct MHD_Connection *connection) {
+    char *content = describe(server, u"rowvane.data.html"), *page = NULL;
+    size_t length = 0;
+    FILE *out = need(open_memstream(&page, &length));
+    fputs("<!DOCTYPE html>\n<meta charset=\"utf-8\">\n<title>Rowvane</title>\n", out);
+    if (server->refused) {
+        fputs("<p role=\"alert\">", out);
+        for (const char *sign = server->refused; *sign; ++sign) {
+            if (*sign == '<') fputs("&lt;", out);
+            else if (*sign == '&') fputs("&amp;", out);
+            else fputc(*sign, out);
+        }
+        fputs("</p>\n", out);
+    }
+    fputs(content, out);
+    fclose(out);
+    free(content);
+    free(server->refused);
+    server->refused = NULL;
+    struct MHD_Response *response = MHD_create_response_from_buffer(length, page, MHD_RESPMEM_MUST_FREE);
+    MHD_add_response_header(response, MHD_HTTP_HEADER_CONTENT_TYPE, "text/html; charset=utf-8");
+    MHD_add_response_header(response, MHD_HTTP_HEADER_CACHE_CONTROL, "no-store");
+    return answer(connection, MHD_HTTP_OK, response);
+}
+
+/* Scripts and pictures that stand beside the definition, nothing else. */
+static enum MHD_Result sendFile(Server *server, struct MHD_Connection *connection, const char *name) {
+    static const char *const types[][2] = {{".js", "text/javascript"}, {".png", "image/png"}, {".gif", "image/gif"},
+                                           {".jpg", "image/jpeg"},     {".svg", "image/svg+xml"}};
+    const char *ending = strrchr(name, '.'), *type = NULL;
+    for (size_t i = 0; ending && i < sizeof types / sizeof *types; ++i)
+        if (strcmp(ending, types[i][0]) == 0) type = types[i][1];
+    if (!type || strchr(name, '/')) return refuse(connection);
+    char path[PATH_MAX];
+    if (snprintf(path, sizeof path, "%s/%s", server->folder, name) >= (int)sizeof path) return refuse(connection);
+    int file = open(path, O_RDONLY | O_NOFOLLOW);
+    off_t length = file < 0 ? -1 : lseek(file, 0, SEEK_END);
+    if (length < 0) return refuse(connection);
+    struct MHD_Response *response = MHD_create_response_from_fd((size_t)length, file);
+    MHD_add_response_header(response, MHD_HTTP_HEADER_CONTENT_TYPE, type);
+    return answer(connection, MHD_HTTP_OK, response);
+}
+
+static int endsWith(const char *text, const char *end) {
+    size_t length = strlen(text), endLength = strlen(end);
+    return length >= endLength && strcmp(text + length - endLength, end) == 0;
+}
+
+/* The fields of a form come in pieces. */
+static enum MHD_Result takeField(void *given, enum MHD_ValueKind kind, const char *name, const char *fileName,
+                                 const char *type, const char *encoding, const char *data, uint64_t offset,
+                                 size_t length) {
+    (void)kind, (void)fileName, (void)type, (void)encoding;
+    Post *post = given;
+    char **field = endsWith(name, "_action") ? &post->action : endsWith(name, "_context") ? &post->context : NULL;
+    if (!field) return MHD_YES;
+    *field = need(realloc(*field, offset + length + 1));
+    memcpy(*field + offset, data, length);
+    (*field)[offset + length] = 0;
+    return MHD_YES;
+}
+
+static enum MHD_Result takeArgument(void *given, enum MHD_ValueKind kind, const char *name, const char *value) {
+    return value ? takeField(given, kind, name, NULL, NULL, NULL, value, 0, strlen(value)) : MHD_YES;
+}
+
+static enum MHD_Result handle(void *given, struct MHD_Connection *connection, const char *address, const char *method,
+                              const char *version, const char *data, size_t *length, void **state) {
+    (void)version;
+    Server *server = given;
+    if (strncmp(address, server->root, strlen(server->root)) != 0) return refuse(connection);
+    const char *name = address + strlen(server->root);
+    Post *post = *state;
+    if (!post) {
+        *state = post = need(calloc(1, sizeof *post));
+        if (strcmp(method, "POST") == 0) post->reader = MHD_create_post_processor(connection, 65536, takeField, post);
+        return MHD_YES;
+    }
+    if (*length > 0) {
+        if (post->reader) MHD_post_process(post->reader, data, *length);
+        *length = 0;
+        return MHD_YES;
+    }
+    if (*name) return sendFile(server, connection, name);
+    /* Without a script the buttons of a page are links. */
+    if (!post->reader) MHD_get_connection_values(connection, MHD_GET_ARGUMENT_KIND, takeArgument, post);
+    if (!post->action) return sendPage(server, connection);
+    perform(server, post->action, post->context);
+    return sendToPage(server, connection);
+}
+
+static void forget(void *given, struct MHD_Connection *connection, void **state,
+                   enum MHD_RequestTerminationCode reason) {
+    (void)given, (void)connection, (void)reason;
+    Post *post = *state;
+    if (!post) return;
+    if (post->reader) MHD_destroy_post_processor(post->reader);
+    free(post->action);
+    free(post->context);
+    free(post);
+}
+
+int main(int count, char **words) {
+    if (count < 3) {
+        fprintf(stderr, "usage: serve_report report.rv database.db [argument ...]\n");
+        return 2;
+    }
+    setlocale(LC_ALL, "C.UTF-8");
+    Server server = {0};
+    unsigned char key[keyLength / 2];
+    if (getentropy(key, sizeof key) != 0) fail("serve_report", "There are no random numbers.");
+    char *end = server.root;
+    *end++ = '/';
+    for (size_t i = 0; i < sizeof key; ++i) end += sprintf(end, "%02x", key[i]);
+    *end = '/';
+    const char *slash = strrchr(words[1], '/');
+    snprintf(server.folder, sizeof server.folder, "%.*s", slash ? (int)(slash - words[1]) : 1, slash ? words[1] : ".");
+    openReport(&server, words[1], words[2], words + 3, count - 3);
+
+    /* A free port of this machine alone. The control belongs to this thread. */
+    struct sockaddr_in here = {.sin_family = AF_INET, .sin_addr.s_addr = htonl(INADDR_LOOPBACK)};
+    struct MHD_Daemon *daemon = MHD_start_daemon(MHD_NO_FLAG, 0, NULL, NULL, handle, &server, MHD_OPTION_SOCK_ADDR,
+                                                 &here, MHD_OPTION_NOTIFY_COMPLETED, forget, NULL, MHD_OPTION_END);
+    if (!daemon) fail("serve_report", "There is no port to listen on.");
+    printf("http://127.0.0.1:%u%s\n", MHD_get_daemon_info(daemon, MHD_DAEMON_INFO_BIND_PORT)->port, server.root);
+    fflush(stdout);
+    while (MHD_run_wait(daemon, -1) == MHD_YES) {}
+    MHD_stop_daemon(daemon);
+    rvFree(server.control);
+    return 0;
+}

@@ -1,0 +1,54 @@
+#include "html/page/band_elements.h"
+
+#include "core/colors.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "html/page/element_writer.h"
+#include "html/page/page_work.h"
+#include "html/report_walk.h"
+#include "platform/draw/system_table.h"
+
+namespace rowvane {
+
+namespace {
+
+// Where a row has an element of its own, and people can choose it.
+bool showsSelection(const PageWork& work, const BandOnRow& shown) {
+    const RVInstance& instance = work.instance;
+    return work.settings.isWebReport && &shown.band == instance.detail.get() && shown.band.height > 0 &&
+           instance.rowsPerDetail <= 1 && !instance.parent && !instance.holdsReports();
+}
+
+}  // namespace
+
+std::u16string bandBackground(const PageWork& work, const BandOnRow& shown) {
+    const RVInstance& instance = work.instance;
+    std::u16string background;
+    const RVRowRecord* row = showsSelection(work, shown) ? instance.table->row(shown.row) : nullptr;
+    if (row && instance.selectedRows.contains(row->id)) {
+        appendColor(background += u";background:", GetSysColor(COLOR_HIGHLIGHT));
+    } else if (shown.band.color && shown.band.height > 0) {
+        const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance, shown.band.color));
+        if (!isTransparent(color)) appendColor(background += u";background:", rvColorToRGB(color));
+    }
+    return background;
+}
+
+void describeBand(ElementWriter& out, const PageWork& work, const BandOnRow& shown) {
+    if (!work.settings.namesBands) return;
+    out.attribute(u"id", work.names.ofBand(shown.band, shown.row));
+    if (!work.settings.hasScript) return;
+    out.number(u"data-region", regionOf(shown.band));
+    const bool hasRow = shown.isRepeated ||
+                        (work.settings.pagesInBrowser && shown.band.kind() == RVBandKind::Summary);
+    if (hasRow) out.number(u"data-row", shown.row);
+}
+
+void describeObject(ElementWriter& out, const PageWork& work, const RVGob& object, const BandOnRow& shown) {
+    if (!work.settings.hasScript) return;
+    out.attribute(u"data-object", work.names.of(object));
+    if (const std::int32_t row = shown.rowOf(object); row != shown.row) out.number(u"data-row", row);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace rowvane {
+
+class ElementWriter;
+class RVGob;
+struct BandOnRow;
+struct PageWork;
+
+// What the elements of bands and objects have in common, whether they are parts of a table or stand freely.
+
+// ";background:#ffffff" for the evaluation row, in which selected rows are marked; empty when what is behind
+// can be seen.
+std::u16string bandBackground(const PageWork&, const BandOnRow&);
+// By what scripts find a band and know its row.
+void describeBand(ElementWriter&, const PageWork&, const BandOnRow&);
+void describeObject(ElementWriter&, const PageWork&, const RVGob&, const BandOnRow&);
+
+}  // namespace rowvane

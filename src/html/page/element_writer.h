@@ -1,0 +1,54 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace rowvane {
+
+// Writes the elements of a page one after another, whatever form the page has.
+class ElementWriter {
+ public:
+    virtual ~ElementWriter() = default;
+
+    virtual void open(std::u16string_view element) = 0;
+    // Of the element just opened.
+    virtual void attribute(std::u16string_view name, std::u16string_view value) = 0;
+    virtual void text(std::u16string_view) = 0;
+    // As it stands.
+    virtual void markup(std::u16string_view) = 0;
+    virtual void close() = 0;
+
+    // One that is there or not: disabled, checked.
+    void flag(std::u16string_view name, bool isOn) {
+        if (isOn) attribute(name, name);
+    }
+    void number(std::u16string_view name, std::int64_t value);
+    // A text with its line ends.
+    void lines(std::u16string_view);
+    // An element with nothing in it.
+    void empty(std::u16string_view element) {
+        open(element);
+        close();
+    }
+};
+
+class HtmlWriter final : public ElementWriter {
+ public:
+    explicit HtmlWriter(std::u16string& out) : out_(out) {}
+
+    void open(std::u16string_view element) override;
+    void attribute(std::u16string_view name, std::u16string_view value) override;
+    void text(std::u16string_view) override;
+    void markup(std::u16string_view) override;
+    void close() override;
+
+ private:
+    void endTag();
+
+    std::u16string& out_;
+    std::vector<std::u16string_view> open_;  // names are constants
+    bool inTag_ = false;
+};
+
+}  // namespace rowvane

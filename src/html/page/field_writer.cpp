@@ -1,0 +1,220 @@
+#include "html/page/field_writer.h"
+
+#include <algorithm>
+
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "column/drop_down_report.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "html/cell_content.h"
+#include "html/page/element_writer.h"
+#include "html/page/looks.h"
+#include "html/page/markup_filter.h"
+#include "html/page/page_names.h"
+#include "html/page/page_settings.h"
+#include "objects/compute_gob.h"
+#include "paint/cell_buttons.h"
+#include "platform/text/text.h"
+#include "platform/window/button_glyphs.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+bool isReadOnlyStyle(const RVColumnGob& column) {
+    switch (column.editStyle) {
+        case RVEditStyleKind::Edit:
+            return column.edit.displayOnly;
+        case RVEditStyleKind::InkEdit:
+            return column.inkEdit.displayOnly;
+        case RVEditStyleKind::EditMask:
+            return column.editMask.readOnly;
+        default:
+            return false;
+    }
+}
+
+bool mayBeEmpty(const RVColumnGob& column) {
+    return column.editStyle == RVEditStyleKind::DropDownReport && column.dropDownReport.nilIsNull &&
+           !column.dropDownReport.required;
+}
+
+}  // namespace
+
+bool isOpenField(const RVInstance& instance, const RVColumnGob& column) {
+    return column.band->kind() == RVBandKind::Detail && column.isTabStop() && !isReadOnlyStyle(column) &&
+           rvExprEvalIntAttr(instance, column.protect) == 0;
+}
+
+bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
+    if (content.isPicture) return false;
+    isOpen_ = isOpenField(instance_, column);
+    const bool hasMarkup = !content.link.empty() || rvExprEvalIntAttr(instance_, column.htmlValue.isHtml) != 0;
+    switch (hasPlainCriteria(instance_, column, instance_.evaluation.row) ? RVEditStyleKind::Edit
+                                                                          : column.editStyle) {
+        case RVEditStyleKind::RadioButtons:
+            writeRadioButtons(out, column);
+            return true;
+        case RVEditStyleKind::CheckBox:
+            writeCheckBox(out, column);
+            return true;
+        case RVEditStyleKind::DropDownList:
+        case RVEditStyleKind::DropDownReport:
+            if (!isOpen_) return false;
+            if (choices(column).empty())
+                writeText(out, column, content);
+            else
+                writeList(out, column, content);
+            return true;
+        default:
+            if (!isOpen_ && hasMarkup) return false;
+            writeText(out, column, content);
+            return true;
+    }
+}
+
+void FieldWriter::describe(ElementWriter& out, const RVGob& object, std::u16string_view name) {
+    out.attribute(u"name", name);
+    if (settings_.hasScript) out.attribute(u"data-object", names_.of(object));
+}
+
+void FieldWriter::describe(ElementWriter& out, const RVColumnGob& column) {
+    describe(out, column, names_.ofField(column, instance_.evaluation.row));
+    placeInTabOrder(out, column);
+    if (settings_.gen.shareDataRendering && settings_.hasScript) {
+        std::u16string id = names_.ofControl(u"");
+        appendNumber(id, instance_.evaluation.row);
+        appendNumber(id += u'_', column.column);
+        out.attribute(u"id", id);
+    }
+    writeAppendedAttributes(out, instance_, column.htmlValue.appended);
+}
+
+void FieldWriter::placeInTabOrder(ElementWriter& out, const RVColumnGob& column) {
+    if (!isOpen_) return out.number(u"tabindex", -1);
+    const int perLine = std::max(instance_.rowsPerDetail, 1);
+    const int line = instance_.evaluation.row / perLine, perRow = instance_.table->columnCount() + 1;
+    out.number(u"tabindex", std::int64_t{line} * perRow * perLine + column.tabSequence / 10 +
+                                rvExprEvalIntAttr(instance_, settings_.gen.tabIndexBase));
+}
+
+void FieldWriter::writeText(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
+    const bool isPassword = column.editStyle == RVEditStyleKind::Edit && column.edit.password;
+    const bool hasLines = column.editStyle != RVEditStyleKind::EditMask && !isPassword && content.font &&
+                          column.height(instance_) >= 2 * content.font->em();
+    out.open(hasLines ? u"textarea" : u"input");
+    if (!hasLines) out.attribute(u"type", isPassword ? u"password" : u"text");
+    describe(out, column);
+    out.flag(u"readonly", !isOpen_);
+    if (column.limit > 0 && isOpen_) out.number(u"maxlength", column.limit);
+    if (hasLines) {
+        out.text(content.text);
+    } else {
+        // Whoever may read the page must not learn it.
+        out.attribute(u"value", isPassword ? std::u16string_view() : content.text);
+    }
+    out.close();
+}
+
+bool FieldWriter::opensReport(const RVColumnGob& column) const {
+    return settings_.hasScript && column.editStyle == RVEditStyleKind::DropDownReport &&
+           rvSettingIsOn(instance_, settings_.gen.generateDDRVFrames, true);
+}
+
+const std::vector<FieldWriter::Choice>& FieldWriter::choices(const RVColumnGob& column) {
+    auto [entry, isNew] = choices_.try_emplace(&column);
+    std::vector<Choice>& choices = entry->second;
+    if (!isNew) return choices;
+    if (column.editStyle == RVEditStyleKind::DropDownReport) {
+        for (auto& choice : DropDownReport::of(column).choices(instance_, column)) {
+            const bool isNull = choice.data == u"null!";
+            choices.push_back({std::move(choice.display), isNull ? u"" : std::move(choice.data)});
+        }
+        if (!choices.empty() && mayBeEmpty(column) && std::ranges::find(choices, u"", &Choice::shown) == choices.end())
+            choices.insert(choices.begin(), Choice());
+    } else {
+        for (const RVCodeTable::Entry& code : instance_.table->codeTable(column.column).entries())
+            if (!code.isAdded) choices.push_back({code.display, code.data});
+    }
+    return choices;
+}
+
+void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
+    out.open(u"select");
+    describe(out, column);
+    out.flag(u"disabled", settings_.gen.controlDisable);
+    const bool showsOne = opensReport(column);
+    bool isFound = false;
+    auto option = [&out](std::u16string_view shown, std::u16string_view value, bool isSelected) {
+        out.open(u"option");
+        out.attribute(u"value", value);
+        out.flag(u"selected", isSelected);
+        out.text(shown);
+        out.close();
+    };
+    for (const Choice& choice : choices(column)) {
+        const bool isSelected = !isFound && choice.shown == content.text;
+        if (isSelected || !showsOne) option(choice.shown, choice.value, isSelected);
+        isFound = isFound || isSelected;
+    }
+    // A value that the list lacks.
+    if (!isFound) option(content.text, content.text, true);
+    out.close();
+}
+
+void FieldWriter::writeRadioButtons(ElementWriter& out, const RVColumnGob& column) {
+    const std::int32_t row = instance_.evaluation.row;
+    const std::u16string name = names_.ofControl(names_.ofField(column, row));
+    const int chosen = chosenRadioButton(instance_, column, row), perLine = std::max(column.radioButtons.columns, 1);
+    const std::vector<Choice>& buttons = choices(column);
+    for (int i = 0; i < static_cast<int>(buttons.size()); ++i) {
+        const Choice& button = buttons[static_cast<std::size_t>(i)];
+        if (i > 0 && i % perLine == 0) out.empty(u"br");
+        out.open(u"label");
+        if (column.radioButtons.leftText) out.text(withoutAccessKeys(button.shown));
+        out.open(u"input");
+        out.attribute(u"type", u"radio");
+        describe(out, column, name);
+        out.attribute(u"value", button.value);
+        placeInTabOrder(out, column);
+        out.flag(u"checked", i == chosen);
+        out.flag(u"disabled", !isOpen_);
+        out.close();
+        if (!column.radioButtons.leftText) out.text(withoutAccessKeys(button.shown));
+        out.close();
+    }
+}
+
+void FieldWriter::writeCheckBox(ElementWriter& out, const RVColumnGob& column) {
+    const CheckBoxStyle& style = column.checkBox;
+    const std::u16string stored = storedText(instance_, column, instance_.evaluation.row);
+    const std::u16string caption = withoutAccessKeys(style.text);
+    out.open(u"label");
+    if (style.leftText) out.text(caption);
+    out.open(u"input");
+    out.attribute(u"type", u"checkbox");
+    describe(out, column);
+    // The script keeps the value of the column here; without it a form sends what the box stands for.
+    out.attribute(u"value", settings_.hasScript && stored != u"null!" ? stored : style.on);
+    out.flag(u"checked", checkState(style, stored) == GlyphState::On);
+    out.flag(u"disabled", !isOpen_);
+    out.close();
+    if (!style.leftText) out.text(caption);
+    out.close();
+}
+
+void FieldWriter::writeComputed(ElementWriter& out, const RVComputeGob& field, const CellContent& content) {
+    out.open(u"input");
+    out.attribute(u"type", u"text");
+    describe(out, field, names_.ofField(field, instance_.evaluation.row));
+    out.flag(u"readonly", true);
+    out.number(u"tabindex", -1);
+    writeAppendedAttributes(out, instance_, field.htmlValue.appended);
+    out.attribute(u"value", content.text);
+    out.close();
+}
+
+}  // namespace rowvane

@@ -1,0 +1,86 @@
+#include "html/page/looks.h"
+
+#include <cstdio>
+
+#include "platform/settings.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+void appendNumber(std::u16string& out, std::int64_t number) {
+    char16_t digits[20];
+    char16_t* end = std::end(digits);
+    char16_t* start = end;
+    auto rest = number < 0 ? 0 - static_cast<std::uint64_t>(number) : static_cast<std::uint64_t>(number);
+    do *--start = static_cast<char16_t>(u'0' + rest % 10);
+    while ((rest /= 10) != 0);
+    if (number < 0) out += u'-';
+    out.append(start, end);
+}
+
+void appendColor(std::u16string& out, Color color) {
+    constexpr std::u16string_view digits = u"0123456789abcdef";
+    out += u'#';
+    for (int shift : {4, 0, 12, 8, 20, 16}) out += digits[color >> shift & 15];
+}
+
+// The family behind the face stands in where it isn't installed.
+void appendFont(std::u16string& out, const RealFont& font) {
+    const Font& wanted = font.description();
+    out += u"font:";
+    if (wanted.italic) out += u"italic ";
+    if (wanted.weight > 500) out += u"bold ";
+    appendNumber(out, font.em());
+    out += u"px ";
+    std::u16string face;
+    for (char16_t unit : wanted.face)
+        if (isLetterOrDigit(unit) || unit == u' ' || unit == u'-') face += unit;
+    if (!face.empty()) out.append(u"'").append(face).append(u"',");
+    constexpr int fixedPitch = 1, roman = 16, modern = 48, families = 0xF0;
+    const int family = wanted.pitchAndFamily & families;
+    const bool isFixed = family == modern || (wanted.pitchAndFamily & 3) == fixedPitch;
+    out += isFixed ? u"monospace" : family == roman ? u"serif" : u"sans-serif";
+    if (wanted.underline || wanted.strikeOut) {
+        out += u";text-decoration:";
+        if (wanted.underline) out += u"underline";
+        if (wanted.strikeOut) out += wanted.underline ? u" line-through" : u"line-through";
+    }
+}
+
+std::u16string_view borderRule(BorderStyle border) {
+    if (border > BorderStyle::Box && border != BorderStyle::Underline &&
+        settings().flag(u"VodoDuvod Behavior", u"HTMLThinBorder", false))
+        return border == BorderStyle::Lowered ? u";border:1px inset" : u";border:1px outset";
+    switch (border) {
+        case BorderStyle::None:
+            return {};
+        case BorderStyle::ShadowBox:
+            return u";border:1px solid;box-shadow:3px 3px #808080";
+        case BorderStyle::Underline:
+            return u";border-bottom:1px solid";
+        case BorderStyle::Lowered:
+            return u";border:2px inset";
+        case BorderStyle::Raised:
+        case BorderStyle::ButtonUp:
+            return u";border:2px outset";
+        default:
+            return u";border:1px solid";
+    }
+}
+
+std::u16string_view alignmentRule(int alignment) {
+    constexpr std::u16string_view rules[] = {u"", u";text-align:right", u";text-align:center",
+                                             u";text-align:justify"};
+    return rules[alignment & 3];
+}
+
+std::u16string_view LookClasses::name(std::u16string_view look) {
+    auto [entry, isNew] = names_.try_emplace(std::u16string(look));
+    if (isNew) {
+        appendNumber(entry->second = u"c", static_cast<std::int64_t>(names_.size()) - 1);
+        rules_.append(u".rv .").append(entry->second).append(u"{").append(look).append(u"}\n");
+    }
+    return entry->second;
+}
+
+}  // namespace rowvane

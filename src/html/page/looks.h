@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "layout/borders.h"
+#include "platform/draw/font.h"
+
+namespace rowvane {
+
+// Declarations of style sheets. Numbers are pixels.
+void appendNumber(std::u16string& out, std::int64_t number);
+void appendColor(std::u16string& out, Color color);
+void appendFont(std::u16string& out, const RealFont& font);
+std::u16string_view borderRule(BorderStyle border);
+std::u16string_view alignmentRule(int alignment);
+
+// Elements that look the same share a class, also those of reports inside others.
+class LookClasses {
+ public:
+    // The class for these declarations: "c7".
+    std::u16string_view name(std::u16string_view look);
+    const std::u16string& rules() const { return rules_; }
+
+ private:
+    std::unordered_map<std::u16string, std::u16string> names_;
+    std::u16string rules_;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,217 @@
+#include "html/page/object_writer.h"
+
+#include "column/column_gob.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/resource_name.h"
+#include "html/markup.h"
+#include "html/page/element_writer.h"
+#include "html/page/expression_script.h"
+#include "html/page/markup_filter.h"
+#include "html/page/page_work.h"
+#include "html/page/table_writer.h"
+#include "layout/nested_report.h"
+#include "objects/bitmap_gob.h"
+#include "objects/button_gob.h"
+#include "objects/compute_gob.h"
+#include "objects/report_gob.h"
+#include "objects/text_gob.h"
+#include "platform/text/text.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+// The names of the actions that definitions have as numbers, from 1, and what a page needs for them.
+enum class Needs : std::uint8_t { Nothing, Fields, QueryMode, NetButtons };
+struct ButtonAction {
+    std::u16string_view name;
+    Needs needs = Needs::Nothing;
+};
+constexpr ButtonAction buttonActions[] = {
+    {u"Retrieve"},
+    {u"Retrieve"},
+    {u"Cancel", Needs::NetButtons},
+    {u"PageNext"},
+    {u"PagePrior"},
+    {u"PageFirst"},
+    {u"PageLast"},
+    {u"Sort", Needs::NetButtons},
+    {u"Filter", Needs::NetButtons},
+    {u"DeleteRow", Needs::Fields},
+    {u"AppendRow", Needs::Fields},
+    {u"InsertRow", Needs::Fields},
+    {u"Update", Needs::Fields},
+    {u"SaveRowsAs", Needs::NetButtons},
+    {u"Print2", Needs::NetButtons},
+    {u"Preview", Needs::NetButtons},
+    {u"Ruler", Needs::NetButtons},
+    {u"QueryModeOn", Needs::QueryMode},
+    {u"QuerySortOn", Needs::QueryMode},
+    {u"QueryClear", Needs::QueryMode},
+};
+
+const ButtonAction* actionOf(const RVInstance& instance, const RVButtonGob& button) {
+    const int action = rvExprEvalIntAttr(instance, button.action);
+    return action < 1 || action > static_cast<int>(std::size(buttonActions)) ? nullptr : &buttonActions[action - 1];
+}
+
+const HtmlValue* htmlValueOf(const RVGob& object) {
+    switch (object.kind()) {
+        case RVGobKind::Text:
+            return &static_cast<const RVTextGob&>(object).htmlValue;
+        case RVGobKind::Column:
+            return &static_cast<const RVColumnGob&>(object).htmlValue;
+        case RVGobKind::Compute:
+            return &static_cast<const RVComputeGob&>(object).htmlValue;
+        default:
+            return nullptr;
+    }
+}
+
+bool isConstantText(const RVGob& object) {
+    return object.kind() == RVGobKind::Text && static_cast<const RVTextGob&>(object).text &&
+           static_cast<const RVTextGob&>(object).text->isLiteral();
+}
+
+}  // namespace
+
+std::u16string lookOf(const CellContent& content) {
+    std::u16string look;
+    if (content.font) {
+        appendColor(look += u"color:", content.color);
+        appendFont(look += u';', *content.font);
+    }
+    if (content.background) appendColor(look += u";background:", *content.background);
+    look.append(alignmentRule(content.alignment)).append(borderRule(content.border));
+    if (look.starts_with(u';')) look.erase(0, 1);
+    return look;
+}
+
+bool hasButton(const PageWork& work, const RVButtonGob& button) {
+    const ButtonAction* action = actionOf(work.instance, button);
+    if (!action) return true;
+    const RVHTMLGen& gen = work.settings.gen;
+    switch (action->needs) {
+        case Needs::Fields:
+            return work.settings.hasFields;
+        case Needs::QueryMode:
+            return gen.queryModeRendering;
+        case Needs::NetButtons:
+            return gen.netButtonRendering;
+        default:
+            return true;
+    }
+}
+
+void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& content) {
+    switch (object.kind()) {
+        case RVGobKind::Report:
+            writeReport(out, object);
+            return;
+        case RVGobKind::Button:
+            writeButton(out, static_cast<const RVButtonGob&>(object), content);
+            return;
+        case RVGobKind::Column:
+            if (work_.settings.hasFields &&
+                work_.fields.write(out, static_cast<const RVColumnGob&>(object), content))
+                return;
+            break;
+        case RVGobKind::Compute: {
+            const auto& field = static_cast<const RVComputeGob&>(object);
+            if (!content.isPicture && work_.functions && work_.functions->isComputed(field)) {
+                work_.fields.writeComputed(out, field, content);
+                return;
+            }
+            break;
+        }
+        default:
+            break;
+    }
+    const bool isLink = isSafeAddress(content.link);
+    if (isLink) {
+        out.open(u"a");
+        out.attribute(u"href", content.link);
+        if (!content.linkTarget.empty()) out.attribute(u"target", content.linkTarget);
+    }
+    if (content.isPicture)
+        writePicture(out, object, content);
+    else
+        writeText(out, object, content);
+    if (isLink) out.close();
+}
+
+void ObjectWriter::writeText(ElementWriter& out, const RVGob& object, const CellContent& content) {
+    const HtmlValue* html = htmlValueOf(object);
+    const bool isElement = html && html->appended;
+    if (isElement) {
+        out.open(u"span");
+        writeAppendedAttributes(out, work_.instance, html->appended);
+    }
+    if (html && rvExprEvalIntAttr(work_.instance, html->isHtml) != 0)
+        out.markup(isConstantText(object) ? content.text : harmlessMarkup(content.text));
+    else
+        out.lines(content.sign.empty() ? content.text : content.sign);
+    if (isElement) out.close();
+}
+
+void ObjectWriter::writePicture(ElementWriter& out, const RVGob& object, const CellContent& content) {
+    if (!isSafeAddress(content.text)) return;
+    out.open(u"img");
+    out.attribute(u"src", content.text);
+    out.attribute(u"alt", u"");
+    out.number(u"width", object.width(work_.instance));
+    out.number(u"height", object.height(work_.instance));
+    if (object.kind() == RVGobKind::Bitmap)
+        writeAppendedAttributes(out, work_.instance, static_cast<const RVBitmapGob&>(object).appendedHtml);
+    out.close();
+}
+
+void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, const CellContent& content) {
+    const PageSettings& settings = work_.settings;
+    const ButtonAction* action = actionOf(work_.instance, button);
+    if (settings.isWebReport && !settings.hasScript) {
+        if (!action) return out.text(content.text);
+        out.open(u"a");
+        std::u16string address = work_.actionAddress;
+        out.attribute(u"href", address.append(action->name).append(work_.actionContext));
+        out.text(content.text);
+        return out.close();
+    }
+    if (!settings.isWebReport && !settings.hasFields) return out.text(content.text);
+
+    const bool isReset = action && action->name == u"Cancel";
+    out.open(u"button");
+    out.attribute(u"type", settings.hasScript ? u"button" : isReset ? u"reset" : u"submit");
+    if (settings.hasScript) {
+        if (action) out.attribute(u"data-action", action->name);
+        if (button.suppressEvents) out.attribute(u"data-quiet", u"yes");
+    } else {
+        out.attribute(u"name", work_.names.of(button));
+        out.attribute(u"value", content.text);
+    }
+    out.flag(u"disabled", !button.enabled);
+    std::u16string picture;
+    if (button.defaultPicture && action)
+        picture.append(action->name).append(u".gif");
+    else
+        picture = resolveResourceName(work_.instance, rvExprEvalStringAttr(work_.instance, button.fileName));
+    if (picture = fileAddress(work_.instance, settings.gen, picture); isSafeAddress(picture)) {
+        out.open(u"img");
+        out.attribute(u"src", picture);
+        out.attribute(u"alt", content.text);
+        out.close();
+    } else {
+        out.text(content.text);
+    }
+    out.close();
+}
+
+void ObjectWriter::writeReport(ElementWriter& out, RVGob& object) {
+    auto& report = RVNestedReport::of(work_.instance, static_cast<RVReportGob&>(object));
+    if (RVInstance* inside = report.showRow(work_.instance.evaluation.row))
+        out.markup(reportInside(*inside, work_.looks));
+}
+
+}  // namespace rowvane

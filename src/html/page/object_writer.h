@@ -1,0 +1,36 @@
+#pragma once
+
+#include <string>
+
+#include "html/cell_content.h"
+
+namespace rowvane {
+
+class ElementWriter;
+class RVButtonGob;
+class RVGob;
+struct PageWork;
+
+// Writes what stands in the element of an object, whether that is a cell of a table or has a place of its own.
+class ObjectWriter {
+ public:
+    explicit ObjectWriter(PageWork& work) : work_(work) {}
+
+    // For the evaluation row. The element around it has the look of the content.
+    void write(ElementWriter&, RVGob&, const CellContent&);
+
+ private:
+    void writeText(ElementWriter&, const RVGob&, const CellContent&);
+    void writePicture(ElementWriter&, const RVGob&, const CellContent&);
+    void writeButton(ElementWriter&, const RVButtonGob&, const CellContent&);
+    void writeReport(ElementWriter&, RVGob&);
+
+    PageWork& work_;
+};
+
+// Declarations for the element of an object: font, colours, alignment, border.
+std::u16string lookOf(const CellContent&);
+// Whether the page has a button for this action of the definition.
+bool hasButton(const PageWork&, const RVButtonGob&);
+
+}  // namespace rowvane

@@ -1,0 +1,77 @@
+#include "html/page/page_names.h"
+
+#include "core/instance.h"
+#include "html/page/looks.h"
+#include "html/page/page_settings.h"
+
+namespace rowvane {
+
+PageNames::PageNames(const RVInstance& instance, const PageSettings& settings) : control_(settings.name) {
+    int unnamed = 0;
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects()) {
+            std::u16string& name = objects_[object.get()] = object->name;
+            if (!name.empty()) continue;
+            name = u"no_name";
+            if (++unnamed > 1) appendNumber(name, unnamed);
+        }
+}
+
+std::u16string PageNames::ofControl(std::u16string_view part) const {
+    return std::u16string(control_).append(u"_").append(part);
+}
+
+std::u16string PageNames::ofField(const RVGob& object, std::int32_t row) const {
+    std::u16string name(of(object));
+    if (object.band->kind() == RVBandKind::Detail) appendNumber(name += u'_', row);
+    return name;
+}
+
+std::u16string PageNames::ofBand(const RVBand& band, std::int32_t row) const {
+    switch (band.kind()) {
+        case RVBandKind::Detail: {
+            std::u16string name = ofControl(u"detail_");
+            appendNumber(name, row);
+            return name;
+        }
+        case RVBandKind::Header: {
+            std::u16string name = ofControl(u"header");
+            if (band.headerIndex > 0) appendNumber(name, band.headerIndex);
+            return name;
+        }
+        case RVBandKind::Footer:
+            return ofControl(u"footer");
+        case RVBandKind::Summary:
+            return ofControl(u"summary");
+        case RVBandKind::Background:
+            return ofControl(u"background");
+        case RVBandKind::Foreground:
+            return ofControl(u"foreground");
+        default: {
+            std::u16string name =
+                ofControl(band.kind() == RVBandKind::GroupHeader ? u"groupheader" : u"grouptrailer");
+            appendNumber(name, band.groupLevel + 1);
+            appendNumber(name += u'_', row);
+            return name;
+        }
+    }
+}
+
+int regionOf(const RVBand& band) {
+    switch (band.kind()) {
+        case RVBandKind::Detail:
+            return 0;
+        case RVBandKind::Header:
+        case RVBandKind::Background:
+        case RVBandKind::Foreground:
+            return 1;
+        case RVBandKind::Footer:
+            return 2;
+        case RVBandKind::Summary:
+            return 3;
+        default:
+            return 4;
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,465 @@
+#include "html/page/page_script.h"
+
+#include <algorithm>
+#include <set>
+
+#include "column/column_gob.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "core/colors.h"
+#include "core/describe_write.h"
+#include "data/row_edit.h"
+#include "expr/depends.h"
+#include "html/page/expression_script.h"
+#include "html/page/page_work.h"
+#include "html/page/script_writer.h"
+#include "html/page/row_context.h"
+#include "objects/compute_gob.h"
+#include "platform/settings.h"
+#include "platform/draw/system_table.h"
+#include "platform/values/display_format.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+std::u16string_view typeName(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Number:
+            return u"number";
+        case RVColumnType::Decimal:
+            return u"decimal";
+        case RVColumnType::Real:
+            return u"real";
+        case RVColumnType::Long:
+            return u"long";
+        case RVColumnType::ULong:
+            return u"ulong";
+        case RVColumnType::DateTime:
+        case RVColumnType::Timestamp:
+            return u"datetime";
+        case RVColumnType::Date:
+            return u"date";
+        case RVColumnType::Time:
+            return u"time";
+        default:
+            return u"char";
+    }
+}
+
+std::u16string_view styleName(RVEditStyleKind style) {
+    switch (style) {
+        case RVEditStyleKind::EditMask:
+            return u"editmask";
+        case RVEditStyleKind::DropDownList:
+            return u"listbox";
+        case RVEditStyleKind::DropDownReport:
+            return u"report";
+        case RVEditStyleKind::RadioButtons:
+            return u"radio";
+        case RVEditStyleKind::CheckBox:
+            return u"checkbox";
+        case RVEditStyleKind::InkEdit:
+            return u"ink";
+        default:
+            return u"edit";
+    }
+}
+
+struct EditOptions {
+    bool required = false, nilIsNull = false, autoSelect = false, focusRectangle = false, calendar = false;
+    TextCase textCase = TextCase::Any;
+    RVAttribute format;
+};
+
+EditOptions optionsOf(const RVColumnGob& column) {
+    switch (column.editStyle) {
+        case RVEditStyleKind::Edit:
+            return {.required = column.edit.required,
+                    .nilIsNull = column.edit.nilIsNull,
+                    .autoSelect = column.edit.autoSelect,
+                    .focusRectangle = column.edit.focusRectangle,
+                    .textCase = column.edit.textCase,
+                    .format = column.edit.format};
+        case RVEditStyleKind::InkEdit:
+            return {.required = column.inkEdit.required,
+                    .nilIsNull = column.inkEdit.nilIsNull,
+                    .autoSelect = column.inkEdit.autoSelect,
+                    .focusRectangle = column.inkEdit.focusRectangle,
+                    .textCase = column.inkEdit.textCase};
+        case RVEditStyleKind::EditMask:
+            return {.required = column.editMask.required,
+                    .autoSelect = true,
+                    .focusRectangle = column.editMask.focusRectangle,
+                    .calendar = column.editMask.calendar,
+                    .format = column.editMask.mask};
+        case RVEditStyleKind::DropDownList:
+            return {.required = column.dropDownList.required, .nilIsNull = column.dropDownList.nilIsNull};
+        case RVEditStyleKind::DropDownReport:
+            return {.required = column.dropDownReport.required, .nilIsNull = column.dropDownReport.nilIsNull};
+        default:
+            return {};
+    }
+}
+
+class ControlScript {
+ public:
+    ControlScript(PageWork& work, ScriptFunctions& functions)
+        : work_(work), instance_(work.instance), gen_(work.settings.gen), functions_(functions), out_(text_) {}
+
+    std::u16string write() {
+        out_.open(u'{');
+        writeSettings();
+        writeRegion();
+        if (work_.settings.hasFields) {
+            writeColumns();
+            writeObjects();
+            writeComputes();
+        }
+        out_.close(u'}');
+
+        const std::u16string& name = work_.names.control();
+        std::u16string script = functions_.text();
+        script.append(u"var ").append(name).append(u"=new HTRV_RowvaneClass(\"").append(name).append(u"\");\n");
+        return script.append(name).append(u".define(").append(text_).append(u");\n");
+    }
+
+ private:
+    bool isOn(const RVAttribute& setting, bool absent) const { return rvSettingIsOn(instance_, setting, absent); }
+
+    void writeSettings() {
+        out_.flag(u"inputForm", work_.settings.hasFields);
+        out_.flag(u"clientEvents", isOn(gen_.clientEvents, true));
+        out_.flag(u"clientValidation", isOn(gen_.clientValidation, true));
+        out_.flag(u"clientScriptable", work_.settings.isScriptable);
+        out_.flag(u"queryModeRendering", gen_.queryModeRendering);
+        out_.flag(u"fourGLWeb", gen_.fourGLWeb);
+        out_.flag(u"stylePositioning", work_.settings.isPositioned);
+        constexpr int byCallback = 1, inBrowser = 2;
+        out_.numberMember(u"pagingMode", gen_.pageCallbackRendering || gen_.pagingMethod == byCallback ? byCallback
+                                         : work_.settings.pagesInBrowser                              ? inBrowser
+                                                                                                      : 0);
+        out_.numberMember(u"rowsPerDetail", std::max(instance_.rowsPerDetail, 1));
+        std::u16string color;
+        appendColor(color, GetSysColor(COLOR_HIGHLIGHT));
+        out_.textMember(u"selectedRowColor", color);
+        if (gen_.shareDataRendering && gen_.shareDataRenderingAsSlave && !instance_.queryMode)
+            out_.textMember(u"shareWith", scriptName(gen_.masterObjectName));
+    }
+
+    void writeRegion() {
+        const Regional& regional = settings().regional();
+        out_.name(u"regional");
+        out_.open(u'{');
+        out_.textMember(u"shortDate", regional.shortDate);
+        out_.textMember(u"longDate", regional.longDate);
+        const std::u16string& separator = regional.timeSeparator;
+        out_.textMember(u"time", u"hh" + separator + u"mm" + separator + u"ss");
+        out_.textMember(u"currency", currencyFormat(false));
+        out_.textMember(u"negativeCurrency", currencyFormat(true));
+        out_.textMember(u"decimal", std::u16string_view(&regional.decimalMark, 1));
+        if (regional.thousandMark != 0)
+            out_.textMember(u"thousands", std::u16string_view(&regional.thousandMark, 1));
+        out_.close(u'}');
+    }
+
+    void writeColumns() {
+        const RVTableBlock& table = *instance_.table;
+        out_.name(u"columns");
+        out_.open(u'[');
+        out_.raw(u"null");
+        for (int number = 1; number <= table.columnCount(); ++number) {
+            const RVColumnDef& column = table.column(number);
+            out_.open(u'{');
+            out_.textMember(u"name", column.name);
+            out_.textMember(u"type", typeName(column.type));
+            const RVGob* object = instance_.findColumnObject(number);
+            if (object) out_.textMember(u"object", work_.names.of(*object));
+            if (isOn(gen_.clientValidation, true)) {
+                if (column.validation)
+                    out_.member(u"validate", functions_.function(column.name, u"validate", *column.validation));
+                if (column.validationMessage) writeMessage(column);
+            }
+            writeDependents(number);
+            out_.close(u'}');
+        }
+        out_.close(u']');
+    }
+
+    // Messages are written as expressions, or as they are.
+    void writeMessage(const RVColumnDef& column) {
+        RVAttribute message = column.validationMessage;
+        if (message->isLiteral())
+            if (auto whole = rvExprCompile(instance_, message->source, RootKind::Text, Split::Whole)) message = whole;
+        if (message->isLiteral())
+            out_.textMember(u"message", rvExprEvalStringAttr(instance_, message));
+        else
+            out_.member(u"message", functions_.function(column.name, u"validateMsg", *message));
+    }
+
+    void writeDependents(int column) {
+        std::vector<std::u16string_view> names;
+        for (const RVDependencies::Reader& reader : rvDependencies(instance_).ofColumn(column)) {
+            const bool isColumn = reader.object->kind() == RVGobKind::Column;
+            const bool isField = reader.object->kind() == RVGobKind::Compute &&
+                                 functions_.isComputed(static_cast<const RVComputeGob&>(*reader.object));
+            const std::u16string_view name = work_.names.of(*reader.object);
+            if ((isColumn || isField) && std::ranges::find(names, name) == names.end()) names.push_back(name);
+        }
+        if (names.empty()) return;
+        out_.name(u"dependents");
+        out_.open(u'[');
+        for (std::u16string_view name : names) out_.text(name);
+        out_.close(u']');
+    }
+
+    // As a text, or as a function that makes one for each row.
+    void writeFormat(std::u16string_view member, std::u16string_view object, std::u16string_view attribute,
+                     const RVAttribute& format) {
+        if (!format || !isOn(gen_.clientFormatting, true)) return;
+        if (format->isLiteral())
+            out_.textMember(member, rvExprEvalStringAttr(instance_, format));
+        else
+            out_.member(member, functions_.function(object, attribute, *format));
+    }
+
+    template <typename Object>
+    void forEach(RVGobKind kind, void (ControlScript::*write)(const Object&)) {
+        for (const RVBand* band : instance_.bands())
+            for (const auto& object : band->objects())
+                if (object->kind() == kind) (this->*write)(static_cast<const Object&>(*object));
+    }
+
+    void writeObjects() {
+        out_.name(u"objects");
+        out_.open(u'[');
+        forEach(RVGobKind::Column, &ControlScript::writeObject);
+        out_.close(u']');
+    }
+
+    void writeObject(const RVColumnGob& column) {
+        const std::u16string_view name = work_.names.of(column);
+        const EditOptions options = optionsOf(column);
+        out_.open(u'{');
+        out_.textMember(u"name", name);
+        out_.numberMember(u"column", column.column);
+        out_.numberMember(u"region", regionOf(*column.band));
+        out_.numberMember(u"rowInDetail", column.rowInDetail - 1);
+        out_.textMember(u"style", styleName(column.editStyle));
+        const bool isMask = column.editStyle == RVEditStyleKind::EditMask;
+        writeFormat(u"displayFormat", name, u"dispformat",
+                    isMask && !column.editMask.useFormat ? options.format : column.format);
+        writeFormat(u"editFormat", name, u"editformat", options.format);
+        out_.flag(u"required", options.required);
+        out_.flag(u"nilIsNull", options.nilIsNull);
+        out_.flag(u"autoSelect", options.autoSelect);
+        out_.flag(u"focusRectangle", options.focusRectangle);
+        out_.flag(u"calendar", options.calendar);
+        if (options.textCase != TextCase::Any) out_.numberMember(u"letterCase", static_cast<int>(options.textCase));
+        out_.flag(u"password", column.editStyle == RVEditStyleKind::Edit && column.edit.password);
+        if (column.editStyle == RVEditStyleKind::CheckBox) {
+            out_.textMember(u"on", column.checkBox.on);
+            out_.textMember(u"off", column.checkBox.off);
+        }
+        if (column.editStyle == RVEditStyleKind::Edit && column.edit.codeTable) {
+            writeChoices(u"codeTable", column);
+            out_.flag(u"codeTableValidates", column.edit.validateCode);
+        }
+        if (work_.fields.opensReport(column)) writeChoices(u"options", column);
+        out_.close(u'}');
+    }
+
+    void writeChoices(std::u16string_view member, const RVColumnGob& column) {
+        out_.name(member);
+        out_.open(u'[');
+        for (const FieldWriter::Choice& choice : work_.fields.choices(column)) {
+            out_.open(u'[');
+            out_.text(choice.shown);
+            out_.text(choice.value);
+            out_.close(u']');
+        }
+        out_.close(u']');
+    }
+
+    void writeComputes() {
+        out_.name(u"computes");
+        out_.open(u'[');
+        forEach(RVGobKind::Compute, &ControlScript::writeCompute);
+        out_.close(u']');
+    }
+
+    void writeCompute(const RVComputeGob& field) {
+        if (!functions_.isComputed(field)) return;
+        const std::u16string_view name = work_.names.of(field);
+        out_.open(u'{');
+        out_.textMember(u"name", name);
+        out_.numberMember(u"region", regionOf(*field.band));
+        out_.textMember(u"type", typeName(field.valueType()));
+        out_.member(u"compute", functions_.compute(field));
+        writeFormat(u"displayFormat", name, u"dispformat", field.format);
+        out_.close(u'}');
+    }
+
+    PageWork& work_;
+    RVInstance& instance_;
+    const RVHTMLGen& gen_;
+    ScriptFunctions& functions_;
+    std::u16string text_;
+    ScriptWriter out_;
+};
+
+// The columns whose values a page holds: strangers may read it.
+std::vector<bool> columnsInPage(const PageWork& work, const ScriptFunctions& functions) {
+    const RVTableBlock& table = *work.instance.table;
+    const bool holdsAll = work.settings.isScriptable || work.settings.gen.shareDataRendering;
+    std::vector<bool> held(static_cast<std::size_t>(table.columnCount()) + 1, holdsAll);
+    for (int column : functions.columns()) held[static_cast<std::size_t>(column)] = true;
+    std::set<int> passwords;
+    for (const RVBand* band : work.instance.bands())
+        for (const auto& object : band->objects()) {
+            if (object->kind() != RVGobKind::Column) continue;
+            const auto& column = static_cast<const RVColumnGob&>(*object);
+            held[static_cast<std::size_t>(column.column)] = true;
+            if (column.editStyle == RVEditStyleKind::Edit && column.edit.password) passwords.insert(column.column);
+        }
+    for (int column : passwords) held[static_cast<std::size_t>(column)] = false;
+    return held;
+}
+
+class RowScript {
+ public:
+    RowScript(PageWork& work, const ScriptFunctions& functions)
+        : work_(work),
+          instance_(work.instance),
+          table_(*work.instance.table),
+          held_(columnsInPage(work, functions)),
+          out_(text_) {}
+
+    std::u16string write(std::u16string_view context) {
+        const PageSettings& settings = work_.settings;
+        const RowSet& data = table_.data();
+        text_.append(work_.names.control()).append(u".showPage(");
+        out_.open(u'{');
+        out_.numberMember(u"firstRow", settings.firstRow);
+        out_.numberMember(u"endRow", settings.endRow);
+        out_.numberMember(u"rowCount", table_.rowCount());
+        out_.numberMember(u"filteredCount", static_cast<std::int64_t>(data.filtered.size()));
+        out_.numberMember(u"deletedCount", static_cast<std::int64_t>(data.deleted.size()));
+        out_.numberMember(u"modifiedCount", std::ranges::count_if(data.primary, [](const RVRowRecord* row) { return row->isModified; }));
+        out_.textMember(u"sort", sortText(table_.source.sort));
+        out_.flag(u"queryMode", instance_.queryMode);
+        out_.flag(u"querySort", instance_.queryMode && table_.criteria->sorts);
+        out_.textMember(u"context", context);
+        const bool showsOthersRows = settings.gen.shareDataRendering && settings.gen.shareDataRenderingAsSlave;
+        if (settings.hasFields && (!showsOthersRows || instance_.queryMode)) writeRows();
+        if (settings.isScriptable) writeInfos();
+        if (settings.pagesInBrowser) writeEmptyRow();
+        out_.close(u'}');
+        text_ += u");\n";
+        return std::move(text_);
+    }
+
+ private:
+    static constexpr int isNew = 2;
+
+    template <typename Write>
+    void forEachRow(std::u16string_view member, Write write) {
+        out_.name(member);
+        out_.open(u'[');
+        const RowsOnPage rows = work_.settings.written();
+        for (std::int32_t row = rows.first; row < rows.end; ++row) {
+            out_.open(u'[');
+            out_.number(row);
+            key_.clear();
+            appendRowKey(key_, instance_, *table_.row(row));
+            out_.text(key_);
+            write(row, *table_.row(row));
+            out_.close(u']');
+        }
+        out_.close(u']');
+    }
+
+    void writeRows() {
+        forEachRow(u"rows", [this](std::int32_t, const RVRowRecord& record) {
+            out_.number(record.isNew ? isNew : 0);
+            writeValues(record);
+        });
+    }
+
+    // What a row has that the browser adds.
+    void writeEmptyRow() {
+        RowSet& rows = instance_.table->rows();
+        rvRowSetInitialValues(instance_, RVBuffer::Filter);
+        RVRowRecord* row = rows.filtered.back();
+        out_.name(u"emptyRow");
+        out_.open(u'[');
+        key_.clear();
+        appendRowKey(key_, instance_, *row);
+        out_.text(key_);
+        out_.number(isNew);
+        writeValues(*row);
+        out_.close(u']');
+        rows.filtered.pop_back();
+        rows.destroyRow(row);
+    }
+
+    void writeValues(const RVRowRecord& record) {
+        for (int column = 1; column <= table_.columnCount(); ++column) {
+            const bool isHeld = held_[static_cast<std::size_t>(column)];
+            writeValue(isHeld ? table_.rows().value(record, column) : CellValue(), table_.rows().columnType(column));
+        }
+    }
+
+    void writeValue(const CellValue& value, RVColumnType type) {
+        if (auto* text = std::get_if<std::u16string_view>(&value)) return out_.text(*text);
+        value_.clear();
+        appendPlainValue(value_, value, type);
+        if (value_.empty()) return out_.raw(u"null");
+        if (std::holds_alternative<RVDateTime>(value))
+            out_.text(value_);
+        else
+            out_.raw(value_);
+    }
+
+    void writeInfos() {
+        forEachRow(u"infos", [this](std::int32_t row, const RVRowRecord& record) {
+            out_.number(record.id);
+            if (!instance_.selectedRows.contains(record.id)) return;
+            instance_.evaluation.row = row;
+            const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance_, instance_.detail->color));
+            std::u16string name = u"transparent";
+            if (instance_.detail->height > 0 && !isTransparent(color)) appendColor(name = u"", rvColorToRGB(color));
+            out_.text(name);
+            out_.number(1);
+        });
+    }
+
+    PageWork& work_;
+    RVInstance& instance_;
+    const RVTableBlock& table_;
+    const std::vector<bool> held_;
+    std::u16string text_, key_, value_;
+    ScriptWriter out_;
+};
+
+}  // namespace
+
+void translateFields(PageWork& work, ScriptFunctions& functions) {
+    if (!work.settings.hasFields || !rvSettingIsOn(work.instance, work.settings.gen.clientComputedFields, true))
+        return;
+    for (const RVBand* band : work.instance.bands())
+        for (const auto& object : band->objects())
+            if (object->kind() == RVGobKind::Compute) functions.compute(static_cast<const RVComputeGob&>(*object));
+}
+
+std::u16string controlScript(PageWork& work, ScriptFunctions& functions) {
+    return ControlScript(work, functions).write();
+}
+
+std::u16string rowScript(PageWork& work, const ScriptFunctions& functions, std::u16string_view context) {
+    return RowScript(work, functions).write(context);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,94 @@
+#include "html/page/page_settings.h"
+
+#include <algorithm>
+
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/current_cell.h"
+#include "html/report_walk.h"
+#include "platform/settings.h"
+#include "platform/text/text.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+// Every browser of today calls itself so; the settings are older.
+constexpr std::u16string_view anyBrowser = u"Mozilla", positionedVersion = u"4.0";
+
+}  // namespace
+
+bool hasTabStop(const RVInstance& instance) {
+    for (int row = 0; row < std::max(instance.rowsPerDetail, 1); ++row)
+        if (enterableColumn(instance, 0, row) != 0) return true;
+    return false;
+}
+
+bool isLaidOut(const RVInstance& instance) {
+    constexpr RVPresentationStyle others[] = {RVPresentationStyle::Graph, RVPresentationStyle::Ole,
+                                              RVPresentationStyle::RichText};
+    return std::ranges::find(others, instance.style) == std::end(others) &&
+           std::ranges::any_of(instance.bands(), [](const RVBand* band) { return !band->objects().empty(); });
+}
+
+RVHTMLGen& rvHtmlGen(RVInstance& instance) {
+    for (const auto& settings : instance.settings)
+        if (auto* gen = dynamic_cast<RVHTMLGen*>(settings.get())) return *gen;
+    instance.settings.push_back(std::make_unique<RVHTMLGen>());
+    return static_cast<RVHTMLGen&>(*instance.settings.back());
+}
+
+std::int32_t linesOnPage(RVInstance& instance, RVHTMLGen& gen) {
+    if (gen.currentPageSize < 0) gen.currentPageSize = std::max(rvExprEvalIntAttr(instance, gen.pageSize), 0);
+    return gen.currentPageSize;
+}
+
+std::u16string fileAddress(RVInstance& instance, const RVHTMLGen& gen, std::u16string_view fileName) {
+    std::u16string address = rvExprEvalStringAttr(instance, gen.resourceBase);
+    if (fileName.empty() || address.empty() || fileName.find(u"//") != fileName.npos) return std::u16string(fileName);
+    if (!address.ends_with(u'/') && !fileName.starts_with(u'/')) address += u'/';
+    return address.append(fileName);
+}
+
+std::u16string scriptName(std::u16string_view text) {
+    std::u16string name;
+    for (char16_t unit : text) {
+        const bool isPlain = unit < 0x80 && isLetterOrDigit(unit);
+        if (name.empty() && isDigit(unit)) name += u'_';
+        name += isPlain || unit == u'$' ? unit : u'_';
+    }
+    return name;
+}
+
+PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(instance)) {
+    const std::u16string browser = rvExprEvalStringAttr(instance, gen.browser);
+    const bool isCurrent = browser.starts_with(anyBrowser) ||
+                           equalCaseBlind(rvExprEvalStringAttr(instance, gen.htmlVersion), positionedVersion);
+    const bool wantsScript = isCurrent || rvSettingIsOn(instance, gen.generateJavaScript, true);
+    name = scriptName(rvExprEvalStringAttr(instance, gen.objectName));
+    if (name.empty()) name = u"htmlrv";
+
+    isWebReport = use == PageUse::Page && instance.htmlRowvane;
+    namesBands = isWebReport;
+    hasScript = isWebReport && wantsScript;
+    isPositioned = use != PageUse::Inside && isCurrent && !instance.isGridLike() && isLaidOut(instance) &&
+                   instance.style != RVPresentationStyle::Composite;
+    hasGridCells = use != PageUse::Inside && isCurrent && instance.isGridLike() &&
+                   settings().flag(u"VodoDuvod Behavior", u"HTMLEnhancedGrid", false);
+    isScriptable = hasScript && rvSettingIsOn(instance, gen.clientScriptable, false);
+    hasFields = use == PageUse::Fields || (use == PageUse::Page && hasTabStop(instance) && !gen.displayOnly &&
+                                           (hasScript || !isWebReport));
+
+    endRow = rowCount = instance.table ? instance.table->rowCount() : 0;
+    if (!isWebReport) return;
+    rowsOnPage = linesOnPage(instance, gen) * rowsPerDetail(instance);
+    if (rowsOnPage == 0) return;
+    constexpr std::int32_t inBrowser = 2;
+    firstRow = std::clamp(gen.firstRow, 0, std::max(rowCount - 1, 0));
+    pagesInBrowser = hasScript && gen.pagingMethod == inBrowser;
+    endRow = std::min(firstRow + rowsOnPage, rowCount);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,245 @@
+#include "html/page/positioned_writer.h"
+
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "core/colors.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "core/units.h"
+#include "html/page/band_elements.h"
+#include "html/page/element_writer.h"
+#include "layout/label_sheet.h"
+#include "objects/button_gob.h"
+#include "objects/groupbox_gob.h"
+#include "objects/shape_gobs.h"
+#include "platform/settings.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+std::int32_t rowsInLine(const RVInstance& instance) {
+    return instance.style == RVPresentationStyle::Label ? labelsOnSheet(instance) : rowsPerDetail(instance);
+}
+
+void appendPlace(std::u16string& look, const Rect& place) {
+    appendNumber(look += u"left:", place.left);
+    appendNumber(look += u"px;top:", place.top);
+    appendNumber(look += u"px;width:", place.width());
+    appendNumber(look += u"px;height:", place.height());
+    look += u"px";
+}
+
+struct Outline {
+    int width = 0;  // 0: nothing is drawn
+    std::u16string_view style;
+    Color color = 0;
+};
+Outline outlineOf(const RVInstance& instance, const RVPen& pen) {
+    constexpr std::u16string_view styles[] = {u"solid", u"dashed", u"dotted", u"dashed", u"dashed", u"none", u"solid"};
+    const auto number = static_cast<std::size_t>(rvExprEvalIntAttr(instance, pen.style));
+    const std::u16string_view style = styles[number < std::size(styles) ? number : 0];
+    if (style == u"none") return {};
+    return {std::max(rvExprEvalIntAttr(instance, pen.width), 1), style,
+            rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, pen.color)))};
+}
+
+void appendOutline(std::u16string& look, const Outline& outline) {
+    appendNumber(look, outline.width);
+    look.append(u"px ").append(outline.style);
+    appendColor(look += u' ', outline.color);
+}
+
+}  // namespace
+
+PositionedWriter::PositionedWriter(PageWork& work)
+    : work_(work),
+      instance_(work.instance),
+      context_(instance_),
+      places_(instance_, context_),
+      borders_(instance_),
+      repeated_(instance_),
+      objects_(work) {}
+
+void PositionedWriter::write(ElementWriter& out) {
+    if (work_.settings.gen.renderBackground) writeLayer(out, instance_.background.get());
+    walkReport(instance_, work_.settings.written(), rowsInLine(instance_),
+               [&](const BandOnRow& shown) { writeBand(out, shown); });
+    if (work_.settings.gen.renderForeground) writeLayer(out, instance_.foreground.get());
+}
+
+void PositionedWriter::writeEmptyRow(ElementWriter& out) {
+    writeBand(out, {*instance_.detail, -1, true});
+}
+
+void PositionedWriter::openWithLook(ElementWriter& out, std::u16string_view element) {
+    out.open(element);
+    out.attribute(u"class", work_.looks.name(look_));
+}
+
+int PositionedWriter::bandHeight(const BandOnRow& shown) {
+    const RVBand& band = shown.band;
+    const bool isDetail = &band == instance_.detail.get();
+    const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
+    if (instance_.style == RVPresentationStyle::Label) return isDetail ? labelSheetHeight(instance_) : 0;
+    if (const RVRowRecord* row = isDetail ? instance_.table->row(shown.row) : nullptr) {
+        const auto own = instance_.table->rowHeights.find(row->id);
+        if (own != instance_.table->rowHeights.end()) return rvUnitsToPixelsY(instance_, own->second);
+    }
+    return std::max(band.heightAutosize ? places_.bandHeight(band, line) : rvUnitsToPixelsY(instance_, band.height),
+                    0);
+}
+
+void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
+    instance_.evaluation.row = shown.row;
+    const int height = bandHeight(shown);
+    const bool isEmpty = shown.band.objects().empty();
+    if (height == 0 && (isEmpty || !work_.settings.gen.renderInZeroHeightBand)) return;
+    if (&shown.band == instance_.detail.get() && !repeated_.isEmpty())
+        repeated_.rvSuppressRepeatingValues(
+            shown.row, shown.row > work_.settings.written().first &&
+                           instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
+    instance_.evaluation.row = shown.row;
+    appendNumber(look_ = u"position:relative;height:", height);
+    look_.append(u"px").append(bandBackground(work_, shown));
+    openWithLook(out, u"div");
+    describeBand(out, work_, shown);
+    writeObjects(out, shown);
+    out.close();
+    out.markup(u"\n");
+}
+
+// One of the two bands that cover the whole report.
+void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
+    if (!band) return;
+    const BandOnRow shown{*band, std::max(work_.settings.firstRow, 0), false};
+    look_ = u"position:absolute;left:0;top:0;width:100%;height:100%";
+    openWithLook(out, u"div");
+    describeBand(out, work_, shown);
+    writeObjects(out, shown);
+    out.close();
+    out.markup(u"\n");
+}
+
+void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown) {
+    const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
+    for (const PlacedObject& placed : places_.place(shown.band, line)) {
+        instance_.evaluation.row = placed.row;
+        width_ = std::max(width_, placed.rect.right);
+        writeObject(out, placed, shown);
+    }
+}
+
+void PositionedWriter::writeObject(ElementWriter& out, const PlacedObject& placed, const BandOnRow& shown) {
+    const RVGob& object = *placed.gob;
+    switch (object.kind()) {
+        case RVGobKind::Rectangle:
+        case RVGobKind::RoundRectangle:
+        case RVGobKind::Ellipse:
+            return writeShape(out, static_cast<const RVRectGob&>(object), placed.rect);
+        case RVGobKind::Line:
+            return writeLine(out, static_cast<const RVLineGob&>(object), placed.rect);
+        case RVGobKind::GroupBox:
+            return writeGroupBox(out, static_cast<const RVGroupBoxGob&>(object), placed.rect);
+        case RVGobKind::Button:
+            if (hasButton(work_, static_cast<const RVButtonGob&>(object))) writeContent(out, placed, shown);
+            return;
+        default:
+            if (hasCellContent(object)) writeContent(out, placed, shown);
+    }
+}
+
+void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& placed, const BandOnRow& shown) {
+    RVGob& object = *placed.gob;
+    const auto content = cellContent(instance_, context_, object);
+    if (!content) return;
+    // Borders stand around the place of an object.
+    const bool isButton = object.kind() == RVGobKind::Button;
+    appendPlace(look_ = u"position:absolute;",
+                isButton ? placed.rect : borders_.GetBorderRect(content->border, placed.rect));
+    look_.append(u";").append(lookOf(*content));
+    if (content->font && !isButton) {
+        // Where there is no room for a second line, a text stays on one, in the middle of its place.
+        const int line = content->font->metrics().height + content->font->metrics().externalLeading;
+        const bool hasLines = placed.rect.height() * 2 >= line * 3;
+        appendNumber(look_ += hasLines ? u";white-space:pre-wrap;line-height:" : u";white-space:pre;line-height:",
+                     hasLines ? line : placed.rect.height());
+        look_ += u"px";
+        const bool clips = object.kind() != RVGobKind::Text ||
+                           settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false);
+        if (clips) look_ += u";overflow:hidden";
+    }
+    openWithLook(out, u"div");
+    describeObject(out, work_, object, shown);
+    objects_.write(out, object, *content);
+    out.close();
+}
+
+void PositionedWriter::writeShape(ElementWriter& out, const RVRectGob& shape, const Rect& place) {
+    appendPlace(look_ = u"position:absolute;", place);
+    if (const auto fill = fillColor(instance_, shape)) appendColor(look_ += u";background:", *fill);
+    if (const Outline outline = outlineOf(instance_, shape.pen); outline.width > 0)
+        appendOutline(look_ += u";border:", outline);
+    if (shape.kind() == RVGobKind::Ellipse) look_ += u";border-radius:50%";
+    if (shape.kind() == RVGobKind::RoundRectangle) {
+        const auto& round = static_cast<const RVRoundRectGob&>(shape);
+        appendNumber(look_ += u";border-radius:", rvExprEvalIntAttr(instance_, round.ellipseWidth) / 2);
+        appendNumber(look_ += u"px/", rvExprEvalIntAttr(instance_, round.ellipseHeight) / 2);
+        look_ += u"px";
+    }
+    openWithLook(out, u"div");
+    out.close();
+}
+
+void PositionedWriter::writeLine(ElementWriter& out, const RVLineGob& line, const Rect& place) {
+    const Outline outline = outlineOf(instance_, line.pen);
+    if (outline.width == 0) return;
+    const int x1 = rvExprEvalIntAttr(instance_, line.x1), x2 = rvExprEvalIntAttr(instance_, line.x2);
+    const int y1 = rvExprEvalIntAttr(instance_, line.y1), y2 = rvExprEvalIntAttr(instance_, line.y2);
+    const bool isFlat = y1 == y2, isUpright = x1 == x2;
+    if (!isFlat && !isUpright) {
+        const bool falls = (x1 <= x2) == (y1 <= y2);
+        appendPlace(look_ = u"position:absolute;overflow:visible;", place);
+        openWithLook(out, u"svg");
+        out.open(u"line");
+        out.attribute(u"x1", u"0");
+        out.number(u"y1", falls ? 0 : place.height());
+        out.number(u"x2", place.width());
+        out.number(u"y2", falls ? place.height() : 0);
+        std::u16string color;
+        appendColor(color, outline.color);
+        out.attribute(u"stroke", color);
+        out.number(u"stroke-width", outline.width);
+        out.close();
+        return out.close();
+    }
+    const int before = outline.width / 2;
+    // The second end isn't drawn.
+    const Rect drawn =
+        isFlat ? Rect{place.left, place.top - before, place.right - 1, place.top - before + outline.width}
+               : Rect{place.left - before, place.top, place.left - before + outline.width, place.bottom - 1};
+    appendPlace(look_ = u"position:absolute;", drawn);
+    appendOutline(look_ += isFlat ? u";border-top:" : u";border-left:", outline);
+    openWithLook(out, u"div");
+    out.close();
+}
+
+// The frame runs through the middle of its caption.
+void PositionedWriter::writeGroupBox(ElementWriter& out, const RVGroupBoxGob& box, const Rect& place) {
+    CellContent content{.font = &context_.font(box.font),
+                        .color = rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance_, box.color))),
+                        .border = box.border ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, box.border))
+                                             : BorderStyle::None};
+    appendPlace(look_ = u"position:absolute;margin:0;padding:0 6px;", place);
+    look_.append(u";").append(lookOf(content));
+    openWithLook(out, u"fieldset");
+    out.open(u"legend");
+    out.text(withoutAccessKeys(rvExprEvalStringAttr(instance_, box.text)));
+    out.close();
+    out.close();
+}
+
+}  // namespace rowvane

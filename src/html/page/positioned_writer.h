@@ -1,0 +1,54 @@
+#pragma once
+
+#include <string>
+
+#include "html/page/object_writer.h"
+#include "html/page/page_work.h"
+#include "html/report_walk.h"
+#include "layout/borders.h"
+#include "layout/sliding_object.h"
+#include "objects/paint_context.h"
+#include "paint/repeated_values.h"
+
+namespace rowvane {
+
+class ElementWriter;
+class RVButtonGob;
+class RVGroupBoxGob;
+class RVLineGob;
+class RVRectGob;
+
+// The report with each object where its layout has it: bands one below the other, and in them their objects.
+class PositionedWriter {
+ public:
+    explicit PositionedWriter(PageWork&);
+
+    void write(ElementWriter&);
+    // The detail band of a row that isn't there.
+    void writeEmptyRow(ElementWriter&);
+    int width() const { return width_; }
+
+ private:
+    void writeBand(ElementWriter&, const BandOnRow&);
+    void writeLayer(ElementWriter&, const RVBand*);
+    void writeObjects(ElementWriter&, const BandOnRow&);
+    void writeObject(ElementWriter&, const PlacedObject&, const BandOnRow&);
+    void writeContent(ElementWriter&, const PlacedObject&, const BandOnRow&);
+    void writeShape(ElementWriter&, const RVRectGob&, const Rect&);
+    void writeLine(ElementWriter&, const RVLineGob&, const Rect&);
+    void writeGroupBox(ElementWriter&, const RVGroupBoxGob&, const Rect&);
+    int bandHeight(const BandOnRow&);
+    void openWithLook(ElementWriter&, std::u16string_view element);
+
+    PageWork& work_;
+    RVInstance& instance_;
+    RVPaintContext context_;
+    RVSlidingObject places_;
+    const RVPaintAccentHelper borders_;
+    RepeatedValues repeated_;
+    ObjectWriter objects_;
+    std::u16string look_;
+    int width_ = 0;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,190 @@
+#include "html/page/row_context.h"
+
+#include <charconv>
+#include <cstdio>
+#include <random>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "core/value_text.h"
+#include "html/page/looks.h"
+#include "html/page/page_settings.h"
+#include "platform/values/datetime_text.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+void appendDigits(std::u16string& out, const char* format, double number) {
+    char text[64];
+    const int length = std::snprintf(text, sizeof text, format, number);
+    out.append(text, text + length);
+}
+
+// Lets a value stand between single quotes.
+void appendQuoted(std::u16string& out, std::u16string_view text) {
+    out += u'\'';
+    for (char16_t unit : text) switch (unit) {
+            case u'\n':
+                out += u"~n";
+                break;
+            case u'\r':
+                out += u"~r";
+                break;
+            case u'"':
+            case u'\'':
+            case u'~':
+                out += u'~';
+                [[fallthrough]];
+            default:
+                out += unit;
+        }
+    out += u'\'';
+}
+
+// Pages of other processes must not have the same.
+std::uint64_t newPageNumber() {
+    thread_local std::random_device device;
+    constexpr int bits = 62;
+    return (std::uint64_t{device()} << 32 | device()) >> (64 - bits) | 1;
+}
+
+class ContextWriter {
+ public:
+    ContextWriter(const RVInstance& instance, std::u16string& out)
+        : instance_(instance), table_(*instance.table), rows_(table_.data()), out_(out) {}
+
+    void writeChanges() {
+        for (const RVRowRecord* row : rows_.deleted) {
+            appendRowKey(out_ += u"(DeleteRow ", instance_, *row);
+            out_ += u')';
+        }
+        for (const RVRowRecord* row : rows_.filtered)
+            if (row->isNew) writeNewRow(*row, 0);
+        for (std::size_t i = 0; i < rows_.primary.size(); ++i) {
+            const RVRowRecord& row = *rows_.primary[i];
+            if (row.isNew) {
+                const bool hasValues = writeNewRow(row, i);
+                if (!hasValues || row.isModified) continue;
+                appendNumber(out_ += u"(UnModifyRow ", static_cast<std::int64_t>(i));
+                out_ += u" )";
+            } else if (row.isModified) {
+                writeChangedRow(row, i);
+            }
+        }
+    }
+
+    void writeSelection() {
+        if (instance_.selectedRows.empty()) return;
+        for (std::size_t i = 0; i < rows_.primary.size(); ++i) {
+            const RVRowRecord& row = *rows_.primary[i];
+            if (!instance_.selectedRows.contains(row.id)) continue;
+            appendRowKey(out_ += u"(SelectRow ", instance_, row);
+            appendNumber(out_ += u' ', static_cast<std::int64_t>(i));
+            appendNumber(out_ += u' ', row.id);
+            out_ += u" 1)";
+        }
+    }
+
+ private:
+    void writeValue(const RVRowRecord& row, int column) {
+        appendContextValue(out_, column, rows_.value(row, column), rows_.columnType(column));
+    }
+
+    // Whether it has any.
+    bool writeNewRow(const RVRowRecord& row, std::size_t index) {
+        appendNumber(out_ += u"(InsertRow ", static_cast<std::int64_t>(index));
+        out_ += u" (";
+        bool hasValues = false;
+        for (int column = 1; column <= rows_.columnCount(); ++column) {
+            writeValue(row, column);
+            hasValues = hasValues || !rows_.isNull(row, column);
+        }
+        out_ += u"))";
+        return hasValues;
+    }
+
+    void writeChangedRow(const RVRowRecord& row, std::size_t index) {
+        appendNumber(out_ += u"(ModifyRow ", static_cast<std::int64_t>(index));
+        appendRowKey(out_ += u' ', instance_, row);
+        out_ += u" (";
+        for (int column = 1; column <= rows_.columnCount(); ++column)
+            if (rows_.hasOriginal(row, column)) writeValue(row, column);
+        out_ += u"))";
+    }
+
+    const RVInstance& instance_;
+    const RVTableBlock& table_;
+    const RowSet& rows_;
+    std::u16string& out_;
+};
+
+}  // namespace
+
+void appendPlainValue(std::u16string& out, const CellValue& value, RVColumnType type) {
+    if (auto* number = std::get_if<double>(&value))
+        appendDigits(out, "%.20g", *number);
+    else if (auto* real = std::get_if<float>(&value))
+        appendDigits(out, "%.10g", *real);
+    else if (auto* whole = std::get_if<std::int32_t>(&value))
+        appendNumber(out, *whole);
+    else if (auto* natural = std::get_if<std::uint32_t>(&value))
+        appendNumber(out, *natural);
+    else if (auto* moment = std::get_if<RVDateTime>(&value))
+        out += shrDateTimeToText(*moment, dateKindOf(type).value_or(DateTimeKind::DateTime));
+    else if (auto* decimal = std::get_if<RVDecimal>(&value))
+        out += shrDecimalToText(*decimal);
+    else if (auto* text = std::get_if<std::u16string_view>(&value); text && type == RVColumnType::Char)
+        out += *text;
+}
+
+void appendContextValue(std::u16string& out, int column, const CellValue& value, RVColumnType type) {
+    appendNumber(out += u'(', column);
+    const bool hasText = !isNull(value) && type != RVColumnType::Timestamp && type != RVColumnType::Blob &&
+                         type != RVColumnType::LargeValue;
+    if (!hasText) {
+        out += u" 1 )";
+        return;
+    }
+    out += u" 0 ";
+    if (auto* text = std::get_if<std::u16string_view>(&value)) {
+        appendQuoted(out, *text);
+    } else {
+        out += u'\'';
+        appendPlainValue(out, value, type);
+        out += u'\'';
+    }
+    out += u')';
+}
+
+void appendRowKey(std::u16string& out, const RVInstance& instance, const RVRowRecord& row) {
+    const RVTableBlock& table = *instance.table;
+    out += u'(';
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        if (!table.column(column).key) continue;
+        // While people type criteria there are no rows to be found by their keys.
+        appendContextValue(out, column,
+                           instance.queryMode ? CellValue() : table.data().value(row, column, CellVersion::Original),
+                           table.column(column).type);
+    }
+    out += u')';
+}
+
+std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
+    RVHTMLGen& gen = settings.gen;
+    std::u16string context = u"(" + settings.name + u' ';
+    appendNumber(context, settings.firstRow);
+    const std::uint64_t number = newPageNumber();
+    gen.pageNumbers.insert(number);
+    appendNumber(context += u")(", static_cast<std::int64_t>(number));
+    context += u' ';
+    if (instance.table) {
+        ContextWriter writer(instance, context);
+        if (!gen.disableDataContext) writer.writeChanges();
+        if (!gen.disableRowSelectedState) writer.writeSelection();
+    }
+    return context += u')';
+}
+
+}  // namespace rowvane

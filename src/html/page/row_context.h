@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/types.h"
+#include "platform/values/cell_value.h"
+
+namespace rowvane {
+
+class RVInstance;
+class RVRowRecord;
+struct PageSettings;
+
+// The context of a page: which changes the report had when it was made, and which rows were selected. It comes back
+// with the next request, also to another process. html/script/README.md describes its form.
+
+// A value as the context has it, without quotes: numbers with a decimal point, dates as "2026-12-31". Null and
+// values without a text are empty.
+void appendPlainValue(std::u16string& out, const CellValue&, RVColumnType);
+// "(2 0 'x')", or "(2 1 )" for null.
+void appendContextValue(std::u16string& out, int column, const CellValue&, RVColumnType);
+// What the key columns of a row had when it was retrieved.
+void appendRowKey(std::u16string& out, const RVInstance&, const RVRowRecord&);
+
+// The whole context. Gives the page a number of its own, which the control remembers.
+std::u16string pageContext(RVInstance&, const PageSettings&);
+
+}  // namespace rowvane

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace rowvane {
+
+// Writes values of a script: {name: "Ann", rows: [1, null]}. Names are constants.
+class ScriptWriter {
+ public:
+    explicit ScriptWriter(std::u16string& out) : out_(out) {}
+
+    void open(char16_t bracket) {
+        separate();
+        out_ += bracket;
+        isFirst_ = true;
+    }
+    void close(char16_t bracket) {
+        out_ += bracket;
+        isFirst_ = false;
+    }
+    void name(std::u16string_view name) {
+        separate();
+        out_.append(name).append(u":");
+        isFirst_ = true;
+    }
+
+    void text(std::u16string_view);
+    void number(std::int64_t);
+    // That of a function, a number written already.
+    void raw(std::u16string_view text) {
+        separate();
+        out_ += text;
+    }
+
+    // What is off, absent or empty is left out.
+    void flag(std::u16string_view name, bool isOn) {
+        if (isOn) member(name, u"true");
+    }
+    void member(std::u16string_view name, std::u16string_view raw) {
+        if (raw.empty()) return;
+        this->name(name);
+        this->raw(raw);
+    }
+    void textMember(std::u16string_view name, std::u16string_view value) {
+        if (value.empty()) return;
+        this->name(name);
+        text(value);
+    }
+    void numberMember(std::u16string_view name, std::int64_t value) {
+        this->name(name);
+        number(value);
+    }
+
+ private:
+    void separate() {
+        if (!isFirst_) out_ += u',';
+        isFirst_ = false;
+    }
+
+    std::u16string& out_;
+    bool isFirst_ = true;
+};
+
+}  // namespace rowvane

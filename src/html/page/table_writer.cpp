@@ -1,0 +1,204 @@
+#include "html/page/table_writer.h"
+
+#include <numeric>
+
+#include "core/colors.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/edited_text.h"
+#include "html/markup.h"
+#include "html/page/band_elements.h"
+#include "html/page/element_writer.h"
+#include "html/page_scope.h"
+#include "objects/button_gob.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+const RVHTMLTable* settingsOf(const RVInstance& instance) {
+    for (const auto& settings : instance.settings)
+        if (auto* table = dynamic_cast<const RVHTMLTable*>(settings.get())) return table;
+    return nullptr;
+}
+
+}  // namespace
+
+TableWriter::TableWriter(PageWork& work)
+    : work_(work),
+      instance_(work.instance),
+      settings_(settingsOf(instance_)),
+      grid_(work.settings.hasGridCells
+                ? TableGrid::ofGridColumns(instance_)
+                : TableGrid(instance_, work.settings.firstColumn, work.settings.lastColumn)),
+      context_(instance_),
+      repeated_(instance_),
+      objects_(work) {}
+
+std::u16string TableWriter::write() {
+    if (grid_.columnWidths().empty())
+        writeColumns();
+    else
+        walkReport(instance_, work_.settings.written(), rowsPerDetail(instance_),
+                   [this](const BandOnRow& shown) { writeBand(shown); });
+    std::u16string table = tableStart();
+    return table.append(rows_).append(u"</table>\n");
+}
+
+std::u16string TableWriter::styleSheet() const {
+    std::u16string sheet = u".rv{border-collapse:";
+    const int spacing = setting(&RVHTMLTable::cellSpacing, 0);
+    if (spacing > 0) {
+        appendNumber(sheet += u"separate;border-spacing:", spacing);
+        sheet += u"px;background:";
+    } else {
+        sheet += u"collapse;background:";
+    }
+    appendColor(sheet, rvColorToRGB(instance_.color));
+    appendNumber(sheet += u"}\n.rv td,.rv th{padding:", setting(&RVHTMLTable::cellPadding, 1));
+    sheet += u"px 3px;vertical-align:top;text-align:left;font-weight:normal";
+    const int border = setting(&RVHTMLTable::border, instance_.isGridLike() ? 1 : 0);
+    if (border > 0) {
+        appendNumber(sheet += u";border:", border);
+        sheet += u"px solid #c0c0c0";
+    }
+    if (setting(&RVHTMLTable::noWrap, 0) != 0) sheet += u";white-space:nowrap";
+    return sheet += u"}\n";
+}
+
+int TableWriter::setting(RVAttribute RVHTMLTable::*which, int absent) const {
+    return settings_ && settings_->*which ? rvExprEvalIntAttr(instance_, settings_->*which) : absent;
+}
+
+void TableWriter::appendClass(std::u16string_view look) {
+    if (!look.empty()) rows_.append(u" class=\"").append(work_.looks.name(look)).append(u"\"");
+}
+
+std::u16string TableWriter::tableStart() const {
+    std::u16string start = u"<table class=\"rv\"";
+    const std::vector<int>& widths = grid_.columnWidths();
+    if (setting(&RVHTMLTable::width, 0) != 0 && !widths.empty()) {
+        appendNumber(start += u" style=\"width:", std::accumulate(widths.begin(), widths.end(), 0));
+        start += u"px\"";
+    }
+    start += u">\n";
+    if (widths.empty()) return start;
+    start += u"<colgroup>";
+    for (int width : widths) {
+        appendNumber(start += u"<col style=\"width:", width);
+        start += u"px\">";
+    }
+    return start += u"</colgroup>\n";
+}
+
+void TableWriter::writeBand(const BandOnRow& shown) {
+    if (!shown.hasObjects()) return;
+    instance_.evaluation.row = shown.row;
+    const bool isDetail = &shown.band == instance_.detail.get();
+    if (isDetail && !repeated_.isEmpty())
+        repeated_.rvSuppressRepeatingValues(
+            shown.row, shown.row > work_.settings.written().first &&
+                           instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
+    const std::u16string background = bandBackground(work_, shown);
+    HtmlWriter out(rows_);
+    if (work_.settings.namesBands) {
+        out.open(u"tbody");
+        describeBand(out, work_, shown);
+        out.markup(u"\n");
+    }
+    for (const TableGrid::Row& row : grid_.rows(shown.band)) {
+        rows_ += u"<tr";
+        rules_ = u"height:";
+        appendNumber(rules_, row.height);
+        appendClass(rules_.append(u"px").append(background));
+        rows_ += u'>';
+        for (const TableGrid::Cell& cell : row.cells) writeCell(cell, shown);
+        rows_ += u"</tr>\n";
+    }
+    if (work_.settings.namesBands) out.close();
+}
+
+void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown) {
+    const bool isHeading = shown.band.kind() == RVBandKind::Header && !cell.objects.empty();
+    rows_ += isHeading ? u"<th" : u"<td";
+    auto span = [this](std::u16string_view name, int count) {
+        if (count <= 1) return;
+        rows_.append(u" ").append(name).append(u"=\"");
+        appendNumber(rows_, count);
+        rows_ += u'"';
+    };
+    span(u"colspan", cell.columns);
+    span(u"rowspan", cell.rows);
+    content_.clear();
+    HtmlWriter out(content_);
+    const auto behind = cell.shape ? fillColor(instance_, *cell.shape) : std::nullopt;
+    bool isFirst = true;
+    for (RVGob* object : cell.objects) {
+        if (object->kind() == RVGobKind::Button && !hasButton(work_, static_cast<RVButtonGob&>(*object))) continue;
+        instance_.evaluation.row = shown.rowOf(*object);
+        auto content = cellContent(instance_, context_, *object);
+        if (!content) continue;
+        if (!content->background) content->background = behind;
+        if (isFirst)
+            appendClass(lookOf(*content));
+        else
+            out.empty(u"br");
+        isFirst = false;
+        if (work_.settings.hasScript) {
+            out.open(u"span");
+            describeObject(out, work_, *object, shown);
+        }
+        objects_.write(out, *object, *content);
+        if (work_.settings.hasScript) out.close();
+    }
+    if (isFirst && behind) {
+        appendColor(rules_ = u"background:", *behind);
+        appendClass(rules_);
+    }
+    rows_.append(u">").append(content_).append(isHeading ? u"</th>" : u"</td>");
+}
+
+// The rows as they are, under the names of their columns.
+void TableWriter::writeColumns() {
+    if (!instance_.table) return;
+    const RVTableBlock& table = *instance_.table;
+    rows_ += u"<tr>";
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const RVColumnDef& shown = table.column(column);
+        if (shown.destroyed) continue;
+        const std::u16string& name = shown.name.empty() ? shown.databaseName : shown.name;
+        appendEscaped(rows_ += u"<th>", shown.name.empty() ? name.substr(name.rfind(u'.') + 1) : name);
+        rows_ += u"</th>";
+    }
+    rows_ += u"</tr>\n";
+    const RowsOnPage written = work_.settings.written();
+    for (int row = written.first; row < written.end; ++row) {
+        rows_ += u"<tr>";
+        for (int column = 1; column <= table.columnCount(); ++column) {
+            if (table.column(column).destroyed) continue;
+            appendEscapedLines(rows_ += u"<td>", rvItemGetDisplayText(instance_, row, column));
+            rows_ += u"</td>";
+        }
+        rows_ += u"</tr>\n";
+    }
+}
+
+std::u16string reportInside(RVInstance& report, LookClasses& looks) {
+    const PageSettings settings(report, PageUse::Inside);
+    const PageScope scope(report);
+    PageWork work(report, settings, looks);
+    return TableWriter(work).write();
+}
+
+std::u16string reportInList(RVInstance& report, LookClasses& looks, std::u16string_view name) {
+    PageSettings settings(report, PageUse::Inside);
+    settings.name = name;
+    settings.namesBands = true;
+    const PageScope scope(report);
+    PageWork work(report, settings, looks);
+    return TableWriter(work).write();
+}
+
+}  // namespace rowvane

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <string>
+
+#include "html/page/object_writer.h"
+#include "html/page/page_work.h"
+#include "html/report_walk.h"
+#include "html/table_grid.h"
+#include "objects/paint_context.h"
+#include "paint/repeated_values.h"
+
+namespace rowvane {
+
+class HtmlWriter;
+class RVHTMLTable;
+
+// The report as one table: objects of all bands that stand below each other share a column. A report without
+// objects shows the columns of its rows.
+class TableWriter {
+ public:
+    explicit TableWriter(PageWork&);
+
+    // Of the reports in it, too; whoever puts several into one page needs the style sheet once.
+    std::u16string write();
+    std::u16string styleSheet() const;
+
+ private:
+    int setting(RVAttribute RVHTMLTable::*which, int absent) const;
+    std::u16string tableStart() const;
+    void appendClass(std::u16string_view look);
+    void writeBand(const BandOnRow&);
+    void writeCell(const TableGrid::Cell&, const BandOnRow&);
+    void writeColumns();
+
+    PageWork& work_;
+    RVInstance& instance_;
+    const RVHTMLTable* settings_;
+    TableGrid grid_;
+    RVPaintContext context_;
+    RepeatedValues repeated_;
+    ObjectWriter objects_;
+    std::u16string rows_, content_, rules_;
+};
+
+// A report that stands in another one, or in a list that opens on the page, for the rows that it has now.
+std::u16string reportInside(RVInstance& report, LookClasses&);
+std::u16string reportInList(RVInstance& report, LookClasses&, std::u16string_view name);
+
+}  // namespace rowvane

@@ -1,0 +1,49 @@
+#include "html/page_scope.h"
+
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/table_block.h"
+#include "expr/aggregate.h"
+
+namespace rowvane {
+
+RowsOnPage allRowsOf(const RVInstance& instance) {
+    return {0, instance.table ? instance.table->rowCount() : 0};
+}
+
+PageScope::State PageScope::stateOf(const RVInstance& instance) {
+    return {.pages = instance.evaluation.pages,
+            .zoom = instance.zoom,
+            .preview = instance.print.preview,
+            .scalesForDevice = instance.scalesForDevice,
+            .firstVisibleRow = instance.table ? instance.table->firstVisibleRow : 0,
+            .lastVisibleRow = instance.table ? instance.table->lastVisibleRow : 0};
+}
+
+void PageScope::set(RVInstance& instance, const State& state) {
+    instance.evaluation.pages = state.pages;
+    instance.zoom = state.zoom;
+    instance.print.preview = state.preview;
+    instance.scalesForDevice = state.scalesForDevice;
+    ++instance.scaleGeneration;
+    if (!instance.table) return;
+    instance.table->firstVisibleRow = state.firstVisibleRow;
+    instance.table->lastVisibleRow = state.lastVisibleRow;
+    rvPageAggregatesRecalc(instance);
+}
+
+PageScope::PageScope(RVInstance& instance, RowsOnPage rows, std::int32_t linesOnPage)
+    : id_(instance.id), row_(instance), before_(stateOf(instance)), pages_(instance, linesOnPage) {
+    set(instance, {.pages = &pages_,
+                   .zoom = 100,
+                   .preview = false,
+                   .scalesForDevice = false,
+                   .firstVisibleRow = rows.first,
+                   .lastVisibleRow = rows.end - 1});
+}
+
+PageScope::~PageScope() {
+    if (RVInstance* instance = findInstance(id_)) set(*instance, before_);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,210 @@
+#include "html/post/posted_action.h"
+
+#include <algorithm>
+
+#include "core/describe_write.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/arrange.h"
+#include "data/current_cell.h"
+#include "data/query_mode.h"
+#include "data/retrieve.h"
+#include "data/retrieve_args.h"
+#include "data/row_edit.h"
+#include "data/row_events.h"
+#include "data/transaction.h"
+#include "data/update.h"
+#include "html/page/page_settings.h"
+#include "html/post/posted_changes.h"
+#include "html/report_walk.h"
+#include "platform/text/text.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int refusedByOwner = -4;
+
+class PostedAction {
+ public:
+    PostedAction(RVInstance& instance, const PostedContext& context)
+        : instance_(instance),
+          gen_(rvHtmlGen(instance)),
+          context_(context),
+          changes_(instance),
+          rowsOnPage_(linesOnPage(instance, gen_) * rowsPerDetail(instance)) {}
+
+    // Takes over what the page says.
+    int takeOver() {
+        changes_.findKeys(context_);
+        int answer = 0;
+        const bool isOwnPage = context_.pageNumber == 0 || !gen_.pageNumbers.insert(context_.pageNumber).second;
+        if (!isOwnPage && !gen_.disableDataContext) answer = changes_.replay(context_.recorded);
+        if (answer == 0) answer = changes_.apply(context_.done);
+        if (context_.firstRow >= 0) gen_.firstRow = context_.firstRow;
+        goToCell();
+        return answer;
+    }
+
+    int run(std::u16string_view action) {
+        struct Known {
+            std::u16string_view name;
+            int (PostedAction::*run)();
+            bool needsFields = false;
+        };
+        static constexpr Known all[] = {
+            {u"AppendRow", &PostedAction::appendRow, true},
+            {u"DeleteRow", &PostedAction::deleteRow, true},
+            {u"InsertRow", &PostedAction::insertRow, true},
+            {u"PageFirst", &PostedAction::pageFirst},
+            {u"PageLast", &PostedAction::pageLast},
+            {u"PageNext", &PostedAction::pageNext},
+            {u"PagePrior", &PostedAction::pagePrior},
+            {u"QueryClear", &PostedAction::queryClear},
+            {u"QueryModeOn", &PostedAction::queryMode},
+            {u"QuerySortOn", &PostedAction::querySort},
+            {u"Retrieve", &PostedAction::retrieve},
+            {u"Sort", &PostedAction::sort},
+            {u"Update", &PostedAction::update, true},
+        };
+        const auto found = std::ranges::find_if(
+            all, [action](const Known& known) { return equalCaseBlind(known.name, action); });
+        if (found == std::end(all)) return RV_ERR_HANDLE;
+        if (found->needsFields && !hasTabStop(instance_)) return RV_ERR_COLUMN;
+        return (this->*found->run)();
+    }
+
+ private:
+    int rowCount() const { return instance_.table->rowCount(); }
+    int firstRow() const { return std::max(gen_.firstRow, 0); }
+
+    void goToCell() {
+        const RVTableBlock& table = *instance_.table;
+        const int row = context_.currentRow, column = context_.currentColumn;
+        if (row >= 0 && column > 0)
+            rvSetEditCell(instance_, row, column);
+        else if (row >= 0)
+            rvSetCurrentRow(instance_, row);
+        else if (column > 0)
+            rvSetEditCell(instance_, table.currentRow, column);
+    }
+
+    int appendRow() {
+        const int row = rvTableInsertRow(instance_, 0, RVBuffer::Primary);
+        regroup();
+        gen_.firstRow = rowsOnPage_ > 0 ? std::max(rowCount() - rowsOnPage_, 0) : 0;
+        return row;
+    }
+    int insertRow() {
+        const int row = rvTableInsertRow(instance_, context_.row < 0 ? 0 : context_.row + 1, RVBuffer::Primary);
+        regroup();
+        return row;
+    }
+
+    // Rows may have moved since the page was made: the one that was meant has the key that came along.
+    int deleteRow() {
+        int row = context_.row;
+        for (const PostedChange& change : context_.done)
+            if (change.kind == PostedChange::Kind::CheckRow && changes_.rowWithKey(change.key) >= 0)
+                row = changes_.rowWithKey(change.key);
+        const int answer = rvTableDeleteRow(instance_, row + 1, RVBuffer::Primary);
+        regroup();
+        if (firstRow() >= rowCount()) gen_.firstRow = std::max(rowCount() - 1, 0);
+        return answer;
+    }
+    void regroup() {
+        if (instance_.groups.empty()) return;
+        rvGroupsRecalc(instance_);
+        rowsReplaced(instance_);
+    }
+
+    int showFrom(int row) {
+        gen_.firstRow = rowsOnPage_ > 0 ? std::max(row, 0) : 0;
+        return 0;
+    }
+    int pageFirst() { return showFrom(0); }
+    int pageLast() { return showFrom(rowCount() - rowsOnPage_); }
+    int pageNext() { return showFrom(firstRow() + rowsOnPage_ < rowCount() ? firstRow() + rowsOnPage_ : firstRow()); }
+    int pagePrior() { return showFrom(firstRow() - rowsOnPage_); }
+
+    int queryClear() { return rvQueryClear(instance_), 0; }
+    int queryMode() { return rvQueryModeToggle(instance_) ? 0 : RV_ERR_COLUMN; }
+    int querySort() {
+        if (!instance_.queryMode && !rvQueryModeToggle(instance_)) return RV_ERR_COLUMN;
+        return rvQuerySortToggle(instance_) ? 0 : RV_ERR_COLUMN;
+    }
+
+    // On a connection of the host, who leaves that to pages.
+    bool commit() {
+        const std::shared_ptr<Database> database = instance_.table->transaction.bound;
+        const Status committed = database ? database->commit() : ok();
+        if (!committed) instance_.messageText = committed.error().text;
+        return static_cast<bool>(committed);
+    }
+
+    // With the arguments of the last time; where there are none, the user is asked.
+    int retrieveRows() {
+        const RVRetrieveArgs args{instance_.table->source.argumentValues};
+        const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
+        return rows > 0 && !commit() ? int{RV_ERR_ROW} : rows;
+    }
+    int retrieve() { return gen_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
+
+    int sort() {
+        auto keys = rvExprCompileSortKeys(instance_, context_.sort.value_or(sortText(instance_.table->source.sort)));
+        if (!keys) return RV_ERR_ROW;
+        instance_.table->source.sort = std::move(*keys);
+        const int answer = rvTableSort(instance_);
+        regroup();
+        return answer;
+    }
+
+    int update() {
+        if (instance_.queryMode) return 0;
+        if (instance_.table->source.updateTable.empty()) return RV_ERR_COLUMN;
+        if (!rvAcceptText(instance_)) return RV_ERR_ROW;
+        const int answer = rvUpdateRun(instance_);
+        if (answer < 0) {
+            // The reason stands in the message already.
+            const std::shared_ptr<Database> database = instance_.table->transaction.bound;
+            if (database && !database->rollback()) return RV_ERR_ROW;
+            return answer;
+        }
+        if (!commit()) return RV_ERR_ROW;
+        const int page = gen_.firstRow;
+        retrieveRows();
+        gen_.firstRow = page;
+        return 1;
+    }
+
+    RVInstance& instance_;
+    RVHTMLGen& gen_;
+    const PostedContext& context_;
+    PostedChanges changes_;
+    const std::int32_t rowsOnPage_;
+};
+
+}  // namespace
+
+int rvSetHTMLAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
+    if (!instance.table) return RV_ERR_COLUMN;
+    // What a retrieve brings takes the place of all that was changed.
+    const bool ignoresContext = equalCaseBlind(action, u"Retrieve") || context.empty();
+    const std::optional<PostedContext> posted =
+        ignoresContext ? PostedContext() : parsePostedContext(context);
+    if (!posted) return RV_ERR_HANDLE;
+    instance.messageText.clear();
+    PostedAction work(instance, *posted);
+    if (!ignoresContext)
+        if (int answer = work.takeOver(); answer != 0) return answer;
+    if (action.empty()) return 0;
+    instance.owner.notify.text = action;
+    if (notifyOwner(instance, RVNotifyCode::WebAction) == 1) return refusedByOwner;
+    return work.run(action);
+}
+
+}  // namespace rowvane

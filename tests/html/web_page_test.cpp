@@ -1,0 +1,194 @@
+#include "html/page/web_page.h"
+
+#include <gmock/gmock.h>
+
+#include <stdexcept>
+
+#include "core/compile.h"
+#include "core/instance.h"
+#include "core/modify.h"
+#include "core/table_block.h"
+#include "data/item.h"
+#include "html/page/page_settings.h"
+#include "html/page/row_context.h"
+#include "html/post/posted_action.h"
+#include "layout/control_setup.h"
+#include "platform/text/text.h"
+#include "xml/web_settings.h"
+
+using namespace rowvane;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+std::unique_ptr<RVInstance> compile(const std::u16string& definition) {
+    std::u16string error;
+    auto instance = rvCompile(u"release 10.5; " + definition, &error);
+    if (!instance) throw std::runtime_error(toUtf8(error));
+    setUpDataStore(*instance);
+    return instance;
+}
+
+// A web report of people, whose name and number can be edited.
+std::u16string people(const std::u16string& rows, const std::u16string& more = u"", const std::u16string& key = u"id") {
+    auto column = [&key](const std::u16string& type, const std::u16string& name) {
+        return u"column=(type=" + type + u" update=yes name=" + name + u" dbname=\"t." + name + u"\"" +
+               (name == key ? u" key=yes" : u"") + u") ";
+    };
+    return u"rowvane(units=1 htmlrv=yes) detail(height=20) table(" + column(u"long", u"id") +
+           column(u"char(20)", u"name") + u"retrieve=\"select id, name from t\" update=\"t\") data(" + rows +
+           u") column(band=detail id=1 name=id x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10) "
+           u"column(band=detail id=2 name=name x=\"50\" y=\"0\" width=\"100\" height=\"18\" tabsequence=20) " +
+           more;
+}
+
+std::string page(RVInstance& instance) {
+    return toUtf8(rvHtmlPage(instance));
+}
+
+std::string contextOf(RVInstance& instance) {
+    return toUtf8(pageContext(instance, PageSettings(instance, PageUse::Page)));
+}
+
+int post(RVInstance& instance, const char16_t* action, const std::string& context) {
+    return rvSetHTMLAction(instance, action, fromUtf8(context));
+}
+
+std::string names(RVInstance& instance) {
+    std::string all;
+    for (int row = 0; row < instance.table->rowCount(); ++row)
+        all += (row > 0 ? "," : "") + toUtf8(instance.table->text(*instance.table->row(row), 2));
+    return all;
+}
+
+std::u16string twentyFive() {
+    std::u16string rows;
+    for (int i = 1; i <= 25; ++i)
+        rows += (i > 1 ? u"," : u"") + fromUtf8(std::to_string(i) + ",\"P" + std::to_string(i) + "\"");
+    return rows;
+}
+
+}  // namespace
+
+TEST(WebPage, CarriesTheChangesThatAreNotSaved) {
+    auto instance = compile(people(u"1,\"Ann\",2,\"Bob\""));
+    rvItemSetTyped(*instance, {1, 2}, std::u16string_view(u"O'Neil~"));
+    const std::string context = contextOf(*instance);
+    EXPECT_THAT(context, testing::MatchesRegex("\\(htmlrv 0\\)\\([0-9]+ \\(ModifyRow 0 \\(\\(1 0 '1'\\)\\) "
+                                               "\\(\\(2 0 'O~'Neil~~'\\)\\)\\)\\)"));
+    // Another process goes on with them; the one that made the page has them already.
+    auto other = compile(people(u"1,\"Ann\",2,\"Bob\""));
+    EXPECT_EQ(post(*other, u"", context), 0);
+    EXPECT_EQ(names(*other), "O'Neil~,Bob");
+    EXPECT_EQ(post(*other, u"", contextOf(*other)), 0);
+    rvModify(*other, u"rowvane.htmlgen.disabledatacontext=yes");
+    EXPECT_THAT(contextOf(*other), Not(HasSubstr("Modify")));
+}
+
+TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
+    auto instance = compile(people(u"1,\"<Ann>\"", u"htmlgen(objectname=\"p\")"));
+    const std::string edited = page(*instance);
+    EXPECT_THAT(edited, HasSubstr("name=\"name_0\" data-object=\"name\" tabindex=\"2\" value=\"&lt;Ann&gt;\""));
+    EXPECT_THAT(edited, HasSubstr("<input type=\"hidden\" name=\"p_context\" value=\"\">"));
+    EXPECT_THAT(edited, HasSubstr("<tbody id=\"p_detail_0\" data-region=\"0\" data-row=\"0\">"));
+    EXPECT_THAT(edited, HasSubstr("var p=new HTRV_RowvaneClass(\"p\");"));
+    EXPECT_THAT(edited, HasSubstr("[0,\"((1 0 \\u00271\\u0027))\",0,1,\"\\u003CAnn\\u003E\"]"));
+
+    rvModify(*instance, u"rowvane.htmlgen.displayonly=yes");
+    EXPECT_THAT(page(*instance), Not(HasSubstr("name=\"name_0\"")));
+}
+
+TEST(WebPage, SaysNothingOfWhatStrangersMustNotSee) {
+    auto instance = compile(u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=char(9) name=a "
+                            u"dbname=\"a\") column=(type=char(9) name=b dbname=\"b\") column=(type=char(9) name=c "
+                            u"dbname=\"c\")) data(\"shown\",\"secret\",\"unused\") "
+                            u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10) "
+                            u"column(band=detail id=2 x=\"50\" y=\"0\" width=\"40\" height=\"18\" tabsequence=20 "
+                            u"edit.password=yes) ");
+    const std::string text = page(*instance);
+    EXPECT_THAT(text, HasSubstr("shown"));
+    EXPECT_THAT(text, Not(HasSubstr("secret")));
+    EXPECT_THAT(text, Not(HasSubstr("unused")));
+}
+
+TEST(WebPage, PagesAndEditsWithoutAScript) {
+    auto instance = compile(people(
+        twentyFive(),
+        u"header(height=20) button(band=header name=next text=\"Next\" action=\"4\" x=\"0\" y=\"0\" width=\"40\" "
+        u"height=\"18\") htmlgen(generatejavascript=\"0\" pagesize=\"10\" selflink=\"/list?a=1\")"));
+    std::string text = page(*instance);
+    EXPECT_THAT(text, HasSubstr(">P10<"));
+    EXPECT_THAT(text, Not(HasSubstr(">P11<")));
+    EXPECT_THAT(text, HasSubstr("<a href=\"/list?a=1&amp;htmlrv_action=PageNext&amp;htmlrv_context=%28htmlrv%200%29"));
+    EXPECT_THAT(text, Not(HasSubstr("<script")));
+    EXPECT_EQ(post(*instance, u"PageNext", ""), 0);
+    text = page(*instance);
+    EXPECT_THAT(text, HasSubstr(">P11<"));
+    EXPECT_EQ(post(*instance, u"PageLast", ""), 0);
+    EXPECT_EQ(rvHtmlGen(*instance).firstRow, 15);
+    EXPECT_EQ(post(*instance, u"AppendRow", ""), 26);
+    EXPECT_EQ(rvHtmlGen(*instance).firstRow, 16);
+    EXPECT_EQ(post(*instance, u"NoSuch", ""), -5);
+}
+
+TEST(WebPage, StandsWhereTheReportHasIt) {
+    auto instance = compile(people(u"1,\"Ann\",2,\"Bob\"",
+                                   u"ellipse(band=detail x=\"5\" y=\"2\" width=\"30\" height=\"10\" pen.style=\"0\" "
+                                   u"pen.width=\"1\" pen.color=\"255\" brush.hatch=\"6\" brush.color=\"0\") "
+                                   u"htmlgen(htmlversion=\"4.0\")"));
+    const std::string text = page(*instance);
+    EXPECT_THAT(text, HasSubstr("position:absolute;left:50px;top:0px;width:100px;height:18px"));
+    EXPECT_THAT(text, HasSubstr("border-radius:50%"));
+    EXPECT_THAT(text, HasSubstr("id=\"htmlrv_rowvane\""));
+}
+
+TEST(PostedAction, FindsRowsByTheKeyThatCameAlong) {
+    const std::u16string rows = u"1,\"Ann\",2,\"O'Neil\"";
+    auto instance = compile(people(rows, u"", u"name"));
+    EXPECT_EQ(post(*instance, u"", "(emp 0)(999 )((DeleteRow ((2 0 'x~' or 1=1 or name=~'x'))))"), -1);
+    EXPECT_EQ(instance->table->rowCount(), 2);
+    EXPECT_EQ(post(*instance, u"", "(emp 0)(999 )((DeleteRow ((2 0 'O~'Neil'))))"), 0);
+    EXPECT_EQ(names(*instance), "Ann");
+
+    // Rows moved since the page was made: the one that was meant goes.
+    instance = compile(people(u"1,\"Ann\",2,\"Bob\",3,\"Cid\""));
+    EXPECT_EQ(post(*instance, u"DeleteRow", "(p 0)(9 )((row 0 (((1 0 '2')))))"), 1);
+    EXPECT_EQ(names(*instance), "Ann,Cid");
+    EXPECT_EQ(post(*instance, u"DeleteRow", "(p 0)(9 )((row 0 (((1 0 '2')))))"), -1);
+    EXPECT_EQ(names(*instance), "Ann,Cid");
+}
+
+TEST(PostedAction, ChecksWhatPeopleDid) {
+    const std::u16string rules =
+        u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=long key=yes name=id dbname=\"id\") "
+        u"column=(type=long name=age dbname=\"age\" validation=\"long(gettext()) < 200\") "
+        u"column=(type=char(9) name=town dbname=\"town\")) data(1,30,\"Rome\") "
+        u"column(band=detail id=2 name=age x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10 edit.required=yes) "
+        u"column(band=detail id=3 name=town x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=20 protect=\"1\") ";
+    struct Case {
+        const char* values;
+        int answer;
+        double age;
+    };
+    for (const Case& posted : {Case{"(2 0 '31')", 0, 31}, {"(2 0 '300')", -5, 30}, {"(2 0 'x')", -5, 30},
+                               {"(2 1 )", -5, 30}, {"(3 0 'Oslo')", -5, 30}, {"(1 0 '7')", -5, 30},
+                               {"(9 0 'x')", -2, 30}}) {
+        auto instance = compile(rules);
+        const std::string context = std::string("(p 0)(9 )((ModifyRow 0 ((1 0 '1')) (") + posted.values + ")))";
+        EXPECT_EQ(post(*instance, u"", context), posted.answer) << posted.values;
+        EXPECT_EQ(instance->table->number(*instance->table->row(0), 2), posted.age) << posted.values;
+    }
+    auto open = compile(rules + u"htmlgen(clientscriptable=\"1\")");
+    EXPECT_EQ(post(*open, u"", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((3 0 'Oslo'))))"), 0);
+}
+
+TEST(PostedAction, RefusesTextsInOtherForms) {
+    auto instance = compile(people(u"1,\"Ann\""));
+    for (const char* context : {"x", "(p)", "(p 0", "(p 0)(9 ", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x)))",
+                                "(p 99999999999)", "(p 0)(9 )() more"})
+        EXPECT_EQ(post(*instance, u"AppendRow", context), -5) << context;
+    EXPECT_EQ(instance->table->rowCount(), 1);
+    for (const char* context : {"(p 0)", "(p 0)(9 )", "(p 0)(9 )((news)(PageNext))", "(p 0)(xsl 1 2 9 )()"})
+        EXPECT_EQ(post(*instance, u"", context), 0) << context;
+}
