@@ -29,7 +29,6 @@ void PageScope::set(RVInstance& instance, const State& state) {
     if (!instance.table) return;
     instance.table->firstVisibleRow = state.firstVisibleRow;
     instance.table->lastVisibleRow = state.lastVisibleRow;
-    rvPageAggregatesRecalc(instance);
 }
 
 PageScope::PageScope(RVInstance& instance, RowsOnPage rows, std::int32_t linesOnPage)

@@ -32,7 +32,7 @@ std::u16string_view nameOf(Op operation) {
 }
 
 // The script has one type of numbers, and tells other types apart by itself.
-Op generalForm(Op operation) {
+Op scriptForm(Op operation) {
     constexpr Op decimalForms[][2] = {
 #define TYPED(number, text, date, time, decimal) {Op::decimal, Op::number},
 #include "expr/opcodes.def"
@@ -278,7 +278,7 @@ class ExpressionTranslator {
             default:
                 break;
         }
-        const Op operation = generalForm(node.opcode);
+        const Op operation = scriptForm(node.opcode);
         if (std::ranges::find(functions, operation) == std::end(functions)) return fail();
         call(nameOf(operation), node);
     }

@@ -347,7 +347,7 @@ class RowScript {
         out_.numberMember(u"rowCount", table_.rowCount());
         out_.numberMember(u"filteredCount", static_cast<std::int64_t>(data.filtered.size()));
         out_.numberMember(u"deletedCount", static_cast<std::int64_t>(data.deleted.size()));
-        out_.numberMember(u"modifiedCount", std::ranges::count_if(data.primary, [](const RVRowRecord* row) { return row->isModified; }));
+        out_.numberMember(u"modifiedCount", std::ranges::count_if(data.primary, [](const RVRowRecord* row) { return row->isModified(); }));
         out_.textMember(u"sort", sortText(table_.source.sort));
         out_.flag(u"queryMode", instance_.queryMode);
         out_.flag(u"querySort", instance_.queryMode && table_.criteria->sorts);
@@ -383,7 +383,7 @@ class RowScript {
 
     void writeRows() {
         forEachRow(u"rows", [this](std::int32_t, const RVRowRecord& record) {
-            out_.number(record.isNew ? isNew : 0);
+            out_.number(record.isNew() ? isNew : 0);
             writeValues(record);
         });
     }

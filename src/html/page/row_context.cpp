@@ -61,15 +61,15 @@ class ContextWriter {
             out_ += u')';
         }
         for (const RVRowRecord* row : rows_.filtered)
-            if (row->isNew) writeNewRow(*row, 0);
+            if (row->isNew()) writeNewRow(*row, 0);
         for (std::size_t i = 0; i < rows_.primary.size(); ++i) {
             const RVRowRecord& row = *rows_.primary[i];
-            if (row.isNew) {
+            if (row.isNew()) {
                 const bool hasValues = writeNewRow(row, i);
-                if (!hasValues || row.isModified) continue;
+                if (!hasValues || row.isModified()) continue;
                 appendNumber(out_ += u"(UnModifyRow ", static_cast<std::int64_t>(i));
                 out_ += u" )";
-            } else if (row.isModified) {
+            } else if (row.isModified()) {
                 writeChangedRow(row, i);
             }
         }

@@ -140,7 +140,7 @@ int PostedChanges::applyOne(const PostedChange& change) {
             return takeCriteria(change);
         case Kind::CheckRow: {
             const RVRowRecord* row = instance_.table->row(change.row);
-            const bool hasNoKey = !hasKeyColumns(*instance_.table) || (row && row->isNew && isWithoutKey(change));
+            const bool hasNoKey = !hasKeyColumns(*instance_.table) || (row && row->isNew() && isWithoutKey(change));
             return (hasNoKey ? row != nullptr : rowWithKey(change.key) >= 0) ? 0 : RV_ERR_ROW;
         }
     }
