@@ -238,7 +238,7 @@ int BGRGraph::createSeries(std::optional<std::u16string_view> name, int position
     } else if (seriesSort_ == BGRSortMode::Descending) {
         for (position = end; position > 1 && !isAbove(position - 1);) --position;
     }
-    series_.insert(series_.begin() + position - 1, std::move(made));
+    series_.insert(series_.begin() + (position - 1), std::move(made));
     takeDefaultLook(position == end ? position : 1);
     dirty = true;
     return position;
@@ -246,7 +246,7 @@ int BGRGraph::createSeries(std::optional<std::u16string_view> name, int position
 
 int BGRGraph::deleteSeries(int number) {
     if (!series(number)) return -1;
-    series_.erase(series_.begin() + number - 1);
+    series_.erase(series_.begin() + (number - 1));
     takeDefaultLook(1);
     dirty = true;
     return 0;
@@ -346,7 +346,7 @@ int BGRGraph::addCategory(const BGRValue& value, int position) {
     categories_.insert(position, value);
     if (position < end)
         for (BGRSeries& each : series_)
-            if (position <= each.pointCount()) each.points.emplace(each.points.begin() + position - 1);
+            if (position <= each.pointCount()) each.points.emplace(each.points.begin() + (position - 1));
     dirty = true;
     return position;
 }
@@ -446,7 +446,7 @@ int BGRGraph::insertPoint(int number, int position, const BGRValue& category, co
     } else if (position == 0) {
         position = owner->pointCount() + 1;
     } else {
-        owner->points.emplace(owner->points.begin() + position - 1);
+        owner->points.emplace(owner->points.begin() + (position - 1));
     }
     BGRItem& item = pointAt(*owner, position);
     if (isScatter) item.x = category;
@@ -466,7 +466,7 @@ int BGRGraph::setNull(int number, int point) {
 int BGRGraph::deletePoint(int number, int point) {
     BGRSeries* owner = series(number);
     if (!owner || !owner->point(point)) return -1;
-    owner->points.erase(owner->points.begin() + point - 1);
+    owner->points.erase(owner->points.begin() + (point - 1));
     dirty = true;
     return 0;
 }

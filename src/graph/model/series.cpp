@@ -46,7 +46,7 @@ void BGRCategoryList::insert(int number, BGRValue value) {
         places_.clear();
         entered_ = 0;
     }
-    values_.insert(values_.begin() + number - 1, std::move(value));
+    values_.insert(values_.begin() + (number - 1), std::move(value));
 }
 
 void BGRCategoryList::replace(int number, BGRValue value) {
@@ -57,7 +57,7 @@ void BGRCategoryList::replace(int number, BGRValue value) {
 void BGRCategoryList::remove(int number) {
     places_.clear();
     entered_ = 0;
-    values_.erase(values_.begin() + number - 1);
+    values_.erase(values_.begin() + (number - 1));
 }
 
 void BGRCategoryList::clear() {
