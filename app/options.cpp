@@ -63,6 +63,7 @@ constexpr Switch switches[] = {
     {'m', "modify", "TEXT", "change properties: 'title.text=\"Sales\"'"},
     {'f', "filter", "EXPRESSION", "show only rows for which this is true: 'amount > 100'"},
     {'s', "sort", "KEYS", "'region A, amount D': up and down"},
+    {'g', "graph", "NAME", "write only this graph, as pdf or png"},
     {'q', "describe", "REQUEST", "print properties: 'rowvane.bands title.text'"},
     {'o', "output", "FILE", "write the report, or - for the standard output; the ending tells the format"},
     {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
@@ -136,6 +137,9 @@ Options readOptions(int count, char** words) {
             case 's':
                 options.sort = value;
                 break;
+            case 'g':
+                options.graph = value;
+                break;
             case 'q':
                 options.requests.push_back(value);
                 break;
@@ -169,6 +173,7 @@ Options readOptions(int count, char** words) {
         const Format* format = type ? type : formatNamed(hasEnding ? path.substr(dot + 1) : "txt");
         bool asPictures = format == formatNamed("png");
         if (asPictures && !path.ends_with(".png")) refuse("Pictures need a name that ends in .png.");
+        if (options.graph && format->saveAs != 0) refuse("A graph alone is written as pdf or png.");
         options.outputs.push_back({path, format});
     }
     return options;

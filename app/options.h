@@ -27,6 +27,7 @@ struct Options {
     std::vector<std::string> arguments;
     std::vector<std::string> changes, requests;
     std::optional<std::string> sort, filter;
+    std::optional<std::string> graph;  // the only thing to write
     std::vector<Output> outputs;
     int encoding = RV_UTF8;
     bool headings = true;

@@ -241,6 +241,11 @@ void Report::describe(const std::string& request, std::ostream& out) {
 
 void Report::write(const Output& output, const Options& options) {
     const std::string name = output.path == "-" ? "/dev/stdout" : output.path;
+    if (options.graph) {
+        if (rvGraphSaveAsPdf(control_.get(), toUtf16(*options.graph).c_str(), toUtf16(name).c_str()) != 0)
+            fail(name + ": ", "There is no graph '" + *options.graph + "'.");
+        return;
+    }
     if (output.format->saveAs == 0) {
         std::string escaped;
         for (char sign : name) {

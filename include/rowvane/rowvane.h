@@ -134,6 +134,10 @@ typedef struct RVMetafilePicture {
  * picture of 32768 pixels or more; rvGetMessageText tells why. */
 RV_API RVMetafilePicture *rvMetaFile(RVHandle control, int32_t unused, int32_t width, int32_t height);
 
+/* Writes the pages on which a graph stands, with nothing else on them: as PDF or, for a name that ends in .png, as
+ * pictures. 0 done, -1 when there is no such graph or the file can't be written. */
+RV_API intptr_t rvGraphSaveAsPdf(RVHandle control, const char16_t *graph, const char16_t *file);
+
 /* Prints as RV_MSG_PRINT does: 0, or -1. `device` isn't used. */
 RV_API int32_t rvPrintObject(RVHandle control, int32_t showProgress, void* device);
 /* Saves the report as it is laid out as text in the ANSI code page, a line for each of its lines. Each text

@@ -97,7 +97,8 @@ class Registration {
 
     void walk(const RVAttribute& attribute) {
         noteSums(lists_, attribute);
-        if (attribute && attribute->tree) walk(*attribute->tree, false);
+        // A graph shows many rows at once.
+        if (attribute && attribute->tree) walk(*attribute->tree, object_.kind() == RVGobKind::Graph);
     }
 
  private:
@@ -191,7 +192,10 @@ RVDependencies& rvDependencies(RVInstance& instance) {
         for (auto& object : band->objects()) {
             Registration registration(instance, *object);
             if (band->kind() == RVBandKind::Background) registration.enter(instance.dependencies->page);
-            if (object->kind() == RVGobKind::Graph) registration.enter(instance.dependencies->rows);
+            if (object->kind() == RVGobKind::Graph) {
+                registration.enter(instance.dependencies->rows);
+                instance.dependencies->sums = true;
+            }
             forEachExpression(
                 object->attributes(), object->self(),
                 [&registration](RVAttribute& attribute, const Attribute&) { registration.walk(attribute); });

@@ -14,6 +14,7 @@
 #include "objects/button_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
+#include "objects/graph_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/inkpic_gob.h"
 #include "objects/report_gob.h"
@@ -208,6 +209,7 @@ constexpr Statement all[] = {
     {u"crosstab", u"Which values of a crosstab make its rows, its columns and its cells.",
      object<RVCrosstabGob>, ofObject<RVCrosstabGob>, needsTable},
     {u"ellipse", u"An ellipse.", object<RVEllipseGob>, ofObject<RVEllipseGob>, needsTable, creatable},
+    {u"graph", u"A business graph of the rows.", object<RVGraphGob>, ofObject<RVGraphGob>, needsTable, creatable},
     {u"groupbox", u"A frame with a heading.", object<RVGroupBoxGob>, ofObject<RVGroupBoxGob>, needsTable,
      creatable},
     {u"inkpic", u"A picture that people draw.", object<RVInkPicGob>, ofObject<RVInkPicGob>, needsTable,

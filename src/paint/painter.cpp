@@ -12,12 +12,14 @@
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
 #include "objects/compute_gob.h"
+#include "objects/graph_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
 #include "objects/text_gob.h"
 #include "objects/tree_settings.h"
 #include "paint/cell_focus.h"
+#include "paint/graph_paint.h"
 #include "paint/nested_paint.h"
 
 namespace rowvane {
@@ -119,7 +121,7 @@ void RVPainter::paintPane(const Rect& update) {
         paintFixedBand(instance_.headers[i].get(), frame.headers[i], firstRow);
     paintRows();
     paintFixedBand(instance_.footer.get(), frame.footer, lastRow);
-    paintGridLines();
+    if (!only_) paintGridLines();
     paintFixedBand(instance_.foreground.get(), all, lastRow);
 }
 
@@ -156,7 +158,7 @@ void RVPainter::paintRows() {
                                      paintPart(bandOf(instance_, strip), row, top, strip.height);
                                  });
     drawCellFocus();
-    paintTree();
+    if (!only_) paintTree();
     update_ = update;
 }
 
@@ -272,6 +274,7 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
     for (auto& [gob, place, row] : objects_.place(band, line)) {
         if (gob->suppressed && !instance_.queryMode) continue;
         if (gob->hideSnaked && !isFirstColumn_) continue;
+        if (only_ && gob != only_) continue;
         instance_.evaluation.row = row;
         const Rect rect = place.movedBy(corner.x, corner.y);
         const Rect outer = borders_.GetBorderRect(borderOf(*gob), rect);
@@ -287,7 +290,15 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
     }
 }
 
+// What an object covers that fills the window, or the page inside its margins.
+Rect RVPainter::displayArea() const {
+    const Rect pane = paneArea(view_, pane_);
+    return {pane.left + view_.origin.x, view_.origin.y, pane.right - view_.origin.x,
+            view_.size.height - view_.origin.y};
+}
+
 void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
+    hasShownIt_ = true;
     switch (gob.kind()) {
         case RVGobKind::Text:
             return paintText(static_cast<RVTextGob&>(gob), rect);
@@ -312,6 +323,10 @@ void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
                                                area_, instance_.evaluation.row))
                 drawBorder(gob, borderOf(gob), *place, 0);
             return;
+        case RVGobKind::Graph:
+            if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);
+            return paintGraph(instance_, static_cast<RVGraphGob&>(gob), canvas_,
+                              gob.sizeToDisplay ? displayArea() : rect);
         default:
             // The content of other objects has an owner of its own; the frame shows where it will be.
             if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);

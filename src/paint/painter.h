@@ -41,6 +41,10 @@ class RVPainter {
     // columns are pages to it.
     void paintPage(std::int32_t page);
 
+    // Leaves everything else out. Afterwards hasShownIt tells whether it came to paint the object.
+    void showOnly(const RVGob& gob) { only_ = &gob; }
+    bool hasShownIt() const { return hasShownIt_; }
+
  private:
     // How an object's text looks on the evaluation row.
     struct TextLook {
@@ -87,6 +91,7 @@ class RVPainter {
 
     void paintObjects(const RVBand&, const LayoutLine&, Point corner);
     void paintObject(RVGob&, const Rect&);
+    Rect displayArea() const;
     void paintText(const RVTextGob&, const Rect&);
     void paintColumn(const RVColumnGob&, const Rect&);
     void paintCell(const RVColumnGob&, const Rect&, std::int32_t row, TextLook, bool isPlain, bool hasArrow);
@@ -145,6 +150,8 @@ class RVPainter {
     RVPaintAccentHelper borders_;
     RepeatedValues repeated_;
 
+    const RVGob* only_ = nullptr;
+    bool hasShownIt_ = false;
     Pane pane_ = Pane::Left;
     Rect update_;  // what has to be painted in this pane
     Rect area_;    // of the band that is being painted; nothing is drawn outside

@@ -16,6 +16,7 @@
 #include "paint/painter.h"
 #include "paint/report_view.h"
 #include "platform/clock.h"
+#include "platform/draw/measuring_canvas.h"
 #include "platform/print/printer.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
@@ -129,7 +130,8 @@ class PrintJob {
  private:
     void printAll(int copies);
     void printPage(int page);
-    void paintColumns(int page);
+    void paintColumns(int page, Canvas&);
+    bool isWanted(int page);
     void layOut();
     bool isLaidOut() const;
     int pages() const { return (view_.layout.pages() + columns_ - 1) / columns_; }
@@ -158,6 +160,7 @@ class PrintJob {
 
     Status status_ = ok();
     int sheets_ = 0;
+    bool hasShownIt_ = false;
 };
 
 Status PrintJob::run() {
@@ -215,7 +218,7 @@ void PrintJob::printAll(int copies) {
     for (int copy = 1; copy <= copies; ++copy) {
         // The owner may add and remove rows on the way.
         for (int page = 1; page <= std::min(announced, pages()) && goesOn(); ++page) {
-            if (!range.contains(page)) continue;
+            if (!range.contains(page) || !isWanted(page)) continue;
             instance_.owner.notify.words[0] = page;
             instance_.owner.notify.words[1] = copy;
             if (notifyOwner(instance_, RVNotifyCode::PrintPage) != 0 || !goesOn()) continue;
@@ -233,21 +236,33 @@ void PrintJob::printPage(int page) {
         view_.layout.turnAcross({part + 1, across});
         check(printer_->StartPage());
         if (!status_) return;
-        paintColumns(page);
+        paintColumns(page, printer_->canvas());
         check(printer_->EndPage());
         ++sheets_;
         pumpMessages();
     }
 }
 
-void PrintJob::paintColumns(int page) {
+// Whether the object stands there that is to be printed.
+bool PrintJob::isWanted(int page) {
+    if (!options_.only) return true;
+    hasShownIt_ = false;
+    MeasuringCanvas nothing(printer_->canvas().fontSource(), printer_->canvas().device());
+    paintColumns(page, nothing);
+    return hasShownIt_;
+}
+
+void PrintJob::paintColumns(int page, Canvas& canvas) {
     for (int column = 0; column < columns_; ++column) {
         const int part = (page - 1) * columns_ + column;
         if (part >= view_.layout.pages()) return;
-        const CanvasState state(printer_->canvas());
-        printer_->canvas().moveOrigin(margins_.left + column * stepAcross_, margins_.top);
+        const CanvasState state(canvas);
+        canvas.moveOrigin(margins_.left + column * stepAcross_, margins_.top);
         // A new painter for each page: what the one before knows of the definition may be gone.
-        RVPainter(view_, printer_->canvas()).paintPage(part);
+        RVPainter painter(view_, canvas);
+        if (options_.only) painter.showOnly(*options_.only);
+        painter.paintPage(part);
+        hasShownIt_ |= painter.hasShownIt();
     }
 }
 

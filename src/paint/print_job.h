@@ -5,6 +5,7 @@
 namespace rowvane {
 
 class Printer;
+class RVGob;
 class RVInstance;
 
 struct PrintOptions {
@@ -12,6 +13,8 @@ struct PrintOptions {
     bool cancelDialog = false;
     // The caller's, on which a document is open; it stays open. None: the printer that the report asks for.
     Printer* printer = nullptr;
+    // Prints only this object, and only the pages on which it stands.
+    const RVGob* only = nullptr;
 };
 
 // Lays the report out for paper and prints the pages that its settings ask for, in as many copies. The owner

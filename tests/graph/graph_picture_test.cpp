@@ -44,7 +44,7 @@ TEST_F(GraphPictureTest, TellsWhatLiesAtAPoint) {
         if (!found.ends_with(name)) found += name;
     }
     EXPECT_EQ(found, "11 21 31 12 22 32 13 23 33 14 24 34 15 25 35 ");
-    EXPECT_EQ(picture.elementAt({250, 12})->clicked, BGRElementKind::Graph) << "a title without a text";
+    EXPECT_EQ(picture.elementAt({250, 12}), nullptr) << "a title without a text";
 }
 
 TEST_F(GraphPictureTest, MakesItsTextsByExpressions) {

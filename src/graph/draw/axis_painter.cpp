@@ -125,6 +125,16 @@ double GraphPainter::sideLine(Side side) const {
     }
 }
 
+// How long a piece of an axis looks, which may be turned.
+double GraphPainter::shownLength(double length, Side side) const {
+    const bool isAcross = side == Side::Below || side == Side::Above;
+    const BGRLayout::Region& plot = region(Region::Plot);
+    const PathPoint from{plot.x + plot.width / 2.0, plot.y + plot.height / 2.0};
+    const PathPoint a = at(from.x, from.y),
+                    b = at(from.x + (isAcross ? length : 0), from.y + (isAcross ? 0 : length));
+    return std::hypot(b.x - a.x, b.y - a.y);
+}
+
 void GraphPainter::paintAxes() {
     if (graph_.is3D) paintWalls();
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
@@ -172,7 +182,7 @@ void GraphPainter::paintMeasuringAxis(BGRAxis& axis, Side side) {
         static_cast<BGRTextKind>(static_cast<int>(BGRTextKind::SeriesText) + static_cast<int>(axis.kind));
     const double step =
         ticks.size() > 1 ? std::abs(end - start) / (static_cast<double>(ticks.size()) - 1) : 0;
-    const int every = labelInterval(axis, largestTickLabel(axis), step, isAcross, false);
+    const int every = labelInterval(axis, largestTickLabel(axis), shownLength(step, side), isAcross, false);
     for (const AxisTick& tick : ticks) {
         const double along = positionOf(axis, tick.value, start, end);
         addGridLine(axis, axis.majorGrid, isAcross, along);
@@ -258,7 +268,7 @@ void GraphPainter::paintCategoryAxis(Side side) {
     if (!isDrawn(axis.primaryLine)) return;
     const bool isAcross = side == Side::Below || side == Side::Above;
     const double line = sideLine(side);
-    const double step = categoryStep();
+    const double step = shownLength(categoryStep(), side);
     const int every =
         labelInterval(axis, largestTickLabel(axis), step, isAcross, axis.dataType == BGRDataType::String);
     for (int number = 1; number <= graph_.categoryCount(); number += every) {

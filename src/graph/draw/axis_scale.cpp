@@ -64,9 +64,16 @@ void scaleNumbers(BGRAxis& axis, double least, double most) {
         low = std::trunc(low / unit - 0.99999) * unit;
         if (low == high) high = axis.toScale(100);
     }
-    const double range = high - low;
+    double range = high - low;
     int count = axis.majorDivisions;
     if (count <= 0) count = fewDivisions(static_cast<int>(std::clamp(range / unit + 0.5, 0.0, 1e9)));
+    if (axis.scaleType == BGRScaleType::Log10 && axis.majorDivisions <= 0 && range > count * unit) {
+        // Whole powers of ten.
+        const double powers = std::ceil(range / count);
+        count = static_cast<int>(std::ceil(range / powers));
+        if (axis.autoscale) high = low + count * powers;
+        range = count * powers;
+    }
     axis.step = count > 0 ? cleaned(range / count) : 0;
     if (!axis.autoscale && count <= 0) axis.step = cleaned(range / 5);
     if (axis.autoscale && low < 0 && high > 0) {

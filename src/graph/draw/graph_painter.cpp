@@ -14,7 +14,7 @@ GraphPainter::GraphPainter(BGRGraph& graph, const Canvas& device)
 
 GraphPicture GraphPainter::paint() {
     const double width = graph_.width(), height = graph_.height();
-    GraphShape ground{.element = {Kind::Graph, Kind::Graph}};
+    GraphShape ground;
     ground.path.rectangle(0, 0, width, height);
     ground.inside = {.color = background()};
     if (!isTransparent(graph_.attributes.background)) picture_.add(Layer::Ground, std::move(ground));

@@ -84,6 +84,7 @@ class GraphPainter {
     void addTickLabel(const BGRAxis&, const Element&, Label&, Side, PathPoint at, double room);
     int labelInterval(const BGRAxis&, Size largest, double step, bool isAcross, bool mayShorten);
     double sideLine(Side) const;
+    double shownLength(double length, Side) const;
     double categoryPosition(int number) const;
     double categoryStep() const;
 
@@ -112,7 +113,7 @@ class GraphPainter {
     void paintPie();
     void paintPie3D();
     void addPieLabel(const Element&, PathPoint from, double distance, double angle, double radius,
-                     double z = 0);
+                     double z = 0, double depth = 0);
 
     // --- legend_painter.cpp
     std::vector<int> legendEntries() const;

@@ -57,4 +57,11 @@ const GraphElement* GraphPicture::elementAt(PathPoint point) const {
     return nullptr;
 }
 
+std::optional<Rect> GraphPicture::textBox(BGRElementKind kind) const {
+    for (const auto& layer : layers_)
+        for (const GraphShape& shape : layer)
+            if (shape.label && shape.element.painted == kind) return shape.label->box;
+    return std::nullopt;
+}
+
 }  // namespace rowvane

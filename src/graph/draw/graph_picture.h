@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -83,8 +84,10 @@ class GraphPicture {
     }
     void draw(Canvas&) const;
 
-    // The topmost shape at a point, else the axis whose ticks stand there; null for none.
+    // The topmost shape at a point; null for none. See also hit_test.h.
     const GraphElement* elementAt(PathPoint) const;
+    // What the text of an element covers; none when it has no text.
+    std::optional<Rect> textBox(BGRElementKind) const;
 
     BGRLayout layout;
     BGRViewTransform view;

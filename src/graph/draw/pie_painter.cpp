@@ -115,29 +115,33 @@ void GraphPainter::paintPie3D() {
             if (count > 1) continue;
             texts_.setPoint(number, body.slice.point);
             addPieLabel({Kind::Item, Kind::PieLabel, number, body.slice.point}, body.place,
-                        (inner + outer) / 2, (body.slice.from + body.slice.to) / 2, full, z);
+                        (inner + outer) / 2, (body.slice.from + body.slice.to) / 2, full, z, rows.body);
         }
         if (count == 1) continue;
         texts_.setSeries(number);
         addPieLabel({Kind::Series, Kind::PieLabel, number}, center, (inner + outer) / 2,
-                    number * std::numbers::pi / (count + 1) - quarter, full, z);
+                    number * std::numbers::pi / (count + 1) - quarter, full, z, rows.body);
     }
 }
 
 // A text beside the pie with a line that leads to what it tells of.
 void GraphPainter::addPieLabel(const Element& element, PathPoint from, double distance, double angle,
-                               double radius, double z) {
+                               double radius, double z, double depth) {
     const Label text = label(BGRTextKind::PieLabels);
     if (text.isEmpty()) return;
     const PathPoint center = picture_.layout.plotCenter;
-    const PathPoint anchor =
-        at(center.x + std::cos(angle) * 1.1 * radius, center.y + std::sin(angle) * 1.1 * radius, z);
+    const double x = center.x + std::cos(angle) * 1.1 * radius, y = center.y + std::sin(angle) * 1.1 * radius;
+    PathPoint anchor = at(x, y, z);
+    // Behind the wall of the pie, where one can be seen.
+    const PathPoint behind = at(x, y, z + depth);
+    if (std::abs(behind.y - center.y) > std::abs(anchor.y - center.y)) anchor = behind;
     GraphShape leader{.element = {element.clicked, element.clicked, element.series, element.point},
                       .outline = {.width = scale_, .color = mixed(background(), text.style.color, 0.5)}};
     const PathPoint start = at(from.x + std::cos(angle) * distance, from.y + std::sin(angle) * distance, z);
     leader.path.moveTo(start.x, start.y);
     leader.path.lineTo(anchor.x, anchor.y);
-    picture_.add(Layer::Lines, std::move(leader));
+    // A slice covers its own line.
+    picture_.add(graph_.seriesCount() > 1 ? Layer::Lines : Layer::Ground, std::move(leader));
     const bool isRight = anchor.x >= center.x, isAbove = anchor.y < center.y;
     const int gap = static_cast<int>(3 * scale_);
     addLabel(element, text,

@@ -109,7 +109,7 @@ void GraphPainter::paintWalls() {
     const double floor = isSeenFromBelow() ? top : bottom, side = isSeenFromLeft() ? right : left;
     const auto wall = [&](const BGRAxis& axis, std::initializer_list<SpacePoint> corners) {
         if (!isDrawn(axis.primaryLine) || !isDrawn(axis.frame)) return;
-        GraphShape shape{.element = {Kind::Graph, Kind::Graph}};
+        GraphShape shape;
         for (const SpacePoint& corner : corners) {
             const PathPoint place = at(corner.x, corner.y, corner.z);
             &corner == corners.begin() ? shape.path.moveTo(place.x, place.y)

@@ -1,0 +1,58 @@
+#include "graph/draw/shown_graph.h"
+
+#include "graph/draw/graph_painter.h"
+#include "platform/draw/raster_canvas.h"
+
+namespace rowvane {
+
+namespace {
+
+// More pixels than any screen has are drawn without being kept.
+constexpr std::int64_t mostKeptPixels = 16'000'000;
+
+}  // namespace
+
+void ShownGraph::forgetPicture() {
+    picture_.reset();
+    image_ = {};
+}
+
+const GraphPicture& ShownGraph::picture(const Canvas& device) {
+    const DeviceFacts& facts = device.device();
+    const bool isSameDevice =
+        facts.dotsPerInchY == device_.dotsPerInchY && facts.technology == device_.technology;
+    if (!picture_ || graph.dirty || !isSameDevice) {
+        forgetPicture();
+        picture_ = GraphPainter(graph, device).paint();
+        device_ = facts;
+        graph.dirty = false;
+    }
+    return *picture_;
+}
+
+void ShownGraph::showDirect(Canvas& canvas, const Rect& place) {
+    if (place.isEmpty()) return;
+    graph.setSize(place.width(), place.height());
+    const GraphPicture& shown = picture(canvas);
+    const CanvasState state(canvas);
+    canvas.clip(place);
+    canvas.moveOrigin(place.left, place.top);
+    shown.draw(canvas);
+}
+
+void ShownGraph::show(Canvas& canvas, const Rect& place) {
+    const bool isOpaque = !isTransparent(graph.attributes.background);
+    if (!isOpaque || std::int64_t{place.width()} * place.height() > mostKeptPixels)
+        return showDirect(canvas, place);
+    if (place.isEmpty()) return;
+    graph.setSize(place.width(), place.height());
+    const GraphPicture& shown = picture(canvas);
+    if (image_.pixels.empty()) {
+        RasterCanvas target({place.width(), place.height()}, 0xFFFFFF, canvas.device());
+        shown.draw(target);
+        image_ = target.image();
+    }
+    canvas.drawImage(image_, {place.left, place.top});
+}
+
+}  // namespace rowvane

@@ -1,0 +1,162 @@
+#include <algorithm>
+#include <numeric>
+#include <unordered_map>
+
+#include "core/evaluation_row.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/table_block.h"
+#include "core/value_text.h"
+#include "data/aggregates.h"
+#include "expr/evaluate.h"
+#include "graph/report_graph.h"
+#include "objects/graph_gob.h"
+
+namespace rowvane {
+
+namespace {
+
+// The expressions of one pass over the rows. There may be none for the series.
+struct Expressions {
+    const RVExprNode *series, *category, *value;
+};
+
+// Bytes that are equal for equal values.
+void appendKey(std::string& key, const CellValue& value) {
+    key += static_cast<char>(value.index());
+    std::visit(
+        [&]<typename T>(const T& content) {
+            if constexpr (std::is_same_v<T, std::u16string_view>) {
+                const std::size_t size = content.size();
+                key.append(reinterpret_cast<const char*>(&size), sizeof size);
+                key.append(reinterpret_cast<const char*>(content.data()), size * sizeof(char16_t));
+            } else if constexpr (std::is_same_v<T, double>) {
+                const double number = content == 0 ? 0 : content;  // -0 is 0
+                key.append(reinterpret_cast<const char*>(&number), sizeof number);
+            } else if constexpr (!std::is_same_v<T, std::monostate>) {
+                key.append(reinterpret_cast<const char*>(&content), sizeof content);
+            }
+        },
+        value);
+}
+
+// Rows that fall on one point.
+using Group = std::vector<std::int32_t>;
+
+class RowReader {
+ public:
+    RowReader(RVInstance& instance, Expressions expressions)
+        : id_(instance.id), instance_(instance), expressions_(expressions) {}
+
+    CellValue evaluate(const RVExprNode& expression, std::int32_t row) {
+        const CellValue value = rvExprEvalValue(expression, RVExprEvalContext(instance_, row), buffer_);
+        if (!findInstance(id_)) throw InstanceGone{id_};  // a function of the program ended it
+        return value;
+    }
+
+    // By series and category. Rows that belong together may stand anywhere; the groups keep the order of
+    // their first rows.
+    std::vector<Group> grouped(GraphRows rows) {
+        std::vector<Group> groups;
+        std::unordered_map<std::string, std::size_t> places;
+        std::string key;
+        for (std::int32_t row = rows.first; row < rows.end; ++row) {
+            key.clear();
+            if (expressions_.series) appendKey(key, evaluate(*expressions_.series, row));
+            appendKey(key, evaluate(*expressions_.category, row));
+            const auto [place, isNew] = places.try_emplace(key, groups.size());
+            if (isNew) groups.emplace_back();
+            groups[place->second].push_back(row);
+        }
+        return groups;
+    }
+
+    // The groups of one series after those of another, in the order of the series.
+    void sortBySeries(std::vector<Group>& groups) {
+        std::vector<std::pair<BGRValue, Group>> sorted;
+        for (Group& group : groups)
+            sorted.emplace_back(BGRValue(evaluate(*expressions_.series, group.front())), std::move(group));
+        std::ranges::stable_sort(sorted,
+                                 [](const auto& a, const auto& b) { return a.first.compare(b.first) < 0; });
+        for (std::size_t i = 0; i < groups.size(); ++i) groups[i] = std::move(sorted[i].second);
+    }
+
+    // Only neighbours belong together, of which the first counts.
+    std::vector<Group> neighbours(GraphRows rows) {
+        std::vector<Group> groups;
+        std::string before, key;
+        for (std::int32_t row = rows.first; row < rows.end; ++row, std::swap(before, key)) {
+            key.clear();
+            appendKey(key, evaluate(*expressions_.series, row));
+            appendKey(key, evaluate(*expressions_.category, row));
+            if (groups.empty() || key != before) groups.push_back({row});
+        }
+        return groups;
+    }
+
+ private:
+    std::uint32_t id_;
+    RVInstance& instance_;
+    Expressions expressions_;
+    TextBuffer buffer_;
+};
+
+const RVExprNode* entry(const RVAttribute& list, std::size_t number) {
+    if (!list || !list->tree || list->tree->operands.empty()) return nullptr;
+    const auto& entries = list->tree->operands;
+    return &entries[std::min(number, entries.size() - 1)];
+}
+
+void collect(RVInstance& instance, const RVGraphGob& gob, Expressions expressions, GraphRows rows,
+             BGRGraph& graph) {
+    RowReader reader(instance, expressions);
+    const bool isScatter = graph.baseType() == BGRBaseType::Scatter;
+    const bool hasAggregate = rvExprHasAggregate(*gob.values->tree);
+    std::vector<Group> groups;
+    if (!isScatter && hasAggregate) {
+        groups = reader.grouped(rows);
+        if (expressions.series && rvExprEvalIntAttr(instance, gob.categorySort) != 0)
+            reader.sortBySeries(groups);
+    } else if (!isScatter && expressions.series) {
+        groups = reader.neighbours(rows);
+    } else {
+        for (std::int32_t row = rows.first; row < rows.end; ++row) groups.push_back({row});
+    }
+
+    int series = expressions.series ? -1 : graph.createSeries(u"");
+    std::u16string name;
+    for (const Group& group : groups) {
+        const std::int32_t row = group.front();
+        if (expressions.series) {
+            std::u16string next;
+            const BGRValue value(reader.evaluate(*expressions.series, row));
+            rvValueFormatText(next, value.cell(), static_cast<RVColumnType>(value.dataType()));
+            if (series < 0 || next != name) series = graph.createSeries(next);
+            name = std::move(next);
+        }
+        const ObjectRows object(instance, group);
+        const BGRValue category(reader.evaluate(*expressions.category, row));
+        const BGRValue value(reader.evaluate(*expressions.value, row));
+        if (!category.isNull()) graph.insertPoint(series, 0, category, value);
+    }
+}
+
+}  // namespace
+
+void fillFromRows(RVInstance& instance, const RVGraphGob& gob, GraphRows rows, BGRGraph& graph) {
+    if (rows.first >= rows.end) return;
+    const EvaluationRowKept kept(instance);
+    // Sorting once costs less than finding the place of each category.
+    const BGRSortMode sort = graph.categories().sort;
+    graph.setCategorySort(BGRSortMode::Unsorted);
+    const std::size_t passes = gob.series && gob.series->tree ? gob.series->tree->operands.size() : 0;
+    for (std::size_t i = 0; i < std::max<std::size_t>(passes, 1); ++i) {
+        const Expressions expressions{passes ? entry(gob.series, i) : nullptr, entry(gob.category, i),
+                                      entry(gob.values, i)};
+        if (expressions.category && expressions.value) collect(instance, gob, expressions, rows, graph);
+    }
+    graph.setCategorySort(sort);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,87 @@
+#include "graph/report_graph.h"
+
+#include <algorithm>
+
+#include "core/attribute_table.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "objects/graph_gob.h"
+#include "paint/graph_paint.h"
+#include "platform/draw/raster_canvas.h"
+
+namespace rowvane {
+
+namespace {
+
+GraphRows rowsOf(const RVInstance& instance, int range) {
+    const RVTableBlock& table = *instance.table;
+    const std::int32_t count = table.rowCount();
+    if (range < 0) return {std::max(table.firstVisibleRow, 0), std::min(table.lastVisibleRow + 1, count)};
+    if (range == 0) return {0, count};
+    // Groups of this level or one around it end the rows.
+    GraphRows rows{0, count};
+    for (const GroupBreaks::Start& start : instance.groupBreaks.starts) {
+        if (start.level >= range) continue;
+        if (start.row > instance.evaluation.row) {
+            rows.end = start.row;
+            break;
+        }
+        rows.first = start.row;
+    }
+    return rows;
+}
+
+// Whether anything but the data is an expression: then the graph looks different on other rows.
+bool dependsOnRow(RVGraphGob& gob) {
+    bool depends = false;
+    forEachExpression(gob.attributes(), gob.self(), [&](RVAttribute& attribute, const Attribute& row) {
+        depends |= attribute->tree && row.kind != RootKind::List;
+    });
+    return depends;
+}
+
+// Tells the owner. What it does may end the control or the object.
+void announce(RVInstance& instance, const RVGraphGob& gob) {
+    if (!ownerWants(instance, RVNotifyCode::GraphMade)) return;
+    const std::uint64_t names = instance.namesGeneration;
+    instance.owner.notify.text = gob.name;
+    notifyOwner(instance, RVNotifyCode::GraphMade);
+    if (instance.namesGeneration != names) throw InstanceGone{instance.id};
+}
+
+}  // namespace
+
+ShownGraph& graphOf(RVInstance& instance, RVGraphGob& gob, Size size) {
+    const GraphRows rows = rowsOf(instance, gob.range);
+    const std::int32_t row = dependsOnRow(gob) ? instance.evaluation.row : -1;
+    ReportGraph::Source source{instance.table->log.now(), rows.first, rows.end, row,
+                               instance.showsDefinition};
+    if (gob.made && gob.made->source == source) {
+        if (gob.made->forDevice != instance.scalesForDevice) {
+            gob.made->forDevice = instance.scalesForDevice;
+            applyFontHeights(instance, gob, gob.made->shown.graph);
+        }
+        return gob.made->shown;
+    }
+    BGRGraph graph(size.width, size.height);
+    applyAttributes(instance, gob, graph);
+    if (instance.showsDefinition)
+        graph.setSampleData(gob.series != nullptr);
+    else
+        fillFromRows(instance, gob, rows, graph);
+    gob.made = makeOwned<ReportGraph>(ShownGraph(std::move(graph)), source, instance.scalesForDevice);
+    announce(instance, gob);
+    return gob.made->shown;
+}
+
+void paintGraph(RVInstance& instance, RVGraphGob& gob, Canvas& canvas, const Rect& place) {
+    if (place.isEmpty() || !instance.table) return;
+    ShownGraph& shown = graphOf(instance, gob, {place.width(), place.height()});
+    // Only pixels may be kept as pixels.
+    const bool isScreen = !canvas.device().isPrinter() && dynamic_cast<RasterCanvas*>(&canvas);
+    isScreen ? shown.show(canvas, place) : shown.showDirect(canvas, place);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "core/row_log.h"
+#include "graph/draw/shown_graph.h"
+
+namespace rowvane {
+
+class RVGraphGob;
+class RVInstance;
+
+// What an object of a report last showed.
+class ReportGraph {
+ public:
+    // What it was made of. As long as that stays, so does the graph.
+    struct Source {
+        RowLog::Moment moment;
+        std::int32_t first, end;  // rows
+        std::int32_t row;         // for which the settings were evaluated; -1 when they are fixed
+        bool showsDefinition;
+
+        bool operator==(const Source&) const = default;
+    };
+
+    ReportGraph(ShownGraph shown, Source source, bool forDevice)
+        : shown(std::move(shown)), source(source), forDevice(forDevice) {}
+
+    ShownGraph shown;
+    Source source;
+    bool forDevice;  // with the fonts of the printer
+};
+
+// The graph of an object for the evaluation row, in this size, made anew when the rows say something else by
+// now. The owner of the control hears of a new one before it is shown. Throws InstanceGone when somebody ends
+// the control.
+ShownGraph& graphOf(RVInstance&, RVGraphGob&, Size);
+
+// Brings the settings of an object into a graph, for the evaluation row.
+void applyAttributes(RVInstance&, const RVGraphGob&, BGRGraph&);
+// The heights of the fonts alone, for another device.
+void applyFontHeights(RVInstance&, const RVGraphGob&, BGRGraph&);
+
+// Adds the series, categories and points of these rows.
+struct GraphRows {
+    std::int32_t first, end;
+};
+void fillFromRows(RVInstance&, const RVGraphGob&, GraphRows, BGRGraph&);
+
+}  // namespace rowvane

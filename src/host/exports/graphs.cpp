@@ -1,0 +1,26 @@
+#include <utility>
+
+#include "core/gob.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "host/api_frame.h"
+#include "paint/print_job.h"
+#include "platform/text/text.h"
+
+// The graphs of a report, for programs.
+
+using namespace rowvane;
+
+intptr_t rvGraphSaveAsPdf(RVHandle control, const char16_t* name, const char16_t* file) {
+    return withControl(control, [=](RVInstance& instance) -> std::intptr_t {
+        const RVGob* graph = name ? instance.findObject(toLower(name)) : nullptr;
+        if (!graph || graph->kind() != RVGobKind::Graph || !file || !*file) return -1;
+        const std::uint32_t id = instance.id;
+        std::u16string before = std::exchange(instance.print.fileName, file);
+        const Status printed = rvPrint(instance, {.only = graph});
+        if (!findInstance(id)) return -1;
+        instance.print.fileName = std::move(before);
+        if (!printed) instance.messageText = printed.error().text;
+        return printed ? 0 : -1;
+    });
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/draw/canvas.h"
+
+namespace rowvane {
+
+class RVGraphGob;
+class RVInstance;
+
+// Paints the graph that an object shows on the evaluation row. Implemented in graph/.
+void paintGraph(RVInstance&, RVGraphGob&, Canvas&, const Rect& place);
+
+}  // namespace rowvane

@@ -1,0 +1,132 @@
+#include "graph/report_graph.h"
+
+#include <gtest/gtest.h>
+
+#include "core/compile.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/modify.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/item.h"
+#include "layout/control_setup.h"
+#include "objects/graph_gob.h"
+#include "paint/graph_paint.h"
+#include "platform/draw/raster_canvas.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+namespace {
+
+class ReportGraphTest : public testing::Test {
+ protected:
+    void open(std::u16string_view data, std::u16string_view attributes, std::u16string_view groups = {}) {
+        std::u16string text =
+            u"release 9; rowvane(units=1) detail(height=20) summary(height=320) "
+            u"table(column=(type=char(10) name=dept dbname=\"emp.dept\") "
+            u"column=(type=number name=amt dbname=\"emp.amt\")) ";
+        text.append(groups).append(u" data(").append(data);
+        text.append(u") graph(band=summary x=\"0\" y=\"0\" height=\"300\" width=\"500\" name=gr_1 ");
+        text.append(attributes).append(u")");
+        std::u16string error;
+        report = rvCompile(text, &error);
+        ASSERT_TRUE(report) << toUtf8(error);
+        setUpDataStore(*report);
+        gob = static_cast<RVGraphGob*>(report->findObject(u"gr_1"));
+    }
+
+    BGRGraph& graph() { return graphOf(*report, *gob, {500, 300}).graph; }
+
+    // "series: category=value …" for each series.
+    std::string show() {
+        std::string text;
+        const BGRGraph& shown = graph();
+        for (int i = 1; i <= shown.seriesCount(); ++i) {
+            text += toUtf8(shown.series(i)->label) + ":";
+            for (int point = 1; point <= shown.series(i)->pointCount(); ++point) {
+                const BGRValue& value = shown.series(i)->point(point)->value;
+                text += " " + toUtf8(*shown.categories().at(point)->text()) + "=";
+                text += value.isNull() ? "-" : std::to_string(static_cast<int>(*value.number()));
+            }
+            text += "\n";
+        }
+        return text;
+    }
+
+    std::unique_ptr<RVInstance> report;
+    RVGraphGob* gob = nullptr;
+};
+
+TEST_F(ReportGraphTest, SumsUpTheRowsOfEachPoint) {
+    open(u"\"B\",1,\"A\",2,\"B\",3",
+         u"graphtype=\"7\" category=\"dept\" values=\"sum(amt for graph)\" category.sort=\"1\" range=0");
+    EXPECT_EQ(show(), ": A=2 B=4\n");
+}
+
+TEST_F(ReportGraphTest, KeepsTheOrderOfTheRows) {
+    open(u"\"B\",1,\"A\",2,\"C\",null", u"graphtype=\"7\" category=\"dept\" values=\"amt\"");
+    EXPECT_EQ(show(), ": B=1 A=2 C=-\n");
+    open(u"\"B\",1,\"A\",2,\"B\",3", u"graphtype=\"7\" category=\"dept\" values=\"sum(amt for graph)\"");
+    EXPECT_EQ(show(), ": B=4 A=2\n");
+    open(u"\"B\",1,\"A\",2,\"B\",3",
+         u"graphtype=\"7\" category=\"left(dept, 0) + 'all'\" series=\"dept\" values=\"sum(amt for graph)\"");
+    EXPECT_EQ(show(), "B: all=4\nA: all=2\n");
+    EXPECT_EQ(rvModify(*report, u"gr_1.category.sort=\"1\""), u"");
+    EXPECT_EQ(show(), "A: all=2\nB: all=4\n");
+}
+
+TEST_F(ReportGraphTest, TakesTheRowsOfItsGroup) {
+    open(u"\"A\",1,\"B\",2,\"B\",3",
+         u"graphtype=\"7\" category=\"dept\" values=\"sum(amt for graph)\" range=1",
+         u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");
+    report->evaluation.row = 0;
+    EXPECT_EQ(show(), ": A=1\n");
+    report->evaluation.row = 2;
+    EXPECT_EQ(show(), ": B=5\n");
+}
+
+TEST_F(ReportGraphTest, IsMadeAgainWhenTheRowsChange) {
+    open(u"\"B\",1,\"A\",2", u"graphtype=\"7\" category=\"dept\" values=\"amt\" title=\"Old\"");
+    BGRGraph* before = &graph();
+    EXPECT_EQ(&graph(), before);
+    rvItemSetTyped(*report, {1, 2}, 7.0);
+    EXPECT_EQ(show(), ": B=7 A=2\n");
+    EXPECT_EQ(rvModify(*report, u"gr_1.title=\"New\""), u"");
+    EXPECT_EQ(graph().title, u"New");
+}
+
+TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
+    open(u"\"B\",1,\"A\",2", u"graphtype=\"7\" category=\"dept\" values=\"amt\"");
+    RasterCanvas canvas({500, 300});
+    std::u16string heard;
+    report->owner.listener = [&](RVInstance& from, RVNotifyCode code) {
+        if (code != RVNotifyCode::GraphMade) return;
+        heard += from.owner.notify.text;
+        gob->made->shown.graph.title = u"Mine";
+    };
+    paintGraph(*report, *gob, canvas, {0, 0, 500, 300});
+    paintGraph(*report, *gob, canvas, {0, 0, 500, 300});
+    EXPECT_EQ(heard, u"gr_1");
+    EXPECT_EQ(graph().title, u"Mine");
+
+    rvItemSetTyped(*report, {1, 2}, 7.0);
+    report->owner.listener = [&](RVInstance&, RVNotifyCode) { report.reset(); };
+    EXPECT_THROW(paintGraph(*report, *gob, canvas, {0, 0, 500, 300}), InstanceGone);
+}
+
+// A definition says little: the graph's own colours and fonts stay for the rest.
+TEST_F(ReportGraphTest, KeepsDefaultsForWhatADefinitionLeavesOut) {
+    open(u"\"B\",1",
+         u"graphtype=\"99\" category=\"dept\" values=\"amt\" title.dispattr.font.face=\"Arial\" "
+         u"values.majorgridline=\"2\" legend.dispattr.textcolor=\"255\"");
+    EXPECT_EQ(graph().type(), BGRGraphType::Bar);
+    EXPECT_EQ(graph().text(BGRTextKind::Title)->font.face, u"Arial");
+    EXPECT_EQ(graph().text(BGRTextKind::Title)->font.weight, 700);
+    EXPECT_EQ(graph().text(BGRTextKind::Legend)->attributes.foreground, 255u);
+    EXPECT_TRUE(graph().text(BGRTextKind::Legend)->isTransparent());
+    EXPECT_EQ(graph().valueAxis().majorGrid, lineWord(BGRLineStyle::Dash));
+    EXPECT_EQ(graph().attributes.background, 0xFFFFFFu);
+}
+
+}  // namespace
+}  // namespace rowvane

@@ -1,0 +1,67 @@
+#include "objects/graph_gob.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/modify.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+namespace {
+
+std::unique_ptr<RVInstance> withGraph(std::u16string_view attributes) {
+    std::u16string error;
+    return rvCompile(
+        u"release 9; rowvane(units=1) detail(height=90) table(column=(type=number name=n dbname=\"n\")) "
+        u"graph(band=detail " +
+            std::u16string(attributes) + u" name=gr_1)",
+        &error);
+}
+
+constexpr std::u16string_view place = u"x=\"0\" y=\"0\" height=\"90\" width=\"160\" ";
+
+std::string answer(RVInstance& instance, std::u16string_view property) {
+    return toUtf8(rvDescribe(instance, u"gr_1." + std::u16string(property)));
+}
+
+TEST(GraphGob, IsWrittenAsItWasRead) {
+    auto instance =
+        withGraph(std::u16string(place) +
+                  u"graphtype=\"7\" title=\"Sales\" title.dispattr.font.face=\"Arial\" "
+                  u"category.labeldispattr.textcolor=\"255\" series.dispattr.displayexpression=\"series\" "
+                  u"values=\"sum(n for graph), n\" category=\"n\" values.minimumvalue=\"1.5\" range=-1");
+    ASSERT_TRUE(instance);
+    EXPECT_EQ(answer(*instance, u"type"), "graph");
+    EXPECT_EQ(answer(*instance, u"range"), "-1");
+    EXPECT_EQ(answer(*instance, u"title.dispattr.font.face"), "Arial");
+    EXPECT_EQ(answer(*instance, u"values.minimumvalue"), "1.5");
+    const std::u16string written = rvDescribe(*instance, u"rowvane.syntax");
+    auto again = rvCompile(written);
+    ASSERT_TRUE(again) << toUtf8(written);
+    EXPECT_EQ(toUtf8(rvDescribe(*again, u"rowvane.syntax")), toUtf8(written));
+    const std::string names = answer(*instance, u"attributes");
+    EXPECT_EQ(std::ranges::count(names, '\t') + 1, 109 + 9 * 18) << names;
+}
+
+TEST(GraphGob, NeedsAPlaceAndKnownWords) {
+    EXPECT_TRUE(withGraph(place));
+    EXPECT_FALSE(withGraph(u"x=\"0\" y=\"0\" height=\"90\""));
+    EXPECT_FALSE(withGraph(std::u16string(place) + u"type=\"7\""));
+    EXPECT_FALSE(withGraph(std::u16string(place) + u"title.dispattr.font=\"7\""));
+}
+
+TEST(GraphGob, ChangesWhileItRuns) {
+    auto instance = withGraph(place);
+    EXPECT_EQ(rvModify(*instance, u"gr_1.graphtype=\"13\" gr_1.pie.dispattr.format=\"0%\" gr_1.range=2"),
+              u"");
+    EXPECT_EQ(answer(*instance, u"graphtype"), "13");
+    EXPECT_EQ(answer(*instance, u"pie.dispattr.format"), "0%");
+    EXPECT_NE(rvModify(*instance, u"gr_1.name=\"other\""), u"");
+}
+
+}  // namespace
+}  // namespace rowvane
