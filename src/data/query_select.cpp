@@ -25,10 +25,10 @@ namespace rowvane {
 namespace {
 
 // The select of a control in SQL, to look up what its columns stand for.
-std::u16string selectText(const RVInstance& instance) {
+std::u16string selectText(const RVInstance& instance, const Database& database) {
     const std::u16string& text = instance.table->source.text;
     if (!isGraphicSelect(text)) return text;
-    auto sql = shrQFSelectToSql(text);
+    auto sql = shrQFSelectToSql(text, database);
     return sql ? std::move(*sql) : std::u16string();
 }
 
@@ -104,7 +104,7 @@ struct Condition {
 // "(((a = 1) and (b = 2)) or ((c = 3)))": conditions stand in rows and rows in a whole.
 std::vector<Condition> conditions(RVInstance& instance, const Database& database) {
     std::vector<Condition> all;
-    const std::u16string select = selectText(instance);
+    const std::u16string select = selectText(instance, database);
     const CriteriaRows rows = criteriaRows(instance);
     for (int row = rows.first; row < rows.end; ++row) {
         const std::size_t before = all.size();
@@ -254,7 +254,7 @@ std::u16string rvQuerySortBuildOrder(RVInstance& instance, const Database& datab
     const RVQueryCriteria* criteria = instance.table->criteria.get();
     if (!criteria || !criteria->sorts || criteria->rows.primary.empty()) return {};
     const bool graphic = isGraphicSelect(instance.table->source.text);
-    const std::u16string select = selectText(instance);
+    const std::u16string select = selectText(instance, database);
     std::u16string text;
     for (int column : columnsAsShown(instance)) {
         std::u16string_view choice = criteria->rows.text(*criteria->rows.primary.front(), column);

@@ -126,7 +126,7 @@ Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, 
                                                    const RVRetrieveArgs& args, const Database& database,
                                                    Parameters style) {
     if (isGraphicSelect(text)) {
-        auto sql = shrQFSelectToSql(text);
+        auto sql = shrQFSelectToSql(text, database);
         if (!sql) return sql.error();
         text = std::move(*sql);
     }

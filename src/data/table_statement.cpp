@@ -745,7 +745,7 @@ std::optional<std::u16string> rvSelectStatement(RVInstance& instance) {
     if (table.source.kind != RVTableSource::Kind::Retrieve) return std::nullopt;
     const Database* database = table.transaction.bound.get();
     if (!database || !isGraphicSelect(table.source.text)) return sourceTextWithReferences(table.source);
-    auto sql = shrQFSelectToSql(retrieveTextWithCriteria(instance, *database));
+    auto sql = shrQFSelectToSql(retrieveTextWithCriteria(instance, *database), *database);
     return sql ? std::optional(withReferences(table.source, *sql)) : std::nullopt;
 }
 

@@ -238,7 +238,7 @@ TEST_F(Query, LeavesCriteriaAloneWhenTheDataChanges) {
 TEST_F(Query, GraphicQueriesNarrowDownTheSame) {
     load(u"QFSELECT(TABLE(NAME=~\"t~\") COLUMN(NAME=~\"c1~\") COLUMN(NAME=~\"c2~\") COLUMN(NAME=~\"c3~\"))");
     ASSERT_TRUE(look({{0, 1, u"a\"b~'c"}, {0, 2, u"> 5"}, {1, 3, u"like x%"}}));
-    auto sql = shrQFSelectToSql(statement());
+    auto sql = shrQFSelectToSql(statement(), database);
     ASSERT_TRUE(sql);
     EXPECT_NE(sql->find(u"(((c1 = 'a\"b~''c')"), sql->npos) << toUtf8(*sql);
     EXPECT_TRUE(sql->ends_with(u"((c3 like 'x%')))")) << toUtf8(*sql);

@@ -264,14 +264,21 @@ TEST_F(SavedRows, DecimalsAreWrittenWholeOrNotAtAll) {
 TEST_F(SavedRows, NamesOfColumnsMayBeAnyWord) {
     run({u"CREATE TABLE w (id INTEGER PRIMARY KEY, \"returning\" TEXT, \"cast\" TEXT)",
          u"INSERT INTO w VALUES (1, 'a', 'b')"});
-    report = retrieved(
-        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long key=yes name=id "
-        u"dbname=\"id\") column=(type=char(9) update=yes name=r dbname=\"returning\") column=(type=char(9) "
-        u"update=yes name=c dbname=\"cast\") retrieve=\"select * from w\" update=\"w\" updatewhere=1)");
-    set(1, 2, u"x");
-    set(1, 3, u"y");
-    update();
-    EXPECT_EQ(stored(u"SELECT * FROM w"), "1 'x' 'y' ");
+    for (std::u16string_view select : {u"select * from w",
+                                       u"QFSELECT(TABLE(NAME=~\"w~\") COLUMN(NAME=~\"id~\") "
+                                       u"COLUMN(NAME=~\"w.returning~\") COLUMN(NAME=~\"cast~\"))"}) {
+        report = retrieved(
+            u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long key=yes name=id "
+            u"dbname=\"id\") column=(type=char(9) update=yes name=r dbname=\"returning\") "
+            u"column=(type=char(9) update=yes name=c dbname=\"cast\") update=\"w\" updatewhere=1 "
+            u"retrieve=\"" +
+            std::u16string(select) + u"\")");
+        ASSERT_EQ(report->table->rowCount(), 1);
+        set(1, 2, select.substr(0, 4));
+        set(1, 3, u"y");
+        update();
+        EXPECT_EQ(stored(u"SELECT * FROM w"), "1 '" + toUtf8(select.substr(0, 4)) + "' 'y' ");
+    }
 }
 
 TEST_F(SavedRows, ColumnsComeAndGoInARunningReport) {

@@ -9,6 +9,7 @@
 #include "core/table_block.h"
 #include "platform/files.h"
 #include "platform/text/text.h"
+#include "platform/values/datetime.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/user_interface.h"
 
@@ -132,6 +133,14 @@ TEST_F(SaveAsTest, WritesStatements) {
                 u"2001-03-05,08:30:00");
     EXPECT_EQ(1, save(*instance, 10));
     EXPECT_EQ("INSERT INTO \"emp\" (\"day\", \"t\") VALUES ('2001-03-05', '08:30:00');\r\n", file());
+
+    // Databases would read the first digits of such a year, or none at all.
+    RowSet& rows = instance->table->data();
+    rows.storeValue(*rows.primary[0], 1, shrDateTimeMake(12345, 6, 7));
+    const std::string before = file();
+    EXPECT_EQ(-1, save(*instance, 10));
+    EXPECT_EQ("The column \"day\" holds a value that SQL can't say.", message_);
+    EXPECT_EQ(before, file());
 }
 
 TEST_F(SaveAsTest, TheClipboardNeedsNoFile) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "platform/database/database.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/lexer.h"
 #include "platform/text/message_format.h"
@@ -18,17 +19,6 @@ constexpr int deepestNesting = 50;
 void appendSeparated(std::u16string& out, std::u16string_view separator, std::u16string_view text) {
     if (!out.empty()) out += separator;
     out += text;
-}
-
-// A name as SQL needs it. Expressions, numbers and names with quotes of their own stay as they are.
-std::u16string nameToSql(std::u16string_view name) {
-    auto partOfName = [](char16_t unit) {
-        return unit == u'.' || unit == u' ' || unit == u'_' || unit == u'$' || isLetterOrDigit(unit);
-    };
-    if (!std::ranges::all_of(name, partOfName) || std::ranges::all_of(name, isDigit))
-        return std::u16string(name);
-    std::u16string quoted = shrSqlQuoteIdentifier(name);
-    return quoted.empty() ? std::u16string(name) : quoted;
 }
 
 // The name without quotes, by which order and group clauses may refer to a column.
@@ -49,7 +39,8 @@ struct Conditions {
 
 class GraphicSelectReader {
  public:
-    explicit GraphicSelectReader(std::u16string_view query) : tokens_(query) {}
+    GraphicSelectReader(std::u16string_view query, const Database& database)
+        : tokens_(query), database_(database) {}
 
     Result<std::u16string> read() {
         std::u16string sql;
@@ -124,7 +115,9 @@ class GraphicSelectReader {
         if (tokens_.matchWord(u"HAVING")) return readCondition(select.having);
         if (tokens_.matchWord(u"JOIN")) return readJoin(select.joins);
         if (tokens_.matchWord(u"COMPUTE")) return readName(select.columns, [](auto name) { return name; });
-        if (tokens_.matchWord(u"TABLE")) return readName(select.tables, nameToSql);
+        if (tokens_.matchWord(u"TABLE")) {
+            return readName(select.tables, [this](std::u16string_view name) { return nameToSql(name); });
+        }
         if (tokens_.matchWord(u"COLUMN")) {
             return readName(select.columns, [this](std::u16string_view name) {
                 columnNames_.push_back(nameToSql(name));
@@ -135,6 +128,15 @@ class GraphicSelectReader {
             return readName(select.groups, [this](std::u16string_view name) { return reference(name); });
         }
         return tokens_.match(TokenKind::Word) && skipGroup();
+    }
+
+    // A name as SQL needs it. Expressions, numbers and names with quotes of their own stay as they are.
+    std::u16string nameToSql(std::u16string_view name) const {
+        auto partOfName = [](char16_t unit) {
+            return unit == u'.' || unit == u' ' || unit == u'_' || unit == u'$' || isLetterOrDigit(unit);
+        };
+        const bool isName = std::ranges::all_of(name, partOfName) && !std::ranges::all_of(name, isDigit);
+        return isName ? database_.quotedName(name) : std::u16string(name);
     }
 
     // The column that an order or group clause means.
@@ -233,6 +235,7 @@ class GraphicSelectReader {
     }
 
     TokenStream tokens_;
+    const Database& database_;
     std::vector<std::u16string> columnNames_;  // of the selects read so far on this level
     int nesting_ = 0;
 };
@@ -243,8 +246,8 @@ bool isGraphicSelect(std::u16string_view text) {
     return startsWithCaseBlind(text, u"QFSELECT");
 }
 
-Result<std::u16string> shrQFSelectToSql(std::u16string_view query) {
-    return GraphicSelectReader(query).read();
+Result<std::u16string> shrQFSelectToSql(std::u16string_view query, const Database& database) {
+    return GraphicSelectReader(query, database).read();
 }
 
 }  // namespace rowvane

@@ -7,6 +7,8 @@
 
 namespace rowvane {
 
+class Database;
+
 // Whether a retrieve text is a graphic query and not SQL.
 bool isGraphicSelect(std::u16string_view text);
 
@@ -16,7 +18,7 @@ bool isGraphicSelect(std::u16string_view text);
 //             WHERE(EXP1="" OP="" EXP2="" LOGIC="" NEST=(QFSELECT(…))) GROUP(NAME="") HAVING(as WHERE) )
 //   UNION QFSELECT(…) ORDER(NAME="" ASC=yes) ARG(…)
 // The pieces of a condition may hold single parentheses and are only strung together. Arguments keep their
-// places.
-Result<std::u16string> shrQFSelectToSql(std::u16string_view query);
+// places. The database tells which names need quotes.
+Result<std::u16string> shrQFSelectToSql(std::u16string_view query, const Database& database);
 
 }  // namespace rowvane

@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "platform/text/text.h"
+#include "tests/support/fake_database.h"
 
 using namespace rowvane;
 
 TEST(GraphicSelect, BecomesSql) {
+    FakeDatabase database;
     struct Case {
         const char16_t* query;
         const char16_t* sql;
@@ -35,20 +37,21 @@ TEST(GraphicSelect, BecomesSql) {
     };
     for (const Case& test : cases) {
         EXPECT_TRUE(isGraphicSelect(test.query));
-        auto sql = shrQFSelectToSql(test.query);
+        auto sql = shrQFSelectToSql(test.query, database);
         ASSERT_TRUE(sql) << toUtf8(sql.error().text);
         EXPECT_EQ(toUtf8(*sql), toUtf8(test.sql));
     }
 }
 
 TEST(GraphicSelect, TellsWhereItIsMalformed) {
-    EXPECT_EQ(shrQFSelectToSql(u"QFSELECT(TABLE(NAME=\"t\")\n COLUMN(NAME=))").error().text,
+    FakeDatabase database;
+    EXPECT_EQ(shrQFSelectToSql(u"QFSELECT(TABLE(NAME=\"t\")\n COLUMN(NAME=))", database).error().text,
               u"Line 2  Column 14: incorrect syntax.");
     std::u16string deep;
     for (int i = 0; i < 100000; ++i) deep += u"QFSELECT(WHERE(NEST=";
     for (std::u16string_view query :
          {u"QFSELECT", u"QFSELECT()", u"QFSELECT(COLUMN(NAME=\"a", u"QFSELECT(COLUMN(NAME='a')) x"}) {
-        EXPECT_FALSE(shrQFSelectToSql(query)) << toUtf8(query);
+        EXPECT_FALSE(shrQFSelectToSql(query, database)) << toUtf8(query);
     }
-    EXPECT_FALSE(shrQFSelectToSql(deep));
+    EXPECT_FALSE(shrQFSelectToSql(deep, database));
 }
