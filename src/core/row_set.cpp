@@ -517,7 +517,9 @@ bool RowSet::markAsRetrieved(RVRowRecord& row) {
 
 bool RowSet::markTold(RVRowRecord& row) {
     if (row.changes_) row.changes_->toldCount = row.changes_->count;
-    if (!row.marks_.isWritten && !row.marks_.isUntold) return true;
+    // What a host may still take back has to be written again then.
+    row.marks_.isWritten = false;
+    if (!row.marks_.isUntold) return true;
     const bool isDeleted = row.marks_.isDeleted;
     freeOriginals(row);
     row.marks_ = {};

@@ -175,7 +175,8 @@ class RowMerger {
     void takeAsWritten(Place& place, bool isDeleted) {
         if (!isDeleted) {
             if (place.buffer == RVBuffer::Delete) return;  // here it's about to go
-            rows_.markWritten(*place.row);
+            rows_.freeOriginals(*place.row);
+            rows_.setMarks(*place.row, {});
             rows_.markTold(*place.row);
             return;
         }

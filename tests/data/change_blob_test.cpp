@@ -6,6 +6,7 @@
 #include "core/rowvane.h"
 #include "data/item.h"
 #include "data/row_edit.h"
+#include "data/row_moves.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 
@@ -81,6 +82,7 @@ TEST(ChangeBlob, TakesChangesToTheOtherControlAndBack) {
     for (RVBuffer buffer : {RVBuffer::Primary, RVBuffer::Delete})
         for (RVRowRecord* row : server.rows().buffer(buffer))
             if (row->isModified() || row->isDeleted()) server.rows().markWritten(*row);
+    rvClearOriginalValues(server);
     ASSERT_EQ(rvApplyChangeBlob(client, rvWriteChangeBlob(server).bytes), 0);
     for (Employees* control : {static_cast<Employees*>(&server), &client}) {
         EXPECT_EQ(control->rows().deleted.size(), 0u);

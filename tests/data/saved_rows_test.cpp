@@ -121,6 +121,17 @@ TEST_F(SavedRows, DeletionsThatOthersHaveToHearOfAreSentOnce) {
     EXPECT_EQ(stored(), "1 'a' 2 'y' 3 'c' ");
 }
 
+// Others may hear of changes before the host knows whether they stay.
+TEST_F(SavedRows, ChangesThatTheHostTakesBackAreWrittenAgain) {
+    set(1, 2, u"x");
+    remove(2);
+    ASSERT_EQ(rvUpdateRun(*report, UpdateFlags::Keep), 0);
+    ASSERT_TRUE(database->rollback());
+    EXPECT_EQ(rvWriteChangeBlob(*report).rows, 2);
+    update();
+    EXPECT_EQ(stored(), "1 'x' 3 'c' ");
+}
+
 TEST_F(SavedRows, TheOtherControlSeesWhatTheDatabaseGaveARow) {
     auto server = load(identityColumn), client = load(identityColumn);
     rvTableReset(*client);
