@@ -45,7 +45,6 @@ EditRules editRules(const RVInstance& instance, int column) {
     const RVColumnGob* object = findColumnObject(instance, column);
     if (!object) return {};
     EditRules rules = rulesOfStyle(*object);
-    rules.displayFormat = object->format;
     rules.criteriaRequired = object->criteriaRequired;
     return rules;
 }

@@ -15,7 +15,6 @@ struct EditRules {
     bool onlyCodes = false;         // the text has to be a data value of the column's list
     bool criteriaRequired = false;  // whoever looks for rows has to give a value
     RVAttribute format;             // in which the editor shows the value
-    RVAttribute displayFormat;      // in which the cell shows it
 };
 
 // Without such an object there are no rules. Implemented in column/.

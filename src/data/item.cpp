@@ -4,11 +4,9 @@
 #include <initializer_list>
 #include <utility>
 
-#include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "core/value_text.h"
-#include "data/edit_rules.h"
 #include "data/edited_text.h"
 #include "data/row_events.h"
 #include "data/text_value.h"
@@ -47,25 +45,6 @@ int read(RVInstance& instance, const ItemPlace& place, std::initializer_list<Typ
     return 0;
 }
 
-int formatItem(RVInstance& instance, const ItemPlace& place, std::u16string& text,
-               const RVAttribute& format) {
-    text.clear();
-    if (isComputed(place)) return rvComputeItemGetString(instance, place.column, place.row - 1, text);
-    CellValue value;
-    int answer = rvItemGet(instance, place, value);
-    if (answer != 0 && answer != noItemValue) return answer;
-    Type type = instance.table->column(place.column).type;
-    if (type == Type::Blob || type == Type::LargeValue) return wrongItemType;
-    if (!format) {
-        textBesideEditor(text, instance, value, type);
-        return answer;
-    }
-    std::int32_t before = std::exchange(instance.evaluation.row, place.row - 1);
-    rvValueFormatText(text, value, type, rvExprEvalStringAttr(instance, format));
-    instance.evaluation.row = before;
-    return answer;
-}
-
 }  // namespace
 
 int findItem(RVInstance& instance, const ItemPlace& place, RVRowRecord*& row) {
@@ -98,19 +77,6 @@ int rvItemGetDateTime(RVInstance& instance, const ItemPlace& place, RVDateTime& 
     return read(instance, place, dates, value, &RowSet::dateTime);
 }
 
-int rvItemIsNull(RVInstance& instance, const ItemPlace& place, bool& isNull) {
-    if (isComputed(place)) {
-        std::u16string text;
-        int answer = rvComputeItemGetString(instance, place.column, place.row - 1, text);
-        isNull = answer == noItemValue;
-        return isNull ? 0 : answer;
-    }
-    RVRowRecord* row;
-    if (int fault = findItem(instance, place, row)) return fault;
-    isNull = instance.table->data().isNull(*row, place.column, versionOf(place));
-    return 0;
-}
-
 int rvItemGetLength(RVInstance& instance, const ItemPlace& place) {
     if (isComputed(place)) return rvComputeItemGetLength(instance, place.column);
     RVRowRecord* row;
@@ -138,13 +104,15 @@ int rvItemGetLength(RVInstance& instance, const ItemPlace& place) {
 }
 
 int rvItemGetText(RVInstance& instance, const ItemPlace& place, std::u16string& text) {
-    return formatItem(instance, place, text, nullptr);
-}
-
-int rvItemGetFormattedText(RVInstance& instance, const ItemPlace& place, std::u16string& text) {
-    bool exists = place.column >= 1 && place.column <= instance.table->columnCount();
-    return formatItem(instance, place, text,
-                      exists ? editRules(instance, place.column).displayFormat : nullptr);
+    text.clear();
+    if (isComputed(place)) return rvComputeItemGetString(instance, place.column, place.row - 1, text);
+    CellValue value;
+    const int answer = rvItemGet(instance, place, value);
+    if (answer != 0 && answer != noItemValue) return answer;
+    const Type type = instance.table->column(place.column).type;
+    if (type == Type::Blob || type == Type::LargeValue) return wrongItemType;
+    textBesideEditor(text, instance, value, type);
+    return answer;
 }
 
 int rvItemSetTyped(RVInstance& instance, const ItemPlace& place, const CellValue& value) {

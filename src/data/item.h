@@ -34,14 +34,11 @@ int rvItemGet(RVInstance&, const ItemPlace&, CellValue&);
 int rvItemGetDouble(RVInstance&, const ItemPlace&, double&);
 int rvItemGetDecimal(RVInstance&, const ItemPlace&, RVDecimal&);
 int rvItemGetDateTime(RVInstance&, const ItemPlace&, RVDateTime&);
-int rvItemIsNull(RVInstance&, const ItemPlace&, bool&);
 // Characters of a text, bytes of any other value.
 int rvItemGetLength(RVInstance&, const ItemPlace&);
 
-// Any value as a text: with the default format of its type, or as the object that shows the column formats
-// it.
+// Any value as a text, with the default format of its type.
 int rvItemGetText(RVInstance&, const ItemPlace&, std::u16string&);
-int rvItemGetFormattedText(RVInstance&, const ItemPlace&, std::u16string&);
 
 // --- What computed fields answer
 // Reading takes them for columns: their numbers start here. In objects/; rows from 0, -2 without such a

@@ -157,9 +157,8 @@ class RequiredRule {
     bool first_ = true, equality_ = false, other_ = false, alternative_ = false;
 };
 
-// With another text in one of the cells.
-bool meetsRequirement(const RVInstance& instance, int column, int row = -1,
-                      const RVQueryCriterion* typed = nullptr) {
+// With another criterion, or none, in one of the cells.
+bool meetsRequirement(const RVInstance& instance, int column, int row, const RVQueryCriterion* typed) {
     if (!instance.table->criteria) return false;
     RequiredRule rule;
     const CriteriaRows rows = criteriaRows(instance);
@@ -203,10 +202,6 @@ std::optional<RVQueryCriterion> rvQueryCriterionParse(const RVInstance& instance
 std::optional<RVQueryCriterion> criterionAt(const RVInstance& instance, int column, int row) {
     std::u16string_view text = criterionText(instance, column, row);
     return text.empty() ? std::nullopt : rvQueryCriterionParse(instance, text, column, row);
-}
-
-bool rvQueryRequiredCheck(const RVInstance& instance, int column) {
-    return meetsRequirement(instance, column);
 }
 
 std::optional<CriteriaCell> rvQueryFindRequired(const RVInstance& instance, CriteriaCell from) {

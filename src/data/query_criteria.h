@@ -30,10 +30,6 @@ std::optional<RVQueryCriterion> criterionAt(const RVInstance&, int column, int r
 // Takes a typed one into its cell as rvAcceptText does.
 bool rvQueryCriteriaValidate(RVInstance&, std::optional<std::u16string> text, int column, int row);
 
-// Whether what is asked of a column that needs criteria is given: a value that its rows equal, and nothing
-// beside it that lets others in.
-bool rvQueryRequiredCheck(const RVInstance&, int column);
-
 // The first cell, from this one on, of a column that still needs a criterion. Rows and columns from 1.
 struct CriteriaCell {
     int row, column;

@@ -190,11 +190,9 @@ TEST_F(Typing, IsTheOwnersToRefuse) {
     EXPECT_FALSE(shownToUser().empty()) << "the user is told";
 }
 
-TEST_F(Typing, IsShownByTheFormatOfTheColumn) {
+TEST_F(Typing, IsReadWithoutTheFormatOfTheColumn) {
     std::u16string text;
     EXPECT_EQ(rvSetItemFromText(*control, {1, 2}, u"1234.5"), 0);
-    EXPECT_EQ(rvItemGetFormattedText(*control, {1, 2}, text), 0);
-    EXPECT_EQ(text, u"1,234.50");
     EXPECT_EQ(rvItemGetText(*control, {1, 2}, text), 0);
     EXPECT_EQ(text, u"1234.5");
     EXPECT_EQ(rvSetItemFromText(*control, {1, 2}, std::nullopt), 0);

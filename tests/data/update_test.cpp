@@ -328,9 +328,8 @@ TEST(Update, TakesWhatTheDatabaseGivesARow) {
     rvTableInsertRow(*report.instance, 0, RVBuffer::Primary);
     report.set(3, 2, u"newer");
     EXPECT_EQ(rvUpdateRun(*report.instance), updateFailed);
-    bool isNull = false;
-    EXPECT_EQ(rvItemIsNull(*report.instance, {2, 1}, isNull), 0);
-    EXPECT_TRUE(isNull);
+    CellValue id;
+    EXPECT_EQ(rvItemGet(*report.instance, {2, 1}, id), noItemValue);
 
     report.statements.clear();
     EXPECT_EQ(rvUpdateRun(*report.instance), 0);
