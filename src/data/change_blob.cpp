@@ -174,9 +174,9 @@ class RowMerger {
     // The sender's database has the row as it is here, or has it no more.
     void takeAsWritten(Place& place, bool isDeleted) {
         if (!isDeleted) {
-            if (place.buffer == RVBuffer::Delete) return;  // here it's about to go
             rows_.freeOriginals(*place.row);
-            rows_.setMarks(*place.row, {});
+            // Here it may be about to go.
+            rows_.setMarks(*place.row, {.isDeleted = place.buffer == RVBuffer::Delete});
             rows_.markTold(*place.row);
             return;
         }

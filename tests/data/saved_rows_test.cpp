@@ -145,6 +145,23 @@ TEST_F(SavedRows, TheOtherControlSeesWhatTheDatabaseGaveARow) {
     EXPECT_EQ(rvRowGetStatus(*client, 1, 0), 0);
 }
 
+// The server takes the row back and saves it; the client still wants it gone.
+TEST_F(SavedRows, ADeletionFindsARowThatWasSavedMeanwhile) {
+    report = load(plainColumn, u"updatewhere=1 ");
+    auto client = load(plainColumn);
+    rvTableReset(*client);
+    set(1, 2, u"x");
+    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*report).bytes), 0);
+    ASSERT_EQ(rvTableDeleteRow(*client, 1, RVBuffer::Primary), 1);
+    ASSERT_EQ(rvApplyChangeBlob(*report, rvWriteChangeBlob(*client).bytes), 0);
+    ASSERT_EQ(rvRowsMove(*report, {1, 1, 1}, *report, 1, 0, RowTransfer::Move), 0);
+    update();
+    ASSERT_EQ(rvApplyChangeBlob(*client, rvWriteChangeBlob(*report).bytes), 0);
+    ASSERT_EQ(rvApplyChangeBlob(*report, rvWriteChangeBlob(*client).bytes), 0);
+    update();
+    EXPECT_EQ(stored(), "2 'b' 3 'c' ");
+}
+
 TEST_F(SavedRows, AnOldExchangeFindsNoOtherRows) {
     auto client = load(plainColumn);
     rvTableReset(*client);
