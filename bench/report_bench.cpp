@@ -100,7 +100,7 @@ std::vector<std::string> pages() {
         uncompress(reinterpret_cast<Bytef*>(page.data()), &size,
                    reinterpret_cast<const Bytef*>(document.data() + at), length);
         page.resize(size);
-        if (page.ends_with("ET\n")) pages.push_back(std::move(page));
+        if (page.find("BT\n") != page.npos) pages.push_back(std::move(page));
         at += length;
     }
     return pages;
