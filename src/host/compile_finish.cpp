@@ -1,9 +1,13 @@
 #include "core/compile_finish.h"
 
+#include <algorithm>
+#include <iterator>
 #include <map>
 
 #include "column/column_gob.h"
+#include "core/describe_write.h"
 #include "core/instance.h"
+#include "core/statement.h"
 #include "core/syntax_read.h"
 #include "core/table_block.h"
 #include "crosstab/crosstab_root.h"
@@ -11,6 +15,7 @@
 #include "layout/report_root.h"
 #include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -49,6 +54,22 @@ void convertComputedColumns(RVInstance& instance) {
     }
 }
 
+// Expressions find a computed column by its own name, also where its object is called otherwise or there is
+// none. It gets a field that shows nothing, which the written definition holds as well.
+void nameComputedColumns(RVSyntaxContext& context) {
+    RVInstance& instance = context.instance;
+    for (const RVColumnDef& column : context.computedColumns) {
+        const std::u16string name = toLower(column.name);
+        if (name.empty() || instance.findObject(name) || instance.table->findColumn(name) > 0) continue;
+        std::u16string text = u"band=detail x=\"0\" y=\"0\" height=\"0\" width=\"0\" visible=\"0\" ";
+        writeWord(text, u"name", name);
+        writeQuoted(text, u"expression", column.compute->source);
+        RVSyntaxContext field(instance, text, RVSyntaxContext::Mode::Definition);
+        findStatement(u"compute")->read(field, 1);
+        std::ranges::move(field.placeholders, std::back_inserter(context.placeholders));
+    }
+}
+
 // Such a field stays empty; people who wonder why find the reason in the control's message.
 void noteWrongFields(RVInstance& instance) {
     for (RVBand* band : instance.bands())
@@ -73,6 +94,7 @@ bool finishDefinition(RVSyntaxContext& context) {
     }
     // Expressions may name computed fields that were columns.
     convertComputedColumns(instance);
+    nameComputedColumns(context);
     retryPlaceholders(context);
     retrySort(instance, instance.table->source.sort);
     for (auto& group : instance.groups) retrySort(instance, group->sort);

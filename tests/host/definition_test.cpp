@@ -328,6 +328,20 @@ TEST(Definition, NumbersComputedColumnsAfterComputedFieldsInTheirOrder) {
         EXPECT_EQ(itemNumber(*instance->findObject(name)), ++number) << toUtf8(name);
 }
 
+TEST(Definition, FindsComputedColumnsByTheirOwnNames) {
+    const std::u16string place = u" x=\"1\" y=\"1\" height=\"9\" width=\"9\") ";
+    auto instance =
+        run(u"release 7; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") column=(name=twice "
+            u"compute=\"id * 2\") column=(name=unseen compute=\"twice + 1\")) data(5) column(id=2 name=shown "
+            u"band=detail" +
+            place + u"compute(name=sum band=detail expression=\"twice + unseen\"" + place);
+    ASSERT_NE(instance, nullptr);
+    EXPECT_EQ(rvDescribe(*instance, u"evaluate('sum',1)"), u"21");
+    auto again = run(rvDescribe(*instance, u"rowvane.syntax") + u" data(5)");
+    ASSERT_NE(again, nullptr);
+    EXPECT_EQ(rvDescribe(*again, u"evaluate('sum',1)"), u"21");
+}
+
 TEST(Definition, WritesObjectsAndTheDataSourceAsTheyWereRead) {
     const struct {
         std::u16string definition;
