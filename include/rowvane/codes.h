@@ -92,6 +92,9 @@ enum RVControlMessage {
     RV_MSG_GO_TO_COLUMN = 1348,    /* column -> as RV_MSG_GO_TO_ROW */
     RV_MSG_RESET_TRANSACTION = 1350, /* -, RVTransactionHandle -> 0; as rvResetTrans where the control uses it */
     RV_MSG_CANCEL_PRINT = 1351,    /* ends the running print job -> 1, or -1 when there is none */
+    /* 1 to make it when it wasn't shown yet, const char16_t * name of a graph -> its RVGraphHandle (rowvane/graph.h), or 0
+     */
+    RV_MSG_GRAPH = 1354,
     /* -, const char16_t * name of a column whose values are chosen from another report, or of a report in a composite
      * -> the RVHandle of that report, to give it rows; it ends with the object. 0 for any other name */
     RV_MSG_CHILD_REPORT = 1355,
@@ -128,6 +131,7 @@ enum RVEvent {
     RV_EVENT_PRINT_START = 0x913,         /* 1.8: pages */
     RV_EVENT_PRINT_PAGE = 0x914,          /* 1.9: page, copy -> 1 leaves it out */
     RV_EVENT_PRINT_END = 0x915,           /* 1.11: printed pages */
+    RV_EVENT_GRAPH_MADE = 0x918,          /* 1.23: name of the graph, which RV_MSG_GRAPH answers now: before it is shown */
     RV_EVENT_TRANSACTION_NEEDED = 0x925,  /* rvSetTrans may bind one now */
     RV_EVENT_NODE_EXPANDING = 0xC01,      /* 2.20: row, level, also of the following -> 1 refuses */
     RV_EVENT_NODE_COLLAPSING = 0xC02,     /* 2.19: -> 1 refuses */

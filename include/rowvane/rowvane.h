@@ -59,8 +59,8 @@ typedef struct RVDecimal {
 RV_API RVHandle rvCompile(const char16_t* definition, char16_t* error, void* host, void* reserved);
 
 /* Gives a compiled definition a window, which from then on owns it. Null when there is no window: a
- * definition in the data-store style then works without one. `menu` is the number of a child window; class
- * name and module are not used. */
+ * definition in the data-store style then works without one. `menu` is the number of a child window; the
+ * module isn't used, nor the class name, but for "QFGraph": see rowvane/graph.h. */
 RV_API RVHandle rvCreateWindow(const char16_t* className, const char16_t* title, uint32_t style, int32_t x,
                                int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu,
                                void* module, RVHandle control);
@@ -137,6 +137,8 @@ RV_API RVMetafilePicture *rvMetaFile(RVHandle control, int32_t unused, int32_t w
 /* Writes the pages on which a graph stands, with nothing else on them: as PDF or, for a name that ends in .png, as
  * pictures. 0 done, -1 when there is no such graph or the file can't be written. */
 RV_API intptr_t rvGraphSaveAsPdf(RVHandle control, const char16_t *graph, const char16_t *file);
+/* In which order two rows come to a graph, by series and category: -1, 0 when they fall on one point, or 1. */
+RV_API int32_t rvGraphSortCmp(RVHandle control, const char16_t *graph, int32_t first, int32_t second);
 
 /* Prints as RV_MSG_PRINT does: 0, or -1. `device` isn't used. */
 RV_API int32_t rvPrintObject(RVHandle control, int32_t showProgress, void* device);

@@ -159,4 +159,16 @@ void fillFromRows(RVInstance& instance, const RVGraphGob& gob, GraphRows rows, B
     graph.setCategorySort(sort);
 }
 
+int compareRows(RVInstance& instance, const RVGraphGob& gob, std::int32_t first, std::int32_t second) {
+    constexpr int scatter = 14;  // as definitions have it
+    const EvaluationRowKept kept(instance);
+    RowReader reader(instance, {});
+    for (const RVExprNode* expression : {entry(gob.series, 0), entry(gob.category, 0)}) {
+        if (!expression) continue;
+        const BGRValue value(reader.evaluate(*expression, first));
+        if (const int order = value.compare(BGRValue(reader.evaluate(*expression, second)))) return order;
+    }
+    return rvExprEvalIntAttr(instance, gob.graphType) == scatter ? -1 : 0;  // each row is a point there
+}
+
 }  // namespace rowvane

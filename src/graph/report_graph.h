@@ -44,5 +44,7 @@ struct GraphRows {
     std::int32_t first, end;
 };
 void fillFromRows(RVInstance&, const RVGraphGob&, GraphRows, BGRGraph&);
+// In which order two rows come to the first series: -1, 0 for the same series and category, or 1.
+int compareRows(RVInstance&, const RVGraphGob&, std::int32_t first, std::int32_t second);
 
 }  // namespace rowvane

@@ -9,6 +9,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "core/units.h"
 #include "data/accept_text.h"
 #include "data/arrange.h"
 #include "data/query_mode.h"
@@ -16,10 +17,13 @@
 #include "data/row_events.h"
 #include "data/select_statement.h"
 #include "data/update.h"
+#include "graph/report_graph.h"
 #include "host/api_frame.h"
+#include "host/graph_frame.h"
 #include "host/retrieve_request.h"
 #include "host/view_requests.h"
 #include "layout/nested_report.h"
+#include "objects/graph_gob.h"
 #include "objects/report_gob.h"
 #include "objects/tree_settings.h"
 #include "paint/column_look.h"
@@ -106,6 +110,21 @@ RVInstance* childReport(RVInstance& instance, std::u16string_view name) {
     auto& column = static_cast<const RVColumnGob&>(*object);
     const bool isList = column.editStyle == RVEditStyleKind::DropDownReport;
     return isList ? DropDownReport::of(column).report(instance, column) : nullptr;
+}
+
+// What a graph of the report shows for the rows as they are. Null when it wasn't shown yet, unless it is to
+// be made.
+RVGraphHandle graphNamed(RVInstance& instance, std::u16string_view name, bool make) {
+    RVGob* object = instance.findObject(toLower(name));
+    if (!object || object->kind() != RVGobKind::Graph) return nullptr;
+    auto& gob = static_cast<RVGraphGob&>(*object);
+    if (make) {
+        const Size size{rvUnitsToPixelsX(instance, rvExprEvalIntAttr(instance, gob.place.width)),
+                        rvUnitsToPixelsY(instance, rvExprEvalIntAttr(instance, gob.place.height))};
+        return handleOf(graphOf(instance, gob, size));
+    }
+    const bool isFresh = gob.made && gob.made->source.moment == instance.table->log.now();
+    return isFresh ? handleOf(gob.made->shown) : nullptr;
 }
 
 int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) {
@@ -222,6 +241,8 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             if (const RVInstance* report = childReport(instance, text()))
                 return reinterpret_cast<std::intptr_t>(handleOf(*report));
             return 0;
+        case RV_MSG_GRAPH:
+            return reinterpret_cast<std::intptr_t>(graphNamed(instance, text(), wParam != 0));
         case RV_MSG_IS_CHILD_NAMED:
             return isShownInside(instance, text());
         case RV_MSG_CANCEL_PRINT:

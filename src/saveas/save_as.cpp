@@ -74,12 +74,6 @@ std::optional<ColumnFormat> columnFormat(std::int32_t type) {
     }
 }
 
-TextEncoding encodingOf(std::int32_t code) {
-    for (auto encoding : {TextEncoding::Utf8, TextEncoding::Utf16LittleEndian, TextEncoding::Utf16BigEndian})
-        if (code == static_cast<std::int32_t>(encoding)) return encoding;
-    return TextEncoding::Ansi;
-}
-
 // The last part of the name that the column has in the database.
 std::u16string headingOf(const RVColumnDef& column, int number) {
     const std::u16string& name = column.databaseAlias.empty() ? column.databaseName : column.databaseAlias;
@@ -176,6 +170,12 @@ Status saveMetafile(RVInstance& instance, const std::string& path, MetafileForm 
 }
 
 }  // namespace
+
+TextEncoding encodingOf(std::int32_t code) {
+    for (auto encoding : {TextEncoding::Utf8, TextEncoding::Utf16LittleEndian, TextEncoding::Utf16BigEndian})
+        if (code == static_cast<std::int32_t>(encoding)) return encoding;
+    return TextEncoding::Ansi;
+}
 
 Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& request) {
     RVSaveAsArgs args(request);

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "platform/files.h"
 #include "platform/result.h"
 #include "rowvane/codes.h"
 
@@ -22,5 +23,8 @@ struct RVSaveAsRequest {
 // -2 when no file name could be had, otherwise -1. A file appears under its name only when it is complete;
 // until then, and whatever goes wrong, an older one stays as it is.
 Result<std::int32_t> rvSaveAs(RVInstance&, const RVSaveAsRequest&);
+
+// Of an RVEncoding; unknown ones are ANSI.
+TextEncoding encodingOf(std::int32_t code);
 
 }  // namespace rowvane

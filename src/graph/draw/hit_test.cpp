@@ -7,22 +7,11 @@ namespace rowvane {
 namespace {
 
 using Place = BGRLayoutRegion;
-using Outline = std::array<PathPoint, 4>;
+using Outline = GraphOutline;
 
 Outline outlineOf(const Rect& box) {
     const double left = box.left, top = box.top, right = box.right, bottom = box.bottom;
     return {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
-}
-
-bool contains(const Outline& outline, PathPoint point) {
-    bool isInside = false;
-    for (std::size_t i = 0; i < outline.size(); ++i) {
-        const PathPoint &a = outline[i], &b = outline[(i + 1) % outline.size()];
-        if ((a.y <= point.y) != (b.y <= point.y) &&
-            point.x < a.x + (point.y - a.y) * (b.x - a.x) / (b.y - a.y))
-            isInside = !isInside;
-    }
-    return isInside;
 }
 
 // The band beside an axis where its ticks have their texts. In 3D it follows the edge of the turned plot.
@@ -56,6 +45,17 @@ Place tickRegion(BGRGraph& graph, BGRElementKind kind) {
 }
 
 }  // namespace
+
+bool contains(const GraphOutline& outline, PathPoint point) {
+    bool isInside = false;
+    for (std::size_t i = 0; i < outline.size(); ++i) {
+        const PathPoint &a = outline[i], &b = outline[(i + 1) % outline.size()];
+        if ((a.y <= point.y) != (b.y <= point.y) &&
+            point.x < a.x + (point.y - a.y) * (b.x - a.x) / (b.y - a.y))
+            isInside = !isInside;
+    }
+    return isInside;
+}
 
 GraphElement elementAt(BGRGraph& graph, const GraphPicture& picture, PathPoint point) {
     if (const GraphElement* element = picture.elementAt(point)) return *element;

@@ -14,6 +14,8 @@ GraphElement elementAt(BGRGraph&, const GraphPicture&, PathPoint);
 
 // The corners around a title, a label, the legend or the ticks of an axis, to mark them. None for what isn't
 // there and for elements without a place of their own.
-std::optional<std::array<PathPoint, 4>> outlineOf(BGRGraph&, const GraphPicture&, BGRElementKind);
+using GraphOutline = std::array<PathPoint, 4>;
+std::optional<GraphOutline> outlineOf(BGRGraph&, const GraphPicture&, BGRElementKind);
+bool contains(const GraphOutline&, PathPoint);
 
 }  // namespace rowvane

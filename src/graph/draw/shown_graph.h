@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "graph/draw/graph_number.h"
 #include "graph/draw/graph_picture.h"
 #include "graph/model/graph.h"
 #include "platform/draw/image.h"
@@ -26,6 +27,7 @@ class ShownGraph {
     void forgetPicture();
 
     BGRGraph graph;
+    GraphNumber number;
 
  private:
     std::optional<GraphPicture> picture_;

@@ -31,6 +31,8 @@ class BGRGraph {
     void setSize(int width, int height);
     int width() const { return width_; }
     int height() const { return height_; }
+    // Gives the texts that follow the size their height.
+    void fitFonts();
 
     int set3D(bool);
     int setElevation(int degrees);
@@ -123,6 +125,8 @@ class BGRGraph {
     BGRSampleMode sampleMode() const { return sampleMode_; }
     void setTestData();
     void setSampleData(bool threeSeries);
+    // Fills it again, after a change that samples follow. False when it shows its own data.
+    bool regenerateSamples();
 
     // --- Totals
 
@@ -151,9 +155,7 @@ class BGRGraph {
     void applyAxisDefaults();
     void applyTypeDefaults(BGRSeries&, int number);
     void takeDefaultLook(int first);
-    void fitFonts();
     void fillSamples(int seriesCount, bool test);
-    bool regenerateSamples();
     bool suits(BGRAxisKind, BGRDataType) const;
     void sortCategories();
     BGRItem& pointAt(BGRSeries&, int number);

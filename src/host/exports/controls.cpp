@@ -14,6 +14,7 @@
 #include "data/query_mode.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
+#include "host/exports/graph/window.h"
 #include "host/exports/host_services.h"
 #include "layout/control_setup.h"
 #include "layout/page_metrics.h"
@@ -36,6 +37,7 @@ std::atomic<std::int32_t> dataStoresGetWindows = 1;
 
 int32_t end(RVHandle handle) {
     return guarded([=] {
+        if (isGraphWindow(windowOf(handle))) return int{destroyWindow(windowOf(handle))};
         RVInstance* instance = findControl(handle);
         if (!instance || instance->parent) return 0;  // it belongs to the report around it
         // The window takes the instance with it.
@@ -88,10 +90,22 @@ RVHandle rvCompile(const char16_t* definition, char16_t* error, void* host, void
     });
 }
 
-RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t*, const char16_t* title, uint32_t style, int32_t x,
-                          int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu, void*,
-                          RVHandle control) {
+RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t* className, const char16_t* title, uint32_t style,
+                          int32_t x, int32_t y, int32_t width, int32_t height, RVHandle parent,
+                          uintptr_t menu, void*, RVHandle control) {
     return guarded([=]() -> RVHandle {
+        if (equalCaseBlind(textOf(className), graphWindowClass()))
+            return handleOf(createWindow({.className = graphWindowClass(),
+                                          .text = textOf(title),
+                                          .style = style,
+                                          .exStyle = exStyle,
+                                          .x = x,
+                                          .y = y,
+                                          .width = width,
+                                          .height = height,
+                                          .parent = windowOf(parent),
+                                          .id = static_cast<int>(menu),
+                                          .parameter = control}));
         RVInstance* instance = findControl(control);
         if (!instance || instance->window || instance->parent) return nullptr;
         bool rightToLeft = style & RV_STYLE_RIGHT_TO_LEFT;

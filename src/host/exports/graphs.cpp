@@ -3,7 +3,10 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/table_block.h"
+#include "graph/report_graph.h"
 #include "host/api_frame.h"
+#include "objects/graph_gob.h"
 #include "paint/print_job.h"
 #include "platform/text/text.h"
 
@@ -22,5 +25,15 @@ intptr_t rvGraphSaveAsPdf(RVHandle control, const char16_t* name, const char16_t
         instance.print.fileName = std::move(before);
         if (!printed) instance.messageText = printed.error().text;
         return printed ? 0 : -1;
+    });
+}
+
+int32_t rvGraphSortCmp(RVHandle control, const char16_t* name, int32_t first, int32_t second) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        const RVGob* graph = instance.findObject(toLower(textOf(name)));
+        const int32_t rows = instance.table->rowCount();
+        if (!graph || graph->kind() != RVGobKind::Graph) return 0;
+        if (first < 1 || first > rows || second < 1 || second > rows) return 0;
+        return compareRows(instance, static_cast<const RVGraphGob&>(*graph), first - 1, second - 1);
     });
 }

@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <new>
@@ -6,6 +5,8 @@
 #include "control/control.h"
 #include "core/instance.h"
 #include "host/api_frame.h"
+#include "host/exports/graph/window.h"
+#include "host/exports/program_pixels.h"
 #include "paint/metafile.h"
 #include "platform/draw/raster_canvas.h"
 
@@ -13,36 +14,12 @@
 
 using namespace rowvane;
 
-namespace {
-
-Image readPixels(const RVPixels& device) {
-    Image image{device.width, device.height, {}};
-    image.pixels.reserve(static_cast<std::size_t>(device.width) * static_cast<std::size_t>(device.height));
-    for (std::ptrdiff_t y = 0; y < device.height; ++y) {
-        const std::uint32_t* row = device.pixels + y * device.stride;
-        image.pixels.insert(image.pixels.end(), row, row + device.width);
-    }
-    return image;
-}
-
-void writePixels(const RVPixels& device, const Image& image, const Region& painted) {
-    for (const Rect& part : painted.rectangles()) {
-        const Rect area = intersect(part, image.bounds());
-        for (std::ptrdiff_t y = area.top; y < area.bottom; ++y)
-            std::copy_n(image.pixels.data() + y * image.width + area.left, area.width(),
-                        device.pixels + y * device.stride + area.left);
-    }
-}
-
-}  // namespace
-
 intptr_t rvPaintDC(RVHandle window, const RVPixels* device, const RVRect* area) {
+    if (isGraphWindow(windowOf(window))) return paintGraphWindow(windowOf(window), device);
     return withControl(window, [=](RVInstance& instance) -> std::intptr_t {
         RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
         if (!control) return 0;
-        if (!device || !device->pixels || device->width < 1 || device->height < 1 ||
-            device->stride < device->width)
-            return RV_ERR_HANDLE;
+        if (!isDevice(device)) return RV_ERR_HANDLE;
         RasterCanvas canvas({device->width, device->height});
         canvas.drawImage(readPixels(*device), {0, 0});  // shows through where the report has no colour
         std::optional<Rect> place;

@@ -14,7 +14,21 @@ bool Clipboard::setText(std::u16string text) {
     WindowThread& thread = windowThread();
     if (thread.clipboardBusy) return false;
     thread.clipboard = std::move(text);
+    thread.clipboardPicture.reset();
     return true;
+}
+
+bool Clipboard::setPicture(Image picture) {
+    WindowThread& thread = windowThread();
+    if (thread.clipboardBusy) return false;
+    thread.clipboardPicture = std::move(picture);
+    thread.clipboard.reset();
+    return true;
+}
+
+std::optional<Image> Clipboard::picture() {
+    WindowThread& thread = windowThread();
+    return thread.clipboardBusy ? std::nullopt : thread.clipboardPicture;
 }
 
 std::optional<std::u16string> Clipboard::text() {
@@ -23,7 +37,10 @@ std::optional<std::u16string> Clipboard::text() {
 }
 
 void Clipboard::clear() {
-    if (!windowThread().clipboardBusy) windowThread().clipboard.reset();
+    WindowThread& thread = windowThread();
+    if (thread.clipboardBusy) return;
+    thread.clipboard.reset();
+    thread.clipboardPicture.reset();
 }
 
 }  // namespace rowvane

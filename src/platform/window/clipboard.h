@@ -3,6 +3,8 @@
 #include <optional>
 #include <string>
 
+#include "platform/draw/image.h"
+
 namespace rowvane {
 
 // What was copied last in this thread: people who work in different threads of a server don't see each
@@ -14,6 +16,9 @@ class Clipboard {
 
     static bool setText(std::u16string text);
     static std::optional<std::u16string> text();
+    // A text takes the place of a picture, and a picture that of a text.
+    static bool setPicture(Image picture);
+    static std::optional<Image> picture();
     static void clear();
 };
 

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "platform/draw/geometry.h"
+#include "platform/draw/image.h"
 #include "platform/draw/region.h"
 #include "platform/draw/system_table.h"
 #include "platform/window/scroll_bar.h"
@@ -118,6 +119,7 @@ struct WindowThread {
         int grip = 0;  // from the thumb's start to the mouse
     } scrollDrag;
     std::optional<std::u16string> clipboard;
+    std::optional<Image> clipboardPicture;
     bool clipboardBusy = false;
     Desktop* desktop = nullptr;
     UserInterface* user = nullptr;
