@@ -63,7 +63,7 @@ constexpr Switch switches[] = {
     {'m', "modify", "TEXT", "change properties: 'title.text=\"Sales\"'"},
     {'f', "filter", "EXPRESSION", "show only rows for which this is true: 'amount > 100'"},
     {'s', "sort", "KEYS", "'region A, amount D': up and down"},
-    {'g', "graph", "NAME", "write only this graph, as pdf or png"},
+    {'g', "graph", "NAME", "write only this graph, or its points as rows"},
     {'q', "describe", "REQUEST", "print properties: 'rowvane.bands title.text'"},
     {'o', "output", "FILE", "write the report, or - for the standard output; the ending tells the format"},
     {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
@@ -173,7 +173,6 @@ Options readOptions(int count, char** words) {
         const Format* format = type ? type : formatNamed(hasEnding ? path.substr(dot + 1) : "txt");
         bool asPictures = format == formatNamed("png");
         if (asPictures && !path.ends_with(".png")) refuse("Pictures need a name that ends in .png.");
-        if (options.graph && format->saveAs != 0) refuse("A graph alone is written as pdf or png.");
         options.outputs.push_back({path, format});
     }
     return options;

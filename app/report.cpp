@@ -14,6 +14,8 @@
 #include <stdexcept>
 #include <utility>
 
+#include "rowvane/graph.h"
+
 namespace {
 
 using std::filesystem::path;
@@ -101,6 +103,21 @@ std::vector<PageFile> laterPages(const std::string& first) {
         struct stat found;
         if (stat(name.c_str(), &found) != 0) return pages;
         pages.push_back({name, found.st_ino});
+    }
+}
+
+// As BGR_SaveAs has the formats; 0 for those that aren't made of rows.
+int graphFormat(int saveAs) {
+    constexpr int excel5 = 11, xml = 12, excel8 = 13;
+    switch (saveAs) {
+        case RV_SAVE_EXCEL5:
+            return excel5;
+        case RV_SAVE_XML:
+            return xml;
+        case RV_SAVE_EXCEL8:
+            return excel8;
+        default:
+            return saveAs <= RV_SAVE_SQL ? saveAs : 0;
     }
 }
 
@@ -241,6 +258,19 @@ void Report::describe(const std::string& request, std::ostream& out) {
 
 void Report::write(const Output& output, const Options& options) {
     const std::string name = output.path == "-" ? "/dev/stdout" : output.path;
+    if (options.graph && output.format->saveAs != 0) {
+        const std::u16string graphName = toUtf16(*options.graph);
+        const std::intptr_t graph = rvSendMessage(control_.get(), RV_MSG_GRAPH, 1,
+                                                  reinterpret_cast<std::intptr_t>(graphName.c_str()));
+        const int format = graphFormat(output.format->saveAs);
+        if (graph == 0) throw std::runtime_error("There is no graph '" + *options.graph + "'.");
+        if (format == 0)
+            throw std::runtime_error(name + ": The points of a graph aren't written in this format.");
+        if (BGR_SaveAs(reinterpret_cast<RVGraphHandle>(graph), toUtf16(name).c_str(), format,
+                       options.headings ? -1 : 0, options.encoding) < 0)
+            throw std::runtime_error(name + ": The points can't be written.");
+        return;
+    }
     if (options.graph) {
         if (rvGraphSaveAsPdf(control_.get(), toUtf16(*options.graph).c_str(), toUtf16(name).c_str()) != 0)
             fail(name + ": ", "There is no graph '" + *options.graph + "'.");

@@ -190,3 +190,18 @@ TEST_F(Program, TellsWhatWentWrong) {
         EXPECT_EQ(status, 1) << wrong.arguments;
     }
 }
+
+TEST_F(Program, WritesThePointsOfAGraph) {
+    std::ofstream(folder + "graph.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) summary(height=200) "
+           "table(column=(type=char(10) name=dept dbname=\"dept\") column=(type=number name=amt "
+           "dbname=\"amt\") "
+           "retrieve=\"SELECT dept, amt FROM staff\") graph(band=summary name=shares x=\"0\" y=\"0\" "
+           "width=\"300\" height=\"200\" graphtype=\"13\" series=\"'all'\" category=\"dept\" values=\"amt\")";
+    EXPECT_EQ(run("graph.rv -d staff.db -g shares -o - -t txt -n"),
+              "all\tA\t10\r\nall\tZürich\t20.5\r\nall\tB\t30\r\n");
+    EXPECT_THAT(run("graph.rv -d staff.db -g other -o - -t txt"),
+                testing::HasSubstr("There is no graph 'other'."));
+    EXPECT_THAT(run("graph.rv -d staff.db -g shares -o x.html"),
+                testing::HasSubstr("aren't written in this format"));
+}
