@@ -251,11 +251,12 @@ RV_API char16_t* rvGenTableName(int32_t forText, int32_t copy, int32_t copies,
 RV_API char16_t* rvGenXTableName(int32_t forText, int32_t copy, int32_t copies, const char16_t* name,
                                  int32_t number);
 
-/* Makes another control, in a hidden window, out of a crosstab that has rows. rvCrosstabDef keeps the columns
- * that there are, whatever it retrieves; those of rvCrosstabDefDynamic follow its rows. `made` gets the
- * control. Answers the window; null without rows. */
-RV_API RVHandle rvCrosstabDef(RVHandle crosstab, RVHandle* made);
-RV_API RVHandle rvCrosstabDefDynamic(RVHandle crosstab, RVHandle* made);
+/* Makes another control, in a hidden window, out of a report that has rows: a crosstab, or one in another
+ * style with a crosstab object in its foreground. rvCrosstabDef keeps the columns that there are, whatever it
+ * retrieves; those of rvCrosstabDefDynamic follow its rows. `made` gets the control. Answers the window; null
+ * without rows. */
+RV_API RVHandle rvCrosstabDef(RVHandle report, RVHandle* made);
+RV_API RVHandle rvCrosstabDefDynamic(RVHandle report, RVHandle* made);
 
 /* --- Databases ------------------------------------------------------------------------------------------ */
 

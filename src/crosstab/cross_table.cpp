@@ -1,6 +1,9 @@
 #include "crosstab/cross_table.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
+#include <type_traits>
 #include <unordered_map>
 
 #include "core/expression.h"
@@ -8,6 +11,7 @@
 #include "core/table_block.h"
 #include "data/arrange.h"
 #include "data/sort.h"
+#include "expr/evaluate.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 
@@ -32,9 +36,11 @@ std::vector<SortKey> ascending(const std::vector<RVAttribute>& expressions) {
     return keys;
 }
 
-// Rows with the same column and row values stand together then, and are one group.
+// Rows with the same column and row values stand together then, and are one group. Texts go by their codes:
+// the columns have the same order for everybody.
 void bringTogether(RVInstance& report, std::vector<RVAttribute> keys) {
     report.table->source.sort = ascending(keys);
+    for (SortKey& key : report.table->source.sort) key.codeOrder = true;
     report.groups.front()->by = std::move(keys);
     arrangeRows(report);
 }
@@ -45,6 +51,40 @@ std::vector<std::u16string> textsOf(RVInstance& report, const std::vector<RVAttr
     for (const RVAttribute& expression : expressions)
         texts.push_back(rvExprEvalText(report, *expression, row));
     return texts;
+}
+
+// The same for equal values alone.
+std::u16string keyOf(const CellValue& value) {
+    std::u16string key(1, static_cast<char16_t>(value.index()));
+    auto add = [&](const auto& number) {
+        const auto units = std::bit_cast<std::array<char16_t, sizeof number / sizeof(char16_t)>>(number);
+        key.append(units.begin(), units.end());
+    };
+    std::visit(
+        [&](const auto& held) {
+            using Held = std::decay_t<decltype(held)>;
+            if constexpr (std::is_same_v<Held, std::u16string_view>)
+                key += held;
+            else if constexpr (std::is_same_v<Held, RVDecimal>)
+                key += shrDecimalToText(held);
+            else if constexpr (std::is_floating_point_v<Held>)
+                add(held == 0 ? Held{0} : held);  // -0 as well
+            else if constexpr (!std::is_same_v<Held, std::monostate>)
+                add(held);
+        },
+        value);
+    return key;
+}
+
+// What people see may be the same for several values: an empty text and none, or long numbers.
+std::vector<std::u16string> keysOf(RVInstance& report, const std::vector<RVAttribute>& expressions,
+                                   std::int32_t row) {
+    const RVExprEvalContext context(report, row);
+    TextBuffer buffer;
+    std::vector<std::u16string> keys;
+    for (const RVAttribute& expression : expressions)
+        keys.push_back(keyOf(rvExprEvalValue(*expression->tree, context, buffer)));
+    return keys;
 }
 
 // How many levels around the innermost end between two groups.
@@ -101,29 +141,31 @@ std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrossTableLis
     table.values = compileAll(report, splitList(lists.values));
     if (table.values.empty()) return std::nullopt;
 
-    std::vector<RVAttribute> keys = columns;
-    keys.insert(keys.end(), table.rowValues.begin(), table.rowValues.end());
-    bringTogether(report, std::move(keys));
+    std::vector<RVAttribute> together = columns;
+    together.insert(together.end(), table.rowValues.begin(), table.rowValues.end());
+    bringTogether(report, std::move(together));
 
     std::unordered_map<std::u16string, std::int32_t> rowNumbers;
+    std::vector<std::u16string> lastKeys;  // of the last group
     for (const GroupBreaks::Start& start : report.groupBreaks.starts) {
         if (!table.cells.empty()) table.cells.back().end = start.row;
-        std::vector<std::u16string> headers = textsOf(report, columns, start.row);
-        // Definitions keep them in a list with tabs between them.
-        for (std::u16string& header : headers) std::ranges::replace(header, u'\t', u' ');
-        if (table.groups.empty() || table.groups.back().headers != headers) {
+        std::vector<std::u16string> keys = keysOf(report, columns, start.row);
+        if (table.groups.empty() || lastKeys != keys) {
             const std::size_t made = table.rowValues.size() + table.groups.size() * table.values.size();
             if (made + columns.size() * table.values.size() > mostColumns) {
                 table.isCut = true;
                 break;
             }
-            if (!table.groups.empty())
-                table.groups.back().closes = closedBetween(table.groups.back().headers, headers);
-            table.groups.push_back({std::move(headers)});
+            if (!table.groups.empty()) table.groups.back().closes = closedBetween(lastKeys, keys);
+            table.groups.push_back({textsOf(report, columns, start.row)});
+            // Definitions keep them in a list with tabs between them.
+            for (std::u16string& header : table.groups.back().headers)
+                std::ranges::replace(header, u'\t', u' ');
+            lastKeys = std::move(keys);
         }
         std::u16string key;
-        for (const std::u16string& text : textsOf(report, table.rowValues, start.row))
-            key.append(text).push_back(u'\0');
+        for (const std::u16string& value : keysOf(report, table.rowValues, start.row))
+            key.append(1, static_cast<char16_t>(value.size())).append(value);
         const auto [row, isNew] =
             rowNumbers.emplace(std::move(key), static_cast<std::int32_t>(table.rows.size()));
         if (isNew) table.rows.push_back(start.row);

@@ -49,30 +49,30 @@ std::u16string totalFunction(const ValueText& value) {
     return std::ranges::count(all, value.function) > 0 ? value.function : std::u16string();
 }
 
-RVColumnDef columnFor(const RVAttribute& value) {
-    constexpr int longText = 255;
-    RVColumnDef column;
-    switch (value->kind) {
+RVColumnType typeFor(const RVExprRoot& value) {
+    switch (value.kind) {
         case RootKind::Number:
         case RootKind::Measure:
-            column.type = RVColumnType::Number;
-            break;
+            return RVColumnType::Number;
         case RootKind::Decimal:
-            column.type = RVColumnType::Decimal;
-            column.length = 2;
-            break;
+            return RVColumnType::Decimal;
         case RootKind::Date:
-            column.type = RVColumnType::Date;
-            break;
+            return RVColumnType::Date;
         case RootKind::Time:
-            column.type = RVColumnType::Time;
-            break;
+            return RVColumnType::Time;
         case RootKind::DateTime:
-            column.type = RVColumnType::DateTime;
-            break;
+            return RVColumnType::DateTime;
         default:
-            column.length = longText;
+            return RVColumnType::Char;
     }
+}
+
+RVColumnDef columnFor(const RVExprRoot& value) {
+    constexpr int longText = 255, decimals = 2;
+    RVColumnDef column;
+    column.type = typeFor(value);
+    if (column.type == RVColumnType::Char) column.length = longText;
+    if (column.type == RVColumnType::Decimal) column.length = decimals;
     return column;
 }
 
@@ -118,6 +118,7 @@ class DefinitionLayout {
  private:
     void followLook(const RVInstance& former);
     void addColumns();
+    std::u16string freeName(std::u16string);
     void add(const RVAttribute&, std::u16string name, std::u16string label);
     std::u16string reportStatement();
     std::u16string tableStatement();
@@ -150,11 +151,16 @@ void DefinitionLayout::followLook(const RVInstance& former) {
     }
 }
 
-void DefinitionLayout::add(const RVAttribute& value, std::u16string name, std::u16string label) {
+std::u16string DefinitionLayout::freeName(std::u16string name) {
     const auto isTaken = [&](const std::u16string& other) { return names_.contains(other); };
     if (isTaken(name)) name = rvMakeUniqueName(name, isTaken).value_or(name);
     names_.insert(name);
-    RVColumnDef column = columnFor(value);
+    return name;
+}
+
+void DefinitionLayout::add(const RVAttribute& value, std::u16string name, std::u16string label) {
+    name = freeName(std::move(name));
+    RVColumnDef column = columnFor(*value);
     column.name = column.databaseName = name;
     const bool isNumber = column.type == RVColumnType::Number || column.type == RVColumnType::Decimal;
     constexpr int usualNumber = 12, usualText = 20;
@@ -175,6 +181,7 @@ void DefinitionLayout::addColumns() {
     }
     layout_.rowColumns = static_cast<int>(table_.rowValues.size());
     const std::vector<std::u16string> values = splitList(crosstab_.values->source);
+    std::vector<std::u16string> totals;  // "sum_amount"
     for (std::size_t i = 0; i < values.size(); ++i) {
         const ValueText value = partsOf(values[i]);
         const std::u16string name = value.argument.empty() ? u"val" : value.argument;
@@ -182,6 +189,7 @@ void DefinitionLayout::addColumns() {
             shrMakeLabel(value.function.empty() ? name : value.function + u" of " + name));
         if (results_.back().isNumber && value.function != u"count") results_.back().format = numberFormat_;
         layout_.functions.push_back(results_.back().isNumber ? totalFunction(value) : std::u16string());
+        totals.push_back(layout_.functions.back() + u'_' + name);
     }
     for (const std::u16string& column : splitList(crosstab_.columns->source)) {
         const bool named = isName(column);
@@ -189,6 +197,9 @@ void DefinitionLayout::addColumns() {
         if (!layout_.title.empty()) layout_.title += u", ";
         layout_.title += named ? shrMakeLabel(column) : column;
     }
+    for (std::size_t level = 1; level <= layout_.headers.size(); ++level)
+        for (const std::u16string& name : totals)
+            layout_.totals.push_back(freeName(level < layout_.headers.size() ? name : u"grand_" + name));
 }
 
 // Units, margins, colours: as they were.
@@ -236,6 +247,18 @@ CrossTableLists listsOf(const RVCrosstabGob& crosstab) {
         return list ? std::u16string_view(list->source) : std::u16string_view();
     };
     return {textOf(crosstab.columns), textOf(crosstab.rows), textOf(crosstab.values)};
+}
+
+bool canHold(RVColumnType type, const RVExprRoot& value) {
+    const auto isNumber = [](RVColumnType any) {
+        return any != RVColumnType::Char && any != RVColumnType::Date && any != RVColumnType::Time &&
+               any != RVColumnType::DateTime && any != RVColumnType::Timestamp;
+    };
+    const auto hasDate = [](RVColumnType any) {
+        return any == RVColumnType::Date || any == RVColumnType::DateTime;
+    };
+    const RVColumnType wanted = typeFor(value);
+    return type == wanted || (isNumber(type) && isNumber(wanted)) || (hasDate(type) && hasDate(wanted));
 }
 
 bool sharesLayout(const CrossTableLists& a, const CrossTableLists& b) {

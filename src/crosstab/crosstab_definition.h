@@ -9,6 +9,9 @@ class RVCrosstabGob;
 
 CrossTableLists listsOf(const RVCrosstabGob&);
 
+// Whether a column of this type takes the values of an expression.
+bool canHold(RVColumnType, const RVExprRoot& value);
+
 // Whether columns for one set of lists can be copied from a layout for the other: the same rows and values,
 // and as many headers.
 bool sharesLayout(const CrossTableLists&, const CrossTableLists&);

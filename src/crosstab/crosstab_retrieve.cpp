@@ -90,14 +90,31 @@ void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table,
     }
 }
 
+// Groups under the same texts take their columns in order.
 std::vector<int> firstColumnsOf(const RVCrosstabRV& root, const CrossTable& table) {
     std::vector<int> columns;
     for (const CrossTable::Group& group : table.groups) {
-        const auto found = std::ranges::find(root.columns, RVCrosstabRV::Headers{1, group.headers});
-        columns.push_back(found == root.columns.end() ? 0
-                                                      : static_cast<int>(found - root.columns.begin()) + 1);
+        const RVCrosstabRV::Headers wanted{1, group.headers};
+        int column = 0;
+        for (int i = 1; i <= std::ssize(root.columns) && column == 0; ++i)
+            if (root.columns[static_cast<std::size_t>(i) - 1] == wanted &&
+                std::ranges::find(columns, i) == columns.end())
+                column = i;
+        columns.push_back(column);
     }
     return columns;
+}
+
+// Whether the columns are of the types that their values have.
+bool canHold(const RVTableBlock& columns, const CrossTable& table) {
+    const auto rowColumns = std::ssize(table.rowValues), values = std::ssize(table.values);
+    for (int column = 1; column <= columns.columnCount(); ++column) {
+        const RVAttribute& value =
+            column <= rowColumns ? table.rowValues[static_cast<std::size_t>(column) - 1]
+                                 : table.values[static_cast<std::size_t>((column - rowColumns - 1) % values)];
+        if (!canHold(columns.column(column).type, *value)) return false;
+    }
+    return true;
 }
 
 bool refuse(RVInstance& instance) {
@@ -129,6 +146,7 @@ bool calculateCrosstab(RVCrosstabRV& root) {
     } else if (!root.readColumns()) {
         return refuse(instance);
     }
+    if (!canHold(*instance.table, *table)) return refuse(instance);
     tell(text_id::PopulatingCrosstab);
     instance.table->data().clear();
     fillRows(instance, *root.source, *table, firstColumnsOf(root, *table));

@@ -13,6 +13,7 @@
 #include "crosstab/object_copies.h"
 #include "data/sharing.h"
 #include "expr/node.h"
+#include "objects/crosstab_gob.h"
 #include "paint/report_view.h"
 #include "platform/text/text.h"
 
@@ -97,7 +98,8 @@ class Builder {
           rowColumns_(static_cast<int>(table.rowValues.size())),
           values_(static_cast<int>(table.values.size())) {}
 
-    void build() {
+    // False when some of the objects can't be made.
+    bool build() {
         noteNames();
         replaceColumns();
         RVSyntaxContext context(instance_, {}, RVSyntaxContext::Mode::Modify);
@@ -113,6 +115,7 @@ class Builder {
         instance_.dependencies.reset();
         compileAllAgain(context);
         applyEffects(context);
+        return made.size() == copies_.count();
     }
 
  private:
@@ -171,7 +174,12 @@ void Builder::noteNames() {
 // The first group keeps the names of the definition.
 std::u16string Builder::nameIn(int group, const std::u16string& name) {
     if (group == 0) return name;
-    std::u16string other = name + u'_' + fromUtf8(std::to_string(group));
+    const std::u16string number = u'_' + fromUtf8(std::to_string(group));
+    std::u16string other = name + number;
+    // Columns that stay have their headings named after them: amount_1_t.
+    const std::u16string_view column = std::u16string_view(name).substr(0, name.rfind(u"_t"));
+    if (!instance_.crosstabDynamic && name.ends_with(u"_t") && definition_.table->findColumn(column) > 0)
+        other = std::u16string(column) + number + u"_t";
     const auto isTaken = [&](const std::u16string& candidate) { return taken_.contains(candidate); };
     if (isTaken(other)) other = rvMakeUniqueName(name, isTaken).value_or(other);
     taken_.insert(other);
@@ -359,8 +367,10 @@ bool makeGeneratedColumns(RVCrosstabRV& root, const CrossTable& table) {
     if (root.definition->table->columnCount() != wanted) return false;
     std::vector<RVCrosstabRV::Headers> columns = headersOf(table);
     if (columns == root.columns) return true;
-    Builder(root, table).build();
+    root.columns.clear();
+    if (!Builder(root, table).build()) return false;
     root.columns = std::move(columns);
+    findCrosstab(root.instance)->crosstabOnly = true;
     root.instance.table->source.crosstabData = headerData(root.columns);
     return true;
 }

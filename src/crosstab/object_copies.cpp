@@ -14,7 +14,8 @@ namespace rowvane {
 
 namespace {
 
-// Calls visit(kind, text, start, end) for the tokens of an expression, with their places in it.
+// Calls visit(kind, text, start, end) for the tokens of an expression, with their places in it. Names of
+// functions are left out: a column may be called like one.
 template <typename Visit>
 void forEachToken(std::u16string_view expression, Visit visit) {
     TokenStream tokens(expression);
@@ -23,7 +24,8 @@ void forEachToken(std::u16string_view expression, Visit visit) {
         const std::size_t start =
             std::min(expression.find_first_not_of(u" \t\r\n", tokens.mark()), expression.size());
         const std::u16string text(*tokens.next(kind));
-        visit(kind, text, start, tokens.mark());
+        const std::size_t end = tokens.mark();
+        if (kind != TokenKind::Word || tokens.peek() != TokenKind::OpenParen) visit(kind, text, start, end);
     }
 }
 

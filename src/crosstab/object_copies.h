@@ -27,6 +27,7 @@ class ObjectCopies {
     std::size_t add(RVInstance& definition, RVGob&, const CopyChanges&);
     // The objects in the order in which they were added; fewer when a statement couldn't be read.
     std::vector<RVGob*> makeIn(RVInstance&);
+    std::size_t count() const { return count_; }
 
  private:
     std::u16string statements_;

@@ -86,7 +86,9 @@ void noteWrongFields(RVInstance& instance) {
 
 bool finishDefinition(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
-    if (const RVCrosstabGob* crosstab = findCrosstab(instance); crosstab && !crosstab->crosstabOnly)
+    // Columns under headings are results; the names are those of the data source.
+    const RVCrosstabGob* crosstab = findCrosstab(instance);
+    if (crosstab && !crosstab->crosstabOnly && instance.table->source.crosstabData.empty())
         crosstab->nameColumns(*instance.table);
     for (std::size_t i = 0; i < instance.groups.size(); ++i) {
         RVGroup& group = *instance.groups[i];

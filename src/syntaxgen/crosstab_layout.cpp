@@ -110,7 +110,7 @@ void DefinitionWriter::crosstabValues(const CrosstabLayout& layout, int& x) {
         for (int level = 0; level < levels; ++level) {
             const bool isOverOne = values == 1 && level + 1 == levels;
             text(headerBand(level + 2), layout.headers[static_cast<std::size_t>(level)], place,
-                 isOverOne ? Right : Centre);
+                 isOverOne ? Right : Centre, isOverOne ? result.name + u"_t" : u"");
         }
     }
 }
@@ -134,11 +134,14 @@ void DefinitionWriter::crosstabRowTotals(const CrosstabLayout& layout, int& x) {
             call += u')';
             const Place place =
                 nextPlace(x, result, values > 1 ? std::u16string_view(result.label) : u"Grand Total");
-            compute(u"detail", call, place, Right, result.format);
+            const std::u16string& name =
+                layout.totals[static_cast<std::size_t>((level - 2) * values + value)];
+            compute(u"detail", call, place, Right, result.format, name);
             crosstabTotals(layout, call, function, place, result.format);
             if (values > 1) text(lastHeader, result.label, place, Right);
             if (value == 0)
-                text(values > 1 ? headerBand(levels + 1) : lastHeader, header + u" Total", place, Right);
+                text(values > 1 ? headerBand(levels + 1) : lastHeader, header + u" Total", place, Right,
+                     isOfAll && values == 1 ? name + u"_t" : u"");
         }
     }
 }

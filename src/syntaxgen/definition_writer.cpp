@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/describe_write.h"
 #include "core/units.h"
 #include "platform/draw/system_table.h"
 #include "platform/draw/text_layout.h"
@@ -10,8 +11,6 @@
 namespace rowvane {
 
 namespace {
-
-constexpr int bold = 700;
 
 void writeLook(StatementWriter& statement, const GeneratedLook& look, int dotsPerInch, int weight) {
     const Font& font = look.font;
@@ -63,6 +62,17 @@ bool DefinitionWriter::isGroupColumn(const ResultColumn& column) const {
     return std::ranges::count(style_.groupColumns, column.number) > 0;
 }
 
+int DefinitionWriter::headingLines() const {
+    std::ptrdiff_t lines = 1;
+    for (const ResultColumn& column : columns_)
+        lines = std::max(lines, std::ranges::count(column.label, u'\n') + 1);
+    return static_cast<int>(lines);
+}
+
+std::u16string DefinitionWriter::copyName(std::u16string name, int copy) const {
+    return style_.rowsPerDetail > 1 ? name + u'_' + numberText(copy + 1) : name;
+}
+
 // --- Statements
 
 void DefinitionWriter::band(std::u16string_view name, int height) {
@@ -88,12 +98,11 @@ void DefinitionWriter::column(std::u16string_view band, const ResultColumn& colu
         .yesNo(u"edit.autohscroll", style_.column.autoHScroll != 0)
         .yesNo(u"edit.autovscroll", style_.column.autoVScroll != 0)
         .yesNo(u"edit.focusrectangle", style_.column.focusRectangle != 0);
-    // The copies of a column are told apart by their rows.
-    if (copy == 0) statement.word(u"name", column.name);
+    statement.word(u"name", copyName(column.name, copy));
 }
 
 void DefinitionWriter::text(std::u16string_view band, std::u16string_view text, const Place& place,
-                            int alignment, std::u16string_view name) {
+                            int alignment, std::u16string_view name, int weight) {
     StatementWriter statement(out_, u"text");
     statement.word(u"band", band)
         .quoted(u"text", text)
@@ -101,13 +110,13 @@ void DefinitionWriter::text(std::u16string_view band, std::u16string_view text, 
         .quoted(u"y", place.y)
         .quoted(u"height", place.height)
         .quoted(u"width", place.width);
-    writeLook(statement, style_.text, scale_.screen.dpiY, style_.text.font.weight);
+    writeLook(statement, style_.text, scale_.screen.dpiY, weight > 0 ? weight : style_.text.font.weight);
     statement.quoted(u"alignment", alignment);
     if (!name.empty()) statement.word(u"name", name);
 }
 
 void DefinitionWriter::compute(std::u16string_view band, std::u16string_view expression, const Place& place,
-                               Alignment alignment, std::u16string_view format) {
+                               Alignment alignment, std::u16string_view format, std::u16string_view name) {
     StatementWriter statement(out_, u"compute");
     statement.word(u"band", band)
         .quoted(u"x", place.x)
@@ -118,6 +127,7 @@ void DefinitionWriter::compute(std::u16string_view band, std::u16string_view exp
         .quoted(u"expression", expression);
     if (!format.empty()) statement.quoted(u"format", format);
     writeLook(statement, style_.column, scale_.screen.dpiY, bold);
+    if (!name.empty()) statement.word(u"name", name);
 }
 
 // --- Layouts
@@ -141,7 +151,7 @@ void DefinitionWriter::tabular() {
                    result.isNumber && !style_.isQuery ? Right : Left, copy);
             width = std::max(width, heading.width);
             text(u"header", result.label, {x, style_.headerTop, heading.height, width}, style_.text.alignment,
-                 copy == 0 ? result.name + u"_t" : u"");
+                 copyName(result.name + u"_t", copy));
             x += style_.horizontalSpread + width;
         }
         x += style_.leftMargin;
@@ -169,7 +179,7 @@ void DefinitionWriter::form() {
                 const ResultColumn& result = columns_[i];
                 const int labelHeight = measure(style_.text, labelOf(result)).height;
                 text(u"detail", labelOf(result), {x, y, labelHeight, labelWidth}, style_.text.alignment,
-                     copy == 0 ? result.name + u"_t" : u"");
+                     copyName(result.name + u"_t", copy));
                 column(u"detail", result,
                        {x + labelWidth + style_.horizontalSpread / 2, y, fieldHeight(), fieldWidth(result)},
                        result.isNumber ? Right : Left, copy);

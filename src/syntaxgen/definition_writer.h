@@ -28,6 +28,8 @@ struct CrosstabLayout {
     std::u16string title;                 // over all of them
     // For each value the function that sums it up over columns and rows; empty: none.
     std::vector<std::u16string> functions;
+    // The names of a row's totals: for each level of the headers from the inside, for each value.
+    std::vector<std::u16string> totals;
 };
 
 // Writes the bands and objects of a generated definition. All lengths are in the report's units.
@@ -48,6 +50,7 @@ class DefinitionWriter {
     std::u16string take() { return std::move(out_); }
 
  private:
+    static constexpr int bold = 700;
     struct Place {
         int x = 0, y = 0, height = 0, width = 0;
     };
@@ -60,16 +63,18 @@ class DefinitionWriter {
     int fieldHeight() const { return toY(lineHeight(style_.column) + 3); }
     int fieldWidth(const ResultColumn&) const;
     bool isGroupColumn(const ResultColumn&) const;
-    std::vector<std::u16string> groupNames() const;
+    int headingLines() const;  // of the highest
 
     void band(std::u16string_view name, int height);
+    // Rows that stand side by side are told apart by the numbers of their objects.
+    std::u16string copyName(std::u16string name, int copy) const;
     void groupStatement(int headerHeight, int trailerHeight);
     // `copy` counts rows that stand side by side, from 0.
     void column(std::u16string_view band, const ResultColumn&, const Place&, Alignment, int copy = 0);
     void text(std::u16string_view band, std::u16string_view text, const Place&, int alignment,
-              std::u16string_view name = {});
+              std::u16string_view name = {}, int weight = 0);
     void compute(std::u16string_view band, std::u16string_view expression, const Place&, Alignment,
-                 std::u16string_view format = {});
+                 std::u16string_view format = {}, std::u16string_view name = {});
     void rules(int first, int second, int width);
 
     // The parts of a crosstab, from the left. `x` is where the next column begins.

@@ -195,8 +195,8 @@ TEST_F(Crosstab, KeepsItsSettingsWithOtherLists) {
 TEST_F(Crosstab, RefusesStatementsThatMeanNothing) {
     auto instance = report(byYear, amountObjects);
     rvTableRetrieve(*instance);
-    for (std::u16string_view statement :
-         {u"evaluate", u"evaluate('1', 1)", u"gone.x=1", u"create crosstab(band=foreground columns=\"year\")"})
+    for (std::u16string_view statement : {u"evaluate", u"evaluate('1', 1)", u"gone.x=1",
+                                          u"create crosstab(band=foreground columns=\"year\")"})
         EXPECT_NE(modifyReport(*instance, statement), u"") << toUtf8(statement);
 }
 
@@ -315,6 +315,78 @@ TEST_F(Crosstab, LaysItselfOut) {
     EXPECT_EQ(rvTableRetrieve(*again), 2);
     EXPECT_EQ(describe(*again, u"rowvane.data"), describe(*instance, u"rowvane.data"));
     EXPECT_EQ(toUtf8(describeReport(*again, u"rowvane.syntax")), toUtf8(saved));
+}
+
+// People may see the same text for different values.
+TEST_F(Crosstab, TellsValuesApartByThemselves) {
+    const struct {
+        const char16_t* select;
+        const char* data;
+    } cases[] = {
+        {u"SELECT 'a' AS g, '' AS k, 1 AS v UNION ALL SELECT 'a', null, 2 UNION ALL SELECT 'a', 'x', 4",
+         "a\t2\t1\t4"},
+        {u"SELECT '' AS g, 'x' AS k, 1 AS v UNION ALL SELECT null, 'x', 2", "\t2\n\t1"},
+        {u"SELECT 'g' AS g, 'a' AS k, 1 AS v UNION ALL SELECT 'g', 'B', 2 UNION ALL SELECT 'g', 'A', 3",
+         "g\t3\t2\t1"},
+        {u"SELECT 'g' AS g, 0.1 + 0.2 AS k, 1 AS v UNION ALL SELECT 'g', 0.3, 2", "g\t2\t1"},
+    };
+    for (const bool isDynamic : {true, false}) {
+        for (const auto& [select, data] : cases) {
+            auto instance = rvCompile(
+                std::u16string(u"release 10.5; rowvane(processing=4 crosstab.dynamic=") +
+                (isDynamic ? u"yes" : u"no") + u") table(retrieve=\"" + select +
+                u"\") crosstab(band=foreground columns=\"k\" rows=\"g\" values=\"sum(v for crosstab)\")");
+            ASSERT_NE(instance, nullptr);
+            instance->table->transaction.bound = database;
+            setUpDataStore(*instance);
+            for (int i = 0; i < 2; ++i) {
+                EXPECT_GT(rvTableRetrieve(*instance), 0);
+                EXPECT_EQ(describe(*instance, u"rowvane.data"), data) << toUtf8(select);
+            }
+        }
+    }
+}
+
+TEST_F(Crosstab, NamesItsTotals) {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT region, year, "
+        u"quarter, amount AS sum FROM sale\") crosstab(band=foreground columns=\"year, quarter\" "
+        u"rows=\"region\" values=\"sum(sum for crosstab)\")");
+    ASSERT_NE(instance, nullptr);
+    instance->table->transaction.bound = database;
+    setUpDataStore(*instance);
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(describe(*instance,
+                       u"evaluate('sum_sum', 1) evaluate('sum_sum_1', 1) "
+                       u"evaluate('grand_sum_sum', 1) grand_sum_sum_t.text"),
+              "5\n5\n10\nGrand Total");
+    // A column is no function, though it is called like one.
+    const std::string columns = shown(*instance, u"rowvane.syntax");
+    EXPECT_NE(columns.find("sum(sum_1 for all)"), columns.npos) << columns;
+}
+
+TEST_F(Crosstab, KeepsTheNamesOfItsResults) {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(processing=4) table(retrieve=\"SELECT region, year, amount FROM sale\") "
+        u"crosstab(band=foreground columns=\"y\" rows=\"r\" values=\"sum(amt for crosstab)\" "
+        u"sourcenames=\"r, y, amt\")");
+    ASSERT_NE(instance, nullptr);
+    instance->table->transaction.bound = database;
+    setUpDataStore(*instance);
+    EXPECT_EQ(rvTableRetrieve(*instance), 2);
+    std::u16string saved = describeReport(*instance, u"rowvane.syntax");
+    auto again = rvCompile(saved);
+    ASSERT_NE(again, nullptr);
+    EXPECT_EQ(describe(*again, u"rowvane.table.columns amt_1_t.text"), "r\tamt\tamt_1\n2025");
+
+    // Columns for numbers take no texts.
+    const std::u16string sum = u"sum(amt for crosstab)";
+    saved.replace(saved.find(sum), sum.size(), u"max(r for crosstab)");
+    again = rvCompile(saved);
+    again->table->transaction.bound = database;
+    setUpDataStore(*again);
+    EXPECT_EQ(rvTableRetrieve(*again), retrieveFailed);
+    EXPECT_EQ(again->messageText, u"Please refresh your crosstab definition.");
 }
 
 TEST_F(Crosstab, GetsItsColumnsWithItsFirstRowsWhenItIsStatic) {

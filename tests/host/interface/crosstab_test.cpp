@@ -7,6 +7,41 @@
 
 #include "rowvane/rowvane.h"
 
+TEST(CrosstabInterface, MakesACrosstabOfAPlainReport) {
+    const RVHandle report = rvCompile(
+        u"release 10.5; detail(height=20) table(column=(type=char(9) name=region dbname=\"region\") "
+        u"column=(type=number name=year dbname=\"year\") column=(type=number name=amount dbname=\"amount\") "
+        u"retrieve=\"SELECT 'N', 2003, 10 UNION ALL SELECT 'S', 2003, 5 UNION ALL SELECT 'N', 2004, 20 "
+        u"UNION ALL SELECT 'N', 2003, 1\") "
+        u"crosstab(band=foreground columns=\"year\" rows=\"region\" values=\"sum(amount for crosstab)\")",
+        nullptr, nullptr, nullptr);
+    ASSERT_NE(report, nullptr);
+    RVLogin login{};
+    login.database = u":memory:";
+    const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
+    rvSetTrans(report, transaction);
+    RVHandle fixed = nullptr, dynamic = nullptr;
+    EXPECT_EQ(rvCrosstabDef(report, &fixed), nullptr) << "there are no rows yet";
+    EXPECT_EQ(rvRetrieve(report, nullptr, 0), 4);
+    ASSERT_NE(rvCrosstabDef(report, &fixed), nullptr);
+    ASSERT_NE(rvCrosstabDefDynamic(report, &dynamic), nullptr);
+    auto ask = [](RVHandle crosstab, const char16_t* request) {
+        char16_t* text = rvDescribe(crosstab, request);
+        std::u16string answer = text ? text : u"";
+        rvStgFree(crosstab, text);
+        return answer;
+    };
+    EXPECT_EQ(ask(fixed, u"rowvane.table.crosstabdata(0)"), u"2003\t2004");
+    EXPECT_EQ(ask(fixed, u"rowvane.table.sort"), u"region A");
+    for (RVHandle crosstab : {fixed, dynamic}) {
+        EXPECT_EQ(rvRetrieve(crosstab, nullptr, 0), 2);
+        EXPECT_EQ(ask(crosstab, u"rowvane.data"), u"N\t11\t20\r\nS\t5\t");
+        EXPECT_EQ(ask(crosstab, u"evaluate('grand_sum_amount', 1)"), u"31");
+    }
+    for (RVHandle made : {report, fixed, dynamic}) rvFree(made);
+    rvTransactionFree(transaction);
+}
+
 TEST(CrosstabInterface, MakesACrosstabThatKeepsItsColumns) {
     const std::string path = testing::TempDir() + "rowvane_crosstab" + std::to_string(getpid()) + ".db";
     std::remove(path.c_str());
