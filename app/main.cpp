@@ -25,7 +25,7 @@ void interrupt(int signal) {
 bool run(const Options& options) {
     if (const char* settings = std::getenv("ROWVANE_SETTINGS"); settings && access(settings, R_OK) != 0)
         throw std::runtime_error(std::string("ROWVANE_SETTINGS=") + settings + ": " + std::strerror(errno));
-    Report report(options.definition);
+    Report report(options);
     for (const std::string& change : options.changes) report.modify(change);
     if (!options.database.empty()) {
         report.connect(options.database);

@@ -6,8 +6,8 @@
 
 const std::vector<Format>& formats() {
     static const std::vector<Format> all = {
-        {"pdf", "printed pages", 0},
-        {"png", "printed pages as pictures", 0},
+        {"pdf", "printed pages", Format::pages},
+        {"png", "printed pages as pictures", Format::pages},
         {"html", "a web page", RV_SAVE_HTML},
         {"emf", "an enhanced metafile", RV_SAVE_ENHANCED_METAFILE},
         {"wmf", "a Windows metafile", RV_SAVE_METAFILE},
@@ -24,6 +24,7 @@ const std::vector<Format>& formats() {
         {"dbf2", "dBase II", RV_SAVE_DBASE2},
         {"sql", "SQL statements", RV_SAVE_SQL},
         {"xml", "XML", RV_SAVE_XML},
+        {"rv", "the definition, to go on with", Format::definition},
     };
     return all;
 }
@@ -60,6 +61,8 @@ struct Switch {
 constexpr Switch switches[] = {
     {'d', "database", "FILE", "the SQLite database to retrieve from"},
     {'a', "argument", "VALUE", "a retrieval argument, in the order of the definition; a list as 'a, b'"},
+    {'c', "select", "SQL", "write a definition for what this returns; ':city' in it is an argument"},
+    {'y', "style", "TEXT", "how such a definition looks: 'style(type=group) group(1)'"},
     {'m', "modify", "TEXT", "change properties: 'title.text=\"Sales\"'"},
     {'f', "filter", "EXPRESSION", "show only rows for which this is true: 'amount > 100'"},
     {'s', "sort", "KEYS", "'region A, amount D': up and down"},
@@ -83,7 +86,8 @@ const Switch* findSwitch(const std::string& word) {
 
 std::string usage() {
     std::string text =
-        "usage: rowvane [options] definition\n\n"
+        "usage: rowvane [options] definition\n"
+        "       rowvane [options] --database FILE --select SQL\n\n"
         "Retrieves the rows of a report definition and writes them; without an output, it shows them.\n\n";
     for (const Switch& known : switches) {
         std::string names = std::string("  -") + known.letter + ", --" + known.word;
@@ -128,6 +132,12 @@ Options readOptions(int count, char** words) {
             case 'a':
                 options.arguments.push_back(value);
                 break;
+            case 'c':
+                options.select = value;
+                break;
+            case 'y':
+                options.style = value;
+                break;
             case 'm':
                 options.changes.push_back(value);
                 break;
@@ -164,7 +174,14 @@ Options readOptions(int count, char** words) {
         }
     }
     if (options.help || options.reference) return options;
-    if (options.definition.empty()) refuse("Which definition?");
+    if (!options.select.empty()) {
+        if (!options.definition.empty()) refuse("A definition has its own select.");
+        if (options.database.empty()) refuse("A select needs a --database.");
+    } else if (!options.style.empty()) {
+        refuse("A --style is for a --select.");
+    } else if (options.definition.empty()) {
+        refuse("Which definition?");
+    }
     options.showsRows = !paths.empty() || options.requests.empty();
     if (options.requests.empty() && paths.empty()) options.requests.push_back("rowvane.data");
     for (const std::string& path : paths) {

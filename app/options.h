@@ -12,7 +12,8 @@
 struct Format {
     const char* ending;
     const char* name;
-    int saveAs;  // an RVSaveAsType; 0: printed pages
+    int saveAs;  // an RVSaveAsType, or one of these
+    static constexpr int pages = 0, definition = -1;
     bool hasHeadings = false;
 };
 const std::vector<Format>& formats();
@@ -24,6 +25,7 @@ struct Output {
 
 struct Options {
     std::string definition, database;
+    std::string select, style;  // in place of a definition
     std::vector<std::string> arguments;
     std::vector<std::string> changes, requests;
     std::optional<std::string> sort, filter;

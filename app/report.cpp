@@ -90,6 +90,30 @@ std::vector<std::string> properties(const std::string& request) {
     return all;
 }
 
+// "city" for ":city", each once. Texts, names in quotes and comments hold none, and "::" is a type.
+std::vector<std::u16string> argumentsOf(const std::u16string& select) {
+    const auto isNameSign = [](char16_t sign) {
+        return sign > 127 || sign == u'_' || std::isalnum(static_cast<unsigned char>(sign));
+    };
+    std::vector<std::u16string> names;
+    for (std::size_t i = 0; i < select.size(); ++i) {
+        const std::u16string two = select.substr(i, 2);
+        if (select[i] == u'\'' || select[i] == u'"') {
+            i = std::min(select.find(select[i], i + 1), select.size());
+        } else if (two == u"--" || two == u"/*") {
+            i = std::min(select.find(two == u"--" ? u"\n" : u"*/", i + 2), select.size());
+        } else if (two == u"::") {
+            ++i;
+        } else if (select[i] == u':') {
+            std::size_t end = i + 1;
+            while (end < select.size() && isNameSign(select[end])) ++end;
+            const std::u16string name = select.substr(i + 1, end - i - 1);
+            if (!name.empty() && std::ranges::find(names, name) == names.end()) names.push_back(name);
+        }
+    }
+    return names;
+}
+
 // Pages after the first are pictures of their own: sales.png, sales-2.png.
 struct PageFile {
     std::string name;
@@ -117,7 +141,7 @@ int graphFormat(int saveAs) {
         case RV_SAVE_EXCEL8:
             return excel8;
         default:
-            return saveAs <= RV_SAVE_SQL ? saveAs : 0;
+            return saveAs > 0 && saveAs <= RV_SAVE_SQL ? saveAs : 0;
     }
 }
 
@@ -130,7 +154,11 @@ std::string reference() {
     return page;
 }
 
-Report::Report(const std::string& definition) : folder_(path(definition).parent_path()) {
+Report::Report(const Options& options) : folder_(path(options.definition).parent_path()) {
+    const std::string& definition = options.select.empty() ? options.definition : options.select;
+    if (!options.select.empty()) connect(options.database);
+    const std::u16string text = options.select.empty() ? toUtf16(readAll(definition), definition)
+                                                       : definitionFor(options.select, options.style);
     // The reports inside this one and its pictures stand beside it.
     RVHostServices services{};
     services.resolveName = [](void* host, const char16_t* name, char16_t* text, std::int32_t length) {
@@ -143,7 +171,7 @@ Report::Report(const std::string& definition) : folder_(path(definition).parent_
     };
     rvSetHostServices(this, &services);
     char16_t error[errorLength];
-    control_.reset(rvCompile(toUtf16(readAll(definition), definition).c_str(), error, this, nullptr));
+    control_.reset(rvCompile(text.c_str(), error, this, nullptr));
     if (!control_) {
         std::string reason = toUtf8(error);
         throw std::runtime_error(definition + ": " + (reason.empty() ? "There is no definition." : reason));
@@ -164,7 +192,24 @@ void Report::passOnMessage() {
     isComplete_ = false;
 }
 
+std::u16string Report::definitionFor(const std::string& select, const std::string& style) {
+    const std::vector<std::u16string> names = argumentsOf(toUtf16(select));
+    std::vector<RVDeclaredArgument> arguments;
+    for (const std::u16string& name : names) arguments.push_back({name.c_str(), RV_TEXT, 0});
+    char16_t error[errorLength] = {};
+    char16_t* text = rvSyntaxFromSQL(transaction_.get(), toUtf16(select).c_str(), arguments.data(),
+                                     static_cast<int>(arguments.size()), toUtf16(style).c_str(), error);
+    const std::u16string definition = text ? text : u"";
+    rvStgFree(nullptr, text);
+    if (*error || definition.empty()) throw std::runtime_error(toUtf8(error));
+    return definition;
+}
+
 void Report::connect(const std::string& database) {
+    if (transaction_) {
+        rvSetTrans(control_.get(), transaction_.get());
+        return;
+    }
     // SQLite would make a new, empty one.
     if (access(database.c_str(), R_OK) != 0) throw std::runtime_error(database + ": " + std::strerror(errno));
     std::u16string file = toUtf16(database);
@@ -173,7 +218,7 @@ void Report::connect(const std::string& database) {
     char16_t error[errorLength];
     transaction_.reset(rvTransactionConnect(&login, error));
     if (!transaction_) throw std::runtime_error(toUtf8(error));
-    rvSetTrans(control_.get(), transaction_.get());
+    if (control_) rvSetTrans(control_.get(), transaction_.get());
 }
 
 bool Report::hasSource() {
@@ -258,7 +303,7 @@ void Report::describe(const std::string& request, std::ostream& out) {
 
 void Report::write(const Output& output, const Options& options) {
     const std::string name = output.path == "-" ? "/dev/stdout" : output.path;
-    if (options.graph && output.format->saveAs != 0) {
+    if (options.graph && output.format->saveAs != Format::pages) {
         const std::u16string graphName = toUtf16(*options.graph);
         const std::intptr_t graph = rvSendMessage(control_.get(), RV_MSG_GRAPH, 1,
                                                   reinterpret_cast<std::intptr_t>(graphName.c_str()));
@@ -276,7 +321,13 @@ void Report::write(const Output& output, const Options& options) {
             fail(name + ": ", "There is no graph '" + *options.graph + "'.");
         return;
     }
-    if (output.format->saveAs == 0) {
+    if (output.format->saveAs == Format::definition) {
+        std::ofstream file(name, std::ios::binary);
+        if (!(file << property("rowvane.syntax") << '\n').flush())
+            throw std::runtime_error(name + ": " + std::strerror(errno));
+        return;
+    }
+    if (output.format->saveAs == Format::pages) {
         std::string escaped;
         for (char sign : name) {
             if (sign == '"' || sign == '~') escaped += '~';

@@ -15,7 +15,8 @@ std::string reference();
 // library's own message.
 class Report {
  public:
-    explicit Report(const std::string& definition);
+    // From the definition, or from one that is written for the select.
+    explicit Report(const Options&);
 
     void connect(const std::string& database);
     void retrieve(const std::vector<std::string>& arguments);
@@ -33,6 +34,7 @@ class Report {
     bool isComplete() const { return isComplete_; }
 
  private:
+    std::u16string definitionFor(const std::string& select, const std::string& style);
     std::string property(const std::string& name);
     // Prints what the library had to say though it went on.
     void passOnMessage();

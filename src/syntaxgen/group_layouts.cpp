@@ -17,20 +17,11 @@ void DefinitionWriter::groupStatement(int headerHeight, int trailerHeight) {
         .yesNo(u"newpage", style_.newPage)
         .yesNo(u"resetpagecount", style_.resetPageCount);
     std::u16string by;
-    for (const std::u16string& name : groupNames()) {
+    for (int number : style_.groupColumns) {
         if (!by.empty()) by += u' ';
-        by.append(u"\"").append(name) += u'"';
+        by.append(u"\"").append(columns_[static_cast<std::size_t>(number) - 1].name) += u'"';
     }
     statement.word(u"by", u"(" + by + u")");
-}
-
-std::vector<std::u16string> DefinitionWriter::groupNames() const {
-    std::vector<std::u16string> names;
-    for (int number : style_.groupColumns) {
-        auto column = std::ranges::find(columns_, number, &ResultColumn::number);
-        if (column != columns_.end()) names.push_back(column->name);
-    }
-    return names;
 }
 
 // Two lines across the header, with the headings between them.
@@ -60,8 +51,8 @@ void DefinitionWriter::group() {
     const bool hasTotals = std::ranges::any_of(
         columns_, [&](const ResultColumn& column) { return column.isNumber && !isGroupColumn(column); });
     const int totalHeight = toY(line) * 3 / 2;
-    const int headerHeight =
-        toY((titleLines + 1) * line) + toY(8 * dpi / 100) + style_.headerTop + style_.headerBottom;
+    const int headerHeight = toY((titleLines + headingLines()) * line) + toY(8 * dpi / 100) +
+                             style_.headerTop + style_.headerBottom;
 
     if (hasTotals) band(u"summary", totalHeight);
     band(u"footer", totalHeight);
@@ -92,7 +83,7 @@ void DefinitionWriter::group() {
     rules(toY(titleLines * line) + toY(1), headerHeight - toY(dpi * 5 / 100 + 1), x);
     if (!style_.title.empty()) {
         const Size title = measure(style_.text, style_.title);
-        text(u"header", style_.title, {0, toY(1), title.height, title.width * 2}, Left);
+        text(u"header", style_.title, {0, toY(1), title.height, title.width * 2}, Left, {}, bold);
     }
     const Size date = measure(style_.text, u"January 16, 1992         ");
     compute(u"header", u"today()", {0, toY((titleLines - 1) * line + 1), date.height, date.width}, Left,
@@ -112,8 +103,8 @@ void DefinitionWriter::tree() {
         .number(u"defaultexpandtolevel", 1)
         .number(u"stateiconalignmode", 0);
 
-    const int headerHeight =
-        toY(line) + style_.headerTop + style_.headerBottom + (isGrid ? 0 : toY(8 * dpi / 100));
+    const int headerHeight = toY(headingLines() * line) + style_.headerTop + style_.headerBottom +
+                             (isGrid ? 0 : toY(8 * dpi / 100));
     const int groupLines = isGrid ? static_cast<int>(style_.groupColumns.size()) : 1;
     band(u"header", headerHeight);
     groupStatement(style_.headerTop + style_.headerBottom + groupLines * std::max(toY(line), height), 0);

@@ -110,11 +110,20 @@ const AttributeTable& styleKeywords() {
     return table;
 }
 
+// An unknown one changes nothing.
+bool readShape(RVSyntaxContext& context, void* holder, const Attribute&) {
+    static constexpr Choice shapes[] = {
+        {u"rectangle", 5}, {u"oval", 3}, {u"ellipse", 3}, {u"roundrectangle", 6}};
+    const auto word = readWord(context);
+    const auto shape = std::ranges::find(shapes, word.value_or(u""), &Choice::word);
+    if (shape != std::end(shapes)) static_cast<StyleDescription*>(holder)->label.shape = shape->value;
+    return word.has_value();
+}
+constexpr AttributeWays shapeWays = {.read = readShape};
+
 const AttributeTable& reportKeywords() {
     using S = StyleDescription;
     using L = S::Label;
-    static constexpr Choice shapes[] = {
-        {u"rectangle", 5}, {u"oval", 3}, {u"ellipse", 3}, {u"roundrectangle", 6}};
     static constexpr Attribute rows[] = {
         number(u"color", at<&S::color>()),
         {.name = u"units", .field = at<&S::units>(), .form = Form::Integer, .least = 0, .most = 3},
@@ -141,10 +150,7 @@ const AttributeTable& reportKeywords() {
         number(u"label.rows.spacing", at<&S::label, &L::rowSpacing>()),
         number(u"label.ellipse_height", at<&S::label, &L::ellipseHeight>()),
         number(u"label.ellipse_width", at<&S::label, &L::ellipseWidth>()),
-        {.name = u"label.shape",
-         .field = at<&S::label, &L::shape>(),
-         .form = Form::Choice,
-         .choices = shapes},
+        {.name = u"label.shape", .ways = &shapeWays},
         yesNo(u"label.topdown", at<&S::label, &L::topDown>()),
         yesNo(u"label.sheet", at<&S::label, &L::sheet>()),
     };
@@ -306,6 +312,7 @@ std::optional<StyleDescription> rvStyleDescParse(RVInstance& scale, std::u16stri
     scale.units = static_cast<RVUnits>(style.units);
     if (fonts.column != FontWords()) style.column.font = fontOf(scale, fonts.column);
     if (fonts.text != FontWords()) style.text.font = fontOf(scale, fonts.text);
+    if (text.empty()) fillIn(style.column.focusRectangle, 0);
     completeLooks(style);
     completeSpacing(style, scale);
     if (text.empty()) return style;

@@ -65,6 +65,28 @@ RVArgumentValue::Value anyValue(RVColumnType type) {
     }
 }
 
+// Whether the column of the select gives numbers, whatever its rows hold: "pay * 2", "sum(pay)".
+bool isArithmetic(std::u16string_view select, int column) {
+    const std::u16string expression = shrSqlSelectColumnExpr(select, column).value_or(u"");
+    for (std::u16string_view function : {u"sum(", u"avg(", u"count(", u"total("})
+        if (equalCaseBlind(std::u16string_view(expression).substr(0, function.size()), function)) return true;
+    bool calculates = false;
+    char16_t quote = 0;
+    int depth = 0;
+    for (std::size_t i = 0; i < expression.size(); ++i) {
+        const char16_t sign = expression[i];
+        if (quote != 0 || sign == u'\'' || sign == u'"') {
+            quote = quote == 0 ? sign : quote == sign ? char16_t{0} : quote;
+            continue;
+        }
+        depth += (sign == u'(') - (sign == u')');
+        if (depth > 0) continue;
+        if (std::u16string_view(u"|<>=").find(sign) != std::u16string_view::npos) return false;
+        calculates |= std::u16string_view(u"+-*/%").find(sign) != std::u16string_view::npos;
+    }
+    return calculates && !shrSqlFindKeyword(u"case", expression, SqlLevel::Outermost);
+}
+
 Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Database& database) {
     RVRetrieveArgs any;
     for (const RVArgument& argument : source.arguments)
@@ -77,7 +99,16 @@ Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Databa
                                          : cursor->prepare(statement->text);
     if (status) status = cursor->describe();
     if (!status) return failure(text_id::TwoParagraphs, {status.error().text, source.text});
-    return std::move(cursor->columns());
+    std::vector<DbColumn> columns = std::move(cursor->columns());
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        DbColumn& column = columns[i];
+        if (!column.isGuess) continue;
+        if (column.type == DbType::Long)
+            column.type = DbType::Double;  // the next rows may have decimals
+        else if (column.type == DbType::Unknown && isArithmetic(source.text, static_cast<int>(i) + 1))
+            column.type = DbType::Double;
+    }
+    return columns;
 }
 
 // Marks the key. False when rows can't be written back: they come from several tables, are worked out, or
@@ -96,7 +127,8 @@ bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database
         table.column(static_cast<int>(found - results.begin()) + 1).key = true;
     }
     const std::u16string& owner = tables[0].owner;
-    table.source.updateTable = owner.empty() ? tables[0].name : owner + u'.' + tables[0].name;
+    table.source.updateTable =
+        owner.empty() || owner == database.userName ? tables[0].name : owner + u'.' + tables[0].name;
     table.source.updateWhere = 1;
     for (int column = 1; column <= table.columnCount(); ++column) table.column(column).update = true;
     return true;
@@ -151,6 +183,18 @@ void writeHtmlTable(std::u16string& out, const StyleDescription::HtmlTable& tabl
         .quoted(u"nowrap", table.noWrap ? u"yes" : u"no");
 }
 
+// Rows come in the order of their groups. Without a column to group by, it is a table.
+void sortGroups(StyleDescription& style, RVTableBlock& table) {
+    if (style.layout != Layout::Group) return;
+    std::erase_if(style.groupColumns, [&](int number) { return number < 1 || number > table.columnCount(); });
+    for (int number : style.groupColumns)
+        table.source.sort.push_back({std::make_shared<RVExprRoot>(RootKind::Any, table.column(number).name)});
+    if (!style.groupColumns.empty()) return;
+    style.layout = Layout::Tabular;
+    style.processing = style.processing == RVPresentationStyle::GridTree ? RVPresentationStyle::Grid
+                                                                         : RVPresentationStyle::Tabular;
+}
+
 Status writeObjects(DefinitionWriter& writer, const StyleDescription& style) {
     switch (style.layout) {
         case Layout::Tabular:
@@ -180,7 +224,7 @@ Result<std::u16string> rvSyntaxFromSQL(const std::shared_ptr<Database>& database
                                        std::vector<RVArgument> arguments, std::u16string_view description) {
     if (select.empty()) return failure(text_id::SelectEmpty);
     RVInstance report;  // what the definition says, as far as the library writes it by itself
-    const auto style = rvStyleDescParse(report, description);
+    auto style = rvStyleDescParse(report, description);
     if (!style) return failure(text_id::StyleNotValid, {description});
 
     report.table = makeOwned<RVTableBlock>();
@@ -192,18 +236,25 @@ Result<std::u16string> rvSyntaxFromSQL(const std::shared_ptr<Database>& database
     if (!results) return results.error();
     if (results->size() > mostColumns) return failure(text_id::TooManyColumns, {u"1000"});
 
-    const bool namesTables = style->namesTables || shrSqlParse(table.source.text).size() > 1;
+    const bool isJoin = shrSqlParse(table.source.text).size() > 1;
+    const bool namesTables = style->namesTables || isJoin;
     if (Status taken = takeColumns(table, *results, namesTables); !taken) return taken.error();
+    sortGroups(*style, table);
     const bool canUpdate =
         !style->isReport && style->layout != Layout::Group && findKey(table, *results, *database);
 
     std::vector<ResultColumn> columns;
     for (int number = 1; number <= table.columnCount(); ++number) {
         const RVColumnDef& column = table.column(number);
+        const DbColumn& result = (*results)[static_cast<std::size_t>(number) - 1];
+        // Of several tables, each stands in a line above its columns.
+        const bool hasTableLine = isJoin && !result.sourceTable.empty() &&
+                                  (style->layout == Layout::Tabular || style->layout == Layout::Group);
         columns.push_back(
             {.number = number,
              .name = column.name,
-             .label = shrMakeLabel((*results)[static_cast<std::size_t>(number) - 1].name),
+             .label = (hasTableLine ? shrMakeLabel(result.sourceTable) + u"\r\n" : u"") +
+                      shrMakeLabel(result.name),
              .isNumber = isNumber(column.type),
              .canBeEntered = canUpdate || style->isQuery,
              .characters = widestValue(column),

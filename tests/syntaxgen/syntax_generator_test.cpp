@@ -45,6 +45,11 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
          "8\ntree.level.1\ndetail"},
         {u"style(type=gridtree) group(2)", u"rowvane.processing", "9"},
         {u"style(type=group)", u"rowvane.bands", "header\tdetail\tsummary\tfooter"},  // nothing to group by
+        {u"style(type=group) group(9 2 1)", u"rowvane.table.sort", "city A, order_no A"},
+        {u"style(type=gridtree) group(9)", u"rowvane.processing rowvane.bands",
+         "1\nheader\tdetail\tsummary\tfooter"},
+        {u"rowvane(rows_per_detail=2)", u"city_1.band city_2.id city_t_2.text", "detail\n2\nCity"},
+        {u"style(type=label) rowvane(label.shape=star)", u"rowvane.label.shape", "roundrectangle"},
         {u"column(font.face=\"Liberation Sans\" font.height=-10 border=2)", u"city.font.height city.border",
          "-10\n2"},
     };
@@ -82,6 +87,28 @@ TEST(SyntaxGenerator, WritesBackOnlyRowsThatCanBeToldApart) {
         EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.table.columns rowvane.table.updatetable")),
                   std::string(columns) + "\n" + updateTable);
     }
+}
+
+TEST(SyntaxGenerator, KnowsNumbersWithoutRows) {
+    auto text = rvSyntaxFromSQL(shop(),
+                                u"SELECT amount * 2 AS twice, sum(amount) AS total, city || '*' AS star "
+                                u"FROM orders WHERE city = 'Bonn'",
+                                {}, u"");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    auto report = rvCompile(*text);
+    ASSERT_NE(report, nullptr);
+    EXPECT_EQ(toUtf8(rvDescribe(*report, u"twice.coltype total.coltype star.coltype")),
+              "number\nnumber\nchar(255)");
+}
+
+TEST(SyntaxGenerator, NamesTheTablesOfAJoinOverTheirColumns) {
+    auto text = rvSyntaxFromSQL(
+        shop(), u"SELECT orders.city, cities.name FROM orders JOIN cities ON cities.name = orders.city", {},
+        u"");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    auto report = rvCompile(*text);
+    ASSERT_NE(report, nullptr);
+    EXPECT_EQ(toUtf8(rvDescribe(*report, u"cities_name_t.text")), "\"Cities\r\nName\"");
 }
 
 TEST(SyntaxGenerator, TellsWhatIsWrong) {

@@ -63,6 +63,17 @@ TEST_F(Program, ShowsTheRowsOfAReport) {
               "1\n30.5\n");
 }
 
+TEST_F(Program, WritesADefinitionForASelect) {
+    const std::string select = "-d staff.db --select \"SELECT dept, amt FROM staff WHERE dept <> :without\" ";
+    EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.rv -o made.csv"), "");
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(run("made.rv -d staff.db -a A"), "B\t30\r\nZürich\t20.5\n");
+    EXPECT_THAT(run(select + "--style 'style(type=bogus)' -o wrong.pdf"),
+                testing::HasSubstr("Style string 'style(type=bogus)' is not valid."));
+    EXPECT_EQ(status, 1);
+    EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
+}
+
 TEST_F(Program, ShowsNumbersAsTheUserWritesThem) {
     std::ofstream(folder + "german.ini") << "[intl]\nsDecimal=,\nsThousand=.\n";
     setenv("ROWVANE_SETTINGS", "german.ini", 1);
