@@ -8,12 +8,14 @@
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/describe_write.h"
+#include "core/expression.h"
 #include "core/generated_names.h"
 #include "core/table_block.h"
 #include "data/table_statement.h"
 #include "expr/node.h"
 #include "layout/control_setup.h"
 #include "objects/crosstab_gob.h"
+#include "objects/shared_attributes.h"
 #include "objects/text_gob.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
@@ -231,6 +233,55 @@ std::u16string DefinitionLayout::crosstabStatement() {
     return out + u")";
 }
 
+void keepLook(const RVColumnGob& from, RVColumnGob& to, RVInstance& definition) {
+    // What an expression names may be gone.
+    const auto compiled = [&](const RVAttribute& value) {
+        if (!value || !value->tree) return value;
+        RVAttribute own = rvExprCompile(definition, value->source, value->kind, Split::LiteralOrExpression);
+        if (own) own->axis = value->axis;
+        return own;
+    };
+    const auto compileAll = [&](RVAttribute& value, const Attribute&) { value = compiled(value); };
+    to.font = from.font;
+    forEachExpression(fontAttributes(), &to.font, compileAll);
+    to.background = from.background;
+    forEachExpression(backgroundAttributes(), &to.background, compileAll);
+    to.color = compiled(from.color);
+    to.border = compiled(from.border);
+    to.alignment = compiled(from.alignment);
+    to.format = compiled(from.format);
+    to.limit = from.limit;
+    to.editName = from.editName;
+    to.editStyle = from.editStyle;
+    to.edit = from.edit;
+    to.dropDownList = from.dropDownList;
+    to.checkBox = from.checkBox;
+    to.radioButtons = from.radioButtons;
+    to.dropDownReport = from.dropDownReport;
+    to.editMask = from.editMask;
+}
+
+// Rows and values whose expressions are still there look as before, wherever they stand.
+void keepLooks(const RVInstance& former, RVInstance& definition) {
+    const auto expressionsOf = [](const RVInstance& crosstab) {
+        const CrossTableLists lists = listsOf(*findCrosstab(crosstab));
+        std::vector<std::u16string> all = splitList(lists.rows);
+        std::ranges::move(splitList(lists.values), std::back_inserter(all));
+        return all;
+    };
+    const std::vector<std::u16string> before = expressionsOf(former), now = expressionsOf(definition);
+    for (std::size_t i = 0; i < now.size(); ++i) {
+        const auto found = std::ranges::find(before, now[i]);
+        if (found == before.end()) continue;
+        const int from = static_cast<int>(found - before.begin()) + 1, to = static_cast<int>(i) + 1;
+        if (from > former.table->columnCount()) continue;
+        definition.table->column(to).values = former.table->column(from).values;
+        const RVColumnGob* object = findColumnObject(former, from);
+        RVColumnGob* copy = findColumnObject(definition, to);
+        if (object && copy) keepLook(*object, *copy, definition);
+    }
+}
+
 // Whether the definition was laid out for these lists. Other columns may stand under the same headers.
 bool followsLists(const RVInstance& definition, const RVCrosstabGob& lists) {
     RVCrosstabGob& own = *findCrosstab(definition);
@@ -278,6 +329,7 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     std::u16string error;
     std::unique_ptr<RVInstance> definition = rvCompile(text, &error, instance.host);
     if (!definition) return false;
+    if (root.definition) keepLooks(*root.definition, *definition);
     setUpDataStore(*definition);
     if (!isLaidOut) {
         instance.table->source.sort = definition->table->source.sort;

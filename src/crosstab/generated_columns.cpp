@@ -13,6 +13,7 @@
 #include "crosstab/object_copies.h"
 #include "data/sharing.h"
 #include "expr/node.h"
+#include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
 #include "paint/report_view.h"
 #include "platform/text/text.h"
@@ -68,6 +69,7 @@ Plan makePlan(const RVGridColumnOrder& grid, int rowColumns, NameChanges& repeat
     Plan plan;
     std::vector<GridColumn> fields, subtotals;
     for (const RVGridColumnOrder::Column& column : grid.columns()) {
+        if (!canBeCopied(*column.key)) continue;
         const int number = column.key->tableColumn();
         const RVExprRoot* value = column.key->computedValue();
         const RVExprNode* tree = value ? value->tree.get() : nullptr;
@@ -107,6 +109,7 @@ class Builder {
         takeBands();
         writeObjects();
         std::vector<RVGob*> made = copies_.makeIn(instance_);
+        markRepeated(made);
         root_.gridColumns = {};
         arrangeGrid(instance_, RVGridColumnOrder::Objects::AttachAnew);
         spanHeaders(made);
@@ -137,6 +140,7 @@ class Builder {
     void writeHeader(RVGob&, CopyChanges&, int group, std::size_t firstColumn);
     int lastGroupUnder(int group, int level) const;
     void spanHeaders(const std::vector<RVGob*>& made);
+    void markRepeated(const std::vector<RVGob*>& made) const;
 
     const std::vector<std::u16string>& headers(int group) const {
         return cross_.groups[static_cast<std::size_t>(group)].headers;
@@ -156,7 +160,8 @@ class Builder {
     ObjectCopies copies_;
     std::int32_t left_ = 0;  // of the next column
     std::vector<Span> spans_;
-    std::vector<std::size_t> lastColumns_;  // the last value column of each group
+    std::vector<std::size_t> lastColumns_;    // the last value column of each group
+    std::vector<std::size_t> copiedColumns_;  // all that stand in groups
 };
 
 void Builder::noteNames() {
@@ -281,13 +286,14 @@ void Builder::writeObjects() {
                 if (!object->name.empty()) changes.names[object->name] = own.at(object->name);
             const std::size_t written = writeColumn(column, std::move(changes), group);
             if (column.column->key->tableColumn() > 0) lastColumns_.back() = written;
+            copiedColumns_.push_back(written);
         }
     }
     for (const GridColumn& column : plan_.trailing) writeColumn(column, {}, -1);
     for (const auto* band : {&definition_.background, &definition_.foreground}) {
         if (!*band) continue;
         for (auto& object : (*band)->objects())
-            if (object->kind() != RVGobKind::Crosstab) copies_.add(definition_, *object, {});
+            if (canBeCopied(*object)) copies_.add(definition_, *object, {});
     }
 }
 
@@ -302,7 +308,7 @@ std::size_t Builder::writeColumn(const GridColumn& part, CopyChanges changes, in
         changes.column = column + group * values_;
     const std::size_t written = copies_.add(definition_, key, changes);
     for (RVGob* object : part.column->objects) {
-        if (object == &key) continue;
+        if (object == &key || !canBeCopied(*object)) continue;
         CopyChanges own = changes;
         const int shown = object->tableColumn();
         own.column = group >= 0 && shown > rowColumns_ ? shown + group * values_ : 0;
@@ -349,6 +355,16 @@ void Builder::spanHeaders(const std::vector<RVGob*>& made) {
         attribute = rvExprCompile(instance_, fromUtf8(std::to_string(width)), RootKind::Measure,
                                   Split::LiteralOrExpression);
         attribute->axis = Axis::Horizontal;
+    }
+}
+
+void Builder::markRepeated(const std::vector<RVGob*>& made) const {
+    for (const std::size_t column : copiedColumns_) {
+        if (column >= made.size()) continue;
+        if (made[column]->kind() == RVGobKind::Column)
+            static_cast<RVColumnGob*>(made[column])->crosstabRepeat = true;
+        else if (made[column]->kind() == RVGobKind::Compute)
+            static_cast<RVComputeGob*>(made[column])->crosstabRepeat = true;
     }
 }
 

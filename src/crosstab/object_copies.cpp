@@ -102,6 +102,12 @@ std::u16string changedSource(const RVExprRoot& root, const Attribute& attribute,
 
 }  // namespace
 
+bool canBeCopied(const RVGob& gob) {
+    constexpr RVGobKind never[] = {RVGobKind::TableBlob, RVGobKind::Crosstab, RVGobKind::Ole,
+                                   RVGobKind::GroupBox, RVGobKind::InkPicture};
+    return std::ranges::find(never, gob.kind()) == std::end(never);
+}
+
 bool namesAny(std::u16string_view expression, const NameChanges& names) {
     bool found = false;
     forEachToken(expression, [&](TokenKind kind, const std::u16string& text, std::size_t, std::size_t) {

@@ -34,6 +34,9 @@ class ObjectCopies {
     std::size_t count_ = 0;
 };
 
+// Frames stand around columns that may go, and the others hold values that crosstabs don't have.
+bool canBeCopied(const RVGob&);
+
 // Whether an expression names one of these.
 bool namesAny(std::u16string_view expression, const NameChanges&);
 

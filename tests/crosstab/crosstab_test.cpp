@@ -429,6 +429,11 @@ TEST_F(Crosstab, KeepsItsLookInAnotherLayout) {
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"quarter\""), u"");
     EXPECT_EQ(describe(*instance, u"amount.color amount.format amount.font.face"),
               "255\n0.00\nLiberation Serif");
+    EXPECT_EQ(modifyReport(*instance, u"quarter.color=\"0~tif(quarter = 'Q1', 99, 0)\" quarter.border=2"),
+              u"");
+    EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"region, quarter\""), u"");
+    EXPECT_EQ(describe(*instance, u"quarter.color quarter.border region.border amount.color"),
+              "\"0\tif(quarter = 'Q1', 99, 0)\"\n2\n0\n255");
 }
 
 TEST_F(Crosstab, RefusesWhatDoesNotFit) {
