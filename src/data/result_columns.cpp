@@ -8,6 +8,7 @@
 #include "platform/database/sql_text.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -139,6 +140,22 @@ void leaveOutAddedColumns(const RVTableBlock& table, std::vector<int>& columns, 
     for (std::size_t at = columns.size(); at-- > 0 && columns.size() > results;)
         if (columns[at] > 0 && table.column(columns[at]).added)
             columns.erase(columns.begin() + static_cast<std::ptrdiff_t>(at));
+}
+
+void skipOtherResults(const RVTableBlock& table, std::vector<int>& columns,
+                      std::span<const DbColumn> results) {
+    if (results.size() <= columns.size()) return;
+    std::vector<int> found(results.size());
+    std::size_t next = 0;
+    for (std::size_t at = 0; at < results.size() && next < columns.size(); ++at) {
+        const RVColumnDef& wanted = table.column(columns[next]);
+        const std::u16string name = shrSqlSplitColumnName(wanted.databaseName).column;
+        const bool isWanted = equalCaseBlind(results[at].name, wanted.name) ||
+                              (!name.empty() && (equalCaseBlind(results[at].name, name) ||
+                                                 equalCaseBlind(results[at].sourceColumn, name)));
+        if (isWanted) found[at] = columns[next++];
+    }
+    if (next == columns.size()) columns = std::move(found);
 }
 
 bool matchColumns(RVTableBlock& table, std::span<const int> wanted, DbCursor& cursor) {

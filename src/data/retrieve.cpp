@@ -154,6 +154,7 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
         if (Status taken = takeResult(table, cursor.columns()); !taken) return failed(taken.error());
     transaction.columns = selectedColumns(table);
     leaveOutAddedColumns(table, transaction.columns, cursor.columns().size());
+    skipOtherResults(table, transaction.columns, cursor.columns());
     if (!matchColumns(table, transaction.columns, cursor))
         return reportDatabaseError(instance, text_id::SelectColumnsDiffer);
     if (auto executed = cursor.execute(); !executed) return failed(executed.error());

@@ -226,6 +226,18 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
     EXPECT_EQ(rvTableRetrieve(*sorted), 3);
 }
 
+// A definition that was written after one of its columns went still has the whole select.
+TEST_F(Retrieve, FindsItsColumnsAmongMoreResults) {
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
+    EXPECT_EQ(rvModify(*instance, u"destroy column id"), u"");
+    auto again = rvCompile(rvDescribe(*instance, u"rowvane.syntax"));
+    ASSERT_NE(again, nullptr);
+    again->table->transaction.bound = database;
+    EXPECT_EQ(rvTableRetrieve(*again), 3);
+    EXPECT_EQ(again->table->columnCount(), 2);
+    EXPECT_EQ(rows(*again).substr(0, 19), u"data(\"O'Neil\", 10.5");
+}
+
 TEST_F(Retrieve, ReadsAndWritesLargeValues) {
     auto cursor = database->openCursor();
     for (const char16_t* statement :
