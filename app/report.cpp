@@ -165,7 +165,7 @@ Report::Report(const Options& options) : folder_(path(options.definition).parent
         const path beside = static_cast<Report*>(host)->folder_ / path(name);
         const std::u16string found = beside.u16string();
         std::error_code ignored;
-        if (!exists(beside, ignored) || found.size() > static_cast<std::size_t>(length)) return 0;
+        if (!is_regular_file(beside, ignored) || found.size() > static_cast<std::size_t>(length)) return 0;
         found.copy(text, found.size());
         return 1;
     };

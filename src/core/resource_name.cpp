@@ -7,6 +7,7 @@
 namespace rowvane {
 
 std::u16string resolveResourceName(const RVInstance& instance, std::u16string_view name) {
+    if (name.empty()) return {};
     if (!instance.host) return std::u16string(name);
     const ProgramCall call(instance);
     auto own = instance.host->resolveResourceName(name);
