@@ -103,7 +103,9 @@ static void modify(Server *server, const char *statements) {
 }
 
 static void openReport(Server *server, const char *definition, const char *database, char **arguments, int count) {
-    char16_t error[256], *text = toUtf16(readFile(definition)), *file = toUtf16(database);
+    char *source = readFile(definition);
+    char16_t error[256], *text = toUtf16(source), *file = toUtf16(database);
+    free(source);
     server->control = rvCompile(text, error, NULL, NULL);
     if (!server->control) fail(definition, toUtf8(error));
     free(text);

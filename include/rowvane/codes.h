@@ -102,6 +102,7 @@ enum RVControlMessage {
     RV_MSG_IS_CHILD_NAMED = 1356,
     RV_MSG_TAB_STOPS = 1357,       /* -> columns that the tab key reaches */
     RV_MSG_NESTED_ROW_COUNT = 1358, /* -> rows that were retrieved for the reports inside this one */
+    RV_MSG_APPEND_ROWS = 1359,     /* -, const RVPostedRows * -> 0, -10 a value can't be converted, -11 other columns */
     RV_MSG_SET_CALLBACK = 1363,    /* -, RVOwnerCallback -> 0, as DS_SetNotifyFunc */
     RV_MSG_IS_DROP_DOWN = 1365     /* -> 1 for the list of a column in another control */
 };
@@ -133,6 +134,7 @@ enum RVEvent {
     RV_EVENT_PRINT_END = 0x915,           /* 1.11: printed pages */
     RV_EVENT_GRAPH_MADE = 0x918,          /* 1.23: name of the graph, which RV_MSG_GRAPH answers now: before it is shown */
     RV_EVENT_TRANSACTION_NEEDED = 0x925,  /* rvSetTrans may bind one now */
+    RV_EVENT_WEB_ACTION = 0xC00,          /* 2.21: name of an action that a web page asks for -> 1 refuses */
     RV_EVENT_NODE_EXPANDING = 0xC01,      /* 2.20: row, level, also of the following -> 1 refuses */
     RV_EVENT_NODE_COLLAPSING = 0xC02,     /* 2.19: -> 1 refuses */
     RV_EVENT_NODE_EXPANDED = 0xC03,       /* 2.18 */

@@ -20,6 +20,7 @@
 #include "graph/report_graph.h"
 #include "host/api_frame.h"
 #include "host/graph_frame.h"
+#include "host/posted_rows.h"
 #include "host/retrieve_request.h"
 #include "host/view_requests.h"
 #include "layout/nested_report.h"
@@ -192,6 +193,8 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_SAVE_AS:
             return saveAs(instance, reinterpret_cast<const ::RVSaveAsRequest*>(lParam),
                           static_cast<int>(wParam));
+        case RV_MSG_APPEND_ROWS:
+            return lParam ? appendPostedRows(owner, *reinterpret_cast<const ::RVPostedRows*>(lParam)) : RV_ERR_HANDLE;
         case RV_MSG_RETRIEVE:
             return retrieve(owner, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
         case RV_MSG_DELETE_ROW:

@@ -228,10 +228,11 @@ class ExpressionTranslator {
             }
             case Op::And:
             case Op::Or:
-                out_ += u'(';
-                write(node[0]);
-                out_ += node.opcode == Op::And ? u"&&" : u"||";
-                write(node[1]);
+                for (std::u16string_view before = u"("; const RVExprNode& condition : node.operands) {
+                    out_ += before;
+                    before = node.opcode == Op::And ? u"&&" : u"||";
+                    write(condition);
+                }
                 out_ += u')';
                 return;
             case Op::Not:

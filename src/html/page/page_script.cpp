@@ -141,6 +141,7 @@ class ControlScript {
         out_.numberMember(u"pagingMode", gen_.pageCallbackRendering || gen_.pagingMethod == byCallback ? byCallback
                                          : work_.settings.pagesInBrowser                              ? inBrowser
                                                                                                       : 0);
+        if (work_.settings.pagesInBrowser) out_.numberMember(u"pageSize", work_.settings.rowsOnPage);
         out_.numberMember(u"rowsPerDetail", std::max(instance_.rowsPerDetail, 1));
         std::u16string color;
         appendColor(color, GetSysColor(COLOR_HIGHLIGHT));

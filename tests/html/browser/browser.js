@@ -1,0 +1,144 @@
+"use strict";
+// A browser without a window, driven as a person would drive it: by mouse and keyboard.
+const {spawn} = require("node:child_process");
+const {once} = require("node:events");
+const {mkdtempSync, rmSync} = require("node:fs");
+const {tmpdir} = require("node:os");
+const {join} = require("node:path");
+
+// Its commands go through two pipes, each text ended by a zero byte.
+class Browser {
+    static async start() {
+        const browser = new Browser();
+        browser.folder = mkdtempSync(join(tmpdir(), "rowvane-browser-"));
+        const options = ["--headless", "--remote-debugging-pipe", "--disable-gpu", "--disable-dev-shm-usage",
+                         "--no-first-run", "--window-size=1000,1000", "--disable-background-networking", `--user-data-dir=${browser.folder}`];
+        if (process.getuid() === 0) options.push("--no-sandbox");
+        browser.process = spawn("chromium", [...options, "about:blank"], {stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"]});
+        browser.waiting = new Map();
+        browser.events = [];
+        browser.lastId = 0;
+        let rest = "";
+        browser.process.stdio[4].setEncoding("utf8").on("data", data => {
+            const texts = (rest + data).split("\0");
+            rest = texts.pop();
+            texts.forEach(text => browser.receive(JSON.parse(text)));
+        });
+        const {targetId} = await browser.send("Target.createTarget", {url: "about:blank"});
+        ({sessionId: browser.session} = await browser.send("Target.attachToTarget", {targetId, flatten: true}));
+        await browser.send("Page.enable");
+        await browser.send("Runtime.enable");
+        browser.problems = [];
+        return browser;
+    }
+
+    receive(message) {
+        if (message.method === "Runtime.exceptionThrown")
+            this.problems.push(message.params.exceptionDetails.exception?.description ?? message.params.exceptionDetails.text);
+        if (message.method === "Page.loadEventFired") this.loaded?.();
+        const waiting = this.waiting.get(message.id);
+        if (!waiting) return;
+        this.waiting.delete(message.id);
+        if (message.error) waiting.reject(new Error(message.error.message));
+        else waiting.resolve(message.result);
+    }
+
+    send(method, params = {}) {
+        const id = ++this.lastId;
+        this.process.stdio[3].write(JSON.stringify({id, method, params, sessionId: this.session}) + "\0");
+        return new Promise((resolve, reject) => this.waiting.set(id, {resolve, reject}));
+    }
+
+    // Does something that brings another page, and waits for it.
+    async turning(work) {
+        const loaded = new Promise(resolve => this.loaded = resolve);
+        await work();
+        await loaded;
+    }
+    open(address) {
+        return this.turning(() => this.send("Page.navigate", {url: address}));
+    }
+
+    // What an expression gives on the page; a promise is waited for.
+    async evaluate(expression) {
+        const {result, exceptionDetails} =
+            await this.send("Runtime.evaluate", {expression, awaitPromise: true, returnByValue: true});
+        if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+        return result.value;
+    }
+    // Until an expression is true.
+    until(expression) {
+        return this.evaluate(`new Promise(resolve => {
+            const look = () => (${expression}) ? resolve(true) : setTimeout(look, 5);
+            look();
+        })`);
+    }
+
+    // The first element of a selector, or the first that shows a text.
+    async place(selector, text) {
+        const place = await this.evaluate(`(() => {
+            const text = ${JSON.stringify(text ?? null)};
+            const element = [...document.querySelectorAll(${JSON.stringify(selector)})].find(
+                element => text === null || element.textContent === text);
+            if (!element) return null;
+            element.scrollIntoView({block: "center"});
+            const {left, top, width, height} = element.getBoundingClientRect();
+            return {x: left + width / 2, y: top + height / 2};
+        })()`);
+        if (!place) throw new Error(`There is no ${selector} ${text ?? ""}`);
+        return place;
+    }
+    async click(selector, text) {
+        const place = await this.place(selector, text);
+        for (const type of ["mousePressed", "mouseReleased"])
+            await this.send("Input.dispatchMouseEvent", {type, ...place, button: "left", clickCount: 1});
+    }
+    async type(text) {
+        for (const sign of text) await this.send("Input.dispatchKeyEvent", {type: "char", text: sign, key: sign});
+    }
+    async press(key, modifiers = 0) {
+        const codes = {Tab: 9, Enter: 13, Escape: 27, Delete: 46, Backspace: 8, ArrowDown: 40, ArrowUp: 38, a: 65};
+        const params = {key, code: key.length === 1 ? "Key" + key.toUpperCase() : key,
+                        windowsVirtualKeyCode: codes[key], modifiers};
+        const text = key === "Enter" ? "\r" : undefined;
+        await this.send("Input.dispatchKeyEvent", {type: text ? "keyDown" : "rawKeyDown", text, ...params});
+        await this.send("Input.dispatchKeyEvent", {type: "keyUp", ...params});
+    }
+    // Puts a text in the place of what stands in a field.
+    async replace(selector, text) {
+        await this.click(selector);
+        const control = 2;
+        await this.send("Input.dispatchKeyEvent", {type: "rawKeyDown", key: "a", code: "KeyA", windowsVirtualKeyCode: 65,
+                                                   modifiers: control, commands: ["selectAll"]});
+        await this.press("Delete");
+        await this.type(text);
+    }
+
+    async close() {
+        const ended = once(this.process, "exit");
+        this.session = undefined;
+        this.send("Browser.close").catch(() => {});
+        await ended;
+        rmSync(this.folder, {recursive: true, force: true, maxRetries: 10});
+    }
+}
+
+// A report served by the example program.
+class Served {
+    static async start(report, database, ...more) {
+        const served = new Served();
+        served.process = spawn(process.env.SERVE_REPORT, [report, database, ...more], {stdio: ["ignore", "pipe", "inherit"]});
+        const failed = once(served.process, "exit").then(() => { throw new Error("The report can't be served."); });
+        failed.catch(() => {});  // later it is meant to end
+        const [address] = await Promise.race([once(served.process.stdout.setEncoding("utf8"), "data"), failed]);
+        served.address = address.trim();
+        return served;
+    }
+    async close() {
+        const ended = once(this.process, "exit");
+        this.process.kill();
+        await ended;
+    }
+}
+
+module.exports = {Browser, Served};

@@ -1,0 +1,150 @@
+"use strict";
+// The example report, served by the example program and edited as a person would.
+const assert = require("node:assert");
+const {execFileSync} = require("node:child_process");
+const {copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync} = require("node:fs");
+const {tmpdir} = require("node:os");
+const {join} = require("node:path");
+const {after, before, beforeEach, afterEach, test} = require("node:test");
+const {Browser, Served} = require("./browser.js");
+
+const examples = join(__dirname, "../../../examples");
+const folder = mkdtempSync(join(tmpdir(), "rowvane-served-"));
+const original = join(folder, "original.db"), database = join(folder, "sales.db");
+const sql = statement => execFileSync("sqlite3", [database, statement], {encoding: "utf8"}).trim();
+
+let browser, served;
+before(async () => {
+    execFileSync("sqlite3", [original], {input: readFileSync(join(examples, "sales.sql"))});
+    browser = await Browser.start();
+});
+after(async () => {
+    await browser.close();
+    rmSync(folder, {recursive: true});
+});
+beforeEach(async () => {
+    execFileSync("cp", [original, database]);
+    served = await Served.start(join(examples, "edit_orders.rv"), database);
+    browser.problems = [];
+    await browser.open(served.address);
+});
+afterEach(async () => {
+    await served.close();
+    assert.deepStrictEqual(browser.problems, []);
+});
+
+const values = object => browser.evaluate(`[...document.querySelectorAll("[name^='${object}_']")].map(field => field.value)`);
+const field = (object, row) => `[name=${object}_${row}]`;
+const valueOf = (object, row) => browser.evaluate(`document.querySelector("${field(object, row)}").value`);
+const press = action => browser.turning(() => browser.click(`[data-action=${action}]`));
+
+test("turns pages", async () => {
+    assert.strictEqual((await values("id")).length, 20);
+    assert.strictEqual((await values("id"))[0], "51200");
+    await press("PageNext");
+    assert.strictEqual((await values("id"))[0], "51180");
+    await press("PageLast");
+    assert.strictEqual((await values("id"))[19], "50001");
+    await press("PagePrior");
+    await press("PageFirst");
+    assert.strictEqual((await values("id"))[0], "51200");
+});
+
+test("saves what was chosen and typed", async () => {
+    await browser.click(field("customer", 0));
+    await browser.until("!document.querySelector('#orders_customer_ddrv').hidden");
+    await browser.click("#orders_customer_ddrv td", "Ashdown Estate");
+    await browser.until("document.querySelector('[name=customer_0]').value === '101'");
+
+    await browser.replace(field("ordered", 0), "01.12.2025");
+    await browser.press("Tab");
+    await browser.until("!document.querySelector('#orders_calFrame').hidden");
+    await browser.type("05.12.2025");
+    await browser.press("Tab");
+    assert.strictEqual(await valueOf("days", 0), "4");
+    await browser.click(field("shipped", 0));
+    await browser.click("#orders_calFrame td", "9");
+    assert.strictEqual(await valueOf("shipped", 0), "09.12.2025");
+    assert.strictEqual(await valueOf("days", 0), "8");
+
+    await press("Update");
+    assert.strictEqual(sql('SELECT * FROM "order" WHERE id = 51200'), "51200|101|2025-12-01|2025-12-09");
+    assert.strictEqual(await valueOf("shipped", 0), "09.12.2025");
+});
+
+test("stops at a value that can't be", async () => {
+    await browser.replace(field("shipped", 0), "01.01.2025");
+    await browser.press("Tab");
+    const [name, message] = await browser.evaluate("[document.activeElement.name, document.activeElement.validationMessage]");
+    assert.strictEqual(name, "shipped_0");
+    assert.match(message, /after this day/);
+    await browser.click("[data-action=Update]");
+    assert.strictEqual(sql('SELECT shipped FROM "order" WHERE id = 51200'), "");
+});
+
+test("inserts and deletes orders", async () => {
+    await press("AppendRow");
+    const row = (await browser.evaluate("orders.RowCount()")) - 1;
+    assert.strictEqual(row, 1200);
+    await browser.replace(field("id", row), "60000");
+    await browser.click(field("customer", row));
+    await browser.click("#orders_customer_ddrv td", "Ashdown Estate");
+    await press("Update");
+    assert.strictEqual(sql('SELECT customer FROM "order" WHERE id = 60000'), "101");
+    await press("PageFirst");
+    assert.strictEqual(await valueOf("id", 0), "60000");
+
+    await browser.turning(() => browser.click("#orders_detail_1 button"));
+    assert.strictEqual(await valueOf("id", 1), "51199");
+    await press("Update");
+    assert.strictEqual(sql('SELECT count(*) FROM "order" WHERE id = 51200'), "0");
+});
+
+test("sorts by the heading that is clicked", async () => {
+    await browser.turning(() => browser.click("[data-object=id_t]"));
+    assert.strictEqual(await valueOf("id", 0), "50001");
+    await browser.turning(() => browser.click("[data-object=id_t]"));
+    assert.strictEqual(await valueOf("id", 0), "51200");
+});
+
+test("shows names that look like markup", async () => {
+    const names = ["</script><b>", "<!--<script>"];
+    names.forEach((name, i) => sql(`UPDATE customer SET name = '${name}' WHERE id = ${104 - 71 * i}`));
+    await served.close();
+    served = await Served.start(join(examples, "edit_orders.rv"), database);
+    await browser.open(served.address);
+    const shown = await browser.evaluate("[0, 1].map(row => document.querySelector(`[name=customer_${row}]`).selectedOptions[0].text)");
+    assert.deepStrictEqual(shown, names);
+    assert.strictEqual(await browser.evaluate("orders.RowCount()"), 1200);
+});
+
+test("answers only who knows the address", async () => {
+    const {origin} = new URL(served.address);
+    assert.strictEqual((await fetch(origin)).status, 404);
+    assert.strictEqual((await fetch(served.address + "sales.sql")).status, 404);
+    assert.strictEqual((await fetch(served.address + "orders_page.js")).status, 200);
+    const refused = await fetch(served.address, {method: "POST", body: new URLSearchParams({orders_action: "AppendRow", orders_context: "(("})});
+    assert.match(await refused.text(), /role="alert"/);
+});
+
+test("turns pages, inserts and deletes without the server", async () => {
+    await served.close();
+    const report = readFileSync(join(examples, "edit_orders.rv"), "utf8");
+    writeFileSync(join(folder, "edit_orders.rv"), report.replace("pagesize=", 'pagingmethod=2 pagesize='));
+    for (const name of ["customer_list.rv", "orders_page.js"]) copyFileSync(join(examples, name), join(folder, name));
+    served = await Served.start(join(folder, "edit_orders.rv"), database);
+    await browser.open(served.address);
+    const isShown = row => browser.evaluate(`document.querySelector("#orders_detail_${row}").offsetHeight > 0`);
+    assert.deepStrictEqual([await isShown(0), await isShown(20)], [true, false]);
+    await browser.click("[data-action=PageNext]");
+    assert.deepStrictEqual([await isShown(0), await isShown(20)], [false, true]);
+
+    await browser.click("#orders_detail_20 button");
+    assert.strictEqual(await valueOf("id", 20), "51179");
+    await browser.click("[data-action=AppendRow]");
+    await browser.replace(field("id", 1199), "60000");
+    await browser.click(field("customer", 1199));
+    await browser.click("#orders_customer_ddrv td", "Ashdown Estate");
+    await press("Update");
+    assert.strictEqual(sql('SELECT count(*), max(id), sum(id = 51180) FROM "order"'), "1200|60000|0");
+});

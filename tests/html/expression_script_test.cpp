@@ -1,0 +1,123 @@
+#include "html/page/expression_script.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+
+#include "core/compile.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "expr/node.h"
+#include "html/markup.h"
+#include "html/page/page_names.h"
+#include "html/page/page_settings.h"
+#include "html/script/script_library.h"
+#include "layout/control_setup.h"
+#include "platform/text/text.h"
+#include "tests/support/source_folder.h"
+
+using namespace rowvane;
+
+namespace {
+
+// The orders for which the cases are written; the second was changed, the last is new.
+constexpr std::u16string_view orders =
+    u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+    u"column=(type=char(10) name=region dbname=\"region\") column=(type=number name=price dbname=\"price\") "
+    u"column=(type=date name=ordered dbname=\"ordered\"))";
+constexpr std::string_view rows =
+    "const orders = {rowCount: 4, currRow: -1, gobs: {}, rows: ["
+    "[{itemStatus: 0}, 1, 'North', 10.5, new RV_DateClass(104, 1, 28)],"
+    "[{itemStatus: 1}, 2, 'South ', 7, new RV_DateClass(104, 1, 29)],"
+    "[{itemStatus: 0}, 3, 'North', 31.5, new RV_DateClass(104, 1, 30)],"
+    "[{itemStatus: 2}, 4, null, null, null]]};\n";
+// A value as the cases write it.
+constexpr std::string_view comparing = R"(
+function shown(value) {
+    const two = number => String(number).padStart(2, "0");
+    if (value === null) return "null";
+    if (typeof value === "string") return "'" + value + "'";
+    if (typeof value === "boolean") return String(value);
+    if (typeof value === "number")
+        return Number.isFinite(value) ? String(Number(value.toPrecision(15))) : value < 0 ? "-inf" : "inf";
+    const date = value instanceof RV_TimeClass ? "" :
+        `${String(value.year + 1900).padStart(4, "0")}-${two(value.month + 1)}-${two(value.day)}`;
+    const time = value instanceof RV_DateClass ? "" : `${two(value.hour)}:${two(value.min)}:${two(value.sec)}` +
+        (value.msec ? "." + String(value.msec).padStart(6, "0") : "");
+    return date && time ? date + " " + time : date + time;
+}
+function check(place, row, compute, expected) {
+    let found;
+    try {
+        found = shown(compute({row, currentText: "", rv: orders}));
+    } catch (problem) {
+        found = String(problem);
+    }
+    if (found !== expected) console.log(`${place}: ${found}`);
+}
+)";
+
+std::string literal(std::string_view text) {
+    std::u16string script;
+    appendScriptText(script, fromUtf8(text));
+    return toUtf8(script);
+}
+
+std::string outputOf(const std::string& command) {
+    std::string output;
+    FILE* pipe = popen(command.c_str(), "r");
+    for (char buffer[4096]; std::size_t length = std::fread(buffer, 1, sizeof buffer, pipe);) output.append(buffer, length);
+    const int result = pclose(pipe);
+    return result == 0 ? output : output + "node ended with " + std::to_string(result);
+}
+
+}  // namespace
+
+// The same cases that the library's own evaluation is tested with.
+TEST(ExpressionScript, GivesWhatTheLibraryGives) {
+    auto instance = rvCompile(std::u16string(orders));
+    ASSERT_TRUE(instance);
+    setUpDataStore(*instance);
+    const PageNames names(*instance, PageSettings(*instance, PageUse::Page));
+
+    std::string script;
+    for (ScriptPart part : {ScriptPart::Common, ScriptPart::Date, ScriptPart::Number, ScriptPart::String})
+        script += scriptText(part);
+    script.append(rows).append(comparing);
+    int translated = 0, compiled = 0;
+    for (const char* name : {"numbers", "texts", "conditions", "dates", "decimals", "rows"}) {
+        std::ifstream cases(sourceFolder() + "/tests/expr/" + name + ".txt");
+        ASSERT_TRUE(cases) << name;
+        std::string line;
+        for (int number = 1; std::getline(cases, line); ++number) {
+            const std::size_t arrow = line.rfind(" -> ");
+            if (line.empty() || line[0] == '#' || arrow == line.npos) continue;
+            std::string expression = line.substr(0, arrow);
+            int row = 0;
+            if (expression.find(": ") == 1) {
+                row = expression[0] - '1';
+                expression.erase(0, 3);
+            }
+            const RVAttribute root = rvExprCompile(*instance, fromUtf8(expression), RootKind::Any, Split::Whole);
+            if (!root) continue;
+            ++compiled;
+            ScriptFunctions functions(*instance, names);
+            const std::u16string text = translateExpression(functions, *root->tree);
+            if (text.empty()) continue;
+            ++translated;
+            script += "check(" + literal(std::string(name) + ":" + std::to_string(number) + ": " + line) + "," +
+                      std::to_string(row) + ",exprCtx=>RV_Expr.evaluate(()=>" + toUtf8(text) + ")," +
+                      literal(line.substr(arrow + 4)) + ");\n";
+        }
+    }
+    EXPECT_GT(translated, compiled * 4 / 5);
+
+    const std::string file =
+        std::filesystem::temp_directory_path() / ("rowvane-expressions-" + std::to_string(getpid()) + ".js");
+    std::ofstream(file) << script;
+    EXPECT_EQ(outputOf("node " + file + " 2>&1"), "");
+    std::filesystem::remove(file);
+}
