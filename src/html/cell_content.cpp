@@ -1,5 +1,7 @@
 #include "html/cell_content.h"
 
+#include <algorithm>
+
 #include "column/cell_text.h"
 #include "column/column_gob.h"
 #include "core/colors.h"
@@ -15,6 +17,7 @@
 #include "objects/text_gob.h"
 #include "paint/cell_buttons.h"
 #include "platform/window/button_glyphs.h"
+#include "xml/web_settings.h"
 
 namespace rowvane {
 
@@ -144,8 +147,13 @@ std::u16string withoutAccessKeys(std::u16string_view text) {
     return result;
 }
 
-bool hasCellContent(const RVGob& gob) {
+bool hasCellContent(const RVInstance& instance, const RVGob& gob) {
     switch (gob.kind()) {
+        case RVGobKind::Graph:
+            return std::ranges::any_of(instance.settings, [](const auto& settings) {
+                auto* gen = dynamic_cast<const RVHTMLGen*>(settings.get());
+                return gen && gen->renderGraph;
+            });
         case RVGobKind::Text:
         case RVGobKind::Column:
         case RVGobKind::Compute:

@@ -28,8 +28,8 @@ struct CellContent {
 };
 
 // Whether the object is of a kind that such pages have: texts, columns, computed fields, pictures, buttons,
-// other reports.
-bool hasCellContent(const RVGob&);
+// other reports, and graphs where the page is to show them.
+bool hasCellContent(const RVInstance&, const RVGob&);
 // Nothing for a hidden object.
 std::optional<CellContent> cellContent(RVInstance&, RVPaintContext&, const RVGob&);
 // The text of a label: "&File" underlines its F on the screen, "&&" is a "&", and "&nbsp;" a blank.

@@ -80,8 +80,9 @@ class FormattedText {
                 const bool isHidden = object->visible && object->visible->isLiteral() &&
                                       rvExprEvalIntAttr(instance_, object->visible) == 0;
                 const int width = object->width(instance_);
-                const bool isText = hasCellContent(*object) && object->kind() != RVGobKind::Bitmap &&
-                                    object->kind() != RVGobKind::Report;
+                const bool isText = hasCellContent(instance_, *object) &&
+                                    object->kind() != RVGobKind::Bitmap &&
+                                    object->kind() != RVGobKind::Graph && object->kind() != RVGobKind::Report;
                 if (!isText || isHidden || width == 0) continue;
                 const DeviceScale& screen = instance_.screen;
                 all.push_back(std::make_unique<PlacedText>(PlacedText{

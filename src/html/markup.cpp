@@ -77,6 +77,20 @@ void appendUrlEncoded(std::u16string& out, std::u16string_view text) {
     }
 }
 
+std::u16string base64(std::string_view bytes) {
+    constexpr char16_t digits[] = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+    std::u16string text;
+    text.reserve((bytes.size() + 2) / 3 * 4);
+    for (std::size_t at = 0; at < bytes.size(); at += 3) {
+        const std::size_t count = std::min<std::size_t>(3, bytes.size() - at);
+        std::uint32_t bits = 0;
+        for (std::size_t i = 0; i < 3; ++i)
+            bits = bits << 8 | (i < count ? static_cast<unsigned char>(bytes[at + i]) : 0u);
+        for (std::size_t i = 0; i < 4; ++i) text += i <= count ? digits[bits >> (18 - 6 * i) & 63] : u'=';
+    }
+    return text;
+}
+
 bool isSafeAddress(std::u16string_view address) {
     // Browsers skip such signs when they look for the scheme.
     if (address.empty() || std::ranges::any_of(address, [](char16_t unit) { return unit < u' '; }) ||

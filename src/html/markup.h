@@ -15,6 +15,8 @@ void appendEscapedLines(std::u16string& out, std::u16string_view text);
 void appendScriptText(std::u16string& out, std::u16string_view text);
 // A part of an address, such as an argument.
 void appendUrlEncoded(std::u16string& out, std::u16string_view text);
+// Bytes as a "data:" address holds them.
+std::u16string base64(std::string_view bytes);
 // Whether a click may lead there: to http, https, mailto and addresses without a scheme, never into a script.
 bool isSafeAddress(std::u16string_view);
 

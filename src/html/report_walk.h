@@ -23,9 +23,10 @@ struct BandOnRow {
     std::int32_t rowOf(const RVGob&) const;
 };
 
-// Hands out the bands of a report in the order in which a page shows them: headers, then for each line of rows
-// the headers of the groups that start there, the detail and the trailers of those that end, last the summary
-// and the footer. Each page begins with the headers of all its groups, and only the last one has the summary.
+// Hands out the bands of a report in the order in which a page shows them: headers, then for each line of
+// rows the headers of the groups that start there, the detail and the trailers of those that end, last the
+// summary and the footer. Each page begins with the headers of all its groups, and only the last one has the
+// summary.
 void walkReport(const RVInstance&, RowsOnPage, std::int32_t rowsInLine,
                 const std::function<void(const BandOnRow&)>& show);
 

@@ -123,7 +123,8 @@ std::vector<TableGrid::Row> makeRows(const std::vector<Area>& areas, const std::
 // Cells can't follow a shape that is elsewhere, or larger, on other rows.
 bool isSameOnAllRows(const GobPlace& place) {
     const RVAttribute* const lengths[] = {&place.x, &place.y, &place.width, &place.height};
-    return std::ranges::all_of(lengths, [](const auto* length) { return !*length || (*length)->isLiteral(); });
+    return std::ranges::all_of(lengths,
+                               [](const auto* length) { return !*length || (*length)->isLiteral(); });
 }
 
 }  // namespace
@@ -142,7 +143,7 @@ TableGrid::TableGrid(const RVInstance& instance, int firstColumn, int lastColumn
                                             linesPerInch);
             const int column = object->tableColumn();
             const bool isShown = column == 0 || (column >= firstColumn && column <= lastColumn);
-            if (hasCellContent(*object) && isShown) own.push_back({{object.get()}, x, y});
+            if (hasCellContent(instance, *object) && isShown) own.push_back({{object.get()}, x, y});
             const bool isBox =
                 object->kind() == RVGobKind::Rectangle || object->kind() == RVGobKind::RoundRectangle;
             if (isBox && isSameOnAllRows(object->place))
@@ -170,9 +171,10 @@ TableGrid TableGrid::ofGridColumns(const RVInstance& instance) {
         Row row{.height = rvUnitsToPixelsY(instance, band->height)};
         for (const auto& column : columns) {
             Cell& cell = row.cells.emplace_back();
-            std::ranges::copy_if(column.objects, std::back_inserter(cell.objects), [band](const RVGob* object) {
-                return object->band == band && hasCellContent(*object);
-            });
+            std::ranges::copy_if(column.objects, std::back_inserter(cell.objects),
+                                 [&instance, band](const RVGob* object) {
+                                     return object->band == band && hasCellContent(instance, *object);
+                                 });
             std::ranges::stable_sort(cell.objects, {}, [&instance](const RVGob* object) {
                 return std::pair(object->y(instance), object->x(instance));
             });

@@ -31,7 +31,8 @@ std::unique_ptr<RVInstance> compile(const std::u16string& definition) {
 }
 
 // A web report of people, whose name and number can be edited.
-std::u16string people(const std::u16string& rows, const std::u16string& more = u"", const std::u16string& key = u"id") {
+std::u16string people(const std::u16string& rows, const std::u16string& more = u"",
+                      const std::u16string& key = u"id") {
     auto column = [&key](const std::u16string& type, const std::u16string& name) {
         return u"column=(type=" + type + u" update=yes name=" + name + u" dbname=\"t." + name + u"\"" +
                (name == key ? u" key=yes" : u"") + u") ";
@@ -39,7 +40,8 @@ std::u16string people(const std::u16string& rows, const std::u16string& more = u
     return u"rowvane(units=1 htmlrv=yes) detail(height=20) table(" + column(u"long", u"id") +
            column(u"char(20)", u"name") + u"retrieve=\"select id, name from t\" update=\"t\") data(" + rows +
            u") column(band=detail id=1 name=id x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10) "
-           u"column(band=detail id=2 name=name x=\"50\" y=\"0\" width=\"100\" height=\"18\" tabsequence=20) " +
+           u"column(band=detail id=2 name=name x=\"50\" y=\"0\" width=\"100\" height=\"18\" "
+           u"tabsequence=20) " +
            more;
 }
 
@@ -86,10 +88,24 @@ TEST(WebPage, CarriesTheChangesThatAreNotSaved) {
     EXPECT_THAT(contextOf(*other), Not(HasSubstr("Modify")));
 }
 
+TEST(WebPage, ShowsGraphsWhereItIsToldTo) {
+    for (const char16_t* version : {u"4.0", u"3.2"}) {
+        auto instance = compile(
+            people(u"1,\"Ann\",2,\"Bob\"",
+                   u"graph(band=summary name=g x=\"0\" y=\"0\" height=\"90\" width=\"160\" graphtype=\"7\" "
+                   u"category=\"name\" values=\"id\" range=0) summary(height=100) htmlgen(htmlversion=\"" +
+                       std::u16string(version) + u"\")"));
+        EXPECT_THAT(page(*instance), Not(HasSubstr("data:image")));
+        EXPECT_EQ(rvModify(*instance, u"rowvane.htmlgen.rendergraph=yes"), u"");
+        EXPECT_THAT(page(*instance), HasSubstr("<img src=\"data:image/png;base64,iVBORw0KGgo"));
+    }
+}
+
 TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
     auto instance = compile(people(u"1,\"<Ann>\"", u"htmlgen(objectname=\"p\")"));
     const std::string edited = page(*instance);
-    EXPECT_THAT(edited, HasSubstr("name=\"name_0\" data-object=\"name\" tabindex=\"2\" value=\"&lt;Ann&gt;\""));
+    EXPECT_THAT(edited,
+                HasSubstr("name=\"name_0\" data-object=\"name\" tabindex=\"2\" value=\"&lt;Ann&gt;\""));
     EXPECT_THAT(edited, HasSubstr("<input type=\"hidden\" name=\"p_context\" value=\"\">"));
     EXPECT_THAT(edited, HasSubstr("<tbody id=\"p_detail_0\" data-region=\"0\" data-row=\"0\">"));
     EXPECT_THAT(edited, HasSubstr("var p=new HTRV_RowvaneClass(\"p\");"));
@@ -100,12 +116,13 @@ TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
 }
 
 TEST(WebPage, SaysNothingOfWhatStrangersMustNotSee) {
-    auto instance = compile(u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=char(9) name=a "
-                            u"dbname=\"a\") column=(type=char(9) name=b dbname=\"b\") column=(type=char(9) name=c "
-                            u"dbname=\"c\")) data(\"shown\",\"secret\",\"unused\") "
-                            u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10) "
-                            u"column(band=detail id=2 x=\"50\" y=\"0\" width=\"40\" height=\"18\" tabsequence=20 "
-                            u"edit.password=yes) ");
+    auto instance = compile(
+        u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=char(9) name=a "
+        u"dbname=\"a\") column=(type=char(9) name=b dbname=\"b\") column=(type=char(9) name=c "
+        u"dbname=\"c\")) data(\"shown\",\"secret\",\"unused\") "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10) "
+        u"column(band=detail id=2 x=\"50\" y=\"0\" width=\"40\" height=\"18\" tabsequence=20 "
+        u"edit.password=yes) ");
     const std::string text = page(*instance);
     EXPECT_THAT(text, HasSubstr("shown"));
     EXPECT_THAT(text, Not(HasSubstr("secret")));
@@ -113,14 +130,17 @@ TEST(WebPage, SaysNothingOfWhatStrangersMustNotSee) {
 }
 
 TEST(WebPage, PagesAndEditsWithoutAScript) {
-    auto instance = compile(people(
-        twentyFive(),
-        u"header(height=20) button(band=header name=next text=\"Next\" action=\"4\" x=\"0\" y=\"0\" width=\"40\" "
-        u"height=\"18\") htmlgen(generatejavascript=\"0\" pagesize=\"10\" selflink=\"/list?a=1\")"));
+    auto instance = compile(
+        people(twentyFive(),
+               u"header(height=20) button(band=header name=next text=\"Next\" action=\"4\" x=\"0\" y=\"0\" "
+               u"width=\"40\" "
+               u"height=\"18\") htmlgen(generatejavascript=\"0\" pagesize=\"10\" selflink=\"/list?a=1\")"));
     std::string text = page(*instance);
     EXPECT_THAT(text, HasSubstr(">P10<"));
     EXPECT_THAT(text, Not(HasSubstr(">P11<")));
-    EXPECT_THAT(text, HasSubstr("<a href=\"/list?a=1&amp;htmlrv_action=PageNext&amp;htmlrv_context=%28htmlrv%200%29"));
+    EXPECT_THAT(
+        text,
+        HasSubstr("<a href=\"/list?a=1&amp;htmlrv_action=PageNext&amp;htmlrv_context=%28htmlrv%200%29"));
     EXPECT_THAT(text, Not(HasSubstr("<script")));
     EXPECT_EQ(post(*instance, u"PageNext", ""), 0);
     text = page(*instance);
@@ -133,10 +153,11 @@ TEST(WebPage, PagesAndEditsWithoutAScript) {
 }
 
 TEST(WebPage, StandsWhereTheReportHasIt) {
-    auto instance = compile(people(u"1,\"Ann\",2,\"Bob\"",
-                                   u"ellipse(band=detail x=\"5\" y=\"2\" width=\"30\" height=\"10\" pen.style=\"0\" "
-                                   u"pen.width=\"1\" pen.color=\"255\" brush.hatch=\"6\" brush.color=\"0\") "
-                                   u"htmlgen(htmlversion=\"4.0\")"));
+    auto instance =
+        compile(people(u"1,\"Ann\",2,\"Bob\"",
+                       u"ellipse(band=detail x=\"5\" y=\"2\" width=\"30\" height=\"10\" pen.style=\"0\" "
+                       u"pen.width=\"1\" pen.color=\"255\" brush.hatch=\"6\" brush.color=\"0\") "
+                       u"htmlgen(htmlversion=\"4.0\")"));
     const std::string text = page(*instance);
     EXPECT_THAT(text, HasSubstr("position:absolute;left:50px;top:0px;width:100px;height:18px"));
     EXPECT_THAT(text, HasSubstr("border-radius:50%"));
@@ -161,21 +182,29 @@ TEST(PostedAction, FindsRowsByTheKeyThatCameAlong) {
 
 TEST(PostedAction, ChecksWhatPeopleDid) {
     const std::u16string rules =
-        u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=long key=yes name=id dbname=\"id\") "
+        u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=long key=yes name=id "
+        u"dbname=\"id\") "
         u"column=(type=long name=age dbname=\"age\" validation=\"long(gettext()) < 200\") "
         u"column=(type=char(9) name=town dbname=\"town\")) data(1,30,\"Rome\") "
-        u"column(band=detail id=2 name=age x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10 edit.required=yes) "
-        u"column(band=detail id=3 name=town x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=20 protect=\"1\") ";
+        u"column(band=detail id=2 name=age x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10 "
+        u"edit.required=yes) "
+        u"column(band=detail id=3 name=town x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=20 "
+        u"protect=\"1\") ";
     struct Case {
         const char* values;
         int answer;
         double age;
     };
-    for (const Case& posted : {Case{"(2 0 '31')", 0, 31}, {"(2 0 '300')", -5, 30}, {"(2 0 'x')", -5, 30},
-                               {"(2 1 )", -5, 30}, {"(3 0 'Oslo')", -5, 30}, {"(1 0 '7')", -5, 30},
+    for (const Case& posted : {Case{"(2 0 '31')", 0, 31},
+                               {"(2 0 '300')", -5, 30},
+                               {"(2 0 'x')", -5, 30},
+                               {"(2 1 )", -5, 30},
+                               {"(3 0 'Oslo')", -5, 30},
+                               {"(1 0 '7')", -5, 30},
                                {"(9 0 'x')", -2, 30}}) {
         auto instance = compile(rules);
-        const std::string context = std::string("(p 0)(9 )((ModifyRow 0 ((1 0 '1')) (") + posted.values + ")))";
+        const std::string context =
+            std::string("(p 0)(9 )((ModifyRow 0 ((1 0 '1')) (") + posted.values + ")))";
         EXPECT_EQ(post(*instance, u"", context), posted.answer) << posted.values;
         EXPECT_EQ(instance->table->number(*instance->table->row(0), 2), posted.age) << posted.values;
     }
@@ -185,8 +214,9 @@ TEST(PostedAction, ChecksWhatPeopleDid) {
 
 TEST(PostedAction, RefusesTextsInOtherForms) {
     auto instance = compile(people(u"1,\"Ann\""));
-    for (const char* context : {"x", "(p)", "(p 0", "(p 0)(9 ", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x)))",
-                                "(p 99999999999)", "(p 0)(9 )() more"})
+    for (const char* context :
+         {"x", "(p)", "(p 0", "(p 0)(9 ", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x)))", "(p 99999999999)",
+          "(p 0)(9 )() more"})
         EXPECT_EQ(post(*instance, u"AppendRow", context), -5) << context;
     EXPECT_EQ(instance->table->rowCount(), 1);
     for (const char* context : {"(p 0)", "(p 0)(9 )", "(p 0)(9 )((news)(PageNext))", "(p 0)(xsl 1 2 9 )()"})

@@ -14,8 +14,12 @@
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
 #include "objects/compute_gob.h"
+#include "objects/graph_gob.h"
 #include "objects/report_gob.h"
 #include "objects/text_gob.h"
+#include "paint/graph_paint.h"
+#include "platform/draw/image.h"
+#include "platform/draw/raster_canvas.h"
 #include "platform/text/text.h"
 #include "xml/web_settings.h"
 
@@ -54,7 +58,8 @@ constexpr ButtonAction buttonActions[] = {
 
 const ButtonAction* actionOf(const RVInstance& instance, const RVButtonGob& button) {
     const int action = rvExprEvalIntAttr(instance, button.action);
-    return action < 1 || action > static_cast<int>(std::size(buttonActions)) ? nullptr : &buttonActions[action - 1];
+    return action < 1 || action > static_cast<int>(std::size(buttonActions)) ? nullptr
+                                                                             : &buttonActions[action - 1];
 }
 
 const HtmlValue* htmlValueOf(const RVGob& object) {
@@ -109,6 +114,9 @@ void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& c
     switch (object.kind()) {
         case RVGobKind::Report:
             writeReport(out, object);
+            return;
+        case RVGobKind::Graph:
+            writeGraph(out, static_cast<RVGraphGob&>(object));
             return;
         case RVGobKind::Button:
             writeButton(out, static_cast<const RVButtonGob&>(object), content);
@@ -165,6 +173,22 @@ void ObjectWriter::writePicture(ElementWriter& out, const RVGob& object, const C
     out.number(u"height", object.height(work_.instance));
     if (object.kind() == RVGobKind::Bitmap)
         writeAppendedAttributes(out, work_.instance, static_cast<const RVBitmapGob&>(object).appendedHtml);
+    out.close();
+}
+
+// The picture stands in the page itself, which needs no other file then.
+void ObjectWriter::writeGraph(ElementWriter& out, RVGraphGob& graph) {
+    const Size size{graph.width(work_.instance), graph.height(work_.instance)};
+    if (size.width <= 0 || size.height <= 0) return;
+    RasterCanvas canvas(size);
+    paintGraph(work_.instance, graph, canvas, {0, 0, size.width, size.height});
+    const Result<std::string> picture = encodePng(canvas.image());
+    if (!picture) return;
+    out.open(u"img");
+    out.attribute(u"src", u"data:image/png;base64," + base64(*picture));
+    out.attribute(u"alt", graph.name);
+    out.number(u"width", size.width);
+    out.number(u"height", size.height);
     out.close();
 }
 

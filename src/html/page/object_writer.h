@@ -9,9 +9,11 @@ namespace rowvane {
 class ElementWriter;
 class RVButtonGob;
 class RVGob;
+class RVGraphGob;
 struct PageWork;
 
-// Writes what stands in the element of an object, whether that is a cell of a table or has a place of its own.
+// Writes what stands in the element of an object, whether that is a cell of a table or has a place of its
+// own.
 class ObjectWriter {
  public:
     explicit ObjectWriter(PageWork& work) : work_(work) {}
@@ -22,6 +24,7 @@ class ObjectWriter {
  private:
     void writeText(ElementWriter&, const RVGob&, const CellContent&);
     void writePicture(ElementWriter&, const RVGob&, const CellContent&);
+    void writeGraph(ElementWriter&, RVGraphGob&);
     void writeButton(ElementWriter&, const RVButtonGob&, const CellContent&);
     void writeReport(ElementWriter&, RVGob&);
 

@@ -39,7 +39,8 @@ struct Outline {
     Color color = 0;
 };
 Outline outlineOf(const RVInstance& instance, const RVPen& pen) {
-    constexpr std::u16string_view styles[] = {u"solid", u"dashed", u"dotted", u"dashed", u"dashed", u"none", u"solid"};
+    constexpr std::u16string_view styles[] = {u"solid",  u"dashed", u"dotted", u"dashed",
+                                              u"dashed", u"none",   u"solid"};
     const auto number = static_cast<std::size_t>(rvExprEvalIntAttr(instance, pen.style));
     const std::u16string_view style = styles[number < std::size(styles) ? number : 0];
     if (style == u"none") return {};
@@ -89,8 +90,8 @@ int PositionedWriter::bandHeight(const BandOnRow& shown) {
         const auto own = instance_.table->rowHeights.find(row->id);
         if (own != instance_.table->rowHeights.end()) return rvUnitsToPixelsY(instance_, own->second);
     }
-    return std::max(band.heightAutosize ? places_.bandHeight(band, line) : rvUnitsToPixelsY(instance_, band.height),
-                    0);
+    return std::max(
+        band.heightAutosize ? places_.bandHeight(band, line) : rvUnitsToPixelsY(instance_, band.height), 0);
 }
 
 void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
@@ -99,9 +100,9 @@ void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
     const bool isEmpty = shown.band.objects().empty();
     if (height == 0 && (isEmpty || !work_.settings.gen.renderInZeroHeightBand)) return;
     if (&shown.band == instance_.detail.get() && !repeated_.isEmpty())
-        repeated_.rvSuppressRepeatingValues(
-            shown.row, shown.row > work_.settings.written().first &&
-                           instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
+        repeated_.rvSuppressRepeatingValues(shown.row,
+                                            shown.row > work_.settings.written().first &&
+                                                instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
     instance_.evaluation.row = shown.row;
     appendNumber(look_ = u"position:relative;height:", height);
     look_.append(u"px").append(bandBackground(work_, shown));
@@ -148,7 +149,7 @@ void PositionedWriter::writeObject(ElementWriter& out, const PlacedObject& place
             if (hasButton(work_, static_cast<const RVButtonGob&>(object))) writeContent(out, placed, shown);
             return;
         default:
-            if (hasCellContent(object)) writeContent(out, placed, shown);
+            if (hasCellContent(instance_, object)) writeContent(out, placed, shown);
     }
 }
 
@@ -165,8 +166,9 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
         // Where there is no room for a second line, a text stays on one, in the middle of its place.
         const int line = content->font->metrics().height + content->font->metrics().externalLeading;
         const bool hasLines = placed.rect.height() * 2 >= line * 3;
-        appendNumber(look_ += hasLines ? u";white-space:pre-wrap;line-height:" : u";white-space:pre;line-height:",
-                     hasLines ? line : placed.rect.height());
+        appendNumber(
+            look_ += hasLines ? u";white-space:pre-wrap;line-height:" : u";white-space:pre;line-height:",
+            hasLines ? line : placed.rect.height());
         look_ += u"px";
         const bool clips = object.kind() != RVGobKind::Text ||
                            settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false);
@@ -231,8 +233,9 @@ void PositionedWriter::writeLine(ElementWriter& out, const RVLineGob& line, cons
 void PositionedWriter::writeGroupBox(ElementWriter& out, const RVGroupBoxGob& box, const Rect& place) {
     CellContent content{.font = &context_.font(box.font),
                         .color = rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance_, box.color))),
-                        .border = box.border ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, box.border))
-                                             : BorderStyle::None};
+                        .border = box.border
+                                      ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, box.border))
+                                      : BorderStyle::None};
     appendPlace(look_ = u"position:absolute;margin:0;padding:0 6px;", place);
     look_.append(u";").append(lookOf(content));
     openWithLook(out, u"fieldset");
