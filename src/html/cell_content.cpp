@@ -61,7 +61,7 @@ class ContentReader {
     void readLook(const RVFont& font, const RVBackground& background, const RVAttribute& color) {
         constexpr int transparentMode = 1;
         content_.font = &context_.font(font);
-        content_.color = rvColorToRGB(static_cast<RVColor>(number(color)));
+        content_.color = content_.borderColor = rvColorToRGB(static_cast<RVColor>(number(color)));
         if (!background.color || number(background.mode) == transparentMode) return;
         const auto behind = static_cast<RVColor>(number(background.color));
         if (!isTransparent(behind)) content_.background = rvColorToRGB(behind);

@@ -20,7 +20,8 @@ struct CellContent {
     std::u16string sign;     // a check box with its caption, in place of the text where signs can be shown
     bool isPicture = false;  // the text is the name of its file
     const RealFont* font = nullptr;
-    Color color = 0;
+    Color color = 0;  // of the text; a format may have chosen it
+    Color borderColor = 0;
     std::optional<Color> background;  // none: transparent
     int alignment = 0;                // left, right, centred, justified
     BorderStyle border = BorderStyle::None;
