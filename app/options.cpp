@@ -24,6 +24,7 @@ const std::vector<Format>& formats() {
         {"dbf2", "dBase II", RV_SAVE_DBASE2},
         {"sql", "SQL statements", RV_SAVE_SQL},
         {"xml", "XML", RV_SAVE_XML},
+        {"fo", "XSL-FO, for formatters", RV_SAVE_XSLFO},
         {"rv", "the definition, to go on with", Format::definition},
     };
     return all;

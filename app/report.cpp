@@ -327,7 +327,10 @@ void Report::write(const Output& output, const Options& options) {
             throw std::runtime_error(name + ": " + std::strerror(errno));
         return;
     }
-    if (output.format->saveAs == Format::pages) {
+    // The definition may want its PDF to come from a formatter.
+    const bool isPdf = std::string_view(output.format->ending) == "pdf";
+    const bool isFormatted = isPdf && property("rowvane.export.pdf.method") == "XSLFOP!";
+    if (output.format->saveAs == Format::pages && !isFormatted) {
         std::string escaped;
         for (char sign : name) {
             if (sign == '"' || sign == '~') escaped += '~';
@@ -350,8 +353,8 @@ void Report::write(const Output& output, const Options& options) {
         modify("rowvane.htmlgen.displayonly=yes");
     std::u16string file = toUtf16(name);
     bool headings = options.headings && output.format->hasHeadings;
-    RVSaveAsRequest request = {file.c_str(), headings ? -output.format->saveAs : output.format->saveAs,
-                               options.encoding};
+    const int type = isFormatted ? RV_SAVE_PDF : output.format->saveAs;
+    RVSaveAsRequest request = {file.c_str(), headings ? -type : type, options.encoding};
     if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The rows can't be written.");
     passOnMessage();
 }

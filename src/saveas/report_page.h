@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <string>
+#include <string_view>
 
 #include "platform/files.h"
 #include "platform/result.h"
@@ -24,5 +26,12 @@ struct TextLayout {
 };
 // Writes a line for each line of the report. Implemented in html/.
 Status saveFormattedText(RVInstance&, const std::string& path, const TextLayout&, TextEncoding);
+
+
+// The address under which a formatter finds a picture; empty to leave it out.
+using FoPictureAddress = std::function<std::u16string(std::u16string_view fileName)>;
+// The report as an XSL-FO document, from which formatters make pages. Empty for reports that have none: those
+// without objects and those that are one graph, document or text, or hold only other reports. Implemented in html/.
+std::u16string rvXslFo(RVInstance&, const FoPictureAddress& = {});
 
 }  // namespace rowvane

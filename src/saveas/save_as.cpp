@@ -15,6 +15,7 @@
 #include "saveas/column_writer.h"
 #include "saveas/file_dialog.h"
 #include "saveas/report_page.h"
+#include "saveas/save_pdf.h"
 #include "xml/export_rows.h"
 
 namespace rowvane {
@@ -194,6 +195,13 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
         const bool isOld = args.type == RV_SAVE_METAFILE;
         Status saved = saveMetafile(instance, toUtf8(args.fileName),
                                     isOld ? MetafileForm::Windows : MetafileForm::Enhanced);
+        if (!saved) return Error{-1, saved.error().text};
+        return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
+    }
+    if (args.type == RV_SAVE_XSLFO || args.type == RV_SAVE_PDF) {
+        if (instance.table && !instance.queryMode) rvAcceptText(instance);
+        const std::string path = toUtf8(args.fileName);
+        Status saved = args.type == RV_SAVE_PDF ? savePdf(instance, path) : saveXslFo(instance, path);
         if (!saved) return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }

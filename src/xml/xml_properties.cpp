@@ -38,7 +38,6 @@ constexpr Attribute rows[] = {
     toldProperty(u"data.xml", &xmlData<xmlDocument>),
     toldProperty(u"data.xmldtd", &xmlData<xmlType>),
     toldProperty(u"data.xmlschema", &xmlData<xmlSchema>),
-    toldProperty(u"data.xslfo"),
 };
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "core/instance.h"
 #include "core/report_properties.h"
 #include "html/page/web_page.h"
+#include "saveas/report_page.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -16,14 +17,18 @@ Answer describePage(RVDescribeContext& context, void* holder, const Attribute&) 
     return Answer::Done;
 }
 
+std::u16string foDocument(RVInstance& instance) {
+    return rvXslFo(instance);
+}
+
 constexpr AttributeWays htmlTable = {.describe = describePage<rvHtmlTable>},
-                        htmlPage = {.describe = describePage<rvHtmlPage>};
+                        htmlPage = {.describe = describePage<rvHtmlPage>},
+                        xslFo = {.describe = describePage<foDocument>};
 
 constexpr Attribute rows[] = {
-    toldProperty(u"data.html", &htmlPage),
-    toldProperty(u"data.htmltable", &htmlTable),
-    toldProperty(u"data.xhtml"),
-    toldProperty(u"data.xmlweb"),
+    toldProperty(u"data.html", &htmlPage), toldProperty(u"data.htmltable", &htmlTable),
+    toldProperty(u"data.xhtml"),           toldProperty(u"data.xmlweb"),
+    toldProperty(u"data.xslfo", &xslFo),
 };
 
 }  // namespace

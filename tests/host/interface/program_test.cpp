@@ -94,6 +94,28 @@ TEST_F(Program, WritesWhatTheEndingSays) {
 }
 
 // Once it has read its definition, from a pipe, it goes on without an end.
+TEST_F(Program, LetsAFormatterMakeThePdf) {
+    std::ofstream(folder + "formatted.rv")
+        << "release 10.5; rowvane(units=1 color=16777215) header(height=30) detail(height=20) "
+           "table(column=(type=char(10) name=a dbname=\"a\")) data(\"Zürich\",\"Łódź\") "
+           "text(band=header text=\"Towns\" x=\"0\" y=\"0\" width=\"200\" height=\"20\") "
+           "line(band=header x1=\"0\" y1=\"25\" x2=\"0\" y2=\"29\") "
+           "column(band=detail id=1 x=\"0\" y=\"0\" width=\"200\" height=\"18\") export.pdf(method=1)";
+    EXPECT_EQ(run("formatted.rv -o towns.pdf"), "");
+    EXPECT_EQ(status, 0);
+    run("staff.rv --version; pdftotext towns.pdf towns.txt");
+    const std::string text = content("towns.txt");
+    for (const char* word : {"Towns", "Zürich", "Łódź"}) EXPECT_THAT(text, testing::HasSubstr(word));
+
+    std::ofstream(folder + "settings.ini") << "[Row Vane]\nFormatter=no-such-formatter\n";
+    setenv("ROWVANE_SETTINGS", (folder + "settings.ini").c_str(), 1);
+    EXPECT_THAT(run("formatted.rv -o towns.pdf"),
+                testing::AllOf(testing::HasSubstr("no-such-formatter"), testing::HasSubstr("\"Formatter\"")));
+    unsetenv("ROWVANE_SETTINGS");
+    EXPECT_EQ(status, 1);
+    EXPECT_FALSE(content("towns.pdf").empty());
+}
+
 TEST_F(Program, EndsAtOnceWhenItIsInterrupted) {
     ASSERT_EQ(mkfifo((folder + "endless.rv").c_str(), 0600), 0);
     std::ofstream(folder + "old.csv") << "old";

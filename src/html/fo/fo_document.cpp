@@ -1,0 +1,294 @@
+#include <algorithm>
+#include <vector>
+
+#include "core/colors.h"
+#include "core/control_view.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "core/units.h"
+#include "data/query_mode.h"
+#include "html/fo/fo_objects.h"
+#include "html/page/looks.h"
+#include "html/page_scope.h"
+#include "html/report_walk.h"
+#include "layout/device_scale.h"
+#include "platform/text/text.h"
+#include "saveas/report_page.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr std::u16string_view lineEnd = u"\r\n";
+
+// Some rows that stand on one page, and what stands there beside them.
+struct FoPage {
+    std::int32_t first = 0, end = 0;  // rows
+    std::u16string header, footer, body;
+};
+
+// Page numbers in texts are marks, since only the formatter knows them; conditions get those of the document.
+class FoPageNumbers : public RVPageLayout {
+ public:
+    explicit FoPageNumbers(const std::vector<FoPage>& pages) : pages_(pages) {}
+
+    int page(int row) const override {
+        auto behind = std::ranges::upper_bound(pages_, row, {}, &FoPage::first);
+        return std::max(static_cast<int>(behind - pages_.begin()), 1);
+    }
+    int pageCount(int) const override { return std::max(static_cast<int>(pages_.size()), 1); }
+    std::u16string_view pageMark() const override { return {&pageMark_, 1}; }
+    std::u16string_view pageCountMark() const override { return {&countMark_, 1}; }
+
+ private:
+    const std::vector<FoPage>& pages_;
+    char16_t pageMark_ = foPageMark, countMark_ = foPageCountMark;
+};
+
+// Puts rows on pages first, and then writes these: sums for a page need its rows, and so does its header.
+class FoDocument {
+ public:
+    FoDocument(RVInstance& instance, const FoPictureAddress& address)
+        : instance_(instance), objects_(instance, address), numbers_(pages_) {
+        instance_.evaluation.pages = &numbers_;
+    }
+
+    std::u16string write() {
+        for (const bool isLast : {false, true}) {
+            writesPages_ = isLast;
+            page_ = 0;
+            line_ = -1;
+            if (!isLast) pages_.push_back({});
+            for (FoPage& page : pages_) page.body.clear();
+            beginPage();
+            walkReport(instance_, allRowsOf(instance_), rowsPerDetail(instance_),
+                       [this](const BandOnRow& shown) { writeBand(shown); });
+            if (!isLast) pages_.back().end = allRowsOf(instance_).end;
+        }
+        return assembled();
+    }
+
+ private:
+    static constexpr int lowest = 10000, footerRoom = 750, mostPages = 30;
+
+    FoPage& page() { return pages_[page_]; }
+    const RVBand* pageHeader() const {
+        return instance_.headers.empty() ? nullptr : instance_.headers[0].get();
+    }
+
+    int heightOf(const RVBand& band) const {
+        const bool grows = band.heightAutosize && band.currentHeight > 0;
+        return rvUnitsToPixelsY(instance_, grows ? band.currentHeight : band.height);
+    }
+
+    // Answers how high the band is.
+    int writeObjects(std::u16string& out, const BandOnRow& shown, int top) {
+        instance_.evaluation.row = shown.row;
+        const RVColor color = shown.band.color
+                                  ? static_cast<RVColor>(rvExprEvalIntAttr(instance_, shown.band.color))
+                                  : transparentColor;
+        int height = heightOf(shown.band);
+        for (const auto& object : shown.band.objects()) {
+            if (&shown.band == instance_.footer.get() && object->kind() == RVGobKind::Button) continue;
+            const std::int32_t row = shown.rowOf(*object);
+            if (row >= shown.row + shown.rowCount) continue;
+            instance_.evaluation.row = row;
+            out += u"     ";
+            height = std::max(height, objects_.write(out, *object, top, color));
+            out += lineEnd;
+            width_ = std::max(width_, object->x(instance_) + object->width(instance_));
+        }
+        return height;
+    }
+
+    void beginPage() {
+        if (writesPages_ && instance_.table) {
+            instance_.table->firstVisibleRow = page().first;
+            instance_.table->lastVisibleRow = page().end - 1;
+        }
+        page().header.clear();
+        page().footer.clear();
+        top_ = 0;
+        if (const RVBand* header = pageHeader())
+            top_ = writeObjects(page().header, {*header, page().first, false}, 0);
+        const std::int32_t last = writesPages_ ? std::max(page().end - 1, 0) : page().first;
+        if (instance_.footer) footer_ = writeObjects(page().footer, {*instance_.footer, last, false}, 0);
+    }
+
+    void nextPage(std::int32_t row) {
+        if (!writesPages_) {
+            page().end = row;
+            pages_.push_back({.first = row});
+        }
+        ++page_;
+        beginPage();
+    }
+
+    // What has to find room together with a line of rows: the headers and trailers of its groups.
+    int heightWithGroups(const BandOnRow& shown, std::int32_t firstHeader) const {
+        const auto levels = static_cast<std::int32_t>(instance_.groups.size());
+        const std::int32_t next = shown.row + std::max(shown.rowCount, 1), rows = allRowsOf(instance_).end;
+        const std::int32_t firstTrailer =
+            next >= rows ? 0 : instance_.groupBreaks.firstLevelThatBreaks(next, levels);
+        int height = heightOf(*instance_.detail);
+        for (std::int32_t level = 0; level < levels; ++level) {
+            const RVGroup& group = *instance_.groups[static_cast<std::size_t>(level)];
+            if (level >= firstHeader && !group.suppressHeader) height += heightOf(*group.header);
+            if (level >= firstTrailer) height += heightOf(*group.trailer);
+        }
+        return next >= rows && instance_.summary ? height + heightOf(*instance_.summary) : height;
+    }
+
+    void beginLine(const BandOnRow& shown) {
+        line_ = shown.row;
+        const auto levels = static_cast<std::int32_t>(instance_.groups.size());
+        const std::int32_t firstHeader =
+            shown.row == 0 ? 0 : instance_.groupBreaks.firstLevelThatBreaks(shown.row, levels);
+        bool isNewPage = page_ + 1 < pages_.size() && pages_[page_ + 1].first == shown.row;
+        if (!writesPages_) {
+            const bool isAsked = shown.row > 0 && firstHeader < levels &&
+                                 instance_.groups[static_cast<std::size_t>(firstHeader)]->newPage;
+            const int room = lowest - std::max(footer_ - footerRoom, 0);
+            isNewPage = isAsked || (shown.row > 0 && top_ + heightWithGroups(shown, firstHeader) > room);
+        }
+        if (!isNewPage) return;
+        nextPage(shown.row);
+        // Groups that go on show their headers again.
+        for (std::int32_t level = 0; level < firstHeader; ++level) {
+            const RVGroup& group = *instance_.groups[static_cast<std::size_t>(level)];
+            if (!group.suppressHeader) writeInFlow({*group.header, shown.row, true});
+        }
+    }
+
+    void writeInFlow(const BandOnRow& shown) {
+        const RVBandKind kind = shown.band.kind();
+        const bool isOfGroup = kind == RVBandKind::GroupHeader || kind == RVBandKind::GroupTrailer;
+        if (isOfGroup && !shown.hasObjects()) return;
+        top_ += writeObjects(page().body, shown, top_);
+    }
+
+    void writeBand(const BandOnRow& shown) {
+        if (&shown.band == pageHeader() || &shown.band == instance_.footer.get()) return;
+        const RVBandKind kind = shown.band.kind();
+        const bool beginsLine = kind == RVBandKind::GroupHeader || kind == RVBandKind::Detail;
+        if (beginsLine && shown.row != line_) beginLine(shown);
+        writeInFlow(shown);
+        if (kind == RVBandKind::Summary) line_ = -1;
+    }
+
+    void appendMaster(std::u16string& out, std::u16string_view name) const {
+        constexpr int usualWidth = 8000;
+        std::u16string footer;
+        if (footer_ > 0) appendFoLength(footer, footer_);
+        out.append(u"<fo:simple-page-master").append(lineEnd);
+        out += u"margin-right=\"0.25in\" margin-left=\"0.25in\"";
+        if (footer_ == 0) out += u" margin-bottom=\"0.25in\"";
+        out.append(u" margin-top=\"0.25in\"").append(lineEnd).append(u"page-width=\"");
+        width_ > usualWidth ? appendFoLength(out, width_ + 500) : void(out += u"8.5in");
+        out.append(u"\" page-height=\"11in\" master-name=\"").append(name).append(u"\">").append(lineEnd);
+        // The header stands below the body, whose colour would cover it.
+        constexpr RVColor windowFlag = 0x40000000;
+        std::u16string color;
+        if (!isTransparent(instance_.color) && (instance_.color & windowFlag) == 0)
+            appendColor(color, rvColorToRGB(instance_.color));
+        out += u"<fo:region-body background-color=\"transparent\"";
+        if (footer_ > 0) out.append(u" margin-bottom=\"").append(footer).append(u"\"");
+        out.append(u"/>").append(lineEnd).append(u"<fo:region-before");
+        if (!color.empty()) out.append(u" extent=\"11in\" background-color=\"").append(color).append(u"\"");
+        out.append(u"/>").append(lineEnd);
+        if (footer_ > 0)
+            out.append(u"<fo:region-after extent=\"").append(footer).append(u"\"/>").append(lineEnd);
+        out.append(u"</fo:simple-page-master>").append(lineEnd);
+    }
+
+    void appendStatic(std::u16string& out, std::u16string_view region, const std::u16string& content) const {
+        out.append(u"<fo:static-content flow-name=\"").append(region).append(u"\">").append(lineEnd);
+        out.append(content.find(u'<') == content.npos ? u"<fo:block/>" : content);
+        out.append(u"</fo:static-content>").append(lineEnd);
+    }
+
+    // Header and footer belong to a sequence of pages, so that pages which show others begin a new one.
+    std::u16string assembled() const {
+        std::u16string out = u"<?xml version=\"1.0\" encoding=\"UTF-16LE\"?>";
+        out.append(lineEnd)
+            .append(u"<fo:root xmlns:fo=\"http://www.w3.org/1999/XSL/Format\">")
+            .append(lineEnd);
+        out.append(u"<fo:layout-master-set>").append(lineEnd);
+        appendMaster(out, u"first");
+        appendMaster(out, u"rest");
+        for (std::u16string_view text :
+             {u"<fo:page-sequence-master master-name=\"psmRV\">", u"<fo:repeatable-page-master-alternatives>",
+              u"<fo:conditional-page-master-reference master-reference=\"first\"",
+              u"page-position=\"first\" />",
+              u"<fo:conditional-page-master-reference master-reference=\"rest\"",
+              u"page-position=\"rest\" />", u"<!-- recommended fallback procedure -->",
+              u"<fo:conditional-page-master-reference master-reference=\"rest\" />",
+              u"</fo:repeatable-page-master-alternatives>", u"</fo:page-sequence-master>",
+              u"</fo:layout-master-set>"})
+            out.append(text).append(lineEnd);
+        const FoPage* before = nullptr;
+        int pagesInSequence = 0;
+        for (const FoPage& page : pages_) {
+            const bool goesOn = before && before->header == page.header && before->footer == page.footer &&
+                                pagesInSequence <= mostPages;
+            if (goesOn) {
+                out.append(u"<fo:block break-before=\"page\"/>").append(lineEnd);
+                ++pagesInSequence;
+            } else {
+                if (before)
+                    out.append(u"</fo:flow>").append(lineEnd).append(u"</fo:page-sequence>").append(lineEnd);
+                out.append(u"<fo:page-sequence master-reference=\"psmRV\">").append(lineEnd);
+                if (pageHeader()) appendStatic(out, u"xsl-region-before", page.header);
+                if (footer_ > 0) appendStatic(out, u"xsl-region-after", page.footer);
+                out.append(u"<fo:flow flow-name=\"xsl-region-body\">").append(lineEnd);
+                pagesInSequence = 1;
+            }
+            out.append(page.body.find(u'<') == page.body.npos ? u"<fo:block/>" : page.body);
+            before = &page;
+        }
+        out.append(u"</fo:flow>").append(lineEnd).append(u"</fo:page-sequence>").append(lineEnd);
+        out.append(u"</fo:root>").append(lineEnd);
+        const std::u16string count = fromUtf8(std::to_string(pages_.size()));
+        for (std::size_t at = 0; (at = out.find(foPageCountMark, at)) != out.npos;) out.replace(at, 1, count);
+        return out;
+    }
+
+    RVInstance& instance_;
+    FoObjects objects_;
+    std::vector<FoPage> pages_;
+    FoPageNumbers numbers_;
+    std::size_t page_ = 0;
+    bool writesPages_ = false;  // otherwise it looks for their rows
+    std::int32_t line_ = -1;
+    int top_ = 0, footer_ = 0, width_ = 0;
+};
+
+bool hasDocument(const RVInstance& instance) {
+    switch (instance.style) {
+        case RVPresentationStyle::Graph:
+        case RVPresentationStyle::Composite:
+        case RVPresentationStyle::Ole:
+        case RVPresentationStyle::RichText:
+            return false;
+        default:
+            return instance.table && std::ranges::any_of(instance.bands(), [](const RVBand* band) {
+                       return !band->objects().empty();
+                   });
+    }
+}
+
+}  // namespace
+
+std::u16string rvXslFo(RVInstance& instance, const FoPictureAddress& address) {
+    if (!hasDocument(instance)) return {};
+    constexpr int unitsPerInch = 1000;
+    return withDataShown(instance, [&] {
+        if (instance.view) instance.view->bringUpToDate();
+        const PageScope scope(instance);
+        const DeviceScaleScope scale(instance, unitsPerInch, unitsPerInch, DeviceScaleScope::Zoom::Off);
+        return FoDocument(instance, address).write();
+    });
+}
+
+}  // namespace rowvane

@@ -1,0 +1,82 @@
+#include <gmock/gmock.h>
+
+#include "core/compile.h"
+#include "core/instance.h"
+#include "layout/control_setup.h"
+#include "platform/text/text.h"
+#include "saveas/report_page.h"
+
+using namespace rowvane;
+using testing::HasSubstr;
+
+namespace {
+
+std::string document(const std::u16string& settings, const std::u16string& bands,
+                     const std::u16string& objects, int rows = 2) {
+    std::u16string data;
+    for (int row = 1; row <= rows; ++row)
+        data += (row > 1 ? u"," : u"") + fromUtf8(std::to_string(row)) + u",\"Ann & <Bob>\"";
+    std::u16string error;
+    auto instance = rvCompile(u"release 10.5; rowvane(units=2 processing=0 " + settings + u") " + bands +
+                                  u" table(column=(type=long name=id dbname=\"t.id\") column=(type=char(20) "
+                                  u"name=name dbname=\"t.name\")) data(" +
+                                  data + u") " + objects,
+                              &error);
+    if (!instance) return "error: " + toUtf8(error);
+    setUpDataStore(*instance);
+    return toUtf8(rvXslFo(*instance));
+}
+
+constexpr char16_t column[] = u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"1000\" height=\"200\") ";
+
+int count(const std::string& text, std::string_view part) {
+    int found = 0;
+    for (std::size_t at = 0; (at = text.find(part, at)) != text.npos; at += part.size()) ++found;
+    return found;
+}
+
+}  // namespace
+
+TEST(FoDocument, PlacesTextsInThousandthsOfAnInch) {
+    const std::string text = document(
+        u"", u"header(height=500) detail(height=250) footer(height=0)",
+        std::u16string(column) +
+            u"text(band=header text=\"&Save && Exit\" x=\"100\" y=\"50\" width=\"1000\" height=\"100\" "
+            u"font.face=\"Arial\" font.family=\"2\" font.height=\"-10\" font.weight=\"400\" "
+            u"background.mode=\"1\" "
+            u"color=\"0\")");
+    EXPECT_THAT(
+        text,
+        HasSubstr(
+            "<fo:block-container background-color=\"transparent\" border-style=\"solid\" "
+            "border-width=\"0.001in\" "
+            "border-color=\"#ffffff\" position=\"absolute\" left=\"0.100in\" top=\"0.050in\" "
+            "width=\"1.000in\" "
+            "height=\"0.167in\">\r\n<fo:block background-color=\"transparent\" color=\"#000000\" "
+            "font-size=\"10pt\" "
+            "font-family=\"Helvetica\" font-style=\"normal\" font-weight=\"normal\" text-decoration=\"none\" "
+            "text-align=\"left\">Save &amp; Exit</fo:block>\r\n</fo:block-container>\r\n"));
+    EXPECT_THAT(text, HasSubstr("Ann &amp; &lt;Bob&gt;</fo:block>"));
+    EXPECT_THAT(text, HasSubstr("page-width=\"8.5in\" page-height=\"11in\" master-name=\"first\">\r\n"
+                                "<fo:region-body background-color=\"transparent\"/>\r\n<fo:region-before/>"));
+}
+
+// 38 rows fill a page below a header of half an inch.
+TEST(FoDocument, BreaksPagesWhereTheNextRowHasNoRoom) {
+    const std::u16string bands = u"header(height=500) detail(height=250) footer(height=300)";
+    const std::u16string number =
+        u"compute(band=footer expression=\"page() + ' of ' + pageCount()\" x=\"0\" y=\"0\" "
+        u"width=\"1000\" height=\"200\") ";
+    const std::string text = document(u"", bands, column + number, 77);
+    EXPECT_EQ(count(text, "break-before=\"page\""), 2);
+    EXPECT_EQ(count(text, "<fo:page-sequence "), 1);
+    EXPECT_THAT(text, HasSubstr("<fo:page-number/> of 3"));
+    // A footer that differs from page to page needs a sequence for each.
+    const std::u16string sum =
+        u"compute(band=footer expression=\"sum(id for page)\" x=\"0\" y=\"0\" width=\"1000\" "
+        u"height=\"200\") ";
+    const std::string sums = document(u"", bands, column + sum, 77);
+    EXPECT_EQ(count(sums, "<fo:page-sequence "), 3);
+    EXPECT_THAT(sums, HasSubstr(">741</fo:block>"));  // 1 to 38
+    EXPECT_THAT(sums, HasSubstr(">77</fo:block>"));
+}
