@@ -30,7 +30,8 @@ RVAttribute compiled(RVInstance& instance, IRV_String* expression, RootKind kind
     return text.empty() ? nullptr : rvExprCompile(instance, text, kind, Split::Whole);
 }
 bool isOn(RVInstance& instance, std::int32_t value, IRV_String* expression) {
-    const RVAttribute root = compiled(instance, expression, RootKind::Measure);
+    RVAttribute root = compiled(instance, expression, RootKind::Boolean);
+    if (!root) root = compiled(instance, expression, RootKind::Measure);
     return (root ? rvExprEvalIntAttr(instance, root) : value) != 0;
 }
 
@@ -481,8 +482,11 @@ std::u16string metaDataFileName(const XmlExport& wanted, std::u16string_view doc
     if (wanted.metaData == MetaData::None || !wanted.metaDataBeside) return {};
     const std::size_t dot = documentName.rfind(u'.');
     const bool hasEnding = dot != documentName.npos && documentName.find(u'/', dot) == documentName.npos;
-    return std::u16string(hasEnding ? documentName.substr(0, dot) : documentName) +
-           (wanted.metaData == MetaData::Schema ? u".xsd" : u".dtd");
+    const std::u16string_view ending = wanted.metaData == MetaData::Schema ? u".xsd" : u".dtd";
+    std::u16string name(hasEnding ? documentName.substr(0, dot) : documentName);
+    name += ending;
+    // Or it would take the place of the data.
+    return name == documentName ? name.append(ending) : name;
 }
 
 Status saveXml(RVInstance& instance, const std::u16string& fileName, TextEncoding encoding) {

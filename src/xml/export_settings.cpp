@@ -194,6 +194,12 @@ struct Parts {
     RVStringPtr text() const { return hasExpression ? heldText(expression) : RVStringPtr(); }
 };
 
+// Statements, changes and programs say yes, true or a number.
+std::int32_t switchValue(const RVAttribute& attribute) {
+    const std::u16string_view literal = Parts(attribute).literal;
+    return equalCaseBlind(literal, u"yes") || equalCaseBlind(literal, u"true") ? 1 : textToLong(literal);
+}
+
 void showTemplate(IRV_DataTemplateList& list, const RVAttribute& useTemplate) {
     const Parts parts(useTemplate);
     list.SetName(useTemplate ? heldText(parts.literal).Get() : nullptr);
@@ -229,18 +235,18 @@ RVXMLImport::RVXMLImport(const RVInstance& instance)
 
 void RVXMLExport::changed() {
     showTemplate(list(), useTemplate);
-    list().SetHeadGroupsValue(headGroups ? textToLong(Parts(headGroups).literal) : 1);
+    list().SetHeadGroupsValue(headGroups ? switchValue(headGroups) : 1);
     list().SetHeadGroupsText(Parts(headGroups).text().Get());
-    list().SetIncludeWhitespaceValue(textToLong(Parts(includeWhitespace).literal));
+    list().SetIncludeWhitespaceValue(switchValue(includeWhitespace));
     list().SetIncludeWhitespaceText(Parts(includeWhitespace).text().Get());
 }
 void RVXMLImport::changed() {
     showTemplate(list(), useTemplate);
 }
 void RVPDFExport::changed() {
-    list().SetDistillValue(textToLong(Parts(distillCustomPostScript).literal));
+    list().SetDistillValue(switchValue(distillCustomPostScript));
     list().SetDistillText(Parts(distillCustomPostScript).text().Get());
-    list().SetXslfopValue(textToLong(Parts(xslFopPrint).literal));
+    list().SetXslfopValue(switchValue(xslFopPrint));
     list().SetXslfopText(Parts(xslFopPrint).text().Get());
 }
 void RVXHTMLExport::changed() {

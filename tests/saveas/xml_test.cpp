@@ -11,6 +11,7 @@
 #include "data/arrange.h"
 #include "platform/files.h"
 #include "platform/library_file.h"
+#include "platform/text/code_page.h"
 #include "platform/text/text.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
@@ -103,6 +104,31 @@ TEST(SaveXml, DescribesTheDocument) {
     for (const char* part : {"xsi:noNamespaceSchemaLocation=\"e.xsd\"", "<x c=\"1\">2004-05-06T07:08:09</x>",
                              "<pay xsi:nil=\"true\"/>"})
         EXPECT_NE(document.find(part), document.npos) << part << "\n" << document;
+}
+
+TEST(SaveXml, TakesSwitchesInEveryForm) {
+    const std::u16string groups = u"group(level=1 header.height=0 trailer.height=0 by=(\"dept\")) ";
+    auto with = [&groups](const std::u16string& value) {
+        return xml(*report(groups + u"export.xml(headgroups=\"" + value + u"\")", people));
+    };
+    EXPECT_NE(with(u"1"), with(u"0"));
+    for (const char16_t* on : {u"yes", u"true", u"0~t1=1", u"0~t1"})
+        EXPECT_EQ(with(on), with(u"1")) << toUtf8(on);
+    for (const char16_t* off : {u"no", u"false", u"1~t1=2"}) EXPECT_EQ(with(off), with(u"0")) << toUtf8(off);
+}
+
+TEST(SaveXml, KeepsTheDataBesideItsSchema) {
+    const std::string file =
+        (std::filesystem::temp_directory_path() / ("rowvane-" + std::to_string(getpid()) + ".xsd")).string();
+    auto instance = report(u"export.xml(metadatatype=1 savemetadata=1)", people);
+    ASSERT_TRUE(rvSaveAs(*instance, {fromUtf8(file), RV_SAVE_XML}));
+    for (const auto& [name, part] :
+         {std::pair(file, "<dept>A</dept>"), std::pair(file + ".xsd", "<xs:schema")}) {
+        const auto content = readFile(name);
+        ASSERT_TRUE(content) << name;
+        EXPECT_NE(toUtf8(decodeText(*content)).find(part), std::string::npos) << name;
+        std::filesystem::remove(name);
+    }
 }
 
 TEST(SaveXml, IsReadBack) {
