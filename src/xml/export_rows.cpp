@@ -356,17 +356,33 @@ XmlWriter writerFor(const XmlExport& wanted) {
     return XmlWriter(wanted.indents, isUnicode ? XmlWriter::Letters::All : XmlWriter::Letters::Ascii);
 }
 
-Status saveText(const std::u16string& fileName, std::u16string_view text, const std::u16string& encoding) {
-    const auto unicode = unicodeNamed(encoding);
-    const bool isAscii =
-        unicode || std::all_of(text.begin(), text.end(), [](char16_t unit) { return unit < 0x80; });
-    if (!isAscii || (!unicode && !extendsAscii(encoding)))
-        return Error{-1, u"The XML document can't be saved in the encoding \"" + encoding + u"\"."};
-    Result<OutputFile> file = OutputFile::create(toUtf8(fileName));
-    if (!file) return file.error();
-    file->writeText(text, unicode.value_or(TextEncoding::Utf8));
-    return file->close();
-}
+// A document on its way into a file.
+class XmlFile {
+ public:
+    XmlFile(const std::u16string& fileName, const std::u16string& encoding)
+        : file_(OutputFile::create(toUtf8(fileName))),
+          encoding_(encoding),
+          unicode_(unicodeNamed(encoding)),
+          fits_(unicode_ || extendsAscii(encoding)) {}
+
+    void write(std::u16string_view text) {
+        const bool isAscii =
+            unicode_ || std::all_of(text.begin(), text.end(), [](char16_t unit) { return unit < 0x80; });
+        fits_ = fits_ && isAscii;
+        if (fits_ && file_) file_->writeText(text, unicode_.value_or(TextEncoding::Utf8));
+    }
+    Status close() {
+        if (!fits_)
+            return Error{-1, u"The XML document can't be saved in the encoding \"" + encoding_ + u"\"."};
+        return file_ ? file_->close() : Status(file_.error());
+    }
+
+ private:
+    Result<OutputFile> file_;
+    const std::u16string encoding_;
+    const std::optional<TextEncoding> unicode_;
+    bool fits_;
+};
 
 }  // namespace
 
@@ -437,10 +453,9 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
     return wanted;
 }
 
-Result<std::u16string> rowsAsXml(RVInstance& instance, const XmlExport& wanted,
-                                 std::u16string_view metaDataFile) {
+static Status writeRowsAsXml(RVInstance& instance, const XmlExport& wanted, std::u16string_view metaDataFile,
+                             XmlWriter& out) {
     EvaluationRowKept kept(instance);
-    XmlWriter out = writerFor(wanted);
     const XmlDocument& pattern = wanted.pattern;
     const bool hasSchema = wanted.metaData == MetaData::Schema, isWithin = !wanted.metaDataBeside;
     const bool hasType = wanted.metaData == MetaData::DocumentType;
@@ -475,6 +490,14 @@ Result<std::u16string> rowsAsXml(RVInstance& instance, const XmlExport& wanted,
     if (rows.failure()) return *rows.failure();
     out.close();
     if (hasSchema && isWithin) out.close();
+    return ok();
+}
+
+Result<std::u16string> rowsAsXml(RVInstance& instance, const XmlExport& wanted,
+                                 std::u16string_view metaDataFile) {
+    XmlWriter out = writerFor(wanted);
+    if (Status written = writeRowsAsXml(instance, wanted, metaDataFile, out); !written)
+        return written.error();
     return out.take();
 }
 
@@ -501,13 +524,17 @@ Status saveXml(RVInstance& instance, const std::u16string& fileName, TextEncodin
     if (!wanted) return wanted.error();
     const std::u16string beside = metaDataFileName(*wanted, fileName);
     const std::u16string location = beside.substr(beside.rfind(u'/') + 1);
-    const Result<std::u16string> document = rowsAsXml(instance, *wanted, location);
-    if (!document) return document.error();
-    const Status saved = saveText(fileName, *document, wanted->encoding);
+    XmlFile file(fileName, wanted->encoding);
+    XmlWriter out = writerFor(*wanted);
+    out.handOnTo([&file](std::u16string_view piece) { file.write(piece); });
+    if (Status written = writeRowsAsXml(instance, *wanted, location, out); !written) return written;
+    file.write(out.take());
+    const Status saved = file.close();
     if (!saved || beside.empty()) return saved;
     const bool isSchema = wanted->metaData == MetaData::Schema;
-    return saveText(beside, isSchema ? schemaDocument(instance, *wanted) : typeDocument(instance, *wanted),
-                    wanted->encoding);
+    XmlFile description(beside, wanted->encoding);
+    description.write(isSchema ? schemaDocument(instance, *wanted) : typeDocument(instance, *wanted));
+    return description.close();
 }
 
 }  // namespace rowvane

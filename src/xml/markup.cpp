@@ -1,5 +1,7 @@
 #include "xml/markup.h"
 
+#include <iconv.h>
+
 #include <algorithm>
 
 #include "platform/text/code_page.h"
@@ -323,6 +325,20 @@ Result<XmlDocument> parseXml(std::u16string_view text) {
     return Reader(text).read();
 }
 
+// All that the system knows. None in an encoding that it doesn't, or where the bytes are no text in it.
+static std::optional<std::u16string> decodeByName(std::string_view bytes, const std::string& encoding) {
+    const iconv_t converter = iconv_open("UTF-16LE", encoding.c_str());
+    if (converter == reinterpret_cast<iconv_t>(-1)) return std::nullopt;
+    std::u16string text(bytes.size() + 1, u'\0');
+    char *from = const_cast<char*>(bytes.data()), *to = reinterpret_cast<char*>(text.data());
+    std::size_t left = bytes.size(), room = text.size() * sizeof(char16_t);
+    const bool isWhole = iconv(converter, &from, &left, &to, &room) != static_cast<std::size_t>(-1);
+    iconv_close(converter);
+    if (!isWhole) return std::nullopt;
+    text.resize(text.size() - room / sizeof(char16_t));
+    return text;
+}
+
 std::optional<std::u16string> decodeXml(std::string_view bytes) {
     const bool isMarked =
         bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF") || bytes.starts_with("\xEF\xBB\xBF");
@@ -348,7 +364,7 @@ std::optional<std::u16string> decodeXml(std::string_view bytes) {
     constexpr std::u16string_view windows = u"windows-";
     if (encoding.starts_with(windows))
         return CodePage::of(textToLong(std::u16string_view(encoding).substr(windows.size()))).decode(bytes);
-    return std::nullopt;
+    return decodeByName(bytes, toUtf8(encoding));
 }
 
 bool isXmlName(std::u16string_view name) {
@@ -378,12 +394,19 @@ void XmlWriter::endTag() {
 
 void XmlWriter::newLine() {
     if (!indents_) return;
-    if (!out_.empty()) out_ += u'\n';
+    if (!out_.empty() || isBegun_) out_ += u'\n';
     out_.append(2 * open_.size(), u' ');
 }
 
 void XmlWriter::escape(std::u16string_view text, bool inAttribute) {
+    constexpr auto isPlain = [](char16_t unit) {
+        return unit >= u' ' && unit < 0x7F && unit != u'<' && unit != u'>' && unit != u'&' && unit != u'"';
+    };
     for (std::size_t at = 0; at < text.size();) {
+        std::size_t end = at;
+        while (end < text.size() && isPlain(text[end])) ++end;
+        out_.append(text, at, end - at);
+        if ((at = end) == text.size()) break;
         const Character next = characterAt(text, at);
         at += next.length;
         switch (next.code) {
@@ -496,14 +519,19 @@ void XmlWriter::comment(std::u16string_view text) {
 }
 
 void XmlWriter::close() {
+    constexpr std::size_t piece = 1 << 15;
     const Open element = std::move(open_.back());
     open_.pop_back();
     if (std::exchange(inTag_, false)) {
         out_ += u"/>";
-        return;
+    } else {
+        if (element.hasElements && !element.hasText) newLine();
+        out_.append(u"</").append(element.name) += u'>';
     }
-    if (element.hasElements && !element.hasText) newLine();
-    out_.append(u"</").append(element.name) += u'>';
+    if (!reader_ || out_.size() < piece) return;
+    reader_(out_);
+    out_.clear();
+    isBegun_ = true;
 }
 
 }  // namespace rowvane

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -69,6 +70,9 @@ class XmlWriter {
     void close();
 
     std::u16string take() { return std::move(out_); }
+    // Hands the text on in pieces as it grows, so that a long document takes no memory; take() answers the
+    // rest.
+    void handOnTo(std::function<void(std::u16string_view)> reader) { reader_ = std::move(reader); }
 
  private:
     struct Open {
@@ -85,6 +89,8 @@ class XmlWriter {
     bool inTag_ = false;
     std::vector<Open> open_;
     std::u16string out_;
+    std::function<void(std::u16string_view)> reader_;
+    bool isBegun_ = false;  // a piece was handed on
 };
 
 }  // namespace rowvane

@@ -46,5 +46,8 @@ TEST(Markup, WritesWhatItReads) {
 TEST(Markup, KnowsTheEncodingOfAFile) {
     EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='ISO-8859-1'?><a>\xE4</a>")->at(46), u'ä');
     EXPECT_EQ(decodeXml(std::string("<\0a\0/\0>\0", 8)), u"<a/>");
+    EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='ISO-8859-2'?><a>\xB1</a>")->at(46), u'ą');
+    EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='GB2312'?><a>\xD6\xD0</a>")->at(42), u'中');
+    EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='BIG5'?><a>\xFF</a>"), std::nullopt);
     EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='klingon'?><a/>"), std::nullopt);
 }
