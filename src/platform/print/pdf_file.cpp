@@ -8,13 +8,49 @@
 #include <thread>
 #include <utility>
 
+#include "platform/parallel.h"
+
 namespace rowvane {
 
 namespace {
 
-constexpr int compressionLevel = 4;         // a fifth smaller than the fastest, at nearly the same speed
-constexpr std::size_t batchSize = 1 << 18;  // bytes; less isn't worth a thread
-constexpr std::size_t mostBatches = 16;     // that wait in memory
+constexpr int compressionLevel = 4;          // a fifth smaller than the fastest, at nearly the same speed
+constexpr std::size_t batchSize = 1 << 18;   // bytes; less isn't worth a thread
+constexpr std::size_t mostBatches = 16;      // that wait in memory
+constexpr std::size_t largePiece = 1 << 19;  // of a large picture, for one core
+
+// One zlib stream, whose pieces were packed side by side. They don't depend on the number of cores.
+std::string packInPieces(std::string_view data) {
+    const std::size_t count = (data.size() + largePiece - 1) / largePiece;
+    std::vector<std::string> pieces(count);
+    std::vector<uLong> sums(count);
+    inParallel(count, [&](std::size_t i) {
+        const std::string_view piece = data.substr(i * largePiece, largePiece);
+        auto* bytes = reinterpret_cast<Bytef*>(const_cast<char*>(piece.data()));
+        const auto size = static_cast<uInt>(piece.size());
+        z_stream deflater{};
+        constexpr int rawWindow = -15, usualMemory = 8;
+        deflateInit2(&deflater, compressionLevel, Z_DEFLATED, rawWindow, usualMemory, Z_DEFAULT_STRATEGY);
+        pieces[i].resize(deflateBound(&deflater, size) + 16);
+        deflater.next_in = bytes;
+        deflater.avail_in = size;
+        deflater.next_out = reinterpret_cast<Bytef*>(pieces[i].data());
+        deflater.avail_out = static_cast<uInt>(pieces[i].size());
+        deflate(&deflater, i + 1 == count ? Z_FINISH : Z_SYNC_FLUSH);
+        pieces[i].resize(deflater.total_out);
+        deflateEnd(&deflater);
+        sums[i] = adler32(adler32(0, nullptr, 0), bytes, size);
+    });
+    std::string packed = "\x78\x5E";
+    uLong sum = adler32(0, nullptr, 0);
+    for (std::size_t i = 0; i < count; ++i) {
+        packed += pieces[i];
+        const std::size_t size = std::min(largePiece, data.size() - i * largePiece);
+        sum = adler32_combine(sum, sums[i], static_cast<z_off_t>(size));
+    }
+    for (int shift : {24, 16, 8, 0}) packed += static_cast<char>(sum >> shift & 0xFF);
+    return packed;
+}
 
 }  // namespace
 
@@ -81,6 +117,10 @@ void PdfFile::pack(std::vector<Object>& objects) {
     std::string packed;
     for (Object& object : objects) {
         if (object.data.empty()) continue;
+        if (object.data.size() > 2 * largePiece) {
+            object.data = packInPieces(object.data);
+            continue;
+        }
         deflateReset(&deflater);
         packed.resize(deflateBound(&deflater, object.data.size()));
         deflater.next_in = reinterpret_cast<Bytef*>(object.data.data());
