@@ -1,14 +1,17 @@
 #include "core/row_memory.h"
 
+#include <sys/mman.h>
+
 #include <algorithm>
 #include <bit>
+#include <new>
 
 namespace rowvane {
 
 namespace {
 
 // Small at first, for the many small sets of rows that nested reports keep.
-constexpr std::size_t firstChunk = 2 << 10, largestChunk = 4 << 20;
+constexpr std::size_t firstChunk = 2 << 10, largestChunk = 4 << 20, largePage = 2 << 20;
 
 }  // namespace
 
@@ -30,7 +33,14 @@ std::byte* RowMemory::newChunk(std::size_t size) {
         std::span<std::byte> piece = file_->extend(size);
         if (!piece.empty()) return piece.data();
     }
-    return chunks_.emplace_back(std::make_unique_for_overwrite<std::byte[]>(size)).get();
+    // In large pages, where the system has them: rows fill their chunks, and each new page takes time.
+    const bool isLarge = size >= largestChunk;
+    const std::size_t alignment = isLarge ? largePage : alignof(std::max_align_t);
+    const std::size_t whole = (size + alignment - 1) / alignment * alignment;
+    auto* chunk = static_cast<std::byte*>(std::aligned_alloc(alignment, whole));
+    if (!chunk) throw std::bad_alloc();
+    if (isLarge) madvise(chunk, whole, MADV_HUGEPAGE);
+    return chunks_.emplace_back(chunk).get();
 }
 
 void* RowMemory::allocateFromNewChunk(std::size_t size) {

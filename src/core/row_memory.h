@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 #include <memory>
 #include <vector>
 
@@ -64,7 +65,10 @@ class RowMemory {
     std::byte* newChunk(std::size_t size);
 
     std::unique_ptr<RVSpillFile> file_;
-    std::vector<std::unique_ptr<std::byte[]>> chunks_;
+    struct FreeChunk {
+        void operator()(std::byte* chunk) const { std::free(chunk); }
+    };
+    std::vector<std::unique_ptr<std::byte, FreeChunk>> chunks_;
     std::byte* next_ = nullptr;
     std::size_t left_ = 0;
     std::size_t chunkSize_ = 0;

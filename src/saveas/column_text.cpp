@@ -87,7 +87,7 @@ class RVTextDataRenderer final : public ColumnWriter {
 
     // On all cores, block by block; the blocks are written in their order.
     bool writeAtOnce(std::size_t count, const Cells& cells) override {
-        constexpr std::size_t blockRows = 4096, mostBlocks = 64;
+        constexpr std::size_t blockRows = 2048, mostBlocks = 32;
         if (toClipboard_ || count < 4 * blockRows) return false;
         flush();
         const bool asUtf8 = options_.encoding == TextEncoding::Utf8;
