@@ -445,8 +445,8 @@ RV_API int32_t rvGetColumnValueLength(RVHandle control, int32_t column, int32_t 
 RV_API int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t* text, int32_t entry);
 RV_API int32_t rvResetColumnValues(RVHandle control, int32_t column);
 
-/* Activates the document in a cell of a table blob. The programs that would show it are not there: -1, or
- * before that -2 or -5 for a column without such cells. */
+/* Lets people edit the document in a cell, as a double click does; in an empty cell a new one is made. 0; -1 no
+ * such row, or no server that could do it (see rowvane/documents.h); -2 or -5 for a column without documents. */
 RV_API int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t action);
 
 /* --- Expressions ---------------------------------------------------------------------------------------- */

@@ -19,6 +19,7 @@
 #include "core/units.h"
 #include "data/arrange.h"
 #include "data/retrieve.h"
+#include "documents/activation.h"
 #include "expr/depends.h"
 #include "layout/borders.h"
 #include "paint/report_paint.h"
@@ -351,7 +352,9 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             rvDependsRefreshList(instance_, rvDependencies(instance_).time, -1);
             return 0;
         case WM_CLOSE:
-            return instance_.printRun.active;  // only the host ends a control
+            // Only the host ends a control; a document that people edit has to end first.
+            return instance_.printRun.active || (instance_.documentState && instance_.documentState->active &&
+                                                 endActivation(instance_, AskAgain::Yes, handle) == 0);
         case WM_QUERYENDSESSION:
             return !instance_.printRun.active;
         case WM_GETDLGCODE:
