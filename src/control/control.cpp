@@ -123,7 +123,8 @@ void RVRowvaneCtrl::itemChanged(int row, int column) {
         findsGroups_ = true;
         return layOutLater();
     }
-    if (instance_.detail->heightAutosize) return rowsChanged({.first = row, .before = 1, .now = 1});
+    if (instance_.detail->heightAutosize || instance_.style == RVPresentationStyle::RichText)
+        return rowsChanged({.first = row, .before = 1, .now = 1});
     if (!dependencies.rows.empty()) return repaintAll();  // what is summed up stands in many places
     rvDependsRefreshList(instance_, dependencies.ofColumn(column), row);
 }
@@ -143,6 +144,12 @@ void RVRowvaneCtrl::rowsReplaced() {
 void RVRowvaneCtrl::currentCellChanges() {
     if (!view_.selectedCells.isEmpty()) SelectCells(u"");
     if (instance_.windowStyle & controlIsPassive) selectCurrentRow();
+    if (instance_.style == RVPresentationStyle::RichText &&
+        instance_.table->currentRow != instance_.table->firstVisibleRow) {
+        // The window shows the document of another row from its start.
+        view_.scrollY = 0;
+        return layOutLater();
+    }
     if (needsLayout_) return;
     invalidateCurrentRow(view_);
     rvDependsRefreshList(instance_, rvDependencies(instance_).currentRow, -1);

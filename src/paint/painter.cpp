@@ -23,6 +23,7 @@
 #include "paint/document_paint.h"
 #include "paint/graph_paint.h"
 #include "paint/nested_paint.h"
+#include "paint/rich_text_paint.h"
 
 namespace rowvane {
 
@@ -273,6 +274,8 @@ void RVPainter::fillArea(const Rect& area, const RVBand& band) {
 }
 
 void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point corner) {
+    if (instance_.style == RVPresentationStyle::RichText)
+        return paintRichText(view_, canvas_, band, line.firstRow, corner, area_);
     for (auto& [gob, place, row] : objects_.place(band, line)) {
         if (gob->suppressed && !instance_.queryMode) continue;
         if (gob->hideSnaked && !isFirstColumn_) continue;

@@ -486,18 +486,18 @@ void RtfReader::put(std::u16string_view text) {
         case Goal::Text:
             break;
     }
-    if (state().look.isHidden || text.empty()) return;
-    std::vector<RichPiece>& pieces = isInField() ? fields_.back().result : part().pieces;
-    if (!pieces.empty() && pieces.back().look == state().look)
-        if (auto* before = std::get_if<TextPiece>(&pieces.back().content)) {
-            before->text += text;
-            return;
-        }
-    pieces.push_back({state().look, TextPiece{std::u16string(text)}});
+    if (!state().look.isHidden && !text.empty())
+        put(RichPiece{state().look, TextPiece{std::u16string(text)}});
 }
 
 void RtfReader::put(RichPiece piece) {
-    (isInField() ? fields_.back().result : part().pieces).push_back(std::move(piece));
+    std::vector<RichPiece>& pieces = isInField() ? fields_.back().result : part().pieces;
+    auto* text = std::get_if<TextPiece>(&piece.content);
+    auto* before = pieces.empty() ? nullptr : std::get_if<TextPiece>(&pieces.back().content);
+    if (text && before && pieces.back().look == piece.look)
+        before->text += text->text;
+    else
+        pieces.push_back(std::move(piece));
 }
 
 void RtfReader::closeGroup() {
