@@ -33,7 +33,7 @@
 #include "rowvane/definitions.h" /* writing definitions */
 #include "rowvane/old_callers.h" /* nothing that new programs need */
 
-/* Not included here: chains.h for scripts, definition_walk.h, which reads definitions as records, graph.h,
- * graph_functions.h and export_settings.h. */
+/* Not included here: documents.h, for documents in cells, chains.h for scripts, definition_walk.h, which reads
+ * definitions as records, graph.h, graph_functions.h and export_settings.h. */
 
 #endif
