@@ -28,4 +28,11 @@ enum RVInputEvent {
     RV_EVENT_COLUMN_RESIZED = 0x936
 };
 
+/* More of RVControlMessage: what people do in the library's own dialogs. */
+enum RVDialogMessage {
+    /* As RV_MSG_PRINT, 1 to show how far the job is. People choose pages and copies, also the page that a preview shows, or
+     * a file -> 0, also when they cancelled, or -1 when the job failed */
+    RV_MSG_PRINT_DIALOG = 1366
+};
+
 #endif

@@ -5,6 +5,7 @@
 #include "column/column_gob.h"
 #include "column/drop_down_report.h"
 #include "control/control.h"
+#include "control/print_dialog.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -85,7 +86,12 @@ int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request, int code) {
     return saved ? *saved : failed(instance, saved.error());
 }
 
-int print(RVInstance& instance, bool cancelDialog) {
+enum class Asks : std::uint8_t { Nobody, Desktop, Dialog };
+
+int print(RVInstance& instance, bool cancelDialog, Asks asks) {
+    if (asks != Asks::Nobody && instance.parent) return RV_ERR_ROW;
+    if (asks == Asks::Desktop && !askDesktopHowToPrint(instance)) return RV_ERR_ROW;
+    if (asks == Asks::Dialog && !rvPrintDialog(instance)) return 0;
     Status printed = rvPrint(instance, {.cancelDialog = cancelDialog});
     return printed ? 0 : failed(instance, printed.error());
 }
@@ -178,7 +184,9 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
     auto text = [=] { return textOf(reinterpret_cast<const char16_t*>(lParam)); };
     switch (message) {
         case RV_MSG_PRINT:
-            return print(instance, wParam & 1);
+            return print(instance, wParam & 1, wParam & 0x10 ? Asks::Desktop : Asks::Nobody);
+        case RV_MSG_PRINT_DIALOG:
+            return print(instance, wParam != 0, Asks::Dialog);
         case RV_MSG_UPDATE:
             return withDataShown(owner, [&] {
                 return rvUpdateRun(owner, row != 0 ? UpdateFlags::Keep : UpdateFlags::Reset,
@@ -194,7 +202,8 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return saveAs(instance, reinterpret_cast<const ::RVSaveAsRequest*>(lParam),
                           static_cast<int>(wParam));
         case RV_MSG_APPEND_ROWS:
-            return lParam ? appendPostedRows(owner, *reinterpret_cast<const ::RVPostedRows*>(lParam)) : RV_ERR_HANDLE;
+            return lParam ? appendPostedRows(owner, *reinterpret_cast<const ::RVPostedRows*>(lParam))
+                          : RV_ERR_HANDLE;
         case RV_MSG_RETRIEVE:
             return retrieve(owner, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
         case RV_MSG_DELETE_ROW:
