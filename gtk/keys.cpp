@@ -9,17 +9,37 @@ struct Key {
     std::int32_t number;
 };
 constexpr Key keys[] = {
-    {GDK_KEY_BackSpace, 8},      {GDK_KEY_Tab, 9},         {GDK_KEY_ISO_Left_Tab, 9},
-    {GDK_KEY_KP_Tab, 9},         {GDK_KEY_Return, 13},     {GDK_KEY_KP_Enter, 13},
-    {GDK_KEY_ISO_Enter, 13},     {GDK_KEY_Escape, 27},     {GDK_KEY_space, 32},
-    {GDK_KEY_Page_Up, 33},       {GDK_KEY_KP_Page_Up, 33}, {GDK_KEY_Page_Down, 34},
-    {GDK_KEY_KP_Page_Down, 34},  {GDK_KEY_End, 35},        {GDK_KEY_KP_End, 35},
-    {GDK_KEY_Home, 36},          {GDK_KEY_KP_Home, 36},    {GDK_KEY_Left, 37},
-    {GDK_KEY_KP_Left, 37},       {GDK_KEY_Up, 38},         {GDK_KEY_KP_Up, 38},
-    {GDK_KEY_Right, 39},         {GDK_KEY_KP_Right, 39},   {GDK_KEY_Down, 40},
-    {GDK_KEY_KP_Down, 40},       {GDK_KEY_Insert, 45},     {GDK_KEY_KP_Insert, 45},
-    {GDK_KEY_Delete, 46},        {GDK_KEY_KP_Delete, 46},  {GDK_KEY_KP_Decimal, 110},
-    {GDK_KEY_KP_Separator, 110},
+    {GDK_KEY_BackSpace, RV_KEY_BACKSPACE},
+    {GDK_KEY_Tab, RV_KEY_TAB},
+    {GDK_KEY_ISO_Left_Tab, RV_KEY_TAB},
+    {GDK_KEY_KP_Tab, RV_KEY_TAB},
+    {GDK_KEY_Return, RV_KEY_ENTER},
+    {GDK_KEY_KP_Enter, RV_KEY_ENTER},
+    {GDK_KEY_ISO_Enter, RV_KEY_ENTER},
+    {GDK_KEY_Escape, RV_KEY_ESCAPE},
+    {GDK_KEY_space, RV_KEY_SPACE},
+    {GDK_KEY_Page_Up, RV_KEY_PAGE_UP},
+    {GDK_KEY_KP_Page_Up, RV_KEY_PAGE_UP},
+    {GDK_KEY_Page_Down, RV_KEY_PAGE_DOWN},
+    {GDK_KEY_KP_Page_Down, RV_KEY_PAGE_DOWN},
+    {GDK_KEY_End, RV_KEY_END},
+    {GDK_KEY_KP_End, RV_KEY_END},
+    {GDK_KEY_Home, RV_KEY_HOME},
+    {GDK_KEY_KP_Home, RV_KEY_HOME},
+    {GDK_KEY_Left, RV_KEY_LEFT},
+    {GDK_KEY_KP_Left, RV_KEY_LEFT},
+    {GDK_KEY_Up, RV_KEY_UP},
+    {GDK_KEY_KP_Up, RV_KEY_UP},
+    {GDK_KEY_Right, RV_KEY_RIGHT},
+    {GDK_KEY_KP_Right, RV_KEY_RIGHT},
+    {GDK_KEY_Down, RV_KEY_DOWN},
+    {GDK_KEY_KP_Down, RV_KEY_DOWN},
+    {GDK_KEY_Insert, RV_KEY_INSERT},
+    {GDK_KEY_KP_Insert, RV_KEY_INSERT},
+    {GDK_KEY_Delete, RV_KEY_DELETE},
+    {GDK_KEY_KP_Delete, RV_KEY_DELETE},
+    {GDK_KEY_KP_Decimal, RV_KEY_DECIMAL},
+    {GDK_KEY_KP_Separator, RV_KEY_DECIMAL},
 };
 
 // Letters and digits are their own upper-case characters.
@@ -35,7 +55,7 @@ std::int32_t characterKey(guint symbol) {
 std::int32_t keyNumber(const GdkEventKey& event) {
     for (const Key& key : keys)
         if (key.symbol == event.keyval) return key.number;
-    constexpr std::int32_t f1 = 112;
+    constexpr std::int32_t f1 = RV_KEY_F4 - 3;
     if (event.keyval >= GDK_KEY_F1 && event.keyval <= GDK_KEY_F24)
         return f1 + static_cast<std::int32_t>(event.keyval - GDK_KEY_F1);
     if (const std::int32_t number = characterKey(event.keyval)) return number;
@@ -52,6 +72,6 @@ std::int32_t keyNumber(const GdkEventKey& event) {
 }
 
 std::int32_t heldKeys(GdkModifierType state) {
-    return (state & GDK_SHIFT_MASK ? RV_KEY_SHIFT : 0) | (state & GDK_CONTROL_MASK ? RV_KEY_CONTROL : 0) |
-           (state & GDK_MOD1_MASK ? RV_KEY_ALT : 0);
+    return (state & GDK_SHIFT_MASK ? RV_HELD_SHIFT : 0) | (state & GDK_CONTROL_MASK ? RV_HELD_CONTROL : 0) |
+           (state & GDK_MOD1_MASK ? RV_HELD_ALT : 0);
 }

@@ -8,6 +8,8 @@
  * rows with the bands of their groups, summary, footer, background. 0 is the control itself. Lists have entries, also from
  * 1. The numbers hold until rows or objects come or go. */
 
+#include <stddef.h>
+
 #include "rowvane/rowvane.h"
 
 #ifdef __cplusplus
@@ -51,15 +53,15 @@ enum RVAccessibleWay { RV_WAY_NEXT = 5, RV_WAY_PREVIOUS = 6, RV_WAY_FIRST = 7, R
 
 /* Every function answers -5 for a control that is gone and -1 for a child that isn't there; null where it answers a text. */
 typedef struct RVAccessible {
-    uint32_t size; /* of this struct */
+    size_t size; /* of this struct */
     /* Of the control, or the entries of a child that is a list. */
     int64_t (*count)(RVHandle control, int64_t child);
     /* An RVAccessibleText, which belongs to the caller: see rvStgFree. Null where there is none. */
-    char16_t* (*text)(RVHandle control, int64_t child, int32_t entry, int32_t kind);
+    char16_t *(*text)(RVHandle control, int64_t child, int32_t entry, int32_t kind);
     int32_t (*role)(RVHandle control, int64_t child, int32_t entry);
     int32_t (*state)(RVHandle control, int64_t child, int32_t entry); /* a sum of RVAccessibleState */
     /* Where it is, from the upper left corner of the window's inside: 0 */
-    int32_t (*place)(RVHandle control, int64_t child, RVRect* place);
+    int32_t (*place)(RVHandle control, int64_t child, RVRect *place);
     /* Does what a click would: 0 */
     int32_t (*act)(RVHandle control, int64_t child, int32_t entry);
     /* Children; 0 for the control itself. */
@@ -70,7 +72,7 @@ typedef struct RVAccessible {
 } RVAccessible;
 
 /* Null when there is no control in this window. */
-RV_API const RVAccessible* QF_CreateRowvaneAccessible(RVHandle window);
+RV_API const RVAccessible *QF_CreateRowvaneAccessible(RVHandle window);
 
 #ifdef __cplusplus
 }

@@ -309,9 +309,9 @@ constexpr RVDesktopInput input = {
     .isOpen = [](RVHandle dialog) -> std::int32_t { return Dialog(windowOf(dialog)).isOpen(); },
     .holdKeys =
         [](std::int32_t keys) {
-            setKeyDown(VK_SHIFT, keys & RV_KEY_SHIFT);
-            setKeyDown(VK_CONTROL, keys & RV_KEY_CONTROL);
-            setKeyDown(VK_MENU, keys & RV_KEY_ALT);
+            setKeyDown(VK_SHIFT, keys & RV_HELD_SHIFT);
+            setKeyDown(VK_CONTROL, keys & RV_HELD_CONTROL);
+            setKeyDown(VK_MENU, keys & RV_HELD_ALT);
         },
     .moveMouse =
         [](RVHandle handle, std::int32_t x, std::int32_t y) {

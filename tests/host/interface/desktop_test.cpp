@@ -101,7 +101,7 @@ TEST_F(DesktopTest, TakesMouseKeysAndClipboard) {
     ASSERT_EQ(input->caret(window, &caret), 1);
     EXPECT_GE(caret.top, 20);
     input->setClipboard(u"ab", nullptr);
-    input->holdKeys(RV_KEY_CONTROL);
+    input->holdKeys(RV_HELD_CONTROL);
     input->pressKey('V', 1);
     input->holdKeys(0);
     input->type(u"ž");
