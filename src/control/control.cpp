@@ -29,6 +29,7 @@
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
+#include "richtext/program_editor.h"
 
 namespace rowvane {
 
@@ -203,6 +204,8 @@ void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {
         return (static_cast<std::uint32_t>(effects) & ~static_cast<std::uint32_t>(some)) == 0;
     };
     if (!isOnly(places)) {
+        if (const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_))
+            editor->update(instance_);
         keepsFirstRow_ = true;
         layOutLater();
     } else if (!isOnly(unseen)) {
@@ -252,7 +255,9 @@ Region RVRowvaneCtrl::Paint(Canvas& canvas, const std::optional<Rect>& area) {
     validateRect(window(), region.bounds());
     CanvasState state(canvas);
     canvas.clip(region);
-    paintReport(view_, canvas, region.bounds());
+    const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_);
+    if (!editor || !editor->paint(instance_, canvas, region.bounds()))
+        paintReport(view_, canvas, region.bounds());
     return region;
 }
 
@@ -265,6 +270,11 @@ void RVRowvaneCtrl::paintWindow() {
     updateScrollBars(*this);  // may change the size
     placeEditor();
     repaintsAll_ = false;
+    if (const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_)) {
+        Painting painting(window());
+        if (editor->paint(instance_, painting.canvas(), painting.region().bounds())) return;
+        return paintReport(view_, painting.canvas(), painting.region().bounds());
+    }
     rowvane::paintWindow(view_);
 }
 
@@ -315,6 +325,9 @@ LResult RVRowvaneCtrl::ask(RVNotifyCode code, unsigned message, WParam wParam, L
 }
 
 LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lParam) {
+    if (message != WM_PAINT && message != WM_ERASEBKGND)
+        if (const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_))
+            if (auto answer = editor->handle(instance_, message, wParam, lParam)) return *answer;
     const WindowHandle handle = window();
     auto byDefault = [=] { return defaultWindowProcedure(handle, message, wParam, lParam); };
     if (isDataStore() && message < WM_USER && message != WM_SIZE) return byDefault();
