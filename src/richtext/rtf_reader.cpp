@@ -13,7 +13,8 @@ namespace rowvane {
 
 namespace {
 
-constexpr int ansiCodePage = 1252, largestNumber = 100'000'000;
+constexpr int ansiCodePage = 1252;
+constexpr int largestNumber = 100'000'000, longestLength = 100'000;  // far more than paper has
 
 // Charsets of fonts, each with its code page.
 constexpr std::pair<int, int> codePages[] = {{0, ansiCodePage}, {77, 10000}, {128, 932},  {129, 949},
@@ -392,7 +393,9 @@ void RtfReader::apply(const std::string& word, std::optional<int> number) {
         if (isOptional) state().goal = Goal::Skipped;
         return;
     }
-    if (state().goal != Goal::Skipped) known->second.apply(*this, number.value_or(known->second.fallback));
+    if (state().goal != Goal::Skipped)
+        known->second.apply(
+            *this, std::clamp(number.value_or(known->second.fallback), -longestLength, longestLength));
 }
 
 void RtfReader::controlSign(char16_t sign) {
@@ -575,7 +578,7 @@ void RtfReader::endRow() {
     constexpr int usualWidth = 1440;
     while (row.cells.size() < contents.size()) {
         const int left = row.cells.empty() ? row.left : row.cells.back().rightEdge;
-        row.cells.push_back({.rightEdge = std::min(left, largestNumber - usualWidth) + usualWidth});
+        row.cells.push_back({.rightEdge = std::min(left, longestLength - usualWidth) + usualWidth});
     }
     contents.resize(row.cells.size(), {Paragraph()});
     for (std::size_t i = 0; i < contents.size(); ++i) row.cells[i].paragraphs = std::move(contents[i]);

@@ -44,7 +44,7 @@ class Typesetter {
     }
 
     // Where something of this height can begin: not across the end of a page, if it has room on one.
-    std::int64_t fit(std::int64_t y, int height) const {
+    std::int64_t fit(std::int64_t y, std::int64_t height) const {
         if (space_.pageHeight <= 0) return y;
         const std::int64_t taken = y % space_.pageHeight;
         return taken > 0 && taken + height > space_.pageHeight ? y + space_.pageHeight - taken : y;
@@ -67,11 +67,13 @@ class Typesetter {
         const SetLine::Place* before = nullptr;  // that the next text may go on
         for (const SetLine::Place& place : line.places) {
             const TextAtom& atom = place.atom;
-            const Rect rect{place.x, top, place.x + atom.width, top + line.height};
-            if (atom.field >= 0) placeField(atom, rect);
+            const int right = place.x + atom.width;
             if (atom.kind == TextAtom::Kind::Picture)
-                flow_.pictures.push_back(
-                    {{rect.left, baseline - atom.height, rect.right, baseline}, atom.picture});
+                flow_.pictures.push_back({{place.x, baseline - atom.height, right, baseline}, atom.picture});
+            const FontMetrics& metrics = atom.font->metrics();
+            const int textTop = baseline - metrics.ascent - raiseOf(atom, space_);
+            const Rect rect{place.x, textTop, right, textTop + metrics.height};
+            if (atom.field >= 0) placeField(atom, rect);
             if (atom.text.empty()) {
                 before = nullptr;
                 continue;
@@ -80,18 +82,16 @@ class Typesetter {
                                 before->atom.field == atom.field && before->x + before->atom.width == place.x;
             if (goesOn) {
                 flow_.texts.back().text += atom.text;
-                flow_.texts.back().place.right = rect.right;
+                flow_.texts.back().place.right = right;
             } else {
-                placeText(atom, rect, baseline);
+                placeText(atom, rect);
             }
             before = &place;
         }
     }
 
-    void placeText(const TextAtom& atom, const Rect& rect, int baseline) {
-        const FontMetrics& metrics = atom.font->metrics();
-        const int top = baseline - metrics.ascent - raiseOf(atom, space_);
-        flow_.texts.push_back({.place = {rect.left, top, rect.right, top + metrics.height},
+    void placeText(const TextAtom& atom, const Rect& rect) {
+        flow_.texts.push_back({.place = rect,
                                .text = atom.text,
                                .font = atom.font,
                                .color = atom.look->color,
@@ -119,10 +119,11 @@ class Typesetter {
         struct Cell {
             int left, right;
             std::vector<SetLine> lines;
-            int height = 0;
+            std::int64_t height = 0;
         };
         std::vector<Cell> cells;
-        int left = pixels(row.left), height = pixels(std::max(row.height, 0));
+        int left = pixels(row.left);
+        std::int64_t height = pixels(std::max(row.height, 0));
         const int gap = pixels(row.gap);
         for (const TableCell& cell : row.cells) {
             const int right = std::max(pixels(cell.rightEdge), left);
@@ -138,11 +139,11 @@ class Typesetter {
         y_ = fit(y_, height);
         std::int64_t end = y_ + height;
         for (std::size_t i = 0; i < cells.size(); ++i) {
-            const int free = std::max(height - cells[i].height, 0);
+            const std::int64_t free = std::max<std::int64_t>(height - cells[i].height, 0);
             const TableCell::Place place = row.cells[i].place;
-            const int above = place == TableCell::Place::Top      ? 0
-                              : place == TableCell::Place::Centre ? free / 2
-                                                                  : free;
+            const std::int64_t above = place == TableCell::Place::Top      ? 0
+                                       : place == TableCell::Place::Centre ? free / 2
+                                                                           : free;
             const std::int64_t behind = placeLines(cells[i].lines, y_ + above);
             if (row.height >= 0) end = std::max(end, behind);
         }
