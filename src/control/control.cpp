@@ -31,6 +31,7 @@
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
+#include "richtext/program_editor.h"
 
 namespace rowvane {
 
@@ -227,6 +228,8 @@ void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {
         return (static_cast<std::uint32_t>(effects) & ~static_cast<std::uint32_t>(some)) == 0;
     };
     if (!isOnly(places)) {
+        if (const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_))
+            editor->update(instance_);
         keepsFirstRow_ = true;
         layOutLater();
     } else if (!isOnly(unseen)) {
@@ -295,7 +298,11 @@ void RVRowvaneCtrl::paintWindow() {
 }
 
 void RVRowvaneCtrl::paintOn(Canvas& canvas, const Rect& area) {
-    if (!preview_) return paintReport(view_, canvas, area);
+    if (!preview_) {
+        const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_);
+        if (!editor || !editor->paint(instance_, canvas, area)) paintReport(view_, canvas, area);
+        return;
+    }
     rvPaintBackground(view_, canvas, area);
     preview_->paint(canvas, area);
 }
@@ -387,6 +394,9 @@ LResult RVRowvaneCtrl::ask(RVNotifyCode code, unsigned message, WParam wParam, L
 }
 
 LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lParam) {
+    if (message != WM_PAINT && message != WM_ERASEBKGND)
+        if (const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_))
+            if (auto answer = editor->handle(instance_, message, wParam, lParam)) return *answer;
     const WindowHandle handle = window();
     auto byDefault = [=] { return defaultWindowProcedure(handle, message, wParam, lParam); };
     if (isDataStore() && message < WM_USER && message != WM_SIZE) return byDefault();
