@@ -158,7 +158,7 @@ std::string reference() {
 Report::Report(const Options& options) : folder_(path(options.definition).parent_path()) {
     if (!options.select.empty()) connect(options.database);
     // The reports inside this one and its pictures stand beside it.
-    RVHostServices services{};
+    RVHostServices services{.size = sizeof services};
     services.resolveName = [](void* host, const char16_t* name, char16_t* text, std::int32_t length) {
         const path beside = static_cast<Report*>(host)->folder_ / path(name);
         const std::u16string found = beside.u16string();
