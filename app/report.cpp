@@ -15,7 +15,6 @@
 #include <utility>
 
 #include "rowvane/graph.h"
-#include "rowvane/snapshots.h"
 
 namespace {
 
