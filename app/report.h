@@ -21,7 +21,11 @@ class Report {
     void connect(const std::string& database);
     // With a window people are asked for the arguments that aren't given.
     void retrieve(const std::vector<std::string>& arguments);
-    RVHandle window_ = nullptr;
+    // Gives it a window, which is seen when the rows are there.
+    void open();
+    void show() { rvShowWindow(window_, 1); }
+    // Writes back what people changed, or leaves the database as it was: false.
+    bool save();
     // Appends the rows of a file, whose ending tells the format.
     void import(const std::string& file);
     void modify(const std::string& statements);
