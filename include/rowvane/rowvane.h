@@ -34,6 +34,7 @@
 #include "rowvane/old_callers.h" /* nothing that new programs need */
 
 /* Not included here: documents.h, for documents in cells, chains.h for scripts, definition_walk.h, which reads
- * definitions as records, graph.h, graph_functions.h and export_settings.h. */
+ * definitions as records, graph.h, graph_functions.h and export_settings.h; for the desktop gtk.h, desktop.h and
+ * accessible.h. */
 
 #endif
