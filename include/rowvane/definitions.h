@@ -1,0 +1,73 @@
+#ifndef ROWVANE_DEFINITIONS_H
+#define ROWVANE_DEFINITIONS_H
+
+/* Definitions that the library writes by itself: for columns that a program describes, and for crosstabs. That of a
+ * select is written by rvSyntaxFromSQL. */
+
+#include "rowvane/rowvane.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* Null texts and zeros say nothing. */
+typedef struct RVSyntaxGenColumn {
+    const char16_t *name, *alias; /* in the database */
+    const char16_t* heading;      /* made of the name without one */
+    int32_t type;                 /* an RVValueType */
+    int32_t characters;           /* of the longest value */
+    int32_t decimals;
+    int32_t width;              /* in the report's units */
+    int32_t isKey;
+    const char16_t* expression; /* of a column that the report computes */
+    const char16_t* attributes; /* of the object, as definitions have them: format="#,##0" color="255" */
+} RVSyntaxGenColumn;
+typedef struct RVSyntaxGenDesc {
+    const RVSyntaxGenColumn* columns;
+    int32_t columnCount;
+    RVHandle report;                     /* lends its units, its colour and the heights of its bands */
+    int32_t headingHeight, columnHeight; /* of the objects */
+} RVSyntaxGenDesc;
+
+/* Writes a definition that shows these columns, as rvSyntaxFromSQL does for a select. `retrieve` is the select or
+ * procedure from which the rows come. */
+RV_API char16_t* rvSyntaxFromDesc(const RVSyntaxGenDesc* description, const char16_t* retrieve,
+                                  const RVDeclaredArgument* arguments, int32_t count, const char16_t* style,
+                                  char16_t* error);
+
+/* --- Crosstabs ------------------------------------------------------------------------------------------ */
+
+/* New lists for a crosstab, expressions with commas between them, and how they differ from those that it has. The
+ * numbers and marks are 0 when they share nothing. */
+typedef struct RVCrosstabModel {
+    const char16_t *columns, *rows, *values; /* the texts that were given: they have to stay as long as the model */
+    int32_t columnCount, rowCount, valueCount; /* of the lists that the crosstab has */
+    int32_t columnsChanged, rowsChanged, valuesChanged;
+} RVCrosstabModel;
+/* 1, or 0 when a list is empty or names what the data source doesn't have. */
+RV_API int32_t rvCrosstabBuildModel(RVHandle crosstab, const char16_t* columns, const char16_t* rows,
+                                    const char16_t* values, RVCrosstabModel* model);
+
+/* Make another crosstab by these lists, as rvCrosstabDef and rvCrosstabDefDynamic do. */
+RV_API RVHandle rvCrosstabModifyStatic(RVHandle crosstab, const RVCrosstabModel* model, RVHandle* made);
+RV_API RVHandle rvCrosstabModifyDynamic(RVHandle crosstab, const RVCrosstabModel* model, RVHandle* made);
+
+typedef struct RVCrosstabNames {
+    int32_t count;
+    const char16_t* const* names;
+} RVCrosstabNames;
+/* The columns of the data source, and the expressions of the three lists. Each belongs to the caller. 1, -1 without a
+ * crosstab or a database that knows the columns, -2 when a list doesn't fit them. */
+RV_API int32_t rvCrosstabNameLists(RVHandle crosstab, RVCrosstabNames** source, RVCrosstabNames** columns,
+                                   RVCrosstabNames** rows, RVCrosstabNames** values);
+RV_API void rvDeleteCrosstabSourceList(RVHandle crosstab, RVCrosstabNames* names);
+
+/* In which order two rows of the data source come by an expression over them: -1, 0 when it gives the same for both,
+ * or 1. */
+RV_API int32_t rvCrosstabSortCmp(RVHandle crosstab, const char16_t* expression, int32_t first, int32_t second);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif
