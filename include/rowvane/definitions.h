@@ -35,6 +35,23 @@ RV_API char16_t* rvSyntaxFromDesc(const RVSyntaxGenDesc* description, const char
                                   const RVDeclaredArgument* arguments, int32_t count, const char16_t* style,
                                   char16_t* error);
 
+/* --- Criteria -------------------------------------------------------------------------------------------- */
+
+/* Lets people type criteria for the columns of a control, which may name the arguments as ":name". Answers them as a
+ * text, a line for each row of cells with tabs between the columns; null when they cancelled. The control keeps them
+ * for the next time. The text belongs to the caller. */
+RV_API char16_t* rvQryDialog(RVHandle control, const char16_t* select, const RVDeclaredArgument* arguments,
+                             int32_t count);
+/* The criteria that a control keeps; null without any. The text belongs to the caller. */
+RV_API char16_t* rvInvokeCriteriaUpdate(RVHandle control);
+
+/* The same in a window of the program: rvCriteriaSyntax writes the definition of the grid in which people type,
+ * rvCriteriaModifyReport shows the criteria in a control made of it, and rvCriteriaDataSave lets the first control keep
+ * them. 0, or -1 when some make no sense: people are told. */
+RV_API char16_t* rvCriteriaSyntax(RVHandle control, const char16_t* select);
+RV_API int32_t rvCriteriaModifyReport(RVHandle control, RVHandle report);
+RV_API int32_t rvCriteriaDataSave(RVHandle control, RVHandle report);
+
 /* --- Crosstabs ------------------------------------------------------------------------------------------ */
 
 /* New lists for a crosstab, expressions with commas between them, and how they differ from those that it has. The
@@ -51,6 +68,10 @@ RV_API int32_t rvCrosstabBuildModel(RVHandle crosstab, const char16_t* columns, 
 /* Make another crosstab by these lists, as rvCrosstabDef and rvCrosstabDefDynamic do. */
 RV_API RVHandle rvCrosstabModifyStatic(RVHandle crosstab, const RVCrosstabModel* model, RVHandle* made);
 RV_API RVHandle rvCrosstabModifyDynamic(RVHandle crosstab, const RVCrosstabModel* model, RVHandle* made);
+
+/* Lets people drag the columns of the data source into the three lists: 1 when they changed them. 0 also for another
+ * report, or where nobody can be asked. */
+RV_API int32_t rvCrosstabDLG(RVHandle crosstab);
 
 typedef struct RVCrosstabNames {
     int32_t count;

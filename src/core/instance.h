@@ -143,7 +143,7 @@ class RVInstance {
     // Every band that has objects, in the order of a walk: foreground, headers, detail, footer, summary, each
     // group's header and trailer, background.
     std::vector<RVBand*> bands() const;
-    bool holdsReports() const;  // inside itself
+    bool holdsReports() const;                                   // inside itself
     RVGob* findObject(std::u16string_view lowerCaseName) const;  // the first in the order of the bands
     // The first object that shows a column of the data source.
     RVGob* findColumnObject(int column) const;
@@ -231,6 +231,7 @@ class RVInstance {
 
     SelectedRows selectedRows;
     bool queryMode = false;
+    std::u16string lastCriteria;  // of the retrieval criteria dialog: cells with tabs, rows with line ends
     bool readOnly = false;
     bool showsDefinition = false;  // names and expressions stand in place of the data
     bool tabsAsBlanks = false;     // in texts that grow or are justified

@@ -11,6 +11,7 @@
 #include "crosstab/crosstab_root.h"
 #include "crosstab/crosstab_source.h"
 #include "data/result_columns.h"
+#include "dialogs/crosstab_dialog.h"
 #include "host/api_frame.h"
 #include "objects/crosstab_gob.h"
 
@@ -118,6 +119,11 @@ RVHandle rvCrosstabModifyStatic(RVHandle crosstab, const RVCrosstabModel* model,
 
 RVHandle rvCrosstabModifyDynamic(RVHandle crosstab, const RVCrosstabModel* model, RVHandle* made) {
     return makeChanged(crosstab, model, made, CrosstabColumns::FollowRows);
+}
+
+int32_t rvCrosstabDLG(RVHandle crosstab) {
+    return withControl(crosstab,
+                       [](RVInstance& instance) -> int32_t { return rowvane::rvCrosstabDLG(instance); });
 }
 
 int32_t rvCrosstabNameLists(RVHandle crosstab, RVCrosstabNames** source, RVCrosstabNames** columns,

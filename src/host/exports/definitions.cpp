@@ -4,6 +4,8 @@
 #include <span>
 
 #include "core/instance.h"
+#include "dialogs/criteria_dialog.h"
+#include "dialogs/criteria_report.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
 #include "host/retrieve_request.h"
@@ -84,5 +86,48 @@ char16_t* rvSyntaxFromDesc(const ::RVSyntaxGenDesc* description, const char16_t*
             rowvane::rvSyntaxFromDesc(described, textOf(retrieve), std::move(*declared), textOf(style));
         copyError(definition ? u"" : definition.error().text, error);
         return definition ? handOut(*definition) : nullptr;
+    });
+}
+
+char16_t* rvQryDialog(RVHandle control, const char16_t* select, const RVDeclaredArgument* arguments,
+                      int32_t count) {
+    return withControl(control, [=](RVInstance& instance) -> char16_t* {
+        auto declared = declaredArguments(arguments, count);
+        if (!select || !declared) return nullptr;
+        const auto criteria = askForCriteria(instance, select, std::move(*declared));
+        return criteria ? handOut(*criteria) : nullptr;
+    });
+}
+
+char16_t* rvInvokeCriteriaUpdate(RVHandle control) {
+    return askControl(control, [](RVInstance& instance) {
+        return instance.lastCriteria.empty() ? nullptr : handOut(instance.lastCriteria);
+    });
+}
+
+char16_t* rvCriteriaSyntax(RVHandle control, const char16_t* select) {
+    return askControl(control, [=](RVInstance& instance) -> char16_t* {
+        if (!select) return nullptr;
+        const auto syntax = rowvane::rvCriteriaSyntax(instance, select);
+        return syntax ? handOut(*syntax) : nullptr;
+    });
+}
+
+int32_t rvCriteriaModifyReport(RVHandle control, RVHandle report) {
+    return withControl(report, [=](RVInstance& shown) -> int32_t {
+        const RVInstance* asked = findControl(control);
+        if (!asked) return RV_ERR_HANDLE;
+        rowvane::rvCriteriaModifyReport(*asked, shown, CriteriaFor::MarkedColumns);
+        return 0;
+    });
+}
+
+int32_t rvCriteriaDataSave(RVHandle control, RVHandle report) {
+    return withControl(report, [=](RVInstance& shown) -> int32_t {
+        RVInstance* asked = findControl(control);
+        if (!asked) return RV_ERR_HANDLE;
+        if (!acceptCriteria(*asked, shown)) return RV_ERR_ROW;
+        rowvane::rvCriteriaDataSave(*asked, shown);
+        return 0;
     });
 }

@@ -74,6 +74,12 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
 }
 
+TEST_F(Program, TellsHowToDoWithoutCriteria) {
+    EXPECT_THAT(run("staff.rv -d staff.db -a 15 --modify 'dept.criteria.dialog=yes'"),
+                testing::HasSubstr("--modify 'dept.criteria.dialog=no' retrieves all of them."));
+    EXPECT_EQ(status, 1);
+}
+
 TEST_F(Program, ShowsNumbersAsTheUserWritesThem) {
     std::ofstream(folder + "german.ini") << "[intl]\nsDecimal=,\nsThousand=.\n";
     setenv("ROWVANE_SETTINGS", "german.ini", 1);
