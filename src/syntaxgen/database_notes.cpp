@@ -1,5 +1,7 @@
 #include "syntaxgen/database_notes.h"
 
+#include <algorithm>
+
 #include "column/column_gob.h"
 #include "core/describe_write.h"
 #include "core/instance.h"
@@ -103,7 +105,8 @@ Status followNotes(Database& database, const DbColumn& source, bool isQuery, RVC
     if (!notes.heading.empty()) result.heading = notes.heading;
     if (!notes.label.empty()) result.label = notes.label;
     if (notes.width > 0) result.characters = notes.width;
-    result.lines = std::max(notes.height, 1);
+    constexpr int mostLines = 100;
+    result.lines = std::clamp(notes.height, 1, mostLines);
     result.format = notes.format;
     result.attributes += notes.attributes;
     result.headingAttributes = notes.headingAttributes;

@@ -53,10 +53,11 @@ Size DefinitionWriter::measure(const GeneratedLook& look, std::u16string_view te
 }
 
 int DefinitionWriter::fieldWidth(const ResultColumn& column) const {
-    const int most = toX(GetSystemMetrics(SM_CXSCREEN) * 3 / 4);
-    const int width =
-        column.width > 0 ? column.width
-                         : toX(column.characters * shrFontCreate(style_.column.font)->metrics().averageWidth);
+    const int screen = GetSystemMetrics(SM_CXSCREEN), most = toX(screen * 3 / 4);
+    const int characters = std::min(column.characters, screen);
+    const int width = column.width > 0
+                          ? column.width
+                          : toX(characters * shrFontCreate(style_.column.font)->metrics().averageWidth);
     return std::max(std::min(width, most), style_.isQuery ? toX(scale_.screen.dpiX) : 0);
 }
 

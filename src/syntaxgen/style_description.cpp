@@ -46,7 +46,11 @@ Font fontOf(const RVInstance& scale, const FontWords& words) {
 
 // --- Statements
 
+constexpr std::int32_t mostLength = 500'000;  // of a thousand columns the sum is still a number
 constexpr Attribute number(const char16_t* name, FieldAccess field) {
+    return {.name = name, .field = field, .form = Form::Integer, .least = -mostLength, .most = mostLength};
+}
+constexpr Attribute color(const char16_t* name, FieldAccess field) {
     return {.name = name, .field = field, .form = Form::Integer};
 }
 constexpr Attribute yesNo(const char16_t* name, FieldAccess field) {
@@ -131,7 +135,7 @@ const AttributeTable& reportKeywords() {
     using S = StyleDescription;
     using L = S::Label;
     static constexpr Attribute rows[] = {
-        number(u"color", at<&S::color>()),
+        color(u"color", at<&S::color>()),
         {.name = u"units", .field = at<&S::units>(), .form = Form::Integer, .least = 0, .most = 3},
         number(u"timer_interval", at<&S::timerInterval>()),
         {.name = u"processing", .field = at<&S::processing>(), .form = Form::Integer, .least = 0, .most = 9},
@@ -242,8 +246,8 @@ const AttributeTable& lookKeywords() {
         number(u"font.pitch", at<&S::font, &FontWords::pitch>()),
         number(u"font.family", at<&S::font, &FontWords::family>()),
         string(u"font.face", at<&S::font, &FontWords::face>()),
-        number(u"color", look<&L::color>()),
-        number(u"background.color", look<&L::backgroundColor>()),
+        color(u"color", look<&L::color>()),
+        color(u"background.color", look<&L::backgroundColor>()),
         number(u"background.mode", look<&L::backgroundMode>()),
         number(u"border", look<&L::border>()),
         number(u"alignment", look<&L::alignment>()),

@@ -285,6 +285,8 @@ Status writeObjects(DefinitionWriter& writer, const StyleDescription& style, int
 Result<std::u16string> writeDefinition(RVInstance& report, StyleDescription& style,
                                        std::vector<ResultColumn> columns, const GeneratedHeights& heights,
                                        Described by) {
+    if (columns.size() * static_cast<std::size_t>(style.rowsPerDetail) > mostColumns)
+        return failure(text_id::TooManyColumns, {u"1000"});
     sortGroups(style, report.table->source, columns);
     std::u16string definition;
     writeHeader(definition, style);
@@ -356,7 +358,6 @@ Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>& databas
         if (!described) return described.error();
         results = std::move(*described);
     }
-    if (results.size() > mostColumns) return failure(text_id::TooManyColumns, {u"1000"});
     const bool isJoin = shrSqlIsJoin(table.source.text);
     std::vector<ResultColumn> columns;
     // The columns of a crosstab follow from its lists.
@@ -388,7 +389,6 @@ Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>& databas
 
 Result<std::u16string> rvSyntaxFromDesc(const RVSyntaxGenDesc& described, std::u16string_view retrieve,
                                         std::vector<RVArgument> arguments, std::u16string_view description) {
-    if (described.columns.size() > mostColumns) return failure(text_id::TooManyColumns, {u"1000"});
     RVInstance report;
     StyleDescription style = rvStyleDescParse(report, description, described.report);
     if (!style.isValid) return failure(text_id::StyleNotValid, {description});

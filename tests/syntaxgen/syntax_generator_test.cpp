@@ -263,6 +263,8 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
     }
     EXPECT_EQ(toUtf8(rvSyntaxFromDesc(sales, u"", {}, u"style(type=bogus)").error().text),
               "Style string 'style(type=bogus)' is not valid.");
+    EXPECT_EQ(toUtf8(rvSyntaxFromDesc(sales, u"", {}, u"rowvane(rows_per_detail=400)").error().text),
+              "Cannot generate Rowvane with more than 1000 columns.");
     sales.columns[1].attributes = u"color=\"1\") text(text=\"2\"";
     EXPECT_FALSE(rvSyntaxFromDesc(sales, u"", {}, u"")) << "attributes open no statement";
 }

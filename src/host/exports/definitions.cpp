@@ -32,6 +32,12 @@ std::optional<std::vector<RVArgument>> declaredArguments(const RVDeclaredArgumen
     return declared;
 }
 
+// Of an object, however large the number is.
+int lengthOf(int32_t given) {
+    constexpr int32_t most = 500'000;
+    return std::clamp(given, 0, most);
+}
+
 RVColumnType columnType(int32_t type) {
     constexpr int32_t known[] = {RV_NUMBER,  RV_DATETIME, RV_DATE, RV_TIME,
                                  RV_DECIMAL, RV_REAL,     RV_LONG, RV_ULONG};
@@ -78,8 +84,8 @@ char16_t* rvSyntaxFromDesc(const ::RVSyntaxGenDesc* description, const char16_t*
         if (!description || !declared) return nullptr;
         rowvane::RVSyntaxGenDesc described{.columns = {},
                                            .report = findControl(description->report),
-                                           .headingHeight = std::max(description->headingHeight, 0),
-                                           .columnHeight = std::max(description->columnHeight, 0)};
+                                           .headingHeight = lengthOf(description->headingHeight),
+                                           .columnHeight = lengthOf(description->columnHeight)};
         for (const ::RVSyntaxGenColumn& column : listOf(description->columns, description->columnCount))
             described.columns.push_back(columnOf(column));
         auto definition =

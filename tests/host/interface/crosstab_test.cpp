@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <string>
 
-#include "rowvane/definitions.h"
+#include "rowvane/rowvane.h"
 
 TEST(CrosstabInterface, MakesACrosstabOfAPlainReport) {
     const RVHandle report = rvCompile(
