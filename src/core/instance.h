@@ -20,6 +20,8 @@
 #include "core/settings_object.h"
 #include "core/types.h"
 
+struct RVOleState;  // rowvane/documents.h
+
 namespace rowvane {
 
 class ControlView;       // core/control_view.h
@@ -230,6 +232,7 @@ class RVInstance {
     Editing editing;
     PrintRun printRun;
     Owner owner;
+    Owned<RVOleState> documentState;  // of the document that people edit; made with the first that is shown
 
     SelectedRows selectedRows;
     bool queryMode = false;

@@ -63,6 +63,22 @@ TEST_F(Program, ShowsTheRowsOfAReport) {
               "1\n30.5\n");
 }
 
+TEST_F(Program, PrintsTheOutlineOfADefinition) {
+    std::ofstream(folder + "list.rv")
+        << "release 10.5; rowvane(units=1) header(height=30) detail(height=20) "
+           "table(column=(type=char(9) name=dept dbname=\"dept\")) group(level=1 by=(\"dept\") "
+           "header.height=9) "
+           "text(name=title band=header text=\"Staff\" x=\"1\" y=\"2\" width=\"30\" height=\"4\") "
+           "column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\")";
+    EXPECT_EQ(run("list.rv --outline"),
+              "header  height 30\n"
+              "    text        title           1 2 30 4                Staff\n"
+              "header.1  height 9  by dept\n"
+              "detail  height 20\n"
+              "    column      dept            0 0 90 18               dept\n"
+              "trailer.1  height 0\nsummary  height 0\nfooter  height 0\n");
+}
+
 TEST_F(Program, WritesADefinitionForASelect) {
     const std::string select = "-d staff.db --select \"SELECT dept, amt FROM staff WHERE dept <> :without\" ";
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.rv -o made.csv"), "");
@@ -77,6 +93,28 @@ TEST_F(Program, WritesADefinitionForASelect) {
 TEST_F(Program, TellsHowToDoWithoutCriteria) {
     EXPECT_THAT(run("staff.rv -d staff.db -a 15 --modify 'dept.criteria.dialog=yes'"),
                 testing::HasSubstr("--modify 'dept.criteria.dialog=no' retrieves all of them."));
+    EXPECT_EQ(status, 1);
+}
+
+TEST_F(Program, FillsAReportFromAFile) {
+    std::ofstream(folder + "more.csv") << "dept,amt\r\nC,40\r\n";
+    std::ofstream(folder + "plain.csv") << "D,50\n";
+    EXPECT_EQ(run("staff.rv --import more.csv -i plain.csv"), "C\t40\r\nD\t50\n");
+    EXPECT_EQ(run("staff.rv -d staff.db -a 25 -i more.csv"), "B\t30\r\nC\t40\n");
+    EXPECT_EQ(status, 0);
+    std::ofstream(folder + "wrong.csv") << "E,60\nF,many\n";
+    EXPECT_THAT(run("staff.rv -i wrong.csv"), testing::StartsWith("rowvane: wrong.csv: "));
+    EXPECT_EQ(status, 1);
+}
+
+TEST_F(Program, WritesAReportThatNeedsNoDatabaseAnyMore) {
+    EXPECT_EQ(run("staff.rv -d staff.db -a 15 -s 'amt D' -o staff.hlx -o staff.txt"), "");
+    std::filesystem::remove(folder + "staff.db");
+    std::filesystem::remove(folder + "staff.rv");
+    EXPECT_EQ(run("staff.hlx -o - -t txt"), content("staff.txt"));
+    EXPECT_EQ(run("staff.hlx -q \"evaluate('least', 1)\""), "15\n");
+    std::filesystem::resize_file(folder + "staff.hlx", 2000);
+    EXPECT_THAT(run("staff.hlx"), testing::HasSubstr("staff.hlx: "));
     EXPECT_EQ(status, 1);
 }
 
