@@ -1,4 +1,8 @@
+#include <unistd.h>
+
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <memory>
 #include <string>
 #include <vector>
@@ -30,8 +34,8 @@ std::unique_ptr<RVInstance> report() {
         u"column=(type=datetime name=d dbname=\"d\") column=(type=number name=n dbname=\"n\") "
         u"column=(type=blob name=doc dbname=\"doc\") update=\"t\") "
         u"data(1,\"a\",1.5,2026-01-02 03:04:05,2.5,2,\"b\",null,null,null) "
-        u"tableblob(band=detail id=6 x=\"0\" y=\"0\" width=\"9\" height=\"9\" table=\"t\" keyclause=\"id = "
-        u":id\") "
+        u"tableblob(band=detail id=6 name=b x=\"0\" y=\"0\" width=\"9\" height=\"9\" table=\"t\" "
+        u"keyclause=\"id = :id\" oleclass=\"x\" clientname=\"y\") "
         u"report(band=detail name=r dataobject=\"inner\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
     if (!instance) std::abort();
     instance->noUserPrompt = true;
@@ -61,8 +65,18 @@ void replace(RVStorage& storage, const char16_t* name, const std::uint8_t* data,
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     static const std::vector<std::byte> good = [] {
+        // With a report inside that has rows of its own.
+        const std::filesystem::path folder =
+            std::filesystem::temp_directory_path() / ("rowvane-fuzz" + std::to_string(getpid()));
+        std::filesystem::create_directories(folder);
+        std::ofstream(folder / "inner.rv")
+            << "release 10.5; rowvane(units=1) table(column=(type=long name=a dbname=\"a\")) data(1,2)";
         auto instance = report();
-        return saveSnapshotToMemory(*instance);
+        instance->libraries = {folder.u16string()};
+        std::vector<std::byte> bytes = saveSnapshotToMemory(*instance);
+        std::filesystem::remove_all(folder);
+        if (bytes.empty()) std::abort();
+        return bytes;
     }();
     constexpr std::size_t optionBytes = 2;
     if (size < optionBytes) return 0;

@@ -31,6 +31,9 @@ RV_API int32_t rvSaveFile(const char16_t *fileName, const char16_t *definition, 
 RV_API int32_t rvSaveData(const char16_t *fileName, RVHandle control);
 /* The same for the reports inside it. */
 RV_API int32_t rvSaveObjects(const char16_t *fileName, RVHandle control);
+/* The same for the documents that stand in its definition; and back. */
+RV_API int32_t rvSaveOle(const char16_t *fileName, RVHandle control);
+RV_API void rvLoadDataOle(const char16_t *fileName, RVHandle control);
 /* Copies the rows from one file to another: 0, -5, -8. */
 RV_API int32_t rvSaveDataCopy(const char16_t *target, const char16_t *source);
 /* In which version a file has its rows, 105 for new ones; -1 without any. */

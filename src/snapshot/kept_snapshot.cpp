@@ -5,6 +5,7 @@
 #include "core/table_block.h"
 #include "objects/report_gob.h"
 #include "platform/storage/open_element.h"
+#include "snapshot/document_streams.h"
 #include "snapshot/load_snapshot.h"
 #include "snapshot/loaded_rows.h"
 
@@ -35,6 +36,8 @@ std::unique_ptr<RVInstance> KeptSnapshot::loadReport(std::u16string_view name) {
                                  numbered(element::source, found->second), form_, host_);
     if (!report) return nullptr;
     report->libraryEntry = name;
+    if (const Held<RVStorage> documents = storageIn(*storage_, element::documents))
+        loadDocuments(*documents, *report, found->second);
     keepSnapshot(*report, *storage_);  // for programs that show it by itself
     return report;
 }

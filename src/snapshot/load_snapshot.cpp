@@ -11,6 +11,7 @@
 #include "platform/storage/container.h"
 #include "platform/storage/open_element.h"
 #include "snapshot/definition_stream.h"
+#include "snapshot/document_streams.h"
 #include "snapshot/kept_snapshot.h"
 #include "snapshot/loaded_rows.h"
 
@@ -55,7 +56,10 @@ std::unique_ptr<RVInstance> loadDefinition(RVStorage& storage, HostVm* host, std
 
 std::unique_ptr<RVInstance> loadSnapshot(RVStorage& storage, HostVm* host, std::u16string* error) {
     auto instance = loadDefinition(storage, host, error);
-    if (instance) keepSnapshot(*instance, storage);
+    if (!instance) return nullptr;
+    keepSnapshot(*instance, storage);
+    if (const Held<RVStorage> documents = storageIn(storage, element::documents))
+        loadDocuments(*documents, *instance);
     return instance;
 }
 

@@ -60,7 +60,7 @@ class RowStreamReader {
 
  private:
     bool readState(RowSet&, RVRowRecord*&, RVBuffer);
-    bool readBlob(RowSet&, RVRowRecord&, const StreamColumn&);
+    std::optional<std::vector<std::byte>> readBlob();
     bool readCells(RowSet&, RVRowRecord&, const std::vector<StreamColumn>&);
 
     StreamReader reader_;

@@ -110,17 +110,19 @@ bool RowStreamReader::readState(RowSet& rows, RVRowRecord*& row, RVBuffer code) 
     return true;
 }
 
-// With a length of its own in front of it, also when it came from elsewhere.
-bool RowStreamReader::readBlob(RowSet& rows, RVRowRecord& row, const StreamColumn& column) {
+// With a length of its own in front of it, also when it came from elsewhere. None without content.
+std::optional<std::vector<std::byte>> RowStreamReader::readBlob() {
     const std::uint32_t size = reader_.readULong();
-    if (size == none) return !reader_.failed();
+    if (size == none) return std::nullopt;
     const std::uint32_t length = reader_.readULong();
-    if (size < 4 || length > size - 4 || size - 4 > reader_.remaining()) return false;
+    if (size < 4 || length > size - 4 || size - 4 > reader_.remaining()) {
+        reader_.fail();
+        return std::nullopt;
+    }
     const std::span<const std::byte> bytes = reader_.readBytes(length);
-    RVBlobValue& value = *rows.storeBlob(row, column.number);
-    value.bytes.assign(bytes.begin(), bytes.end());
-    value.changed = row.isNew() || row.isModified();
-    return reader_.skip(size - 4 - length);
+    std::vector<std::byte> content(bytes.begin(), bytes.end());
+    reader_.skip(size - 4 - length);
+    return content;
 }
 
 bool RowStreamReader::readCells(RowSet& rows, RVRowRecord& row, const std::vector<StreamColumn>& columns) {
@@ -128,13 +130,14 @@ bool RowStreamReader::readCells(RowSet& rows, RVRowRecord& row, const std::vecto
                           .decimalTexts = version_ != 0 && version_ < firstDecimalVersion};
     if (const std::uint32_t head = reader_.readULong(); head != none) reader_.skip(head);
     for (const StreamColumn& column : columns) {
-        if (column.content == StreamColumn::Content::Document) {
-            if (!readBlob(rows, row, column)) return false;
-            continue;
-        }
-        if (column.content == StreamColumn::Content::Drawing) {
-            if (!readBlob(rows, row, column)) return false;
-            if (const std::uint32_t picture = reader_.readULong(); picture != none) reader_.skip(picture);
+        if (column.content == StreamColumn::Content::Document ||
+            column.content == StreamColumn::Content::Drawing) {
+            if (auto content = readBlob())
+                *rows.storeBlob(row, column.number) = {.bytes = std::move(*content),
+                                                       .changed = row.isNew() || row.isModified()};
+            if (column.content == StreamColumn::Content::Document) continue;
+            if (auto picture = readBlob())
+                rows.storeBlob(row, column.number)->background = std::move(*picture);
             continue;
         }
         const std::uint32_t size = reader_.readULong();

@@ -96,7 +96,9 @@ void writeRow(ByteWriter& out, const RowSet& rows, const RVRowRecord& row,
         const bool hasContent = column.content != StreamColumn::Content::Nothing;
         const RVBlobValue* blob = hasContent ? rows.blob(row, column.number) : nullptr;
         blob ? writeBlob(out, blob->bytes) : out.writeULong(none);
-        if (column.content == StreamColumn::Content::Drawing) out.writeULong(none);  // the picture under it
+        // The picture under it.
+        if (column.content == StreamColumn::Content::Drawing)
+            blob && !blob->background.empty() ? writeBlob(out, blob->background) : out.writeULong(none);
     }
 }
 

@@ -23,6 +23,7 @@
 #include "platform/storage/open_element.h"
 #include "platform/values/byte_writer.h"
 #include "saveas/snapshot_file.h"
+#include "snapshot/document_streams.h"
 #include "snapshot/elements.h"
 
 namespace rowvane {
@@ -86,10 +87,11 @@ Status writeOrigin(RVStorage& storage, RVInstance& instance) {
 class InnerReports {
  public:
     // Without a storage for definitions only the rows are written.
-    InnerReports(RVInstance& outermost, RVStorage* definitions)
+    InnerReports(RVInstance& outermost, RVStorage* definitions, RVStorage* documents = nullptr)
         : outermost_(outermost.id),
           isConnected_(hasTransaction(outermost) || snapshotOf(outermost)),
-          definitions_(definitions) {}
+          definitions_(definitions),
+          documents_(documents) {}
 
     // Without a storage for rows only the definitions.
     Status write(RVInstance& around, RVBuffer code, RVStorage* rows, RowStates states) {
@@ -195,6 +197,8 @@ class InnerReports {
         const std::u16string text = describeReport(report, u"rowvane.syntax");
         auto compiled = rvCompile(text, nullptr, report.host);
         if (!compiled) return Error{-1, u"The definition of a report inside this one can't be written."};
+        if (documents_)
+            if (Status saved = saveDocuments(*documents_, report, number); !saved) return saved;
         Status status = writeSource(*definitions_, numbered(element::source, number), text);
         return status ? writeObject(*definitions_, numbered(element::object, number), *compiled) : status;
     }
@@ -202,6 +206,7 @@ class InnerReports {
     const std::uint32_t outermost_;
     const bool isConnected_;
     RVStorage* const definitions_;
+    RVStorage* const documents_;
     RVStorage* rowStorage_ = nullptr;
     RowStates states_ = RowStates::Without;
     std::vector<std::u16string> names_;
@@ -274,7 +279,9 @@ Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates stat
     if (Status status = writeOrigin(storage, instance); !status) return status;
     Result<Held<RVStorage>> reports = addStorage(storage, element::reports);
     if (!reports) return reports.error();
-    InnerReports inner(instance, reports->get());
+    const Held<RVStorage> documents = storageIn(storage, element::documents);
+    if (Status status = saveDocuments(*documents, instance); !status) return status;
+    InnerReports inner(instance, reports->get(), documents.get());
     if (Status status = writeData(instance, storage, states, inner); !status) return status;
     return inner.writeList();
 }
@@ -288,7 +295,8 @@ Status SaveDataToStorage(RVInstance& instance, RVStorage& storage, RowStates sta
 Status saveInnerReports(RVInstance& instance, RVStorage& storage) {
     Result<Held<RVStorage>> reports = addStorage(storage, element::reports);
     if (!reports) return reports.error();
-    InnerReports inner(instance, reports->get());
+    const Held<RVStorage> documents = storageIn(storage, element::documents);
+    InnerReports inner(instance, reports->get(), documents.get());
     const Status status = inner.write(instance, RVBuffer::Primary, nullptr, RowStates::Without);
     return status ? inner.writeList() : status;
 }

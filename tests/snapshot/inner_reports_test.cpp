@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 #include "column/column_gob.h"
 #include "column/drop_down_report.h"
@@ -144,6 +146,33 @@ TEST_F(InnerReports, ComeAlongWithAllTheirRows) {
     loaded = loadSnapshotFromMemory(saveSnapshotToMemory(*loaded), nullptr);
     ASSERT_TRUE(loaded);
     EXPECT_THAT(shown(*loaded), testing::HasSubstr("Lab: Cid (chief) Dora (clerk mix stir)\n"));
+}
+
+// Every stream as a file, every storage as a folder.
+static void unpack(const RVStgStorage& storage, const std::filesystem::path& folder) {
+    std::filesystem::create_directories(folder);
+    for (const auto& stream : storage.streams) {
+        std::ofstream file(folder / toUtf8(stream->name()), std::ios::binary);
+        stream->bytes().visit([&](std::span<const std::byte> bytes) {
+            return !!file.write(reinterpret_cast<const char*>(bytes.data()),
+                                static_cast<std::streamsize>(bytes.size()));
+        });
+    }
+    for (const auto& inner : storage.storages) unpack(*inner, folder / toUtf8(inner->name()));
+}
+
+TEST_F(InnerReports, OpenFromACompoundFileAsWell) {
+    const Held<RVStgStorage> storage = rvStgCreateInMemory();
+    ASSERT_TRUE(SaveHLXToStorage(*report, *storage, RowStates::Without));
+    unpack(*storage, folder / "parts");
+    const std::string pack =
+        "cd " + (folder / "parts").string() + " && gsf createole ../compound.hlx * >/dev/null";
+    ASSERT_EQ(std::system(pack.c_str()), 0);
+    const Result<Held<RVStorage>> opened = openStorageFile((folder / "compound.hlx").u16string());
+    ASSERT_TRUE(opened);
+    auto loaded = loadSnapshot(**opened, nullptr);
+    ASSERT_TRUE(loaded && loadData(*loaded, **opened));
+    EXPECT_EQ(shown(*loaded), shown(*report));
 }
 
 TEST_F(InnerReports, WithoutADatabaseBringTheRowsThatWereThere) {

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "core/table_block.h"
+#include "objects/ole_gob.h"
 #include "platform/values/byte_writer.h"
 #include "snapshot/load_snapshot.h"
 #include "snapshot/save_snapshot.h"
@@ -152,4 +153,34 @@ TEST(Snapshot, CompilesTheTextWithoutAGoodCompiledDefinition) {
     replaceStream(*storage, u"source", "nonsense");
     EXPECT_FALSE(loadSnapshot(*storage, nullptr));
     EXPECT_FALSE(loadSnapshot(*rvStgCreateInMemory(), nullptr));
+}
+
+TEST(Snapshot, CarriesDocumentsAndDrawings) {
+    auto instance = compileReport(
+        u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=blob name=doc dbname=\"doc\") "
+        u"column=(type=blob name=ink dbname=\"ink\")) "
+        u"tableblob(band=detail id=1 name=d x=\"0\" y=\"0\" width=\"9\" height=\"9\" table=\"t\" "
+        u"keyclause=\"id = 1\" "
+        u"oleclass=\"x\" clientname=\"y\") "
+        u"inkpic(band=detail id=2 name=i x=\"0\" y=\"0\" width=\"9\" height=\"9\" table=\"t\" keyclause=\"id "
+        u"= 1\" backimage=\"p\") "
+        u"ole(band=detail name=o x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    const auto bytes = [](int value) { return std::vector<std::byte>(3, static_cast<std::byte>(value)); };
+    RowSet& rows = instance->table->data();
+    rows.primary.push_back(rows.newRow());
+    rows.storeBlob(*rows.primary[0], 1)->bytes = bytes(1);
+    *rows.storeBlob(*rows.primary[0], 2) = {.bytes = bytes(2), .background = bytes(3)};
+    static_cast<RVOleGob&>(*instance->findObject(u"o")).content.bytes = bytes(4);
+    for (bool isNew : {true, false}) {
+        rows.setMarks(*rows.primary[0], {.isNew = isNew});
+        auto loaded = loadSnapshotFromMemory(saveSnapshotToMemory(*instance), nullptr);
+        ASSERT_TRUE(loaded);
+        const RVRowRecord& row = *loaded->table->row(0);
+        const RowSet& read = loaded->table->data();
+        EXPECT_EQ(read.blob(row, 1)->bytes, bytes(1));
+        EXPECT_EQ(read.blob(row, 1)->changed, isNew) << "the next update has to write it";
+        EXPECT_EQ(read.blob(row, 2)->bytes, bytes(2));
+        EXPECT_EQ(read.blob(row, 2)->background, bytes(3));
+        EXPECT_EQ(static_cast<RVOleGob&>(*loaded->findObject(u"o")).content.bytes, bytes(4));
+    }
 }

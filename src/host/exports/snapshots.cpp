@@ -9,6 +9,9 @@
 #include "host/api_frame.h"
 #include "host/exports/host_services.h"
 #include "platform/storage/container.h"
+#include "platform/storage/open_element.h"
+#include "snapshot/document_streams.h"
+#include "snapshot/elements.h"
 #include "snapshot/load_snapshot.h"
 #include "snapshot/save_snapshot.h"
 
@@ -142,6 +145,25 @@ int32_t rvSaveObjects(const char16_t* fileName, RVHandle control) {
         return withControl(control, [&](RVInstance& instance) -> int32_t {
             return codeOf(saveInnerReports(instance, storage));
         });
+    });
+}
+
+int32_t rvSaveOle(const char16_t* fileName, RVHandle control) {
+    return changeFile(fileName, [=](RVStorage& storage) {
+        return withControl(control, [&](RVInstance& instance) -> int32_t {
+            const Held<RVStorage> documents = storageIn(storage, element::documents);
+            return documents ? codeOf(saveDocuments(*documents, instance)) : RV_ERR_STORAGE;
+        });
+    });
+}
+
+void rvLoadDataOle(const char16_t* fileName, RVHandle control) {
+    withControl(control, [&](RVInstance& instance) -> int32_t {
+        const Result<Held<RVStorage>> storage = openStorageFile(textOf(fileName));
+        const Held<RVStorage> documents =
+            storage ? storageIn(**storage, element::documents) : Held<RVStorage>();
+        if (documents) loadDocuments(*documents, instance);
+        return 0;
     });
 }
 
