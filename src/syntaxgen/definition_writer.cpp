@@ -89,7 +89,7 @@ std::u16string DefinitionWriter::copyName(std::u16string name, int copy) const {
 // --- Statements
 
 void DefinitionWriter::band(std::u16string_view name, int height) {
-    StatementWriter(out_, name).number(u"height", height);
+    StatementWriter(out_, name).number(u"height", std::max(height, 0));
 }
 
 void DefinitionWriter::pageHeaders(int count, int height) {

@@ -12,7 +12,7 @@ namespace rowvane {
 void DefinitionWriter::groupStatement(int headerHeight, int trailerHeight) {
     StatementWriter statement(out_, u"group");
     statement.number(u"level", 1)
-        .number(u"header.height", headerHeight)
+        .number(u"header.height", std::max(headerHeight, 0))
         .number(u"trailer.height", trailerHeight)
         .yesNo(u"newpage", style_.newPage)
         .yesNo(u"resetpagecount", style_.resetPageCount);
