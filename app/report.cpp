@@ -225,7 +225,9 @@ bool Report::hasSource() {
     for (const char* source : {"rowvane.table.select", "rowvane.table.procedure"})
         if (const std::string text = property(source); !text.empty() && text != "!" && text != "?")
             return true;
-    return false;
+    // One that only holds others gets the row that they stand on.
+    const std::string composite = "5";
+    return property("rowvane.processing") == composite;
 }
 
 bool Report::lacksRows() {

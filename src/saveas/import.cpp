@@ -100,7 +100,10 @@ std::unique_ptr<RVImportData> openSource(RVInstance& instance, const RVImportDes
         failure = format == RVImportDescriptor::Dbase ? fileMissing : sourceMissing;
         if (format == RVImportDescriptor::Xml) {
             std::ifstream file(fileName(wanted, format), std::ios::binary);
-            if (!file) return nullptr;
+            if (!file) {
+                failure = documentBroken;
+                return nullptr;
+            }
             const XmlSource source = [&file](std::span<char> buffer) {
                 file.read(buffer.data(), static_cast<std::streamsize>(buffer.size()));
                 return static_cast<std::size_t>(file.gcount());

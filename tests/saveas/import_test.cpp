@@ -184,6 +184,7 @@ TEST(Import, ReadsBackWhatWasSaved) {
     };
     EXPECT_EQ(answer("none.txt", nullptr), -2);
     EXPECT_EQ(answer("none.dbf", nullptr), -5);
+    EXPECT_EQ(answer("none.xml", nullptr), -11);
     EXPECT_EQ(answer("short.dbf", "\3"), -7);
     EXPECT_EQ(answer("other.dbf", "x"), -10);
     EXPECT_EQ(answer("other.doc", "x"), -8);

@@ -96,6 +96,21 @@ TEST_F(Program, TellsHowToDoWithoutCriteria) {
     EXPECT_EQ(status, 1);
 }
 
+TEST_F(Program, PrintsReportsThatOnlyHoldOthers) {
+    std::ofstream(folder + "names.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(10) "
+           "name=dept dbname=\"dept\") retrieve=\"SELECT dept FROM staff\") "
+           "column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\")";
+    std::ofstream(folder + "all.rv")
+        << "release 10.5; rowvane(units=1 processing=5) detail(height=40 height.autosize=yes) "
+           "table(column=(type=char(1) name=a dbname=\"a\") unbound=\"yes\") "
+           "report(band=detail name=n dataobject=\"names\" x=\"0\" y=\"0\" width=\"300\" "
+           "height=\"30\" height.autosize=yes)";
+    EXPECT_EQ(run("all.rv -d staff.db -o all.pdf"), "");
+    run("all.rv --help; pdftotext all.pdf all.txt");
+    EXPECT_THAT(content("all.txt"), testing::HasSubstr("Zürich"));
+}
+
 TEST_F(Program, FillsAReportFromAFile) {
     std::ofstream(folder + "more.csv") << "dept,amt\r\nC,40\r\n";
     std::ofstream(folder + "plain.csv") << "D,50\n";

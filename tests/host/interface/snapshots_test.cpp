@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 
 // Reports with their rows, as programs save and load them.
 
@@ -89,6 +90,37 @@ TEST_F(Snapshots, TakeDefinitionAndRowsOneByOne) {
     EXPECT_EQ(rvLoadData(target.c_str(), empty), 0);
     EXPECT_EQ(rowsOf(empty), u"");
     for (RVHandle each : {control, empty}) rvFree(each);
+}
+
+TEST_F(Snapshots, HoldTheReportsInside) {
+    std::ofstream(folder / "inner.rv") << "release 9; rowvane(units=1) header(height=33) "
+                                          "table(column=(type=long name=a dbname=\"a\")) data(7)";
+    const char16_t* definition =
+        u"release 9; rowvane(units=1) detail(height=20) table(column=(type=long name=a dbname=\"a\")) "
+        u"data(1) "
+        u"report(band=detail name=r dataobject=\"inner\" x=\"0\" y=\"0\" width=\"9\" height=\"9\") "
+        u"ole(band=header name=o x=\"0\" y=\"0\" width=\"9\" height=\"9\")";
+    RVHandle control = rvCompile(definition, nullptr, nullptr, nullptr);
+    const std::u16string library = folder.u16string();
+    const char16_t* libraries = library.c_str();
+    rvSetLibrary(control, &libraries, 1);
+    ASSERT_EQ(save(control, file), 1);
+    EXPECT_EQ(rvSaveOle(file.c_str(), control), 0);
+    std::filesystem::remove(folder / "inner.rv");
+
+    RVHandle loaded = rvLoadFile(file.c_str(), nullptr),
+             other = rvCompile(definition, nullptr, nullptr, nullptr);
+    EXPECT_EQ(rvLoadRV(other, u"inner"), nullptr);
+    rvInfoSetHLXFileName(other, file.c_str(), nullptr);
+    for (RVHandle holder : {loaded, other}) {
+        rvLoadDataOle(file.c_str(), holder);
+        RVHandle inner = rvLoadRV(holder, u"inner");
+        char16_t* height = rvDescribe(inner, u"rowvane.header.height");
+        EXPECT_EQ(std::u16string(height), u"33");
+        rvStgFree(inner, height);
+        rvFree(inner);
+    }
+    for (RVHandle each : {control, loaded, other}) rvFree(each);
 }
 
 TEST_F(Snapshots, TravelAsBytes) {
