@@ -14,5 +14,7 @@ void retryPlaceholders(RVSyntaxContext&);
 // What happens when the whole definition has been read. Implemented in host/, where every folder is known.
 bool finishDefinition(RVSyntaxContext&);
 std::unique_ptr<RVRowvane> makeRoot(RVInstance&);
+// Gives a finished definition its root, and what it takes over from the program.
+void completeInstance(RVInstance&, const HostVm*);
 
 }  // namespace rowvane
