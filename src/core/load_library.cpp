@@ -7,14 +7,27 @@
 
 namespace rowvane {
 
+namespace {
+
+std::unique_ptr<RVInstance> definitionOf(const std::string& content, std::u16string_view entry,
+                                         std::u16string* error, HostVm* host) {
+    constexpr std::string_view compiled = "QRV";
+    if (!content.starts_with(compiled)) return rvCompile(fromUtf8(content), error, host);
+    auto instance = rvInstanceImageIn(std::as_bytes(std::span(content)), host);
+    if (!instance && error) *error = u"The entry \"" + std::u16string(entry) + u"\" is damaged.";
+    return instance;
+}
+
+}  // namespace
+
 std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> libraries,
                                           std::u16string_view entry, std::u16string* error, HostVm* host) {
-    Result<std::string> definition = readLibraryEntry(libraries, entry);
-    if (!definition) {
-        if (error) *error = definition.error().text;
+    const Result<std::string> content = readLibraryEntry(libraries, entry);
+    if (!content) {
+        if (error) *error = content.error().text;
         return nullptr;
     }
-    auto instance = rvCompile(fromUtf8(*definition), error, host);
+    auto instance = definitionOf(*content, entry, error, host);
     if (!instance) return nullptr;
     instance->libraries.assign(libraries.begin(), libraries.end());
     instance->libraryEntry = entry;

@@ -100,7 +100,7 @@ void link(std::pair<StoredBlock, StoredBlock>& chain, const StoredBlock& record,
 }
 using Chain = std::pair<StoredBlock, StoredBlock>;
 
-void writeObject(DefinitionWriter& writer, Chain& chain, RVGob& object, std::uint32_t bandNumber) {
+void writeObject(ImageWriter& writer, Chain& chain, RVGob& object, std::uint32_t bandNumber) {
     constexpr std::size_t bandOffset = 16;
     const StoredBlock record = rvGobImageOut(writer.expressions, writer.instance, object);
     writer.objects.emplace(&object, record.number);
@@ -123,7 +123,7 @@ void readObjects(RVImageLoadContext& context, std::uint32_t number, RVBand& band
 constexpr std::size_t firstObjectOffset = 16, lastObjectOffset = 20, headerIndexOffset = 44,
                       scrollsDownOffset = 46, scrollsAcrossOffset = 48;
 
-StoredBlock rvBandRecordImageOut(DefinitionWriter& writer, RVBand& band) {
+StoredBlock rvBandRecordImageOut(ImageWriter& writer, RVBand& band) {
     const StoredBlock record = writer.blocks.rvImageOutBlock(bandSize);
     bandLayout().write(writer.expressions, record, &band);
     const RVBandKind kind = band.kind();
@@ -153,7 +153,7 @@ void rvBandRecordImageIn(RVImageLoadContext& context, const ImageRecord& record,
 constexpr std::size_t groupHeaderOffset = 8, groupTrailerOffset = 12, groupSortOffset = 16,
                       groupLevelOffset = 28, groupCountOffset = 30;
 
-std::uint32_t rvGroupImageOut(DefinitionWriter& writer) {
+std::uint32_t rvGroupImageOut(ImageWriter& writer) {
     Chain groups;
     for (const auto& group : writer.instance.groups) {
         const StoredBlock record = writer.blocks.rvImageOutBlock(groupSize + 4 * group->by.size());
@@ -211,7 +211,7 @@ void rvGroupImageIn(RVImageLoadContext& context, std::uint32_t number, std::vect
 constexpr std::size_t levelCountOffset = 0, firstLevelOffset = 20, lastLevelOffset = 24, selectionOffset = 32,
                       expandOffset = 36, nextLevelOffset = 16;
 
-std::uint32_t rvTreeImageOut(DefinitionWriter& writer, RVTree& tree) {
+std::uint32_t rvTreeImageOut(ImageWriter& writer, RVTree& tree) {
     const StoredBlock record = writer.blocks.rvImageOutBlock(treeSize);
     treeLayout().write(writer.expressions, record, &tree);
     record.put<std::int32_t>(expandOffset, tree.expandToLevel);
@@ -256,7 +256,7 @@ bool isField(const RVGob& object) {
     return object.kind() == RVGobKind::Compute;
 }
 
-std::uint32_t rvRichTextImageOut(DefinitionWriter& writer) {
+std::uint32_t rvRichTextImageOut(ImageWriter& writer) {
     constexpr std::uint16_t perInch = 1000, perMetre = 2540;
     RVInstance& instance = writer.instance;
     RVRichTextSettings& settings = richTextOf(instance);
@@ -304,7 +304,7 @@ void rvRichTextImageIn(RVImageLoadContext& context, std::uint32_t number) {
 
 }  // namespace
 
-void writeBands(DefinitionWriter& writer, const StoredBlock& instanceRecord) {
+void writeBands(ImageWriter& writer, const StoredBlock& instanceRecord) {
     RVInstance& instance = writer.instance;
     const auto write = [&](const std::unique_ptr<RVBand>& band, std::size_t offset) {
         if (band) instanceRecord.put<std::uint32_t>(offset, rvBandRecordImageOut(writer, *band).number);

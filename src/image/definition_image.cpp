@@ -106,7 +106,7 @@ void writeStartValues(const StoredBlock& record) {
     record.put<std::int16_t>(layoutOffset, -1);
 }
 
-void writeAggregates(DefinitionWriter& writer, const StoredBlock& instanceRecord, const StoredBlock& table) {
+void writeAggregates(ImageWriter& writer, const StoredBlock& instanceRecord, const StoredBlock& table) {
     constexpr std::size_t ofObjectsOffset = 308, ofPageOffset = 316, ofTableOffset = 156, ofGroupOffset = 20;
     const auto write = [&](const StoredBlock& record, std::size_t offset, RVAggregateRange range) {
         const auto [calls, results] = writer.expressions.rvImageOutAggregates(range);
@@ -153,7 +153,7 @@ bool readInstance(RVImageLoadContext& context) {
 }  // namespace
 
 std::string rvInstanceImageOut(RVInstance& instance, std::endian order) {
-    DefinitionWriter writer(instance, order);
+    ImageWriter writer(instance, order);
     const StoredBlock record = writer.blocks.rvImageOutBlock(instanceRecordSize);
     for (std::size_t i = 0; i < signature.size(); ++i)
         record.put<std::uint8_t>(i, static_cast<std::uint8_t>(signature[i]));

@@ -11,8 +11,8 @@
 
 namespace rowvane {
 
-struct DefinitionWriter {
-    DefinitionWriter(RVInstance& instance, std::endian order) : instance(instance), blocks(order) {}
+struct ImageWriter {
+    ImageWriter(RVInstance& instance, std::endian order) : instance(instance), blocks(order) {}
 
     RVInstance& instance;
     RVImageSaveContext blocks;
@@ -27,17 +27,17 @@ std::uint32_t writeSortKeys(ExpressionWriter&, const std::vector<SortKey>&);
 std::vector<SortKey> readSortKeys(RVImageLoadContext&, std::uint32_t number);
 
 // Bands with their objects, groups with theirs, and how these look as a tree.
-void writeBands(DefinitionWriter&, const StoredBlock& instanceRecord);
+void writeBands(ImageWriter&, const StoredBlock& instanceRecord);
 void readBands(RVImageLoadContext&, const ImageRecord& instanceRecord);
 
 // The data source with its columns, and the rows of a definition that doesn't run yet.
-StoredBlock rvTableImageOut(DefinitionWriter&);
+StoredBlock rvTableImageOut(ImageWriter&);
 void rvTableImageIn(RVImageLoadContext&, std::uint32_t number);
 // Which objects read what, when all have their blocks.
-void writeReaders(DefinitionWriter&, const StoredBlock& instanceRecord, const StoredBlock& table);
+void writeReaders(ImageWriter&, const StoredBlock& instanceRecord, const StoredBlock& table);
 
 // How the report becomes web pages, and what its exports and imports look like.
-void writeSettings(DefinitionWriter&, const StoredBlock& instanceRecord);
+void writeSettings(ImageWriter&, const StoredBlock& instanceRecord);
 void readSettings(RVImageLoadContext&, const ImageRecord& instanceRecord);
 
 }  // namespace rowvane

@@ -69,7 +69,7 @@ void Block::putDecimal(std::size_t offset, const RVDecimal& value) const {
 // Texts have the same bytes in either order.
 void Block::putText(std::size_t offset, std::u16string_view text) const {
     static_assert(std::endian::native == std::endian::little);
-    std::memcpy(at(offset), text.data(), text.size() * sizeof(char16_t));
+    std::copy_n(reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t), at(offset));
 }
 
 }  // namespace rowvane

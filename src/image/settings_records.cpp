@@ -175,7 +175,7 @@ const RecordLayout& importLayout() {
     return layout;
 }
 
-std::uint32_t rvXMLExportImageOut(DefinitionWriter& writer) {
+std::uint32_t rvXMLExportImageOut(ImageWriter& writer) {
     const auto records = exportRecords();
     std::size_t count = records.size();
     while (count > 0 && !givenSettings(writer.instance, records[count - 1].keyword)) --count;
@@ -231,7 +231,7 @@ void rvXMLExportImageIn(RVImageLoadContext& context, std::uint32_t number) {
 
 }  // namespace
 
-void writeSettings(DefinitionWriter& writer, const StoredBlock& instanceRecord) {
+void writeSettings(ImageWriter& writer, const StoredBlock& instanceRecord) {
     for (const WebRecord& stored : webRecords()) {
         RVSettings* settings = givenSettings(writer.instance, stored.keyword);
         if (!settings) continue;

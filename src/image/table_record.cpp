@@ -127,7 +127,7 @@ bool isLargeValue(const RVColumnDef& column) {
     return column.type == RVColumnType::Blob || column.type == RVColumnType::LargeValue;
 }
 
-void writeColumn(DefinitionWriter& writer, const StoredBlock& record, int number) {
+void writeColumn(ImageWriter& writer, const StoredBlock& record, int number) {
     RVColumnDef& column = writer.instance.table->column(number);
     const StoredBlock entry = record.part(entryOffset(number));
     if (column.destroyed) return entry.put<std::uint16_t>(flagsOffset, freeFlag);
@@ -171,7 +171,7 @@ std::uint32_t writeKeys(RVImageSaveContext& blocks, const std::vector<int>& colu
 
 constexpr std::uint16_t originalVersion = 4, newVersion = 5;
 
-std::uint32_t writeMethod(DefinitionWriter& writer, const RVUpdateMethod& method) {
+std::uint32_t writeMethod(ImageWriter& writer, const RVUpdateMethod& method) {
     if (!method.given) return 0;
     RVImageSaveContext& blocks = writer.blocks;
     const StoredBlock record = blocks.rvImageOutBlock(methodSize);
@@ -213,7 +213,7 @@ void readMethod(RVImageLoadContext& context, std::uint32_t number, RVUpdateMetho
     });
 }
 
-std::uint32_t writeMethods(DefinitionWriter& writer) {
+std::uint32_t writeMethods(ImageWriter& writer) {
     const RVTableSource& table = writer.instance.table->source;
     const RVUpdateMethod* methods[] = {&table.deleteMethod, &table.insertMethod, &table.updateMethod};
     if (std::ranges::none_of(methods, &RVUpdateMethod::given)) return 0;
@@ -257,7 +257,7 @@ std::uint32_t writeValue(RVImageSaveContext& blocks, const RVTableBlock& table, 
     return value.number;
 }
 
-void writeRows(DefinitionWriter& writer, const StoredBlock& record) {
+void writeRows(ImageWriter& writer, const StoredBlock& record) {
     const RVTableBlock& table = *writer.instance.table;
     const auto count = static_cast<std::size_t>(table.rowCount());
     if (writer.instance.running || count == 0) return;
@@ -325,7 +325,7 @@ void readRows(RVImageLoadContext& context, const ImageRecord& record) {
 
 // --- Who shows what
 
-std::uint32_t rvImageOutObjectRefList(DefinitionWriter& writer, const RVDependencies::Readers& readers) {
+std::uint32_t rvImageOutObjectRefList(ImageWriter& writer, const RVDependencies::Readers& readers) {
     constexpr std::uint16_t readsOtherRows = 0x8000;
     StoredBlock last;
     // The newest entry stands first.
@@ -365,7 +365,7 @@ std::vector<SortKey> readSortKeys(RVImageLoadContext& context, std::uint32_t num
     return sortOf(context.syntax, sortText(stored)).value_or(std::vector<SortKey>());
 }
 
-StoredBlock rvTableImageOut(DefinitionWriter& writer) {
+StoredBlock rvTableImageOut(ImageWriter& writer) {
     RVInstance& instance = writer.instance;
     RVTableBlock& table = *instance.table;
     RVTableSource& from = table.source;
@@ -435,7 +435,7 @@ StoredBlock rvTableImageOut(DefinitionWriter& writer) {
     return record;
 }
 
-void writeReaders(DefinitionWriter& writer, const StoredBlock& instanceRecord, const StoredBlock& table) {
+void writeReaders(ImageWriter& writer, const StoredBlock& instanceRecord, const StoredBlock& table) {
     constexpr std::size_t pageOffset = 328, timeOffset = 332, currentRowOffset = 748;
     RVInstance& instance = writer.instance;
     RVDependencies& readers = rvDependencies(instance);
