@@ -160,7 +160,7 @@ Report::Report(const Options& options) : folder_(path(options.definition).parent
     const std::u16string text = options.select.empty() ? toUtf16(readAll(definition), definition)
                                                        : definitionFor(options.select, options.style);
     // The reports inside this one and its pictures stand beside it.
-    RVHostServices services{};
+    RVHostServices services{.size = sizeof services};
     services.resolveName = [](void* host, const char16_t* name, char16_t* text, std::int32_t length) {
         const path beside = static_cast<Report*>(host)->folder_ / path(name);
         const std::u16string found = beside.u16string();

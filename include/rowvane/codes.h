@@ -3,16 +3,19 @@
 
 /* The numbers that hosts and the library exchange. They never change. */
 
-/* What calls answer when they can't do their work. 0 and above is success. */
+/* What calls answer when they can't do their work. 0 and above is success: most answer 0, some RV_DONE. */
 enum RVApiResult {
-    RV_OK = 1,
-    RV_ERR_ROW = -1,                /* no such row, or the work failed */
+    RV_DONE = 1,
+    RV_ERR_ROW = -1, /* no such row */
+    RV_ERR_FAILED = -1,
     RV_ERR_COLUMN = -2,             /* no such column */
     RV_ERR_NOTHING_CURRENT = -3,    /* no current row or cell, nothing to act on */
     RV_ERR_NO_COLUMN_OBJECT = -4,   /* nothing shows the column, or it has no such values */
     RV_ERR_HANDLE = -5,             /* no live control, or an argument that makes no sense */
-    RV_ERR_NAME = -6,               /* no such name, or the item is null */
-    RV_ERR_EXPRESSION = -7,         /* the expression is wrong, or the database is still busy */
+    RV_ERR_NAME = -6,               /* no such name */
+    RV_ERR_NULL = -6,               /* the item is null */
+    RV_ERR_EXPRESSION = -7,         /* the expression is wrong */
+    RV_ERR_BUSY = -7,               /* the database still works */
     RV_ERR_STORAGE = -8,
     RV_ERR_CANCELLED = -9,
     RV_ERR_NO_REPORT = -13,
@@ -44,7 +47,8 @@ enum RVControlStyle { RV_STYLE_DATA_STORE = 0x400, RV_STYLE_RIGHT_TO_LEFT = 0x80
 /* Requests to a control, sent with rvSendMessage: wParam, lParam -> answer. Rows count from 1. */
 enum RVControlMessage {
     RV_MSG_RELOAD_EDITOR = 1302, /* gives up what the user typed and didn't accept -> 0 */
-    /* 1 to show how far the job is, - -> 0, or -1. The properties rowvane.print.* tell where it goes. */
+    /* 1 to show how far the job is, - -> 0, or -1. "rowvane.print.filename" tells where it goes, the other properties
+     * rowvane.print.* how. */
     RV_MSG_PRINT = 1303,
     /* 1 to leave the text that is being typed, 1 to keep the rows marked as changed -> 0, -1, or -9 when the owner
      * refused. On a connection of its own the host commits. After -1 its transaction is as it was before: it commits
@@ -133,6 +137,7 @@ enum RVEvent {
     RV_EVENT_PRINT_PAGE = 0x914,          /* 1.9: page, copy -> 1 leaves it out */
     RV_EVENT_PRINT_END = 0x915,           /* 1.11: printed pages */
     RV_EVENT_GRAPH_MADE = 0x918,          /* 1.23: name of the graph, which RV_MSG_GRAPH answers now: before it is shown */
+    RV_EVENT_CROSSTAB_MESSAGE = 0x922,    /* 1.13: text that tells how far a crosstab is */
     RV_EVENT_TRANSACTION_NEEDED = 0x925,  /* rvSetTrans may bind one now */
     RV_EVENT_WEB_ACTION = 0xC00,          /* 2.21: name of an action that a web page asks for -> 1 refuses */
     RV_EVENT_NODE_EXPANDING = 0xC01,      /* 2.20: row, level, also of the following -> 1 refuses */
@@ -166,6 +171,19 @@ enum RVSaveAsType {
     RV_SAVE_PDF = 19,
     RV_SAVE_EXCEL8 = 20,
     RV_SAVE_ENHANCED_METAFILE = 21
+};
+
+/* Where RV_MSG_IMPORT finds rows, joined with the format in which they are. */
+enum RVImportFlag {
+    RV_IMPORT_CLIPBOARD = 1,
+    RV_IMPORT_TEXT = 2,
+    RV_IMPORT_NAMED_FILE = 4, /* its ending tells the format */
+    RV_IMPORT_FILE = 8,
+
+    RV_IMPORT_TAB_SEPARATED = 0x100,
+    RV_IMPORT_DBASE = 0x200,
+    RV_IMPORT_XML = 0x400,
+    RV_IMPORT_CSV = 0x800
 };
 
 enum RVEncoding { RV_ANSI = 2, RV_UTF8 = 4, RV_UTF16LE = 8, RV_UTF16BE = 9 };

@@ -73,7 +73,7 @@ class ButtonPress {
             case ButtonAction::Update:
                 return instance_.queryMode ? 0 : update();
             case ButtonAction::SaveRowsAs: {
-                if (ask(RV_MSG_ACCEPT_TEXT) != RV_OK) return 1;
+                if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return 1;
                 const std::intptr_t saved = ask(RV_MSG_SAVE_AS);
                 if (saved == RV_ERR_ROW) rvShowErrorDialog(instance_, u"Save Rows As failed.");
                 return saved;
@@ -138,7 +138,7 @@ class ButtonPress {
             rvShowErrorDialog(instance_, stringOrNotice(text_id::NoUpdateCapability));
             return 0;
         }
-        if (ask(RV_MSG_ACCEPT_TEXT) != RV_OK) return failed;
+        if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return failed;
         if (ask(RV_MSG_UPDATE) == 0) return commit() ? done : failed;
         if (const std::shared_ptr<Database> database = instance_.table->transaction.bound)
             (void)database->rollback();

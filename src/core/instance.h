@@ -22,7 +22,8 @@
 
 namespace rowvane {
 
-class ControlView;  // core/control_view.h
+class ControlView;       // core/control_view.h
+class RVSnapshotRecord;  // core/snapshot_record.h
 class RVInstance;
 enum class RVNotifyCode : std::uint16_t;
 class HostVm;          // platform/host_vm.h
@@ -218,6 +219,7 @@ class RVInstance {
     std::uintptr_t hostContext = 0;         // handed to the callbacks of the program
     std::vector<std::u16string> libraries;  // where the reports are looked for that this one names
     std::u16string libraryEntry;            // under which it was found in one of them
+    Owned<RVSnapshotRecord> snapshot;       // when it was loaded from one
     RVInstance* parent = nullptr;           // the report that shows this one inside itself
     std::unique_ptr<RVRowvane> root;
     bool running = false;  // set up as a control or data store: see layout/control_setup.h

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "rowvane/codes.h"
+#include "rowvane/input_events.h"
 
 namespace rowvane {
 

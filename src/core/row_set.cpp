@@ -198,6 +198,22 @@ void RowSet::clear() {
     generation_ = nextGeneration();
 }
 
+void RowSet::exchangeRows(RowSet& other) {
+    assert(columnCount() == other.columnCount() && rowSize_ == other.rowSize_ && "other columns");
+    other.setStorage(isOnDisk());
+    std::swap(primary, other.primary);
+    std::swap(deleted, other.deleted);
+    std::swap(filtered, other.filtered);
+    std::swap(origins, other.origins);
+    std::swap(memory_, other.memory_);
+    std::swap(memory_.leastChunk, other.memory_.leastChunk);  // a setting of the set
+    std::swap(lastId_, other.lastId_);
+    std::swap(changedRows_, other.changedRows_);
+    std::swap(knownTexts_, other.knownTexts_);
+    generation_ = nextGeneration();
+    other.generation_ = nextGeneration();
+}
+
 // --- Reading
 
 double RowSet::convertedNumber(const Cell& place, const std::byte* value) const {

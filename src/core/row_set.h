@@ -63,6 +63,8 @@ class RowSet {
     void destroyRow(RVRowRecord*);
     // Destroys the rows of all buffers; ids start again.
     void clear();
+    // Takes the rows of a set with the same columns, which gets those that were here.
+    void exchangeRows(RowSet& other);
     // Changes whenever ids start again, and differs between sets: who keeps something by row id compares it.
     std::uint64_t generation() const { return generation_; }
 

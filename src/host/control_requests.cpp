@@ -41,7 +41,7 @@ int setSort(RVInstance& instance, std::u16string_view text) {
     auto keys = rvExprCompileSortKeys(instance, text);
     if (!keys) return RV_ERR_ROW;
     instance.table->source.sort = std::move(*keys);
-    return RV_OK;
+    return RV_DONE;
 }
 
 int modifiedCount(RVInstance& instance) {
@@ -134,7 +134,7 @@ int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) 
     if (!control) return RV_ERR_HANDLE;
     if (static_cast<std::uint32_t>(offset) == unmoved) offset = 0;
     control->SetRowFocusIndicator(kind, {lowWord(offset), highWord(offset)});
-    return RV_OK;
+    return RV_DONE;
 }
 
 // The rows of a crosstab are worked out. A tree folds up when nobody named the row that comes or goes.
@@ -231,7 +231,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             if (row < 1 || row > instance.table->rowCount()) return RV_ERR_ROW;
             return isSelected(instance, row - 1);
         case RV_MSG_ACCEPT_TEXT:
-            return rvAcceptText(instance) ? RV_OK : RV_ERR_ROW;
+            return rvAcceptText(instance) ? RV_DONE : RV_ERR_ROW;
         case RV_MSG_SET_TAB_ORDER:
             return setColumnTabOrder(instance, static_cast<int>(wParam), row);
         case RV_MSG_COLUMN_BORDER:
@@ -249,7 +249,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_IS_CHILD_NAMED:
             return isShownInside(instance, text());
         case RV_MSG_CANCEL_PRINT:
-            return rvPrintCancel(instance) ? RV_OK : RV_ERR_ROW;
+            return rvPrintCancel(instance) ? RV_DONE : RV_ERR_ROW;
         default:
             return answerViewRequest(instance, message, wParam, lParam);
     }

@@ -81,7 +81,7 @@ std::optional<LResult> answerViewRequest(RVInstance& instance, unsigned message,
             return reloadEditor(instance);
         case RV_MSG_RESET:
             rvTableReset(rowsOwner(instance));
-            return RV_OK;
+            return RV_DONE;
         case RV_MSG_GET_SELECT:
             return getSelect(rowsOwner(instance), reinterpret_cast<char16_t**>(lParam));
         case requestWithoutMeaning:

@@ -1,7 +1,9 @@
 #include "saveas/import.h"
 
 #include <algorithm>
+#include <fstream>
 #include <limits>
+#include <span>
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
@@ -21,7 +23,6 @@
 #include "platform/window/clipboard.h"
 #include "platform/window/user_interface.h"
 #include "saveas/import_reader.h"
-#include "xml/markup.h"
 
 namespace rowvane {
 
@@ -90,15 +91,19 @@ std::unique_ptr<RVImportData> openSource(RVInstance& instance, const RVImportDes
     failure = format == 0 ? formatUnknown : importRefused;
     if (format == 0) return nullptr;
     if (wanted.flags & (RVImportDescriptor::File | RVImportDescriptor::FileByEnding)) {
-        auto file = readFile(fileName(wanted, format));
         failure = format == RVImportDescriptor::Dbase ? fileMissing : sourceMissing;
+        if (format == RVImportDescriptor::Xml) {
+            std::ifstream file(fileName(wanted, format), std::ios::binary);
+            if (!file) return nullptr;
+            const XmlSource source = [&file](std::span<char> buffer) {
+                file.read(buffer.data(), static_cast<std::streamsize>(buffer.size()));
+                return static_cast<std::size_t>(file.gcount());
+            };
+            return readXmlRows(instance, source, failure);
+        }
+        auto file = readFile(fileName(wanted, format));
         if (!file) return nullptr;
         if (format == RVImportDescriptor::Dbase) return readDbaseRows(std::move(*file), failure);
-        if (format == RVImportDescriptor::Xml) {
-            const auto document = decodeXml(*file);
-            failure = documentBroken;
-            return document ? readXmlRows(instance, *document, failure) : nullptr;
-        }
         return readTextRows(decodeText(*file), separator);
     }
     if (format == RVImportDescriptor::Dbase) return nullptr;
@@ -109,7 +114,7 @@ std::unique_ptr<RVImportData> openSource(RVInstance& instance, const RVImportDes
         if (!copied) return nullptr;
         text = std::move(*copied);
     }
-    if (format == RVImportDescriptor::Xml) return readXmlRows(instance, text, failure);
+    if (format == RVImportDescriptor::Xml) return readXmlRows(instance, std::u16string_view(text), failure);
     constexpr char16_t byteOrderMark = 0xFEFF;
     if (text.starts_with(byteOrderMark)) text.erase(0, 1);
     return readTextRows(std::move(text), separator);

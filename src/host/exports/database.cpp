@@ -158,7 +158,7 @@ int32_t rvDBCancel(RVHandle control) {
     return withRows(control, [](RVInstance& instance) -> int32_t {
         if (!isRetrieving(instance.table->transaction)) return RV_ERR_NOTHING_CURRENT;
         rvRetrieveCloseCursor(instance);
-        return RV_OK;
+        return RV_DONE;
     });
 }
 

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <bit>
+#include <cstring>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -104,9 +106,15 @@ class Program final : public HostVm {
  private:
     struct Services : RVHostServices {
         explicit Services(const RVHostServices* given)
-            : RVHostServices(given ? *given : RVHostServices()), ownTitle(textOf(title)) {
+            : RVHostServices(known(given)), ownTitle(textOf(title)) {
             for (std::int32_t i = 0; libraries && i < libraryCount; ++i)
                 ownLibraries.emplace_back(textOf(libraries[i]));
+        }
+        // Programs that were built with an earlier version know less.
+        static RVHostServices known(const RVHostServices* given) {
+            RVHostServices services{};
+            if (given) std::memcpy(&services, given, std::min(given->size, sizeof services));
+            return services;
         }
         std::u16string ownTitle;
         std::vector<std::u16string> ownLibraries;
@@ -143,7 +151,7 @@ HostVm* rowvane::servicesOf(void* host) {
 
 int32_t rvSetHostServices(void* host, const RVHostServices* services) {
     return guarded([=] {
-        if (!host) return int{RV_ERR_HANDLE};
+        if (!host || (services && services->size < sizeof services->size)) return int{RV_ERR_HANDLE};
         std::lock_guard lock(programs().mutex);
         programs().all.try_emplace(host, host).first->second.set(services);
         return 0;

@@ -45,7 +45,7 @@ int32_t rvGetBandUnderMouse(RVHandle control, char16_t* text, int32_t length) {
     return withView(control, [=](const ReportView& view) -> int32_t {
         const HitPlace place = placeUnderMouse(view);
         const std::u16string found = bandText(view.instance, place.band) + u'\t' + numberText(place.row + 1);
-        return copyText(found, text, length) == 0 ? RV_OK : RV_ERR_HANDLE;
+        return copyText(found, text, length) == 0 ? RV_DONE : RV_ERR_HANDLE;
     });
 }
 
@@ -55,7 +55,7 @@ int32_t rvGetObjectUnderMouse(RVHandle control, char16_t* text, int32_t length) 
         std::u16string found;
         if (place.gob && !place.gob->name.empty())
             found = place.gob->name + u'\t' + numberText(place.row + 1);
-        return copyText(found, text, length) == 0 ? RV_OK : RV_ERR_HANDLE;
+        return copyText(found, text, length) == 0 ? RV_DONE : RV_ERR_HANDLE;
     });
 }
 

@@ -177,7 +177,7 @@ TEST_F(OwnGraph, ReadsBackWhatItSaved) {
         const std::u16string file(path.begin(), path.end());
         EXPECT_EQ(BGR_SaveAs(graph, file.c_str(), format, 0, RV_UTF8), 1) << ending;
         const RVGraphHandle own = std::exchange(graph, BGR_CreateGraph(nullptr, nullptr, nullptr, 500, 300));
-        const RVImportDescriptor source{.source = file.c_str(), .flags = 4};
+        const RVImportDescriptor source{.source = file.c_str(), .flags = RV_IMPORT_NAMED_FILE};
         EXPECT_EQ(BGR_Import(graph, &source), 2) << ending;
         EXPECT_EQ(data(), all) << ending;
         BGR_DestroyGraph(std::exchange(graph, own));
@@ -187,7 +187,7 @@ TEST_F(OwnGraph, ReadsBackWhatItSaved) {
 }
 
 TEST_F(OwnGraph, KeepsTheRowsBeforeABadOne) {
-    RVImportDescriptor source{.source = u"N\tA\t1\nN\tB\ttwo\nN\tC\t3\n", .flags = 0x102};
+    RVImportDescriptor source{.source = u"N\tA\t1\nN\tB\ttwo\nN\tC\t3\n", .flags = RV_IMPORT_TEXT | RV_IMPORT_TAB_SEPARATED};
     EXPECT_EQ(BGR_Import(graph, &source), -2);
     EXPECT_EQ(data(), u"N: A=1; ");
     source.source = u"N\tB\t2\n\x1A\n";

@@ -42,8 +42,11 @@ std::int32_t resolve(void*, const char16_t* name, char16_t* text, std::int32_t l
 
 TEST(HostServices, GiveExpressionsTheFunctionsOfTheProgram) {
     int calls = 0;
-    const RVHostServices services{
-        .title = u"Shop", .findFunction = find, .callFunction = call, .resolveName = resolve};
+    const RVHostServices services{.size = sizeof services,
+                                  .title = u"Shop",
+                                  .findFunction = find,
+                                  .callFunction = call,
+                                  .resolveName = resolve};
     const std::string file = testing::TempDir() + "rowvane_host_services.ini";
     std::ofstream(file) << "[shop]\ncity=Rome\n";
     EXPECT_EQ(rvSetHostServices(nullptr, &services), RV_ERR_HANDLE);
@@ -102,7 +105,8 @@ TEST(HostServices, TellWhereReportsInsideOthersAre) {
            "y=\"0\" width=\"90\" height=\"16\")";
     const std::u16string library(folder.begin(), folder.end());
     const char16_t* const libraries[] = {library.c_str()};
-    const RVHostServices services{.isSilent = 1, .libraries = libraries, .libraryCount = 1};
+    const RVHostServices services{
+        .size = sizeof services, .isSilent = 1, .libraries = libraries, .libraryCount = 1};
     int host = 0;
     ASSERT_EQ(rvSetHostServices(&host, &services), 0);
     RVHandle control = rvCompile(
@@ -120,6 +124,7 @@ TEST(HostServices, TellWhereReportsInsideOthersAre) {
 
 TEST(HostServices, MayDestroyTheControlThatSavesItsRows) {
     const RVHostServices services{
+        .size = sizeof services,
         .findFunction = [](void*, const char16_t* name, const std::int32_t*, std::int32_t) -> std::int32_t {
             return std::u16string(name) == u"quit" ? RV_NUMBER : 0;
         },
@@ -197,7 +202,8 @@ constexpr const char16_t* threeRows =
 
 TEST(HostServices, ChangeNothingWhileAnExpressionIsEvaluated) {
     Meddler meddler;
-    const RVHostServices services{.findFunction = findMeddler, .callFunction = meddle};
+    const RVHostServices services{
+        .size = sizeof services, .findFunction = findMeddler, .callFunction = meddle};
     ASSERT_EQ(rvSetHostServices(&meddler, &services), 0);
     RVHandle control = rvCompile(threeRows, nullptr, &meddler, nullptr);
     RVHandle sharer = rvCompile(threeRows, nullptr, &meddler, nullptr);
@@ -240,6 +246,7 @@ TEST(HostServices, ChangeNothingWhileAnExpressionIsEvaluated) {
 TEST(HostServices, MayEndTheControlWhoseRowsAnotherShows) {
     Quitter quitter;
     const RVHostServices services{
+        .size = sizeof services,
         .findFunction = findMeddler,
         .callFunction = [](void* host, const char16_t*, const RVFunctionValue*, std::int32_t,
                            RVFunctionValue*) { rvFree(static_cast<Quitter*>(host)->control); }};

@@ -1,0 +1,51 @@
+#ifndef ROWVANE_ITEMS_H
+#define ROWVANE_ITEMS_H
+
+/* Reading and changing the items of rows. */
+
+#include "rowvane/types.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* 0, -1 no such row, -2 no such column, -4 the column has other values, -5 no such buffer, RV_ERR_NULL. `original` asks
+ * for the value as it was retrieved. */
+RV_API int32_t rvGetItemDouble(RVHandle control, int32_t row, int32_t column, double *value, int32_t buffer,
+                               int32_t original);
+RV_API int32_t rvGetItemDecimal(RVHandle control, int32_t row, int32_t column, RVDecimal *value, int32_t buffer,
+                                int32_t original);
+RV_API int32_t rvGetItemDateTime(RVHandle control, int32_t row, int32_t column, RVDateTime *value, int32_t buffer,
+                                 int32_t original);
+/* Fills in any value as text. A text that fills `length` characters stays without a zero; those of a text column need
+ * one more than rvGetItemLength answers. */
+RV_API int32_t rvGetItemString(RVHandle control, int32_t row, int32_t column, char16_t *text, int32_t length,
+                               int32_t buffer, int32_t original);
+RV_API int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column, char16_t *text, int32_t length,
+                                   int32_t buffer, int32_t original);
+/* The length of a text, 0 for null. For any other value not what its text needs, but its size in bytes. */
+RV_API int32_t rvGetItemLength(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original);
+RV_API int32_t rvGetItemLengthLong(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original);
+/* An RVValueType, 6 for a timestamp, 7 for a blob, or a negative code. */
+RV_API int32_t rvGetItemType(RVHandle control, int32_t column);
+/* Of an item: 1 when it was changed, or 0. For column 0 of the row: 0, 1 changed, 2 new, 3 both. */
+RV_API int32_t rvGetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer);
+RV_API int32_t rvSetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t status);
+
+/* Change an item of the primary buffer; a null pointer makes it null. 0, or one of the codes above. */
+RV_API int32_t rvSetItemString(RVHandle control, int32_t row, int32_t column, const char16_t *value);
+RV_API int32_t rvSetItemDouble(RVHandle control, int32_t row, int32_t column, const double *value);
+RV_API int32_t rvSetItemDateTime(RVHandle control, int32_t row, int32_t column, const RVDateTime *value);
+RV_API int32_t rvSetItemDecimal(RVHandle control, int32_t row, int32_t column, const RVDecimal *value);
+RV_API int32_t rvSetItemReal(RVHandle control, int32_t row, int32_t column, const float *value);
+RV_API int32_t rvSetItemLong(RVHandle control, int32_t row, int32_t column, const int32_t *value);
+RV_API int32_t rvSetItemULong(RVHandle control, int32_t row, int32_t column, const uint32_t *value);
+
+/* Activates the document in a cell of a table blob. The programs that would show it are not there: RV_ERR_FAILED, or
+ * before that -2 or -5 for a column without such cells. */
+RV_API int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t action);
+
+#ifdef __cplusplus
+}
+#endif
+#endif

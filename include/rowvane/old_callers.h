@@ -1,0 +1,27 @@
+#ifndef ROWVANE_OLD_CALLERS_H
+#define ROWVANE_OLD_CALLERS_H
+
+/* Only kept for programs that have always called them: new ones need nothing of this. */
+
+#include "rowvane/types.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* Programs call it when they unload the library: there is nothing to do. */
+RV_API void WEP(int32_t code);
+
+/* For dialog editors, which ask for the settings of a control: it has none. They answer 0, the last one 1. */
+RV_API int32_t rvControlInfo(void);
+RV_API int32_t rvControlStyle(void *dialog, void *style, void *toText, void *toId);
+RV_API int32_t rvControlFlags(uint32_t flags, char16_t *text, uint32_t length);
+RV_API int32_t rvControlStyleDlgProc(void *dialog, uint32_t message, uintptr_t wParam, intptr_t lParam);
+
+/* Reports that ask a program before they load pages from the web: there are none. -5 */
+RV_API int32_t rvSetWebLoadCallback(RVHandle control, void (*callback)(void));
+
+#ifdef __cplusplus
+}
+#endif
+#endif

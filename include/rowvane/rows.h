@@ -1,0 +1,78 @@
+#ifndef ROWVANE_ROWS_H
+#define ROWVANE_ROWS_H
+
+/* Retrieving rows, moving them and sharing them with other controls. */
+
+#include "rowvane/types.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct RVRetrieveArgument {
+    int32_t type;      /* an RVValueType; RV_TEXT, RV_NUMBER, RV_DATETIME, RV_DATE, RV_TIME or RV_DECIMAL */
+    int32_t count;     /* -1: a single value, otherwise how many the list has */
+    const void *value; /* the value, null for none; of a list an array of such pointers */
+} RVRetrieveArgument;
+typedef struct RVRetrieveArgs {
+    int32_t count;
+    const RVRetrieveArgument *arguments;
+} RVRetrieveArgs;
+
+/* Fills the control from its data source. Null: the user is asked for the arguments that it declares. With `messages`
+ * 1, messages are handled between the rows. Answers the number of rows, -1 when it failed (see rvGetDBError and
+ * rvGetMessageText), -9 when the owner refused. */
+RV_API int32_t rvRetrieve(RVHandle control, const RVRetrieveArgs *args, int32_t messages);
+/* The same with arguments as people type them, one text for each that the control declares. The values of a list stand
+ * between blanks or commas. */
+RV_API int32_t rvRetrieveWithTexts(RVHandle control, const char16_t *const *texts, int32_t count, int32_t messages);
+
+/* Moves rows from a buffer before a row of the target's, or copies them with flag 2. What lies behind the end stands
+ * for the end. 0 or -5 */
+RV_API int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t buffer, RVHandle target,
+                          int32_t before, int32_t targetBuffer, int32_t flags);
+/* Takes rows away without deleting them from the database. 0 or -5 */
+RV_API int32_t rvRowsDiscard(RVHandle control, int32_t first, int32_t last, int32_t buffer);
+/* Takes the rows as they are for what the database holds. 0 */
+RV_API int32_t rvClearOriginalValues(RVHandle control);
+/* 0, -1 no such rows, -5 when the rows find their height themselves. */
+RV_API int32_t rvSetDetailHeight(RVHandle control, int32_t first, int32_t last, int32_t height);
+
+/* Lets another control with the same columns show these rows instead of its own. 0 or -5 */
+RV_API int32_t rvShareData(RVHandle primary, RVHandle secondary);
+/* Ends the sharing, of a primary with all others: these stand without rows. 0 */
+RV_API int32_t rvShareDataOff(RVHandle control);
+
+/* Hands out the changed rows of all buffers for a control with the same columns, say between a data store on a server
+ * and the control before the user. The length of the bytes, which rvFreeBlob frees; -1 when nothing was changed, -8
+ * without the memory. `rows`, or null, gets the number of rows. */
+RV_API int64_t rvWriteChangeBlob(RVHandle control, void **bytes, int32_t *rows);
+/* Takes over what another control handed out. 0, -1 for bytes that are no such rows, -2 when this control has changes
+ * of its own to hand out first, -3 for other columns, -5 for null. Only 0 changes any row. */
+RV_API int32_t rvApplyChangeBlob(RVHandle control, const void *bytes, int64_t length);
+/* Frees the bytes, also when the control is gone: 0, or then -5. */
+RV_API int32_t rvFreeBlob(RVHandle control, void *bytes);
+
+/* Rows from outside, for RV_MSG_IMPORT. Rows and columns count from 1; 0 stands for the first, or for no end. */
+typedef struct RVImportDescriptor {
+    const char16_t *source; /* the name of a file, or the text itself */
+    int32_t flags;          /* of RVImportFlag: a source, and for all but RV_IMPORT_NAMED_FILE a format */
+    int32_t startRow, endRow, startColumn, endColumn;
+    int32_t targetColumn; /* takes the first imported field; the others follow */
+} RVImportDescriptor;
+
+/* Rows of typed values, for RV_MSG_APPEND_ROWS. */
+typedef struct RVPostedRows {
+    int32_t columnCount; /* as the data source has them */
+    int32_t rowCount;
+    /* What the values of each column are: an RVValueType from RV_TEXT to RV_TIME, 6 int16_t, 7 or 8 int32_t. Texts are
+     * converted. Months of dates count from 1. */
+    const int32_t *kinds;
+    const void *const *const *rows; /* for each row a pointer to each value, null for none */
+    int32_t arrange;                /* 1: the new rows are sorted, filtered and grouped with the others */
+} RVPostedRows;
+
+#ifdef __cplusplus
+}
+#endif
+#endif

@@ -1,0 +1,51 @@
+#ifndef ROWVANE_SAVE_H
+#define ROWVANE_SAVE_H
+
+/* Saving rows and printing pages. */
+
+#include "rowvane/types.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* For RV_MSG_SAVE_AS. */
+typedef struct RVSaveAsRequest {
+    const char16_t *fileName; /* null or empty: the user is asked */
+    int32_t code;             /* an RVSaveAsType */
+    int32_t encoding;         /* an RVEncoding, for formats that are text */
+} RVSaveAsRequest;
+
+/* Saves the report as it is laid out as text in the ANSI code page, a line for each of its lines. Each text stands
+ * between two qualifiers and before a separator; null writes nothing. Line breaks inside become blanks unless they are
+ * kept. 1, or -1 */
+RV_API int32_t rvSaveAsAscii(RVHandle control, const char16_t *fileName, const char16_t *separator,
+                             const char16_t *qualifier, const char16_t *lineEnd, int32_t keepLineBreaks);
+
+/* Prints into the file that the property "rowvane.print.filename" names, a PDF or, for a name that ends in .png,
+ * pictures; without one into a PDF in the current folder, called like the report. 0, or -1. With `showProgress` the
+ * user sees how far it is and may end it. `device` isn't used. */
+RV_API int32_t rvPrintObject(RVHandle control, int32_t showProgress, void *device);
+/* Tells that page header and footer leave no room for rows on the printer's paper; null when they do. The text belongs
+ * to the caller. */
+RV_API char16_t *rvGetExceedPageMessage(RVHandle control);
+
+/* A picture of all rows as one page, for the clipboard and other programs. */
+typedef struct RVMetafilePicture {
+    int32_t mappingMode;   /* 8: it takes any size */
+    int32_t width, height; /* in hundredths of a millimetre */
+    uint32_t size;         /* of the Windows metafile */
+    const void *bytes;
+} RVMetafilePicture;
+/* Width and height in pixels take the place of the report's own when both are given. rvStgFree frees it. Null for a
+ * picture of 32768 pixels or more; rvGetMessageText tells why. */
+RV_API RVMetafilePicture *rvMetaFile(RVHandle control, int32_t unused, int32_t width, int32_t height);
+
+/* Writes the pages on which a graph stands, with nothing else on them: as PDF or, for a name that ends in .png, as
+ * pictures. 0 done, -1 when there is no such graph or the file can't be written. */
+RV_API intptr_t rvGraphSaveAsPdf(RVHandle control, const char16_t *graph, const char16_t *file);
+
+#ifdef __cplusplus
+}
+#endif
+#endif

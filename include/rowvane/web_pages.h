@@ -1,0 +1,41 @@
+#ifndef ROWVANE_WEB_PAGES_H
+#define ROWVANE_WEB_PAGES_H
+
+/* Web pages on which people edit.
+ *
+ * rvDescribe of "rowvane.data.html" answers the content of such a page, for definitions with "htmlrv=yes". The page
+ * sends two texts back, in the fields NAME_action and NAME_context; NAME is that of "htmlgen(objectname=…)", or
+ * "htmlrv". */
+
+#include "rowvane/types.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* Takes over what was changed on a page, and performs an action: "PageNext", "Update"; an empty one only takes over.
+ * 0 and above is success; -1 the row is gone or the work failed, -2 the control can't do this, -4 its owner refused, -5
+ * no such action, another text than pages send, or a value that was refused: see rvGetMessageText.
+ *
+ * The text comes from outside. What people type is checked like in a window, and only cells that are open to them may
+ * change. But pages also carry the changes that the control had before, so that any process can go on with them, and
+ * these aren't checked: a forged text can change any column. Whoever keeps the control between two requests sets
+ * "rowvane.htmlgen.disabledatacontext=yes": then pages carry none, and none are taken. "clientscriptable" lets pages
+ * change all columns, too. */
+RV_API int32_t rvSetHTMLAction(RVHandle control, const char16_t *action, const char16_t *context);
+/* Rows as inputs for a form of the program, from 1; with an `action` also the form, which is sent there. A number below
+ * 1 stands for the first or the last; columns are those of the data source, and count where the objects stand in a
+ * table. The texts belong to the caller; that for a style sheet of its own is blank. The last argument isn't used. 0,
+ * or -5 for a report without such objects. */
+RV_API int32_t rvGenerateHTMLForm(RVHandle control, char16_t **html, char16_t **style, const char16_t *action,
+                                  int32_t firstRow, int32_t lastRow, int32_t firstColumn, int32_t lastColumn,
+                                  int32_t reserved);
+/* Writes the script of such pages into a file, to which "htmlgen(commonjsfile=…)" and the others may lead: 1 for each
+ * part that it gets, the common one, dates, numbers, texts. Three more options aren't used. 0, 0x80004005 without a
+ * name or when the file can't be written, 0x80000000 when it can't be opened. */
+RV_API int32_t rvGenJSFile(const char16_t *fileName, const int32_t *options);
+
+#ifdef __cplusplus
+}
+#endif
+#endif

@@ -1,0 +1,83 @@
+#ifndef ROWVANE_WINDOW_H
+#define ROWVANE_WINDOW_H
+
+/* The window in which people see and edit the rows: its style, what stands where, the cell in which they type. */
+
+#include "rowvane/input_events.h"
+#include "rowvane/types.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* Gives a compiled definition a window, which from then on owns it. Null when there is no window: a definition in the
+ * data-store style then works without one. `menu` is the number of a child window; the module isn't used, nor the class
+ * name, but for "QFGraph": see rowvane/graph.h. */
+RV_API RVHandle rvCreateWindow(const char16_t *className, const char16_t *title, uint32_t style, int32_t x, int32_t y,
+                               int32_t width, int32_t height, RVHandle parent, uintptr_t menu, void *module,
+                               RVHandle control);
+RV_API RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t *className, const char16_t *title, uint32_t style,
+                                 int32_t x, int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu,
+                                 void *module, RVHandle control);
+/* Whether controls in the data-store style get a window all the same (1, as at first, or 0). Answers the value
+ * before. */
+RV_API int32_t rvSetDataStoreHWndBehavior(int32_t value);
+/* The control in a window; null when there is none. */
+RV_API RVHandle rvGetProgram(RVHandle window);
+/* Gives the window of a control another style, say with scroll bars. 0, -5 without a window */
+RV_API int32_t rvStyleChange(RVHandle control, uint32_t style);
+/* What the window of a control answers to a message: an RVControlMessage, an RVInputMessage or any other. */
+RV_API intptr_t rvWinProc(RVHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam);
+
+/* Pixels in the memory of the program, 0xAARRGGBB, row by row from the top. */
+typedef struct RVPixels {
+    uint32_t *pixels;
+    int32_t width, height;
+    int32_t stride; /* pixels from one row to the next */
+} RVPixels;
+/* Paints what the window of a control shows; its upper left corner is that of the pixels. Without an area only what
+ * changed since it was painted last. 0 */
+RV_API intptr_t rvPaintDC(RVHandle window, const RVPixels *device, const RVRect *area);
+
+/* --- What stands where ---------------------------------------------------------------------------------- */
+
+/* Fill in what lies under the mouse, with a tab and the row: "detail\t3", "header.1\t3", "tree.level.1\t3"; or the name
+ * of an object, and an empty text where there is none. A text that takes all `length` characters stays without a zero.
+ * RV_DONE, -5 without a window */
+RV_API int32_t rvGetBandUnderMouse(RVHandle control, char16_t *text, int32_t length);
+RV_API int32_t rvGetObjectUnderMouse(RVHandle control, char16_t *text, int32_t length);
+/* 1 for a point on a row, whose number it fills in; the column is 0 where no cell is. Otherwise 0. */
+RV_API int32_t rvGetRowColUnderPoint(RVHandle control, int32_t x, int32_t y, int32_t *row, int32_t *column);
+/* 1 where no cell is that the user can go into. */
+RV_API int32_t rvIsPointOutsideEditCol(RVHandle control, int32_t x, int32_t y);
+/* Counts a point from the corner of an object, for the band of a row. 0, RV_ERR_NAME no such object */
+RV_API int32_t rvClientToObject(RVHandle control, const char16_t *object, RVPoint *point, int32_t row);
+
+/* Puts an object into another band, or for null into its own, before or behind all that stands there. 0 or -5 */
+RV_API int32_t rvPosition(RVHandle control, const char16_t *object, const char16_t *band, int32_t inFront);
+/* Whether an object comes before (-1) or behind (1) another in a grid: from the left, hidden ones last; for
+ * rvSelectNormalizeComp from the left alone. */
+RV_API int32_t rvSpreadSheetInitSort(RVHandle control, const char16_t *object, const char16_t *other);
+RV_API int32_t rvSpreadSheetModifyXSort(RVHandle control, const char16_t *object, const char16_t *other);
+RV_API int32_t rvSelectNormalizeComp(RVHandle control, const char16_t *object, const char16_t *other);
+
+/* --- The current cell ----------------------------------------------------------------------------------- */
+
+/* 0, or -3 when there is none: no rows, or no column into which the user can go. */
+RV_API int32_t rvGetCurrentRowCol(RVHandle control, int32_t *row, int32_t *column);
+/* Column 0 changes the row alone. -1, -2 no such place, -4 the user can't go there. */
+RV_API int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column);
+/* The number of the current column. With `asName` its name, as a const char16_t *: that of the object which shows it,
+ * where that has one. 0 for none. */
+RV_API intptr_t rvGetCurrentCol(RVHandle control, int32_t asName);
+/* Fills in what the cell shows, also while the user is typing: 0, RV_ERR_NULL. rvGetCurrentTextLength answers its
+ * length; with that and one more character there is room for the zero. */
+RV_API int32_t rvGetCurrentText(RVHandle control, char16_t *text, int32_t length);
+RV_API int32_t rvGetCurrentTextLength(RVHandle control);
+/* As if the user had typed it; RV_MSG_ACCEPT_TEXT takes it into the item. */
+RV_API int32_t rvSetCurrentText(RVHandle control, const char16_t *text);
+
+#ifdef __cplusplus
+}
+#endif
+#endif
