@@ -41,7 +41,7 @@ constexpr StoredField treeLevel[] = {
     {12, u"collapsedtreenodeicontranscolor"},
 };
 constexpr StoredField document[] = {
-    {24, u"richtext.initialfile"},
+    {24, u"richtext.initialfile", As::LaterBlock},
     {40, u"richtext.backcolor", As::Long},
     {44, u"richtext.inputfieldbackcolor", As::Long},
     {50, u"richtext.displayonly", As::LongBits, 1U << 19},
@@ -110,11 +110,13 @@ void writeObject(ImageWriter& writer, Chain& chain, RVGob& object, std::uint32_t
 
 void readObjects(RVImageLoadContext& context, std::uint32_t number, RVBand& band) {
     while (const ImageRecord record = context.take(number, gobHeadSize)) {
+        number = record.block(0);
+        // A report of labels that ran has a copy for each label.
+        if (isGeneratedCopy(record)) continue;
         std::unique_ptr<RVGob> object = rvGobImageIn(context, record);
         if (!object) return;
         object->band = &band;
         if (!enterGob(context.syntax, std::move(object))) return context.fail();
-        number = record.block(0);
     }
 }
 

@@ -205,6 +205,8 @@ void rvColumnImageIn(RVImageLoadContext& context, const ImageRecord& record, RVC
             column.hasInk = true;
             inkLayout().read(context, ink, &column);
         }
+    // A column that a change turned to another style may lack what that needs.
+    if (!column.isStyleComplete()) column.editStyle = Kind::Edit;
     if (column.editMask.spin) column.editMask.calendar = false;  // there is room for one of them
 
     column.rowInDetail = std::max(record.get<std::int32_t>(rowInDetailOffset), 0) + 1;

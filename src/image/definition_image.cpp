@@ -33,7 +33,7 @@ constexpr StoredField instanceFields[] = {
     {400, u"print.documentname"},
     {404, u"print.printername"},
     {408, u"print.filename"},
-    {412, u"print.page.range"},
+    {412, u"print.page.range", As::LaterBlock},
     {416, u"print.margin.left", As::Long},
     {420, u"print.margin.right", As::Long},
     {424, u"print.margin.top", As::Long},

@@ -74,7 +74,7 @@ void RVImageLoadContext::readBlocks(std::span<const std::byte> image) {
 
 ImageRecord RVImageLoadContext::share(std::uint32_t number, std::size_t size, Use use) {
     if (number == 0 || failed_) return {};
-    if (number > blocks_.size()) {
+    if (!hasBlock(number)) {
         fail();
         return {};
     }
@@ -88,7 +88,7 @@ ImageRecord RVImageLoadContext::share(std::uint32_t number, std::size_t size, Us
 }
 
 ImageRecord RVImageLoadContext::take(std::uint32_t number, std::size_t size) {
-    if (number != 0 && number <= blocks_.size() && blocks_[number - 1].use != Use::None) fail();
+    if (number != 0 && hasBlock(number) && blocks_[number - 1].use != Use::None) fail();
     return share(number, size, Use::Record);
 }
 

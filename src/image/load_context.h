@@ -58,6 +58,7 @@ class RVImageLoadContext {
     bool failed() const { return failed_; }
     void fail() { failed_ = true; }
 
+    bool hasBlock(std::uint32_t number) const { return number <= blocks_.size(); }
     // The record in a block; empty for number 0. It is a fault when the block is shorter, or when another
     // record has named it: so nothing runs back into itself.
     ImageRecord take(std::uint32_t number, std::size_t size);

@@ -421,6 +421,11 @@ Block rvGobImageOut(ExpressionWriter& writer, RVInstance& instance, RVGob& objec
     return record;
 }
 
+bool isGeneratedCopy(const ImageRecord& record) {
+    constexpr std::uint16_t generatedFlag = 0x1000;
+    return (record.get<std::uint16_t>(flagsOffset) & generatedFlag) != 0;
+}
+
 std::unique_ptr<RVGob> rvGobImageIn(RVImageLoadContext& context, const ImageRecord& record) {
     const std::uint16_t kind = record.get<std::uint16_t>(kindOffset);
     const ObjectRecord* stored = kind < gobKindCount ? findRecord(static_cast<RVGobKind>(kind)) : nullptr;

@@ -15,6 +15,8 @@ inline constexpr std::size_t gobHeadSize = 36;
 
 // Writes the object with all that its class has; the links to its neighbours and its band are the caller's.
 RVImageSaveContext::Block rvGobImageOut(ExpressionWriter&, RVInstance&, RVGob&);
+// Whether the report made the object itself, and will do so again.
+bool isGeneratedCopy(const ImageRecord&);
 // Null after a fault.
 std::unique_ptr<RVGob> rvGobImageIn(RVImageLoadContext&, const ImageRecord&);
 

@@ -23,6 +23,7 @@ Number fitted(std::int64_t value) {
 void writeNumber(const Block& record, const StoredField& stored, std::int64_t value) {
     switch (stored.as) {
         case StoredAs::Block:
+        case StoredAs::LaterBlock:
             assert(false && "a number stands in the record itself");
             break;
         case StoredAs::Long:
@@ -67,6 +68,7 @@ std::int64_t readNumber(const ImageRecord& record, const StoredField& stored, st
         case StoredAs::ShortBits:
             return ofBits(record.get<std::uint16_t>(stored.offset));
         case StoredAs::Block:
+        case StoredAs::LaterBlock:
             break;
     }
     return before;
@@ -114,7 +116,8 @@ void RecordLayout::read(RVImageLoadContext& context, const ImageRecord& record, 
     for (const Field& field : fields_) {
         const Attribute& attribute = *field.entry->attribute;
         const FieldPointer value = attribute.field(field.entry->holder(object));
-        const std::uint32_t block = record.block(field.stored.offset);
+        std::uint32_t block = record.block(field.stored.offset);
+        if (field.stored.as == StoredAs::LaterBlock && !context.hasBlock(block)) block = 0;
         if (auto* const* expression = std::get_if<RVAttribute*>(&value)) {
             if (block != 0) **expression = context.rvImageInExpr(block, attribute.kind, attribute.axis);
         } else if (auto* const* text = std::get_if<std::u16string*>(&value)) {

@@ -14,7 +14,8 @@ namespace rowvane {
 
 // How the value of an attribute stands in a record.
 enum class StoredAs : std::uint8_t {
-    Block,  // an expression or a text in a block of its own
+    Block,       // an expression or a text in a block of its own
+    LaterBlock,  // the same, but old definitions hold an address in its place
     Long,
     Short,   // signed
     UShort,  // not signed

@@ -219,6 +219,21 @@ TEST(DefinitionImage, TellsWhatHasNoPlaceOfItsOwn) {
     }
 }
 
+TEST(DefinitionImage, HoldsNumbersToTheirLimits) {
+    constexpr std::size_t copiesAt = 442, pageRangeAt = 412, heightAt = 8;
+    std::string image = rvInstanceImageOut(*compile(withColumns({})));
+    const Blocks blocks(image);
+    const std::size_t copies = blocks.place(1, copiesAt), pageRange = blocks.place(1, pageRangeAt),
+                      height = blocks.place(blocks.at(1, detailAt), heightAt);
+    std::memset(image.data() + copies, 0, 2);
+    std::memset(image.data() + pageRange, 0x7f, 4);  // what was an address once
+    std::memset(image.data() + height, 0xff, 4);
+    auto instance = load(image);
+    ASSERT_NE(instance, nullptr);
+    EXPECT_EQ(rvDescribe(*instance, u"rowvane.print.copies rowvane.print.page.range rowvane.detail.height"),
+              u"1\n\n0");
+}
+
 // Such bytes may come from anywhere.
 TEST(DefinitionImage, IsRefusedWithAFault) {
     auto instance = compile(withColumns(u"text(band=detail text=\"a\"" + std::u16string(place) +

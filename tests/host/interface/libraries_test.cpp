@@ -7,6 +7,8 @@
 #include <filesystem>
 #include <string>
 
+#include "rowvane/rowvane.h"
+
 // Library files as programs use them.
 
 namespace {
@@ -47,7 +49,7 @@ TEST(Libraries, KeepReportsUnderTheirNames) {
     EXPECT_EQ(rvFree(report), 1);
     EXPECT_EQ(rvSaveLibrary(report, name.c_str(), u"items"), 0);
     RVHandle loaded = rvLoadLibrary(libraries, 2, u"items", nullptr);
-    EXPECT_EQ(answer(loaded, u"t.text rowvane.data"), u"Bye\n");
+    EXPECT_EQ(answer(loaded, u"t.text rowvane.data"), u"Bye");
     rvFree(loaded);
     std::filesystem::remove(path);
 
