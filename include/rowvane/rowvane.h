@@ -32,6 +32,6 @@
 #include "rowvane/definitions.h" /* writing definitions */
 #include "rowvane/old_callers.h" /* nothing that new programs need */
 
-/* Not included here: rowvane/graph.h, graph_functions.h and export_settings.h. */
+/* Not included here: rowvane/documents.h, graph.h, graph_functions.h and export_settings.h. */
 
 #endif

@@ -19,6 +19,7 @@
 #include "core/units.h"
 #include "data/arrange.h"
 #include "data/retrieve.h"
+#include "documents/activation.h"
 #include "expr/depends.h"
 #include "layout/borders.h"
 #include "paint/report_paint.h"
@@ -122,7 +123,8 @@ void RVRowvaneCtrl::itemChanged(int row, int column) {
         findsGroups_ = true;
         return layOutLater();
     }
-    if (instance_.detail->heightAutosize) return rowsChanged({.first = row, .before = 1, .now = 1});
+    if (instance_.detail->heightAutosize || instance_.style == RVPresentationStyle::RichText)
+        return rowsChanged({.first = row, .before = 1, .now = 1});
     if (!dependencies.rows.empty()) return repaintAll();  // what is summed up stands in many places
     rvDependsRefreshList(instance_, dependencies.ofColumn(column), row);
 }
@@ -142,6 +144,12 @@ void RVRowvaneCtrl::rowsReplaced() {
 void RVRowvaneCtrl::currentCellChanges() {
     if (!view_.selectedCells.isEmpty()) SelectCells(u"");
     if (instance_.windowStyle & controlIsPassive) selectCurrentRow();
+    if (instance_.style == RVPresentationStyle::RichText &&
+        instance_.table->currentRow != instance_.table->firstVisibleRow) {
+        // The window shows the document of another row from its start.
+        view_.scrollY = 0;
+        return layOutLater();
+    }
     if (needsLayout_) return;
     invalidateCurrentRow(view_);
     rvDependsRefreshList(instance_, rvDependencies(instance_).currentRow, -1);
@@ -351,7 +359,9 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             rvDependsRefreshList(instance_, rvDependencies(instance_).time, -1);
             return 0;
         case WM_CLOSE:
-            return instance_.printRun.active;  // only the host ends a control
+            // Only the host ends a control; a document that people edit has to end first.
+            return instance_.printRun.active || (instance_.documentState && instance_.documentState->active &&
+                                                 endActivation(instance_, AskAgain::Yes, handle) == 0);
         case WM_QUERYENDSESSION:
             return !instance_.printRun.active;
         case WM_GETDLGCODE:

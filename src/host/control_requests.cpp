@@ -17,6 +17,7 @@
 #include "data/row_events.h"
 #include "data/select_statement.h"
 #include "data/update.h"
+#include "documents/activation.h"
 #include "graph/report_graph.h"
 #include "host/api_frame.h"
 #include "host/graph_frame.h"
@@ -30,6 +31,7 @@
 #include "paint/column_look.h"
 #include "paint/print_job.h"
 #include "platform/text/text.h"
+#include "platform/window/window_messages.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
 
@@ -194,7 +196,8 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return saveAs(instance, reinterpret_cast<const ::RVSaveAsRequest*>(lParam),
                           static_cast<int>(wParam));
         case RV_MSG_APPEND_ROWS:
-            return lParam ? appendPostedRows(owner, *reinterpret_cast<const ::RVPostedRows*>(lParam)) : RV_ERR_HANDLE;
+            return lParam ? appendPostedRows(owner, *reinterpret_cast<const ::RVPostedRows*>(lParam))
+                          : RV_ERR_HANDLE;
         case RV_MSG_RETRIEVE:
             return retrieve(owner, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
         case RV_MSG_DELETE_ROW:
@@ -248,6 +251,14 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return reinterpret_cast<std::intptr_t>(graphNamed(instance, text(), wParam != 0));
         case RV_MSG_IS_CHILD_NAMED:
             return isShownInside(instance, text());
+        case documentChanged:
+            if (const auto document = findDocument(reinterpret_cast<RVDocumentHandle>(lParam)))
+                takeContents(*document);
+            return 0;
+        case documentEnds:
+            if (endActivation(instance, AskAgain::No) == 1 && isWindow(WindowHandle::of(lParam)))
+                postMessage(WindowHandle::of(lParam), WM_CLOSE);
+            return 0;
         case RV_MSG_CANCEL_PRINT:
             return rvPrintCancel(instance) ? RV_DONE : RV_ERR_ROW;
         default:

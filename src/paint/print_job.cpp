@@ -280,6 +280,7 @@ void PrintJob::layOut() {
         arrangeGrid(instance_, RVGridColumnOrder::Objects::KeepTheirColumn, std::max(stepAcross_, 1));
     view_.layout = layout(instance_, {.medium = LayoutRequest::Medium::Pages,
                                       .height = view_.size.height,
+                                      .width = view_.size.width,
                                       .fonts = printer_->canvas().fontSource()});
     instance_.evaluation.pages = &view_.layout;
     rowMoves_ = instance_.table ? instance_.table->rowMoves : 0;
