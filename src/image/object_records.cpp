@@ -12,6 +12,7 @@
 #include "objects/graph_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/inkpic_gob.h"
+#include "objects/ole_gob.h"
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
 #include "objects/tableblob_gob.h"
@@ -160,6 +161,19 @@ constexpr StoredField button[] = {
     {108, u"suppresseventprocessing", As::ShortBits, 0x40},
     {108, u"defaultpicture", As::ShortBits, 0x80},
 };
+constexpr StoredField ole[] = {
+    {52, u"border"},
+    {56, u"groupby"},
+    {60, u"target"},
+    {76, u"activation", As::Long},
+    {80, u"displaytype", As::Long},
+    {84, u"contentsallowed", As::Long},
+    {88, u"linkupdateoptions", As::Long},
+    {92, u"binaryindex", As::Long},
+    {112, u"range", As::Short},
+    {114, u"isdragtarget", As::ShortBits, 0x8000},
+    {116, u"clientname"},
+};
 constexpr StoredField groupBox[] = {{48, u"color"}, {56, u"border"}, {76, u"text"}};
 
 constexpr StoredField graph[] = {
@@ -255,6 +269,7 @@ const ObjectRecord* findRecord(RVGobKind kind) {
 #undef GRAPH_TEXT
         recordOf<RVCrosstabGob>(76, {{0, crosstab}, {64, accessibility}}),
         recordOf<RVReportGob>(88, {{0, head}, {0, textHead}, {36, place}, {0, report}, {76, accessibility}}),
+        recordOf<RVOleGob>(164, {{0, head}, {36, place}, {0, ole}, {128, accessibility}}),
         recordOf<RVButtonGob>(128,
                               {{0, head}, {40, background}, {72, place}, {0, button}, {116, accessibility}}),
         recordOf<RVGroupBoxGob>(
@@ -337,6 +352,8 @@ RVColumnType formattedType(const RVInstance& instance, const RVGob& object) {
     return isThere ? instance.table->column(column).type : RVColumnType::None;
 }
 
+constexpr std::size_t oleFlagsOffset = 114, oleTypeOffset = 124;
+constexpr std::uint16_t hasNumberFlag = 0x4000;
 constexpr std::size_t fieldNumberOffset = 100, nestArgumentsOffset = 68, reportNumberOffset = 72,
                       dynamicOffset = 61;
 constexpr std::uint8_t dynamicBit = 0x80;
@@ -367,6 +384,12 @@ void writeOwnParts(ExpressionWriter& writer, const RVInstance& instance, const B
         case RVGobKind::Crosstab:
             record.put<std::uint8_t>(dynamicOffset, instance.crosstabDynamic ? dynamicBit : 0);
             break;
+        case RVGobKind::Ole:
+            record.put<std::int16_t>(oleTypeOffset,
+                                     static_cast<std::int16_t>(static_cast<RVOleGob&>(object).type));
+            if (static_cast<RVOleGob&>(object).binaryIndex != 0)
+                record.set<std::uint16_t>(oleFlagsOffset, hasNumberFlag);
+            break;
         case RVGobKind::Report:
             record.put<std::uint32_t>(
                 nestArgumentsOffset, writer.rvImageOutExprArray(static_cast<RVReportGob&>(object).arguments));
@@ -388,6 +411,9 @@ void readOwnParts(RVImageLoadContext& context, const ImageRecord& record, RVGob&
         case RVGobKind::Crosstab:
             context.syntax.instance.crosstabDynamic |=
                 (record.get<std::uint8_t>(dynamicOffset) & dynamicBit) != 0;
+            break;
+        case RVGobKind::Ole:
+            static_cast<RVOleGob&>(object).type = record.get<std::int16_t>(oleTypeOffset);
             break;
         case RVGobKind::Report:
             static_cast<RVReportGob&>(object).arguments =

@@ -456,6 +456,7 @@ std::set<std::u16string> lostAttributes(std::unique_ptr<RVInstance> (*copy)(RVIn
     const std::u16string_view statements[] = {
         u"text(text=\"t\" ",
         u"graph(",
+        u"ole(",
         u"bitmap(filename=\"f\" ",
         u"button(",
         u"column(id=1 ",

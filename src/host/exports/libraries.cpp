@@ -9,6 +9,7 @@
 #include "host/api_frame.h"
 #include "host/exports/host_services.h"
 #include "image/definition_image.h"
+#include "image/stored_documents.h"
 #include "platform/library_file.h"
 #include "platform/text/text.h"
 
@@ -40,7 +41,10 @@ int32_t rvSaveLibrary(RVHandle control, const char16_t* library, const char16_t*
         const std::string definition = storedDefinition(*instance);
         if (definition.empty()) return 0;
         auto file = LibraryFile::open(toUtf8(textOf(library)), LibraryFile::Access::ReadWrite);
-        return file && file->write(textOf(entry), definition);
+        if (!file) return 0;
+        const std::string documents = rvOleImageOutContent(*instance);
+        if (!documents.empty() && !file->write(documentsEntry(textOf(entry)), documents)) return 0;
+        return bool{file->write(textOf(entry), definition)};
     });
     return saved > 0;
 }
