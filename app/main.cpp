@@ -27,6 +27,7 @@ bool run(const Options& options) {
         throw std::runtime_error(std::string("ROWVANE_SETTINGS=") + settings + ": " + std::strerror(errno));
     Report report(options);
     for (const std::string& change : options.changes) report.modify(change);
+    if (options.outline) report.outline(std::cout);
     if (!options.database.empty()) {
         report.connect(options.database);
         if (report.hasSource() || !options.arguments.empty()) report.retrieve(options.arguments);

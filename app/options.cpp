@@ -73,6 +73,7 @@ constexpr Switch switches[] = {
     {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
     {'e', "encoding", "NAME", "of text formats: utf-8, utf-16, utf-16be or ansi"},
     {'n', "no-headings", nullptr, "leave the names of the columns out"},
+    {'l', "outline", nullptr, "print the bands of the definition, and what stands where in them"},
     {'r', "reference", nullptr, "show what definitions and expressions are made of"},
     {'h', "help", nullptr, "show this"},
 };
@@ -166,6 +167,9 @@ Options readOptions(int count, char** words) {
             case 'n':
                 options.headings = false;
                 break;
+            case 'l':
+                options.outline = true;
+                break;
             case 'r':
                 options.reference = true;
                 break;
@@ -183,8 +187,9 @@ Options readOptions(int count, char** words) {
     } else if (options.definition.empty()) {
         refuse("Which definition?");
     }
-    options.showsRows = !paths.empty() || options.requests.empty();
-    if (options.requests.empty() && paths.empty()) options.requests.push_back("rowvane.data");
+    const bool asksForRows = options.requests.empty() && !options.outline;
+    options.showsRows = !paths.empty() || asksForRows;
+    if (asksForRows && paths.empty()) options.requests.push_back("rowvane.data");
     for (const std::string& path : paths) {
         std::size_t dot = path.rfind('.'), slash = path.rfind('/');
         bool hasEnding = dot != path.npos && (slash == path.npos || dot > slash);

@@ -14,37 +14,14 @@
 #include <stdexcept>
 #include <utility>
 
+#include "outline.h"
 #include "rowvane/graph.h"
+#include "text.h"
 
 namespace {
 
 using std::filesystem::path;
 constexpr int errorLength = 256;
-
-std::u16string toUtf16(const std::string& text, const std::string& name) {
-    try {
-        return path(text).u16string();
-    } catch (const std::exception&) {
-        throw std::runtime_error(name + ": This is no UTF-8 text.");
-    }
-}
-std::u16string toUtf16(const std::string& text) {
-    return toUtf16(text, text);
-}
-
-// Half a character, as messages may quote it, becomes a question mark.
-std::string toUtf8(const char16_t* text) {
-    std::u16string whole(text);
-    const auto isFirstHalf = [](char16_t unit) { return unit >= 0xD800 && unit < 0xDC00; };
-    const auto isSecondHalf = [](char16_t unit) { return unit >= 0xDC00 && unit < 0xE000; };
-    for (std::size_t i = 0; i < whole.size(); ++i) {
-        if (isFirstHalf(whole[i]) && i + 1 < whole.size() && isSecondHalf(whole[i + 1]))
-            ++i;
-        else if (isFirstHalf(whole[i]) || isSecondHalf(whole[i]))
-            whole[i] = u'?';
-    }
-    return path(whole).string();
-}
 
 std::string readAll(const std::string& name) {
     std::ifstream file(name == "-" ? "/dev/stdin" : name, std::ios::binary);
@@ -219,6 +196,10 @@ void Report::connect(const std::string& database) {
     transaction_.reset(rvTransactionConnect(&login, error));
     if (!transaction_) throw std::runtime_error(toUtf8(error));
     if (control_) rvSetTrans(control_.get(), transaction_.get());
+}
+
+void Report::outline(std::ostream& out) {
+    printOutline(control_.get(), out);
 }
 
 bool Report::hasSource() {

@@ -25,6 +25,7 @@ class Report {
     void sort(const std::string& keys);
     // Writes an answer for each property of the request, up to one that there isn't.
     void describe(const std::string& request, std::ostream&);
+    void outline(std::ostream&);
     // Whether its rows are in a database, and not those of the reports inside it alone.
     bool hasSource();
     // Whether they are there and weren't retrieved.

@@ -39,6 +39,12 @@ typedef struct RVPixels {
  * changed since it was painted last. 0 */
 RV_API intptr_t rvPaintDC(RVHandle window, const RVPixels *device, const RVRect *area);
 
+/* What marks the current row: 0 nothing, 1 a frame, 2 a hand, which stands so far from the corner of the row. 1, or -5
+ * without a window */
+RV_API int32_t rvSetRowFocusIndicator2(RVHandle control, int32_t kind, int32_t x, int32_t y);
+/* The same with a picture from a file: RV_ERR_FAILED when there is none. */
+RV_API int32_t rvSetRowFocusIndicator(RVHandle control, const char16_t *picture, int32_t x, int32_t y);
+
 /* --- What stands where ---------------------------------------------------------------------------------- */
 
 /* Fill in what lies under the mouse, with a tab and the row: "detail\t3", "header.1\t3", "tree.level.1\t3"; or the name
@@ -70,12 +76,24 @@ RV_API int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column)
 /* The number of the current column. With `asName` its name, as a const char16_t *: that of the object which shows it,
  * where that has one. 0 for none. */
 RV_API intptr_t rvGetCurrentCol(RVHandle control, int32_t asName);
+/* The current row, 0 for none, and going to another or to another column, as rvSetCurrentRowCol. */
+RV_API int32_t rvGetRow(RVHandle control);
+RV_API int32_t rvSetRow(RVHandle control, int32_t row);
+RV_API int32_t rvSetColumn(RVHandle control, int32_t column);
+/* Goes where a request from RV_MSG_GO_TO_ROW to RV_MSG_PRIOR_PAGE, RV_MSG_FIRST_CELL or RV_MSG_LAST_CELL says; the row
+ * is for the first. Answers the first row that can be seen, 0 for none; -5 for another request. */
+RV_API int32_t rvScroll(RVHandle control, int32_t request, int32_t row);
+
 /* Fills in what the cell shows, also while the user is typing: 0, RV_ERR_NULL. rvGetCurrentTextLength answers its
  * length; with that and one more character there is room for the zero. */
 RV_API int32_t rvGetCurrentText(RVHandle control, char16_t *text, int32_t length);
 RV_API int32_t rvGetCurrentTextLength(RVHandle control);
-/* As if the user had typed it; RV_MSG_ACCEPT_TEXT takes it into the item. */
+/* As if the user had typed it. */
 RV_API int32_t rvSetCurrentText(RVHandle control, const char16_t *text);
+/* Takes what the user typed into its item: 1, or RV_ERR_FAILED when it was refused. */
+RV_API int32_t rvAcceptText(RVHandle control);
+/* Gives it up. 0 */
+RV_API int32_t rvReloadEditor(RVHandle control);
 
 #ifdef __cplusplus
 }

@@ -225,12 +225,13 @@ void RVRowvaneCtrl::startTimer() {
 void RVRowvaneCtrl::SetRowFocusIndicator(int kind, Point offset) {
     constexpr int frame = 1, hand = 2, handPicture = 10;
     using Kind = RowFocusIndicator::Kind;
-    view_.rowFocusIndicator = {.offset = offset};
-    if (kind == frame) view_.rowFocusIndicator.kind = Kind::Rectangle;
-    if (kind == hand) {
-        view_.rowFocusIndicator.kind = Kind::Picture;
-        view_.rowFocusIndicator.picture = resourceImage(handPicture);
-    }
+    if (kind == hand) return SetRowFocusIndicator(resourceImage(handPicture), offset);
+    view_.rowFocusIndicator = {.kind = kind == frame ? Kind::Rectangle : Kind::None, .offset = offset};
+    repaintAll();
+}
+
+void RVRowvaneCtrl::SetRowFocusIndicator(Image picture, Point offset) {
+    view_.rowFocusIndicator = {RowFocusIndicator::Kind::Picture, std::move(picture), offset};
     repaintAll();
 }
 

@@ -29,8 +29,9 @@ class RVRowvaneCtrl : public ControlView {
     // Answers whatever a live control's window is told. The control may be gone afterwards: InstanceGone.
     LResult HandleMessage(unsigned message, WParam, LParam);
 
-    // What marks the current row: 0 nothing, 1 a frame, 2 the hand that the library brings along.
+    // What marks the current row: 0 nothing, 1 a frame, 2 the hand that the library brings along; or a picture.
     void SetRowFocusIndicator(int kind, Point offset);
+    void SetRowFocusIndicator(Image, Point offset);
     // Selects cells in place of those that are; false for a text that makes no sense: see cell_selection.h.
     bool SelectCells(std::u16string_view text);
 

@@ -127,6 +127,15 @@ int32_t rvSetColumnValidation(RVHandle control, int32_t column, const char16_t* 
     });
 }
 
+int32_t rvGetTabOrder(RVHandle control, const char16_t* object) {
+    return askControl(control, [=](RVInstance& instance) -> int32_t {
+        const RVGob* found = instance.findObject(toLower(textOf(object)));
+        if (!found || found->kind() != RVGobKind::Column) return RV_ERR_HANDLE;
+        const auto& column = static_cast<const RVColumnGob&>(*found);
+        return column.isTabStop() ? column.tabSequence : 0;
+    });
+}
+
 // --- Display formats
 
 int32_t rvGetColumnFormat(RVHandle control, int32_t column, char16_t* text, int32_t length) {

@@ -89,6 +89,10 @@ Point mousePosition() {
     return windowThread().mouse;
 }
 
+void setMousePosition(Point onScreen) {
+    windowThread().mouse = onScreen;
+}
+
 void trackMouseLeave(WindowHandle window) {
     windowThread().leaveWanted = window;
 }

@@ -16,6 +16,8 @@ enum class MouseButton : std::uint8_t { Left, Right, Middle };
 WindowHandle windowAt(Point onScreen);
 
 Point mousePosition();
+// Without telling any window.
+void setMousePosition(Point onScreen);
 void moveMouse(Point onScreen);
 void pressMouse(MouseButton button = MouseButton::Left);
 void releaseMouse(MouseButton button = MouseButton::Left);
