@@ -11,7 +11,9 @@
 //   stream or storage lives as long as somebody holds it, also when its parent is gone.
 // - Modes, priority storages and lists of exclusions aren't used.
 
-#include "rowvane/rowvane.h"
+#include <cstdint>
+
+#define RV_API __attribute__((visibility("default")))
 
 enum RVStorageResult : uint32_t {
     RV_STG_OK = 0,
