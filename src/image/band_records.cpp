@@ -21,11 +21,11 @@ constexpr std::size_t headerOffset = 32, footerOffset = 36, detailOffset = 40, s
                       backgroundOffset = 48, foregroundOffset = 52, groupsOffset = 56,
                       groupHeadersOffset = 60, richTextOffset = 744, treeOffset = 980;
 
-constexpr StoredField band[] = {
+constexpr StoredField bandFields[] = {
     {8, u"height", As::Long}, {12, u"color"}, {24, u"pointer"}, {50, u"height.autosize", As::Short}};
-constexpr StoredField group[] = {
+constexpr StoredField groupFields[] = {
     {36, u"newpage", As::Byte}, {37, u"resetpagecount", As::Byte}, {38, u"header.suppress", As::Byte}};
-constexpr StoredField tree[] = {
+constexpr StoredField treeFields[] = {
     {4, u"showconnectlines", As::Long},
     {8, u"showleafnodeconnectLines", As::Long},
     {12, u"indent", As::Long},
@@ -33,14 +33,14 @@ constexpr StoredField tree[] = {
     {28, u"type", As::Long},
     {40, u"stateiconalignmode", As::Short},
 };
-constexpr StoredField treeSelection[] = {{0, u"selectnodebymouse", As::Long}, {4, u"rtollayout", As::Long}};
-constexpr StoredField treeLevel[] = {
+constexpr StoredField selectionFields[] = {{0, u"selectnodebymouse", As::Long}, {4, u"rtollayout", As::Long}};
+constexpr StoredField levelFields[] = {
     {0, u"expandedtreenodeiconname"},
     {4, u"collapsedtreenodeIconname"},
     {8, u"expandedtreenodeicontranscolor"},
     {12, u"collapsedtreenodeicontranscolor"},
 };
-constexpr StoredField document[] = {
+constexpr StoredField documentFields[] = {
     {24, u"richtext.initialfile", As::LaterBlock},
     {40, u"richtext.backcolor", As::Long},
     {44, u"richtext.inputfieldbackcolor", As::Long},
@@ -59,30 +59,18 @@ constexpr StoredField document[] = {
     {50, u"richtext.headerfooter", As::LongBits, 1U << 31},
 };
 
-const RecordLayout& bandLayout() {
-    static const RecordLayout layout(statementAttributes(RVPresentationStyle::Tabular, RVBandKind::Detail),
-                                     bandSize, {{0, band}});
-    return layout;
-}
-const RecordLayout& groupLayout() {
-    static const RecordLayout layout(groupAttributes(), groupSize, {{0, group}});
-    return layout;
-}
-const RecordLayout& treeLayout() {
-    static const RecordLayout layout(treeAttributes(), treeSize, {{0, tree}});
-    return layout;
-}
-const RecordLayout& selectionLayout() {
-    static const RecordLayout layout(treeAttributes(), selectionSize, {{0, treeSelection}});
-    return layout;
-}
-const RecordLayout& levelLayout() {
-    static const RecordLayout layout(levelAttributes(), levelSize, {{0, treeLevel}});
-    return layout;
-}
-const RecordLayout& documentLayout() {
-    static const RecordLayout layout(RVRichTextSettings().attributes(), richTextSize, {{0, document}});
-    return layout;
+struct Layouts {
+    RecordLayout band{
+        statementAttributes(RVPresentationStyle::Tabular, RVBandKind::Detail), bandSize, {{0, bandFields}}};
+    RecordLayout group{groupAttributes(), groupSize, {{0, groupFields}}};
+    RecordLayout tree{treeAttributes(), treeSize, {{0, treeFields}}};
+    RecordLayout selection{treeAttributes(), selectionSize, {{0, selectionFields}}};
+    RecordLayout level{levelAttributes(), levelSize, {{0, levelFields}}};
+    RecordLayout document{RVRichTextSettings().attributes(), richTextSize, {{0, documentFields}}};
+};
+const Layouts& layouts() {
+    static const Layouts all;
+    return all;
 }
 
 // --- Chains: each record names the next and the one before
@@ -127,7 +115,7 @@ constexpr std::size_t firstObjectOffset = 16, lastObjectOffset = 20, headerIndex
 
 StoredBlock rvBandRecordImageOut(ImageWriter& writer, RVBand& band) {
     const StoredBlock record = writer.blocks.rvImageOutBlock(bandSize);
-    bandLayout().write(writer.expressions, record, &band);
+    layouts().band.write(writer.expressions, record, &band);
     const RVBandKind kind = band.kind();
     const bool isOfGroup = kind == RVBandKind::GroupHeader || kind == RVBandKind::GroupTrailer;
     record.put<std::int16_t>(headerIndexOffset, static_cast<std::int16_t>(band.headerIndex));
@@ -144,7 +132,7 @@ StoredBlock rvBandRecordImageOut(ImageWriter& writer, RVBand& band) {
 
 // Its objects come when all bands are there.
 void rvBandRecordImageIn(RVImageLoadContext& context, const ImageRecord& record, RVBand& band) {
-    bandLayout().read(context, record, &band);
+    layouts().band.read(context, record, &band);
     band.height = std::max(band.height, 0);
     band.headerIndex = record.get<std::int16_t>(headerIndexOffset);
     if (band.pointer) context.syntax.instance.hasPointers = true;
@@ -161,7 +149,7 @@ std::uint32_t rvGroupImageOut(ImageWriter& writer) {
         const StoredBlock record = writer.blocks.rvImageOutBlock(groupSize + 4 * group->by.size());
         link(groups, record);
         writer.groups.push_back(record);
-        groupLayout().write(writer.expressions, record, group.get());
+        layouts().group.write(writer.expressions, record, group.get());
         record.put<std::uint32_t>(groupHeaderOffset, rvBandRecordImageOut(writer, *group->header).number);
         record.put<std::uint32_t>(groupTrailerOffset, rvBandRecordImageOut(writer, *group->trailer).number);
         // The keys are made of the text when the report starts.
@@ -190,7 +178,7 @@ void rvGroupImageIn(RVImageLoadContext& context, std::uint32_t number, std::vect
         auto& group = groups.emplace_back(std::make_unique<RVGroup>());
         group->level = group->header->groupLevel = group->trailer->groupLevel =
             static_cast<int>(groups.size()) - 1;
-        groupLayout().read(context, record, group.get());
+        layouts().group.read(context, record, group.get());
         for (auto [band, offset] : {std::pair(group->header.get(), groupHeaderOffset),
                                     std::pair(group->trailer.get(), groupTrailerOffset)})
             if (const ImageRecord stored = context.take(record.block(offset), bandSize)) {
@@ -215,17 +203,17 @@ constexpr std::size_t levelCountOffset = 0, firstLevelOffset = 20, lastLevelOffs
 
 std::uint32_t rvTreeImageOut(ImageWriter& writer, RVTree& tree) {
     const StoredBlock record = writer.blocks.rvImageOutBlock(treeSize);
-    treeLayout().write(writer.expressions, record, &tree);
+    layouts().tree.write(writer.expressions, record, &tree);
     record.put<std::int32_t>(expandOffset, tree.expandToLevel);
     if (tree.selectsByMouse || tree.rightToLeft) {
         const StoredBlock selection = writer.blocks.rvImageOutBlock(selectionSize);
-        selectionLayout().write(writer.expressions, selection, &tree);
+        layouts().selection.write(writer.expressions, selection, &tree);
         record.put<std::uint32_t>(selectionOffset, selection.number);
     }
     Chain levels;
     for (RVTree::Level& level : tree.levels) {
         const StoredBlock stored = writer.blocks.rvImageOutBlock(levelSize);
-        levelLayout().write(writer.expressions, stored, &level);
+        layouts().level.write(writer.expressions, stored, &level);
         link(levels, stored, nextLevelOffset);
     }
     record.put<std::uint32_t>(levelCountOffset, static_cast<std::uint32_t>(tree.levels.size()));
@@ -239,12 +227,12 @@ void rvTreeImageIn(RVImageLoadContext& context, std::uint32_t number) {
     if (!record) return;
     context.syntax.instance.tree = makeOwned<RVTree>();
     RVTree& tree = *context.syntax.instance.tree;
-    treeLayout().read(context, record, &tree);
+    layouts().tree.read(context, record, &tree);
     tree.expandToLevel = std::max(record.get<std::int32_t>(expandOffset), 0);
-    selectionLayout().read(context, context.take(record.block(selectionOffset), selectionSize), &tree);
+    layouts().selection.read(context, context.take(record.block(selectionOffset), selectionSize), &tree);
     std::uint32_t next = record.block(firstLevelOffset);
     while (const ImageRecord stored = context.take(next, levelSize)) {
-        levelLayout().read(context, stored, &tree.levels.emplace_back());
+        layouts().level.read(context, stored, &tree.levels.emplace_back());
         next = stored.block(nextLevelOffset);
     }
 }
@@ -263,7 +251,7 @@ std::uint32_t rvRichTextImageOut(ImageWriter& writer) {
     RVInstance& instance = writer.instance;
     RVRichTextSettings& settings = richTextOf(instance);
     const StoredBlock record = writer.blocks.rvImageOutBlock(richTextSize);
-    documentLayout().write(writer.expressions, record, settings.self());
+    layouts().document.write(writer.expressions, record, settings.self());
     record.put<std::uint32_t>(detailTextOffset, writer.blocks.stringOrNone(settings.detail));
     record.put<std::uint32_t>(headerTextOffset, writer.blocks.stringOrNone(settings.header));
     record.put<std::uint32_t>(footerTextOffset, writer.blocks.stringOrNone(settings.footer));
@@ -285,7 +273,7 @@ void rvRichTextImageIn(RVImageLoadContext& context, std::uint32_t number) {
     if (!record) return;
     RVInstance& instance = context.syntax.instance;
     RVRichTextSettings& settings = richTextOf(instance);
-    documentLayout().read(context, record, settings.self());
+    layouts().document.read(context, record, settings.self());
     settings.detail = context.rvImageInString(record.block(detailTextOffset));
     settings.header = context.rvImageInString(record.block(headerTextOffset));
     settings.footer = context.rvImageInString(record.block(footerTextOffset));
