@@ -73,6 +73,7 @@ constexpr Switch switches[] = {
     {'g', "graph", "NAME", "write only this graph, or its points as rows"},
     {'q', "describe", "REQUEST", "print properties: 'rowvane.bands title.text'"},
     {'o', "output", "FILE", "write the report, or - for the standard output; the ending tells the format"},
+    {'w', "window", nullptr, "open the report on the desktop, to look at its rows, change and print them"},
     {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
     {'e', "encoding", "NAME", "of text formats: utf-8, utf-16, utf-16be or ansi"},
     {'n', "no-headings", nullptr, "leave the names of the columns out"},
@@ -167,6 +168,9 @@ Options readOptions(int count, char** words) {
             case 'o':
                 paths.push_back(value);
                 break;
+            case 'w':
+                options.window = true;
+                break;
             case 't':
                 type = formatNamed(value);
                 break;
@@ -201,7 +205,7 @@ Options readOptions(int count, char** words) {
     }
     const bool asksForRows = options.requests.empty() && !options.outline;
     options.showsRows = asksForRows && paths.empty();
-    if (asksForRows && paths.empty()) options.requests.push_back("rowvane.data");
+    if (asksForRows && paths.empty() && !options.window) options.requests.push_back("rowvane.data");
     for (const std::string& path : paths) {
         std::size_t dot = path.rfind('.'), slash = path.rfind('/');
         bool hasEnding = dot != path.npos && (slash == path.npos || dot > slash);

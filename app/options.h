@@ -36,6 +36,7 @@ struct Options {
     int encoding = RV_UTF8;
     bool headings = true;
     bool showsRows = true;  // not only properties
+    bool window = false;    // for people to work in
     bool outline = false, help = false, reference = false;
 };
 

@@ -16,7 +16,6 @@
 
 #include "outline.h"
 #include "rowvane/graph.h"
-#include "rowvane/snapshots.h"
 #include "text.h"
 
 namespace {
@@ -132,7 +131,9 @@ std::string reference() {
     return page;
 }
 
-Report::Report(const Options& options) : folder_(path(options.definition).parent_path()) {
+Report::Report(const Options& options)
+    : name_(options.select.empty() ? path(options.definition).stem().string() : "Rowvane"),
+      folder_(path(options.definition).parent_path()) {
     if (!options.select.empty()) connect(options.database);
     // The reports inside this one and its pictures stand beside it.
     RVHostServices services{.size = sizeof services};
@@ -250,6 +251,10 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
     std::vector<const char16_t*> pointers;
     for (const std::u16string& text : texts) pointers.push_back(text.c_str());
     int count = static_cast<int>(pointers.size());
+    if (window_ && arguments.empty()) {
+        rvRetrieve(control_.get(), nullptr, 1);  // people have heard of what went wrong
+        return;
+    }
     if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, watched) < 0) retrieveFailed(arguments);
     passOnMessage();
 }
@@ -272,6 +277,23 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
     char16_t reason[errorLength] = {};
     const bool isRefused = !known.empty() && rvGetDBError(control_.get(), reason, errorLength) == 0;
     fail("", "The rows can't be retrieved.", isRefused ? " The report takes " + known + "." : "");
+}
+
+void Report::open() {
+    constexpr int scrollBar = 16, narrowest = 400, widest = 1200, height = 700;
+    const int width = std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
+    constexpr std::uint32_t style = RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
+    window_ = rvCreateWindow(u"", toUtf16(name_).c_str(), style, 0, 0, width, height, nullptr, 0, nullptr,
+                             control_.get());
+    if (!window_) throw std::runtime_error(name_ + ": This report has no window.");
+}
+
+bool Report::save() {
+    constexpr std::uintptr_t takesTypedText = 1;
+    const bool isWritten = rvSendMessage(control_.get(), RV_MSG_UPDATE, takesTypedText, 0) == 0 &&
+                           rvTransactionCommit(transaction_.get(), nullptr) == 0;
+    if (!isWritten) rvTransactionRollback(transaction_.get(), nullptr);
+    return isWritten;
 }
 
 bool Report::hasHeadings(const std::string& file) {

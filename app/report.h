@@ -19,7 +19,13 @@ class Report {
     explicit Report(const Options&);
 
     void connect(const std::string& database);
+    // With a window people are asked for the arguments that aren't given.
     void retrieve(const std::vector<std::string>& arguments);
+    // Gives it a window, which is seen when the rows are there.
+    void open();
+    void show() { rvShowWindow(window_, 1); }
+    // Writes back what people changed, or leaves the database as it was: false.
+    bool save();
     // Appends the rows of a file, whose ending tells the format.
     void import(const std::string& file);
     void modify(const std::string& statements);
@@ -57,8 +63,10 @@ class Report {
         void operator()(RVHandle control) const { rvFree(control); }
         void operator()(RVTransactionHandle transaction) const { rvTransactionFree(transaction); }
     };
+    std::string name_;
     std::filesystem::path folder_;  // where the definition and the files stand that it names
     bool isComplete_ = true;
+    RVHandle window_ = nullptr;
     bool hasOwnRows_ = false;  // they came with the definition
     std::u16string message_;   // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;

@@ -131,6 +131,9 @@ RV_API int64_t rvGetDocument(RVHandle control, const char16_t* object, int32_t r
 RV_API int32_t rvSetDocument(RVHandle control, const char16_t* object, int32_t row, const void* bytes,
                              int64_t length);
 
+/* Takes the ink from a drawing; row 0 stands for all. 1, or -1 when there was none; -5 for another object */
+RV_API int32_t rvResetInk(RVHandle control, const char16_t *object, int32_t row);
+
 /* --- What a document tells its control ------------------------------------------------------------------ */
 
 enum RVDocumentNoticeCode {

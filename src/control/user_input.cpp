@@ -524,18 +524,13 @@ void UserInput::openList() {
     const int percent =
         isReport && column.dropDownReport.percentWidth > 0 ? column.dropDownReport.percentWidth : 100;
     const int count = static_cast<int>(choices.entries.size());
-    const int height = std::min(count, mostLines) * font.metrics().height + borders;
-    // Above the cell where the screen ends below it.
-    Point corner = clientToScreen(window, {cell->left, cell->bottom});
-    if (corner.y + height > GetSystemMetrics(SM_CYSCREEN))
-        corner.y = std::max(corner.y - cell->height() - height, 0);
     list_ = createWindow({.className = u"LISTBOX",
                           .style = WS_POPUP | WS_BORDER | LBS_NOTIFY | (count > mostLines ? WS_VSCROLL : 0),
-                          .x = corner.x,
-                          .y = corner.y,
-                          .width = cell->width() * percent / 100,
-                          .height = height,
                           .parent = window});
+    const Point corner = clientToScreen(window, {cell->left, cell->top});
+    placeBeside(
+        list_, {corner.x, corner.y, corner.x + cell->width(), corner.y + cell->height()},
+        {cell->width() * percent / 100, std::min(count, mostLines) * font.metrics().height + borders});
     sendMessage(list_, WM_SETFONT, reinterpret_cast<WParam>(&font));
     for (const auto& entry : choices.entries)
         sendMessage(list_, LB_ADDSTRING, 0, reinterpret_cast<LParam>(entry.display.c_str()));

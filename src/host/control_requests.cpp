@@ -5,6 +5,7 @@
 #include "column/column_gob.h"
 #include "column/drop_down_report.h"
 #include "control/control.h"
+#include "control/print_dialog.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -87,7 +88,12 @@ int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request, int code) {
     return saved ? *saved : failed(instance, saved.error());
 }
 
-int print(RVInstance& instance, bool cancelDialog) {
+enum class Asks : std::uint8_t { Nobody, Desktop, Dialog };
+
+int print(RVInstance& instance, bool cancelDialog, Asks asks) {
+    if (asks != Asks::Nobody && instance.parent) return RV_ERR_ROW;
+    if (asks == Asks::Desktop && !askDesktopHowToPrint(instance)) return RV_ERR_ROW;
+    if (asks == Asks::Dialog && !rvPrintDialog(instance)) return 0;
     Status printed = rvPrint(instance, {.cancelDialog = cancelDialog});
     return printed ? 0 : failed(instance, printed.error());
 }
@@ -180,7 +186,9 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
     auto text = [=] { return textOf(reinterpret_cast<const char16_t*>(lParam)); };
     switch (message) {
         case RV_MSG_PRINT:
-            return print(instance, wParam & 1);
+            return print(instance, wParam & 1, wParam & 0x10 ? Asks::Desktop : Asks::Nobody);
+        case RV_MSG_PRINT_DIALOG:
+            return print(instance, wParam != 0, Asks::Dialog);
         case RV_MSG_UPDATE:
             return withDataShown(owner, [&] {
                 return rvUpdateRun(owner, row != 0 ? UpdateFlags::Keep : UpdateFlags::Reset,

@@ -375,7 +375,7 @@ bool RVNestedReport::fill(std::int32_t row, const std::vector<RVArgumentValue>& 
         child_->table->data().clear();
         found = Found::Missing;
     }
-    const bool hasDatabase = child_->table->transaction.bound || outermost().table->transaction.bound;
+    const bool hasDatabase = hasTransaction(*child_) || hasTransaction(outermost());
     if (found == Found::Elsewhere || (found == Found::Missing && hasDatabase)) return retrieve(arguments);
     shown_->arguments = child_->table->source.argumentValues = arguments;
     arrangeRows(*child_);

@@ -1,6 +1,7 @@
 #include "paint/metafile.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/control_view.h"
 #include "core/instance.h"
@@ -18,7 +19,8 @@ namespace {
 // The rows that a control shows are others while a picture of it is drawn.
 class ShownRows {
  public:
-    explicit ShownRows(RVInstance& instance) : id_(instance.id), wasPreview_(instance.print.preview) {
+    explicit ShownRows(RVInstance& instance)
+        : id_(instance.id), wasPreview_(std::exchange(instance.print.preview, false)) {
         if (!instance.table) return;
         first_ = instance.table->firstVisibleRow;
         last_ = instance.table->lastVisibleRow;
@@ -26,6 +28,7 @@ class ShownRows {
     ~ShownRows() {
         RVInstance* instance = findInstance(id_);
         if (!instance) return;
+        instance->print.preview = wasPreview_;
         if (instance->table) {
             instance->table->firstVisibleRow = first_;
             instance->table->lastVisibleRow = last_;
@@ -52,12 +55,15 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     const DeviceScaleScope scale(instance, screenResolution, screenResolution,
                                  DeviceScaleScope::Zoom::OfReport);
     ReportView view(instance);
-    view.layout = layout(instance, {});
+    constexpr int inchesOfText = 6;  // a rich text has no width of its own
+    const int textWidth = instance.style == RVPresentationStyle::RichText ? inchesOfText * screenResolution : 0;
+    view.layout = layout(instance, {.width = textWidth});
     if (!findInstance(id)) throw InstanceGone{id};
 
     PageFrame frame = view.layout.frame();
     const std::int64_t height = frame.rows.top + view.layout.height() + frame.footer.height;
-    const std::int64_t width = std::int64_t{rvUnitsToPixelsX(instance, instance.designWidth)} + margin;
+    const std::int64_t width =
+        std::max<std::int64_t>(rvUnitsToPixelsX(instance, instance.designWidth), textWidth) + margin;
     const bool isGiven = wanted.width != 0 && wanted.height != 0;
     if (std::max(width, height) >= tooLong && !isGiven)
         return Error{-1, u"The report is too large for a metafile: it has 32768 pixels or more."};

@@ -5,6 +5,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "platform/draw/font.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
 
@@ -13,6 +14,7 @@ namespace rowvane {
 namespace {
 
 constexpr int ansiCodePage = 1252;
+constexpr int largestNumber = 100'000'000, longestLength = 100'000;  // far more than paper has
 
 // Charsets of fonts, each with its code page.
 constexpr std::pair<int, int> codePages[] = {{0, ansiCodePage}, {77, 10000}, {128, 932},  {129, 949},
@@ -359,9 +361,8 @@ void RtfReader::controlWord() {
     const bool isNegative = at_ < text_.size() && text_[at_] == u'-';
     std::size_t digits = at_ + isNegative;
     std::optional<int> number;
-    constexpr int largest = 100'000'000;
     for (; digits < text_.size() && isDigit(text_[digits]); ++digits)
-        number = std::min(number.value_or(0) * 10 + (text_[digits] - u'0'), largest);
+        number = std::min(number.value_or(0) * 10 + (text_[digits] - u'0'), largestNumber);
     if (number) at_ = digits;
     if (number && isNegative) number = -*number;
     if (at_ < text_.size() && text_[at_] == u' ') ++at_;
@@ -392,7 +393,9 @@ void RtfReader::apply(const std::string& word, std::optional<int> number) {
         if (isOptional) state().goal = Goal::Skipped;
         return;
     }
-    if (state().goal != Goal::Skipped) known->second.apply(*this, number.value_or(known->second.fallback));
+    if (state().goal != Goal::Skipped)
+        known->second.apply(
+            *this, std::clamp(number.value_or(known->second.fallback), -longestLength, longestLength));
 }
 
 void RtfReader::controlSign(char16_t sign) {
@@ -486,8 +489,12 @@ void RtfReader::put(std::u16string_view text) {
         case Goal::Text:
             break;
     }
-    if (!state().look.isHidden && !text.empty())
-        put(RichPiece{state().look, TextPiece{std::u16string(text)}});
+    if (state().look.isHidden) return;
+    std::u16string seen(text);
+    std::erase_if(seen, [](char16_t unit) {
+        return isControl(unit) && unit != u'\t' && unit != u'\n' && unit != u'\f';
+    });
+    if (!seen.empty()) put(RichPiece{state().look, TextPiece{std::move(seen)}});
 }
 
 void RtfReader::put(RichPiece piece) {
@@ -524,18 +531,19 @@ void RtfReader::endField() {
     Field field = std::move(fields_.back());
     fields_.pop_back();
     std::u16string_view rest = trimSpace(field.instruction);
-    const std::u16string_view word = rest.substr(0, rest.find_first_of(u" \t\""));
+    const std::u16string_view word = rest.substr(0, rest.find_first_of(u" \t\n\f\""));
     rest = trimSpace(rest.substr(word.size()));
     FieldPiece piece;
     if (equalCaseBlind(word, u"PAGE")) {
         piece.kind = FieldPiece::Kind::Page;
     } else if (equalCaseBlind(word, u"NUMPAGES")) {
         piece.kind = FieldPiece::Kind::PageCount;
-    } else if (equalCaseBlind(word, u"MERGEFIELD") && !rest.empty()) {
-        const bool isQuoted = rest.front() == u'"';
+    } else if (equalCaseBlind(word, u"MERGEFIELD")) {
+        const bool isQuoted = rest.starts_with(u'"');
         if (isQuoted) rest.remove_prefix(1);
-        piece.name = rest.substr(0, rest.find_first_of(isQuoted ? u"\"" : u" \t\\"));
-    } else {
+        piece.name = rest.substr(0, rest.find_first_of(isQuoted ? u"\"" : u" \t\n\f\\\""));
+    }
+    if (piece.kind == FieldPiece::Kind::Merge && piece.name.empty()) {
         for (RichPiece& result : field.result) put(std::move(result));
         return;
     }
@@ -568,9 +576,10 @@ void RtfReader::endRow() {
     std::vector<std::vector<Paragraph>> contents = std::exchange(part.cells, {});
     TableRow row = part.row;
     constexpr int usualWidth = 1440;
-    while (row.cells.size() < contents.size())
-        row.cells.push_back(
-            {.rightEdge = (row.cells.empty() ? row.left : row.cells.back().rightEdge) + usualWidth});
+    while (row.cells.size() < contents.size()) {
+        const int left = row.cells.empty() ? row.left : row.cells.back().rightEdge;
+        row.cells.push_back({.rightEdge = std::min(left, longestLength - usualWidth) + usualWidth});
+    }
     contents.resize(row.cells.size(), {Paragraph()});
     for (std::size_t i = 0; i < contents.size(); ++i) row.cells[i].paragraphs = std::move(contents[i]);
     if (!row.cells.empty()) part.blocks.emplace_back(std::move(row));

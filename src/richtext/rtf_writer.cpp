@@ -126,7 +126,7 @@ class RtfWriter {
         textLook(look);
         word("\\field{\\*\\fldinst ");
         if (field.kind == FieldPiece::Kind::Merge) {
-            const bool isWord = field.name.find_first_of(u" \t\\") == field.name.npos;
+            const bool isWord = field.name.find_first_of(u" \t\n\f\\") == field.name.npos;
             word("MERGEFIELD ");
             appendRtfText(out_, isWord ? field.name : u'"' + field.name + u'"');
         } else {

@@ -5,6 +5,7 @@
 #include "core/table_block.h"
 #include "objects/report_gob.h"
 #include "platform/storage/open_element.h"
+#include "snapshot/load_snapshot.h"
 #include "snapshot/loaded_rows.h"
 
 namespace rowvane {
@@ -32,7 +33,9 @@ std::unique_ptr<RVInstance> KeptSnapshot::loadReport(std::u16string_view name) {
     if (found == reports_->end()) return nullptr;
     auto report = readDefinition(*reports, numbered(element::object, found->second),
                                  numbered(element::source, found->second), form_, host_);
-    if (report) report->libraryEntry = name;
+    if (!report) return nullptr;
+    report->libraryEntry = name;
+    keepSnapshot(*report, *storage_);  // for programs that show it by itself
     return report;
 }
 

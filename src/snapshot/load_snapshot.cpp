@@ -55,10 +55,15 @@ std::unique_ptr<RVInstance> loadDefinition(RVStorage& storage, HostVm* host, std
 
 std::unique_ptr<RVInstance> loadSnapshot(RVStorage& storage, HostVm* host, std::u16string* error) {
     auto instance = loadDefinition(storage, host, error);
-    if (!instance) return nullptr;
-    instance->snapshot = {new KeptSnapshot(storage, *textForm(storage), host),
-                          {[](RVSnapshotRecord* record) { delete record; }}};
+    if (instance) keepSnapshot(*instance, storage);
     return instance;
+}
+
+void keepSnapshot(RVInstance& instance, RVStorage& storage) {
+    const std::optional<TextForm> form = textForm(storage);
+    if (form)
+        instance.snapshot = {new KeptSnapshot(storage, *form, instance.host),
+                             {[](RVSnapshotRecord* record) { delete record; }}};
 }
 
 bool hasData(RVStorage& storage) {

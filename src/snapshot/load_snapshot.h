@@ -18,6 +18,8 @@ namespace rowvane {
 // The report of a snapshot, without its rows. It keeps the storage for them and for the reports inside it.
 // Null when it is no snapshot.
 std::unique_ptr<RVInstance> loadSnapshot(RVStorage&, HostVm*, std::u16string* error = nullptr);
+// Lets a report find the reports inside it in a snapshot, too. Nothing happens when the storage is none.
+void keepSnapshot(RVInstance&, RVStorage&);
 // The definition alone.
 std::unique_ptr<RVInstance> loadDefinition(RVStorage&, HostVm*, std::u16string* error = nullptr);
 

@@ -16,6 +16,7 @@
 #include "crosstab/crosstab_requests.h"
 #include "crosstab/crosstab_root.h"
 #include "data/row_state.h"
+#include "data/transaction.h"
 #include "image/definition_image.h"
 #include "layout/nested_report.h"
 #include "objects/report_gob.h"
@@ -88,7 +89,7 @@ class InnerReports {
     // Without a storage for definitions only the rows are written.
     InnerReports(RVInstance& outermost, RVStorage* definitions)
         : outermost_(outermost.id),
-          isConnected_(outermost.table->transaction.bound || snapshotOf(outermost)),
+          isConnected_(hasTransaction(outermost) || snapshotOf(outermost)),
           definitions_(definitions) {}
 
     // Without a storage for rows only the definitions.

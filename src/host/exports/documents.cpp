@@ -72,6 +72,22 @@ int32_t rvSetDocument(RVHandle control, const char16_t* object, int32_t row, con
     });
 }
 
+int32_t rvResetInk(RVHandle control, const char16_t* object, int32_t row) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        RVDocumentGob* gob = documentObject(instance, object);
+        if (!gob || gob->kind() != RVGobKind::InkPicture) return RV_ERR_HANDLE;
+        bool hadInk = false;
+        const int32_t first = row > 0 ? row - 1 : 0, end = row > 0 ? row : instance.table->rowCount();
+        for (int32_t at = first; at < end && at < instance.table->rowCount(); ++at) {
+            const auto cell = documentCell(instance, *gob, at);
+            if (!cell || !cell->content() || cell->content()->bytes.empty()) continue;
+            cell->change({});
+            hadInk = true;
+        }
+        return hadInk ? 1 : -1;
+    });
+}
+
 int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
         const RVTableBlock& table = *instance.table;

@@ -96,6 +96,16 @@ RVHandle rvLoadRV(RVHandle control, const char16_t* name) {
     });
 }
 
+void rvInfoSetHLXFileName(RVHandle control, const char16_t* fileName, void*) {
+    guarded([=]() -> int32_t {
+        RVInstance* instance = findControl(control);
+        if (!instance || instance->snapshot) return RV_ERR_HANDLE;
+        if (const Result<Held<RVStorage>> storage = openStorageFile(textOf(fileName)))
+            keepSnapshot(*instance, **storage);
+        return 0;
+    });
+}
+
 int32_t rvLoadData(const char16_t* fileName, RVHandle control) {
     if (textOf(fileName).empty() || !findControl(control)) return RV_ERR_HANDLE;
     return guarded([=]() -> int32_t {

@@ -1,11 +1,9 @@
-#include "rowvane/snapshots.h"
+#include "rowvane/rowvane.h"
 
 #include <gmock/gmock.h>
 #include <unistd.h>
 
 #include <filesystem>
-
-#include "rowvane/storage.h"
 
 // Reports with their rows, as programs save and load them.
 
