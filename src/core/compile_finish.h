@@ -7,6 +7,8 @@
 
 namespace rowvane {
 
+class HostVm;  // platform/host_vm.h
+
 // Compiles the attributes that waited for the rest of the definition, again and again while that helps. Those
 // that never compile keep their default.
 void retryPlaceholders(RVSyntaxContext&);
