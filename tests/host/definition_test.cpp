@@ -84,7 +84,8 @@ std::u16string otherValue(const Attribute& attribute) {
             return attribute.fallback ? u"no" : u"yes";
         case Form::Integer:
         case Form::ZeroOne:
-            return attribute.fallback == 1 ? u"2" : u"1";
+            if (attribute.fallback != 1) return u"1";
+            return attribute.most > 1 ? u"2" : u"0";
         case Form::Choice:
             return attribute.choices[1].word;
         case Form::Word:
