@@ -27,6 +27,7 @@ const std::vector<Format>& formats() {
         {"fo", "XSL-FO, for formatters", RV_SAVE_XSLFO},
         {"hlx", "the report with its rows, which needs no database any more", RV_SAVE_SNAPSHOT},
         {"rv", "the definition, to go on with", Format::definition},
+        {"qfl", "a library, which keeps the definition under its name", Format::library},
     };
     return all;
 }
@@ -76,6 +77,7 @@ constexpr Switch switches[] = {
     {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
     {'e', "encoding", "NAME", "of text formats: utf-8, utf-16, utf-16be or ansi"},
     {'n', "no-headings", nullptr, "leave the names of the columns out"},
+    {'L', "library", "FILE", "take the definition, and those that it names, from this library"},
     {'l', "outline", nullptr, "print the bands of the definition, and what stands where in them"},
     {'r', "reference", nullptr, "show what definitions and expressions are made of"},
     {'h', "help", nullptr, "show this"},
@@ -178,6 +180,9 @@ Options readOptions(int count, char** words) {
             case 'n':
                 options.headings = false;
                 break;
+            case 'L':
+                options.library = value;
+                break;
             case 'l':
                 options.outline = true;
                 break;
@@ -199,7 +204,7 @@ Options readOptions(int count, char** words) {
         refuse("Which definition?");
     }
     const bool asksForRows = options.requests.empty() && !options.outline;
-    options.showsRows = !paths.empty() || asksForRows;
+    options.showsRows = asksForRows && paths.empty();
     if (asksForRows && paths.empty() && !options.window) options.requests.push_back("rowvane.data");
     for (const std::string& path : paths) {
         std::size_t dot = path.rfind('.'), slash = path.rfind('/');
@@ -208,6 +213,7 @@ Options readOptions(int count, char** words) {
         bool asPictures = format == formatNamed("png");
         if (asPictures && !path.ends_with(".png")) refuse("Pictures need a name that ends in .png.");
         options.outputs.push_back({path, format});
+        options.showsRows |= format->saveAs >= Format::pages;
     }
     return options;
 }

@@ -13,7 +13,7 @@ struct Format {
     const char* ending;
     const char* name;
     int saveAs;  // an RVSaveAsType, or one of these
-    static constexpr int pages = 0, definition = -1;
+    static constexpr int pages = 0, definition = -1, library = -2;
     bool hasHeadings = false;
 };
 const std::vector<Format>& formats();
@@ -25,6 +25,7 @@ struct Output {
 
 struct Options {
     std::string definition, database;
+    std::string library;        // where the definition stands under its name
     std::string select, style;  // in place of a definition
     std::vector<std::string> imports;
     std::vector<std::string> arguments;

@@ -148,11 +148,13 @@ Report::Report(const Options& options)
     rvSetHostServices(this, &services);
     if (!options.select.empty())
         compile(options.select, definitionFor(options.select, options.style));
+    else if (!options.library.empty())
+        take(options.definition, options.library);
     else if (!load(options.definition))
         compile(options.definition, toUtf16(readAll(options.definition), options.definition));
-    const std::u16string folder = toUtf16(folder_.string());
-    const char16_t* library = folder.empty() ? u"." : folder.c_str();
-    rvSetLibrary(control_.get(), &library, 1);
+    const std::u16string library = toUtf16(options.library), folder = toUtf16(folder_.string());
+    const char16_t* libraries[] = {folder.empty() ? u"." : folder.c_str(), library.c_str()};
+    rvSetLibrary(control_.get(), libraries, library.empty() ? 1 : 2);
     // A computed field whose expression is wrong stays empty; the report is complete all the same.
     passOnMessage();
     isComplete_ = true;
@@ -164,6 +166,15 @@ void Report::compile(const std::string& name, const std::u16string& definition) 
     if (control_) return;
     std::string reason = toUtf8(error);
     throw std::runtime_error(name + ": " + (reason.empty() ? "There is no definition." : reason));
+}
+
+void Report::take(const std::string& name, const std::string& library) {
+    if (access(library.c_str(), R_OK) != 0) throw std::runtime_error(library + ": " + std::strerror(errno));
+    const std::u16string file = toUtf16(library);
+    const char16_t* libraries[] = {file.c_str()};
+    control_.reset(rvLoadLibrary(libraries, 1, toUtf16(name).c_str(), this));
+    if (!control_)
+        throw std::runtime_error(library + ": There is no report '" + name + "', or it is damaged.");
 }
 
 bool Report::load(const std::string& name) {
@@ -389,6 +400,12 @@ void Report::write(const Output& output, const Options& options) {
         std::ofstream file(name, std::ios::binary);
         if (!(file << property("rowvane.syntax") << '\n').flush())
             throw std::runtime_error(name + ": " + std::strerror(errno));
+        return;
+    }
+    if (output.format->saveAs == Format::library) {
+        const path entry = path(options.definition.empty() ? output.path : options.definition).stem();
+        if (rvSaveLibrary(control_.get(), toUtf16(name).c_str(), entry.u16string().c_str()) != 1)
+            throw std::runtime_error(name + ": The definition can't be put into this library.");
         return;
     }
     // The definition may want its PDF to come from a formatter.

@@ -44,6 +44,7 @@ class Report {
 
  private:
     void compile(const std::string& name, const std::u16string& definition);
+    void take(const std::string& name, const std::string& library);
     // A report that was saved with its rows. False when the file is none.
     bool load(const std::string& name);
     // Whether the file begins with the names of the columns.

@@ -20,6 +20,7 @@
 
 #include "rowvane/database.h"    /* connecting */
 #include "rowvane/control.h"     /* compiling a definition, its properties */
+#include "rowvane/libraries.h"   /* keeping compiled definitions */
 #include "rowvane/rows.h"        /* retrieving, moving and sharing rows */
 #include "rowvane/items.h"       /* reading and changing items */
 #include "rowvane/columns.h"     /* what columns hold, check and offer */

@@ -60,12 +60,6 @@ bool readStatements(RVSyntaxContext& context) {
     return context.instance.table ? finishDefinition(context) : syntaxError(context);
 }
 
-void adoptHost(RVInstance& instance, const HostVm& host) {
-    if (host.isSilent() && !instance.noUserPrompt) instance.noUserPrompt = instance.silencedByRun = true;
-    if (instance.messageTitle.empty()) instance.messageTitle = host.vmHostGetText();
-    instance.hostContext = host.context();
-}
-
 }  // namespace
 
 const Statement* findStatement(std::u16string_view keyword) {
@@ -82,8 +76,7 @@ std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* 
     if (!readRelease(context.tokens)) {
         context.error = stringOrNotice(text_id::ReleaseNotValid);
     } else if (readStatements(context)) {
-        if (host) adoptHost(*instance, *host);
-        instance->root = makeRoot(*instance);
+        completeInstance(*instance, host);
         return instance;
     }
     if (error)

@@ -2,6 +2,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
+#include "platform/host_vm.h"
 
 namespace rowvane {
 
@@ -20,6 +21,15 @@ void retryPlaceholders(RVSyntaxContext& context) {
     };
     while (std::erase_if(context.placeholders, compiles) > 0) {
     }
+}
+
+void completeInstance(RVInstance& instance, const HostVm* host) {
+    if (host) {
+        if (host->isSilent() && !instance.noUserPrompt) instance.noUserPrompt = instance.silencedByRun = true;
+        if (instance.messageTitle.empty()) instance.messageTitle = host->vmHostGetText();
+        instance.hostContext = host->context();
+    }
+    instance.root = makeRoot(instance);
 }
 
 }  // namespace rowvane

@@ -215,14 +215,18 @@ std::int32_t RVGob::designRight(const RVInstance& instance) const {
 }
 
 RVGob* readGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
-    RVInstance& instance = context.instance;
-    bool read = gob->read(context);
+    const bool read = gob->read(context);
     // The fields of a rich text stand in the text itself.
-    if (!gob->band && instance.style == RVPresentationStyle::RichText) gob->band = instance.detail.get();
-    if (!read || !gob->band || !gob->complete(context)) {
-        syntaxError(context);
-        return nullptr;
-    }
+    if (!gob->band && context.instance.style == RVPresentationStyle::RichText)
+        gob->band = context.instance.detail.get();
+    RVGob* entered = read && gob->band ? enterGob(context, std::move(gob)) : nullptr;
+    if (!entered) syntaxError(context);
+    return entered;
+}
+
+RVGob* enterGob(RVSyntaxContext& context, std::unique_ptr<RVGob> gob) {
+    RVInstance& instance = context.instance;
+    if (!gob->complete(context)) return nullptr;
     if (!gob->sizeToDisplay)
         instance.designWidth = std::max(instance.designWidth, gob->designRight(instance));
     if (gob->moveable || gob->resizeable || gob->pointer) instance.hasPointers = true;

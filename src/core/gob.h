@@ -108,5 +108,7 @@ const AttributeTable& gobAccessibilityAttributes();
 // Reads the statement of an object, behind "(", and puts the object into the band that it names. Null when
 // the statement is refused.
 RVGob* readGob(RVSyntaxContext&, std::unique_ptr<RVGob>);
+// The same for an object whose attributes are there: it names its band.
+RVGob* enterGob(RVSyntaxContext&, std::unique_ptr<RVGob>);
 
 }  // namespace rowvane

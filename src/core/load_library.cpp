@@ -8,15 +8,48 @@
 
 namespace rowvane {
 
+namespace {
+
+bool isCompiled(const std::string& content) {
+    return content.starts_with("QRV");
+}
+
+std::unique_ptr<RVInstance> definitionOf(const std::string& content, std::u16string_view entry,
+                                         std::u16string* error, HostVm* host) {
+    if (!isCompiled(content)) return rvCompile(fromUtf8(content), error, host);
+    auto instance = rvInstanceImageIn(std::as_bytes(std::span(content)), host);
+    if (!instance && error) *error = u"The entry \"" + std::u16string(entry) + u"\" is damaged.";
+    return instance;
+}
+
+bool holdsDocuments(const RVInstance& instance) {
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects())
+            if (object->kind() == RVGobKind::Ole) return true;
+    return false;
+}
+
+}  // namespace
+
+std::u16string documentsEntry(std::u16string_view entry) {
+    return std::u16string(entry.substr(0, entry.rfind(u'.'))).append(u".bin");
+}
+
 std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> libraries,
                                           std::u16string_view entry, std::u16string* error, HostVm* host) {
-    Result<std::string> definition = readLibraryEntry(libraries, entry);
-    if (!definition) {
-        if (error) *error = definition.error().text;
+    const Result<std::string> content = readLibraryEntry(libraries, entry);
+    if (!content) {
+        if (error) *error = content.error().text;
         return nullptr;
     }
-    auto instance = rvCompile(fromUtf8(*definition), error, host);
+    auto instance = definitionOf(*content, entry, error, host);
     if (!instance) return nullptr;
+    if (isCompiled(*content) && holdsDocuments(*instance)) {
+        constexpr std::size_t orderOffset = 7;
+        const std::endian order = (*content)[orderOffset] ? std::endian::big : std::endian::little;
+        if (const auto documents = readLibraryEntry(libraries, documentsEntry(entry)))
+            rvOleImageInContent(*instance, std::as_bytes(std::span(*documents)), order);
+    }
     instance->libraries.assign(libraries.begin(), libraries.end());
     instance->libraryEntry = entry;
     return instance;

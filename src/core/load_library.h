@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bit>
+#include <cstddef>
 #include <memory>
 #include <span>
 #include <string>
@@ -18,5 +20,15 @@ std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> librar
 
 // The report that another one names, from where that one looks for reports. Null when there is none.
 std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view entry);
+
+// A compiled definition, as libraries and snapshots keep it, ready to be started like one that was just
+// compiled. The bytes may come from anywhere; null when they are no sound definition. Implemented in image/.
+std::unique_ptr<RVInstance> rvInstanceImageIn(std::span<const std::byte>, HostVm* host);
+
+// Hands the documents of a definition, which stand beside it, to their objects. Implemented in image/.
+void rvOleImageInContent(RVInstance&, std::span<const std::byte> contents, std::endian order);
+
+// Under which name they stand beside the entry.
+std::u16string documentsEntry(std::u16string_view entry);
 
 }  // namespace rowvane

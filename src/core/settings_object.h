@@ -17,6 +17,9 @@ class RVSettings : public RVObject {
     // Called when a statement or a Modify has set attributes.
     virtual void changed() {}
 
+    // Whether a statement or a Modify named them.
+    bool isGiven() const { return given_; }
+
     bool read(RVSyntaxContext&);
     Answer describe(RVDescribeContext&, std::u16string_view property) override;
     Answer modify(RVSyntaxContext&, std::u16string_view property) override;
@@ -27,7 +30,7 @@ class RVSettings : public RVObject {
     virtual std::u16string_view end() const { return u")\r\n"; }
 
  private:
-    bool given_ = false;  // by a statement or a Modify
+    bool given_ = false;
 };
 
 }  // namespace rowvane

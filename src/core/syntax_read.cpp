@@ -103,14 +103,17 @@ std::optional<std::u16string> readWord(RVSyntaxContext& context) {
 RVAttribute readExpression(RVSyntaxContext& context, RootKind kind, Axis axis) {
     bool definition = context.mode == Mode::Definition;
     auto text = definition ? readString(context) : readBareExpression(context.tokens, kind);
-    if (!text) return nullptr;
+    return text ? attributeOf(context, std::move(*text), kind, axis) : nullptr;
+}
 
-    bool whole = kind == RootKind::Any || (definition && kind == RootKind::Number);
+RVAttribute attributeOf(RVSyntaxContext& context, std::u16string text, RootKind kind, Axis axis) {
+    const bool definition = context.mode == Mode::Definition;
+    const bool whole = kind == RootKind::Any || (definition && kind == RootKind::Number);
     RVAttribute attribute =
-        rvExprCompile(context.instance, *text, kind, whole ? Split::Whole : Split::LiteralOrExpression);
+        rvExprCompile(context.instance, text, kind, whole ? Split::Whole : Split::LiteralOrExpression);
     if (!attribute) {
         if (!definition) return nullptr;
-        attribute = std::make_shared<RVExprRoot>(kind, std::move(*text));
+        attribute = std::make_shared<RVExprRoot>(kind, std::move(text));
         attribute->placeholder = true;
         context.placeholders.push_back(attribute);
     }
@@ -121,10 +124,13 @@ RVAttribute readExpression(RVSyntaxContext& context, RootKind kind, Axis axis) {
 
 std::optional<std::vector<SortKey>> readSort(RVSyntaxContext& context) {
     auto text = readString(context);
-    if (!text) return std::nullopt;
-    auto keys = rvExprCompileSortKeys(context.instance, *text);
+    return text ? sortOf(context, std::move(*text)) : std::nullopt;
+}
+
+std::optional<std::vector<SortKey>> sortOf(RVSyntaxContext& context, std::u16string text) {
+    auto keys = rvExprCompileSortKeys(context.instance, text);
     if (keys || context.mode == Mode::Modify) return keys;
-    auto waiting = std::make_shared<RVExprRoot>(RootKind::Text, std::move(*text));
+    auto waiting = std::make_shared<RVExprRoot>(RootKind::Text, std::move(text));
     waiting->placeholder = true;
     return std::vector<SortKey>{{std::move(waiting), false, false}};
 }

@@ -22,10 +22,13 @@ std::optional<std::u16string> readWord(RVSyntaxContext&);
 // The text of an expression attribute, compiled. Null when there is no text, and in a Modify also when it
 // doesn't compile; a definition then gets a placeholder.
 RVAttribute readExpression(RVSyntaxContext&, RootKind, Axis = Axis::None);
+// The same for a text that is there already.
+RVAttribute attributeOf(RVSyntaxContext&, std::u16string text, RootKind, Axis = Axis::None);
 
 // A sort specification in quotes. In a definition one that doesn't compile yet is kept as a text: see
 // retrySort.
 std::optional<std::vector<SortKey>> readSort(RVSyntaxContext&);
+std::optional<std::vector<SortKey>> sortOf(RVSyntaxContext&, std::u16string text);
 // The number in parentheses that may stand behind a keyword, into context.keywordNumber: crosstabdata(2)="…".
 bool readKeywordNumber(RVSyntaxContext&);
 void retrySort(RVInstance&, std::vector<SortKey>&);

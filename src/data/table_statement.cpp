@@ -664,13 +664,7 @@ bool readTableAttributes(RVSyntaxContext& context, RVTableBlock& table) {
         if (equalCaseBlind(*keyword, u"column")) {
             auto column = tokens.matchOperator(u"=") ? readColumn(context) : std::nullopt;
             if (!column || context.columnNumbers.size() == mostColumns) return false;
-            if (column->compute) {
-                context.computedColumns.push_back(std::move(*column));
-                context.columnNumbers.push_back(-static_cast<int>(context.computedColumns.size()));
-            } else {
-                table.addColumn(std::move(*column));
-                context.columnNumbers.push_back(table.columnCount());
-            }
+            addTableColumn(context, std::move(*column));
             continue;
         }
         const AttributeTable::Entry* entry = sourceAttributes().find(*keyword);
@@ -683,7 +677,7 @@ bool readTableAttributes(RVSyntaxContext& context, RVTableBlock& table) {
     for (RVUpdateMethod* method :
          {&table.source.deleteMethod, &table.source.insertMethod, &table.source.updateMethod})
         if (!method->given) *method = {};
-    return resolveReferences(table.source);
+    return true;
 }
 
 std::u16string withReferences(const RVTableSource& source, std::u16string_view statement) {
@@ -787,17 +781,31 @@ std::optional<RVColumnDef> readTableColumn(RVSyntaxContext& context) {
     return column;
 }
 
+void addTableColumn(RVSyntaxContext& context, RVColumnDef column) {
+    if (column.compute) {
+        context.computedColumns.push_back(std::move(column));
+        context.columnNumbers.push_back(-static_cast<int>(context.computedColumns.size()));
+    } else {
+        RVTableBlock& table = *context.instance.table;
+        table.addColumn(std::move(column));
+        context.columnNumbers.push_back(table.columnCount());
+    }
+}
+
+bool completeTable(RVTableBlock& table) {
+    if (!resolveReferences(table.source)) return false;
+    resolveMethodColumns(table);
+    keepRowsWhereTheSourceSays(table);
+    return true;
+}
+
 bool readTable(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
     context.columnNumbers.clear();
     context.computedColumns.clear();
     // The new source stands in the instance while it is read, so that its expressions find its columns.
     Owned<RVTableBlock> before = std::exchange(instance.table, makeOwned<RVTableBlock>());
-    if (readTableAttributes(context, *instance.table)) {
-        resolveMethodColumns(*instance.table);
-        keepRowsWhereTheSourceSays(*instance.table);
-        return true;
-    }
+    if (readTableAttributes(context, *instance.table) && completeTable(*instance.table)) return true;
     instance.table = std::move(before);
     return syntaxError(context);
 }

@@ -18,6 +18,10 @@ const AttributeTable& columnAttributes();
 bool readTable(RVSyntaxContext&);
 // Reads what describes one column, up to the closing parenthesis.
 std::optional<RVColumnDef> readTableColumn(RVSyntaxContext&);
+// Puts the next column of a definition into its data source. One with an expression becomes a computed field.
+void addTableColumn(RVSyntaxContext&, RVColumnDef);
+// Finds what the parts of a data source name. False when a text refers to an argument that isn't declared.
+bool completeTable(RVTableBlock&);
 
 // The data source as a part of the report: "rowvane.table.sort".
 class RVTable : public RVObject {

@@ -125,7 +125,7 @@ bool RVComputeGob::complete(RVSyntaxContext& context) {
     bool placed = place.x && place.y && place.height && place.width;
     if (!expression || (!placed && context.instance.style != RVPresentationStyle::RichText)) return false;
     if (!format) format = rvGobDefaultFormat(valueType());
-    takeNumber(context.instance);
+    if (number == 0) takeNumber(context.instance);
     return true;
 }
 

@@ -110,8 +110,10 @@ std::optional<std::string> readFromFolder(const std::string& folder, std::u16str
     for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
         if (std::error_code ignored; !file.is_regular_file(ignored)) continue;
         std::filesystem::path name = file.path().filename();
+        const bool isDefinition =
+            name.extension() == ".rv" || fromUtf8(name.extension().string()) == entryExtension;
         if (!equalCaseBlind(fromUtf8(name.string()), entry) &&
-            (name.extension() != ".rv" || !equalCaseBlind(fromUtf8(name.stem().string()), entry)))
+            (!isDefinition || !equalCaseBlind(fromUtf8(name.stem().string()), entry)))
             continue;
         std::ifstream stream(file.path(), std::ios::binary);
         std::string content(std::istreambuf_iterator<char>(stream), {});
@@ -208,6 +210,8 @@ Result<std::string> readLibraryEntry(std::span<const std::u16string> libraries, 
             continue;
         }
         if (Result<std::string> content = library->read(entry)) return content;
+        if (entry.find(u'.') != entry.npos) continue;
+        if (auto content = library->read(std::u16string(entry).append(entryExtension))) return content;
     }
     return problem;
 }

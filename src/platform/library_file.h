@@ -41,8 +41,9 @@ class LibraryFile {
 };
 
 // The content of an entry from the first of these libraries that has it. A folder is a library as well: its
-// entries are the files in it, whose names may end in ".rv". Two libraries are always there: the
-// lists of the dialogs come from "qfvm105.dll", and "qfrvo105.dll" is empty.
+// entries are the files in it, whose names may end in ".rv". A name without an ending also finds the entry
+// that ends in ".rvo". Two libraries are always there: the lists of the dialogs come from "qfvm105.dll", and
+// "qfrvo105.dll" is empty.
 Result<std::string> readLibraryEntry(std::span<const std::u16string> libraries, std::u16string_view entry);
 
 // What a library holds, by name.

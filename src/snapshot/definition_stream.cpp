@@ -1,6 +1,7 @@
 #include "snapshot/definition_stream.h"
 
 #include "core/compile.h"
+#include "core/load_library.h"
 #include "platform/storage/open_element.h"
 #include "platform/storage/stream_reader.h"
 #include "platform/text/code_page.h"
@@ -43,12 +44,17 @@ std::optional<TextForm> textForm(RVStorage& storage) {
 std::unique_ptr<RVInstance> readDefinition(RVStorage& storage, const std::u16string& object,
                                            const std::u16string& source, TextForm form, HostVm* host,
                                            std::u16string* error) {
-    if (!streamIn(storage, object)) return nullptr;
-    const Held<RVStream> text = streamIn(storage, source);
-    if (!text) return nullptr;
-    StreamReader reader(*text);
-    std::u16string ignored;  // whoever opens the snapshot tells in its own words
-    return rvCompile(readText(reader.readBytes(reader.remaining()), form), error ? error : &ignored, host);
+    const Held<RVStream> compiled = streamIn(storage, object);
+    if (!compiled) return nullptr;
+    if (const Held<RVStream> text = streamIn(storage, source)) {
+        StreamReader reader(*text);
+        std::u16string ignored;  // whoever opens the snapshot tells in its own words
+        auto report =
+            rvCompile(readText(reader.readBytes(reader.remaining()), form), error ? error : &ignored, host);
+        if (report) return report;
+    }
+    StreamReader reader(*compiled);
+    return rvInstanceImageIn(reader.readBytes(reader.remaining()), host);
 }
 
 std::unordered_map<std::u16string, int> readReportList(RVStorage& storage, TextForm form) {

@@ -16,8 +16,8 @@ enum class TextForm : std::uint8_t { Wide, Narrow };
 // None when the storage is no snapshot.
 std::optional<TextForm> textForm(RVStorage&);
 
-// The compiled definition from one stream, or when there is no good one, the text from the other. Null when
-// neither is one.
+// A definition from its text, or when that isn't one, from its compiled form, which lacks a few settings.
+// Null when neither is good.
 std::unique_ptr<RVInstance> readDefinition(RVStorage&, const std::u16string& object,
                                            const std::u16string& source, TextForm, HostVm*,
                                            std::u16string* error = nullptr);

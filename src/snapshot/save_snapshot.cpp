@@ -17,6 +17,7 @@
 #include "crosstab/crosstab_root.h"
 #include "data/row_state.h"
 #include "data/transaction.h"
+#include "image/definition_image.h"
 #include "layout/nested_report.h"
 #include "objects/report_gob.h"
 #include "platform/storage/container.h"
@@ -66,9 +67,9 @@ Status writeSource(RVStorage& storage, const std::u16string& name, std::u16strin
     return writeBytes(storage, name.c_str(), std::as_bytes(std::span(definition)));
 }
 
-// Readers compile the text when no stored definition is here.
-Status writeObject(RVStorage& storage, const std::u16string& name, RVInstance&) {
-    return writeBytes(storage, name.c_str(), {});
+Status writeObject(RVStorage& storage, const std::u16string& name, RVInstance& compiled) {
+    const std::string image = rvInstanceImageOut(compiled);
+    return writeBytes(storage, name.c_str(), std::as_bytes(std::span(image)));
 }
 
 // The control that was saved is the one where its rows were made, for all who load them.

@@ -14,6 +14,7 @@
 #include "core/rich_text.h"
 #include "core/table_block.h"
 #include "data/item.h"
+#include "image/definition_image.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"
 
@@ -83,7 +84,8 @@ std::u16string otherValue(const Attribute& attribute) {
             return attribute.fallback ? u"no" : u"yes";
         case Form::Integer:
         case Form::ZeroOne:
-            return attribute.fallback == 1 ? u"2" : u"1";
+            if (attribute.fallback != 1) return u"1";
+            return attribute.most > 1 ? u"2" : u"0";
         case Form::Choice:
             return attribute.choices[1].word;
         case Form::Word:
@@ -412,10 +414,19 @@ TEST(Definition, ReadsItsExpressionsAgainForOtherColumns) {
 
 namespace {
 
-// Gives every attribute of a table another value, one at a time, writes the definition and compares what the
-// written one answers. Some attributes only go with one style of a report or column: it is enough that one of
-// the definitions of a statement keeps them.
-struct WriteCheck {
+std::unique_ptr<RVInstance> writtenCopy(RVInstance& instance) {
+    return rvCompile(rvDescribe(instance, u"rowvane.syntax"));
+}
+std::unique_ptr<RVInstance> storedCopy(RVInstance& instance) {
+    const std::string image = rvInstanceImageOut(instance);
+    return rvInstanceImageIn(std::as_bytes(std::span(image)), nullptr);
+}
+
+// Gives every attribute of a table another value, one at a time, copies the definition and compares what the
+// copy answers. Some attributes only go with one style of a report or column: it is enough that one of the
+// definitions of a statement keeps them.
+struct CopyCheck {
+    std::unique_ptr<RVInstance> (*copy)(RVInstance&);
     std::set<std::u16string> kept, lost;
 
     // The definition stands around "name=value".
@@ -427,7 +438,7 @@ struct WriteCheck {
                 name == u"name" || name == u"id" || name == u"band")
                 continue;
             auto given = rvCompile(before + name + u"=" + otherValue(*entry.attribute) + after);
-            auto again = given ? rvCompile(rvDescribe(*given, u"rowvane.syntax")) : nullptr;
+            auto again = given ? copy(*given) : nullptr;
             bool same = again && rvDescribe(*again, owner + name) == rvDescribe(*given, owner + name);
             (same ? kept : lost).insert(std::u16string(statement) + u" " + name);
         }
@@ -436,18 +447,24 @@ struct WriteCheck {
 
 }  // namespace
 
-TEST(Definition, KeepsEveryAttributeWhenItIsWritten) {
+namespace {
+
+// Those that a copy loses.
+std::set<std::u16string> lostAttributes(std::unique_ptr<RVInstance> (*copy)(RVInstance&)) {
     const std::u16string start = u"release 10.5; rowvane(";
     const std::u16string table =
         u") table(column=(type=long name=id dbname=\"id\") column=(type=blob name=b dbname=\"b\")) ";
     const std::u16string_view statements[] = {
         u"text(text=\"t\" ",
+        u"graph(",
+        u"ole(",
         u"bitmap(filename=\"f\" ",
         u"button(",
         u"column(id=1 ",
         u"column(id=1 checkbox.text=\"t\" checkbox.on=\"1\" checkbox.off=\"0\" ",
         u"column(id=1 ddrv.name=r ddrv.datacolumn=a ddrv.displaycolumn=b ",
         u"column(id=1 editmask.mask=\"#\" ",
+        u"column(id=1 inkedit.limit=5 ",
         u"compute(expression=\"id\" ",
         u"ellipse(",
         u"rectangle(",
@@ -458,12 +475,13 @@ TEST(Definition, KeepsEveryAttributeWhenItIsWritten) {
         u"inkpic(id=2 table=\"t\" keyclause=\"k\" backimage=\"i\" ",
         u"tableblob(id=2 table=\"t\" keyclause=\"k\" clientname=\"'c'\" oleclass=\"o\" ",
     };
-    WriteCheck check;
+    CopyCheck check{copy};
     for (std::u16string_view statement : statements) {
         std::u16string object = start + table + std::u16string(statement) + u"name=o band=detail ";
         if (!statement.starts_with(u"line")) object += u"x=\"1\" y=\"1\" width=\"9\" height=\"9\" ";
         auto plain = rvCompile(object + u")");
-        ASSERT_NE(plain, nullptr) << toUtf8(object);
+        EXPECT_NE(plain, nullptr) << toUtf8(object);
+        if (!plain) continue;
         check.run(plain->findObject(u"o")->keyword(), plain->findObject(u"o")->attributes(), object, u")",
                   u"o.");
     }
@@ -473,5 +491,20 @@ TEST(Definition, KeepsEveryAttributeWhenItIsWritten) {
         check.run(u"rowvane", reportAttributes(), start + style, table, u"rowvane.");
 
     for (const std::u16string& name : check.kept) check.lost.erase(name);
-    EXPECT_THAT(check.lost, testing::IsEmpty());
+    return check.lost;
+}
+
+}  // namespace
+
+TEST(Definition, KeepsEveryAttributeWhenItIsWritten) {
+    EXPECT_THAT(lostAttributes(writtenCopy), testing::IsEmpty());
+}
+
+TEST(Definition, KeepsEveryAttributeWhenItIsStored) {
+    // These have no place there.
+    EXPECT_THAT(lostAttributes(storedCopy),
+                testing::ElementsAre(u"graph category.maxvaldatetime", u"graph category.minvaldatetime",
+                                     u"graph series.maxvaldatetime", u"graph series.minvaldatetime",
+                                     u"graph values.maxvaldatetime", u"graph values.minvaldatetime",
+                                     u"rowvane richtext.controlcharsvisible", u"rowvane richtext.statusbar"));
 }

@@ -133,6 +133,21 @@ TEST_F(Program, WritesAReportThatNeedsNoDatabaseAnyMore) {
     EXPECT_EQ(status, 1);
 }
 
+TEST_F(Program, KeepsDefinitionsInALibrary) {
+    std::ofstream(folder + "all.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long name=id dbname=\"id\")) "
+           "data(1) report(band=detail dataobject=\"staff\" nest_arguments=((\"14 + id\")) x=\"0\" y=\"0\" "
+           "width=\"90\" height=\"30\")";
+    EXPECT_EQ(run("staff.rv -o reports.qfl") + run("all.rv -o reports.qfl"), "");
+    for (const char* name : {"staff.rv", "all.rv"}) std::filesystem::remove(folder + name);
+    EXPECT_EQ(run("-L reports.qfl staff -d staff.db -a 15 -s 'amt D'"), "B\t30\r\nZürich\t20.5\n");
+    // It is complete only with the report inside it.
+    EXPECT_EQ(run("--library reports.qfl all -d staff.db -o all.pdf"), "");
+    EXPECT_EQ(status, 0);
+    EXPECT_THAT(run("-L reports.qfl other"), testing::HasSubstr("'other'"));
+    EXPECT_EQ(status, 1);
+}
+
 TEST_F(Program, ShowsNumbersAsTheUserWritesThem) {
     std::ofstream(folder + "german.ini") << "[intl]\nsDecimal=,\nsThousand=.\n";
     setenv("ROWVANE_SETTINGS", "german.ini", 1);

@@ -28,6 +28,7 @@
 #include "platform/library_file.h"
 #include "platform/text/text.h"
 #include "rowvane/control_functions.h"
+#include "rowvane/libraries.h"
 
 // The table through which the modules of a program reach the library, in the order that they know.
 
@@ -399,10 +400,9 @@ constexpr RVExternalFunctions functions = {
         },
     .LoadDataFromStorage = [](RVHandle, void*) -> int32_t { return 0; },
     .SetNotifyFunc = silentSlot<DS_SetNotifyFunc>,
-    .LoadLibrary = [](const char16_t* const*, int32_t, const char16_t*, void*, RVHandle* control) -> int32_t {
-        give(control, nullptr);
-        return 0;
-    },
+    .LoadLibrary =
+        [](const char16_t* const* libraries, int32_t count, const char16_t* entry, void* host,
+           RVHandle* control) { return isGiven(control, rvLoadLibrary(libraries, count, entry, host)); },
     .LoadFile = [](const char16_t*, void*, RVHandle* control) -> int32_t {
         give(control, nullptr);
         return 0;
@@ -429,7 +429,7 @@ constexpr RVExternalFunctions functions = {
     .SetLibrary = [](RVHandle control, const char16_t* const* names,
                      int32_t count) { return succeeded(rvSetLibrary(control, names, count)); },
     .Free = [](RVHandle control) -> int32_t { return rvFree(control), 1; },
-    .SaveLibrary = [](RVHandle, const char16_t*, const char16_t*) -> int32_t { return 0; },
+    .SaveLibrary = rvSaveLibrary,
     .Alloc = allocate,
     .AllocByWindow = allocate,
     .FreeMemory = release,

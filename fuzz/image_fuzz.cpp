@@ -1,0 +1,74 @@
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "fuzz/fuzz_input.h"
+#include "image/definition_image.h"
+#include "layout/control_setup.h"
+
+// Whatever the bytes of a stored definition say, it loads like a definition or not at all.
+
+using namespace rowvane;
+
+namespace {
+
+constexpr const char16_t* definitions[] = {
+    u"table(column=(type=long key=yes name=id dbname=\"id\" validation=\"id > 0\") column=(type=char(9) "
+    u"name=city "
+    u"dbname=\"city\" values=\"a\tb/\") retrieve=\"SELECT id FROM t WHERE a = :a\" arguments=((\"a\", "
+    u"string)) "
+    u"sort=\"city A\" filter=\"id < 9\" update=\"t\" delete.method=\"d\" delete.arguments=((\"x\", "
+    u"COLUMN=(\"id\", NEW, IN)))) data(1, \"a\") group(level=1 by=(\"city\") sort=\"sum(id for group 1) D\" "
+    u"header.height=9 trailer.height=9) tree(type=1 level=(treenodeiconname=\"x.bmp\")) sparse(names=\"id\") "
+    u"column(id=2 band=detail ddlb.limit=3 font.face=\"Arial\" html.link=\"x\" "
+    u"html.linkargs=\"a='id'|b='1'\" "
+    u"x=\"1\" y=\"1\" height=\"9\" width=\"9\") compute(name=c band=trailer.1 expression=\"sum(id for group "
+    u"1)\" "
+    u"font.face=\"Arial\" x=\"1\" y=\"1\" height=\"9\" width=\"9\") report(band=summary dataobject=\"d\" "
+    u"nest_arguments=((\"id\")) x=\"1\" y=\"1\" height=\"9\" width=\"9\") graph(band=summary values=\"sum(id "
+    u"for "
+    u"graph)\" category=\"city, id\" x=\"1\" y=\"1\" height=\"9\" width=\"9\")",
+    u"header[2](height=7) table(column=(type=long name=id dbname=\"id\")) line(band=header[2] x1=\"1\" "
+    u"y1=\"1\" "
+    u"x2=\"2\" y2=\"2\") column(id=1 band=header editmask.mask=\"#\" x=\"1\" y=\"1\" height=\"9\" "
+    u"width=\"9\") "
+    u"htmlgen(selfLink=\"a\" selfLinkArgs=\"a='1'\") export.xhtml(template=(name=\"a\") "
+    u"template=(name=\"b\"))",
+};
+
+const std::string& image(unsigned number) {
+    static const std::vector<std::string> images = [] {
+        std::vector<std::string> all;
+        for (const char16_t* definition : definitions) {
+            auto instance = rvCompile(std::u16string(u"release 10.5; rowvane(units=1) ") + definition);
+            for (std::endian order : {std::endian::little, std::endian::big})
+                all.push_back(rvInstanceImageOut(*instance, order));
+        }
+        return all;
+    }();
+    return images[number % images.size()];
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    FuzzInput input(data, size);
+    std::string bytes = image(input.byte());
+    // Most bytes of a record matter only where they name another block, mostly one of the first few hundred.
+    while (!input.isEmpty()) {
+        const std::size_t position = (input.word() | input.below(2) << 16) % bytes.size();
+        const std::uint32_t value = input.flag() ? input.word() : input.word() << 8 | input.byte();
+        std::memcpy(bytes.data() + position, &value, std::min(bytes.size() - position, sizeof value));
+    }
+    auto instance = rvInstanceImageIn(std::as_bytes(std::span(bytes)), nullptr);
+    if (!instance) return 0;
+    rvInstanceImageOut(*instance);
+    setUpDataStore(*instance);
+    rvDescribe(*instance, u"rowvane.data rowvane.bands rowvane.visualobjects rowvane.syntax");
+    return 0;
+}

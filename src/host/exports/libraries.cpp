@@ -1,0 +1,68 @@
+#include "rowvane/libraries.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "core/compile.h"
+#include "crosstab/crosstab_requests.h"
+#include "host/api_frame.h"
+#include "host/exports/host_services.h"
+#include "image/definition_image.h"
+#include "image/stored_documents.h"
+#include "platform/library_file.h"
+#include "platform/text/text.h"
+
+using namespace rowvane;
+
+namespace {
+
+// What a running report has become is what it writes.
+std::string storedDefinition(RVInstance& instance) {
+    if (!instance.running) return rvInstanceImageOut(instance);
+    std::u16string error;
+    const auto definition =
+        rowvane::rvCompile(describeReport(instance, u"rowvane.syntax"), &error, instance.host);
+    return definition ? rvInstanceImageOut(*definition) : std::string();
+}
+
+RVHandle handOver(std::unique_ptr<RVInstance> instance, void* host) {
+    if (!instance) return nullptr;
+    instance->hostContext = reinterpret_cast<std::uintptr_t>(host);
+    return handleOf(*instance.release());  // kept in the registry until rvFree
+}
+
+}  // namespace
+
+int32_t rvSaveLibrary(RVHandle control, const char16_t* library, const char16_t* entry) {
+    const int32_t saved = guarded([=]() -> int32_t {
+        RVInstance* instance = findControl(control);
+        if (!instance || textOf(library).empty() || textOf(entry).empty()) return 0;
+        const std::string definition = storedDefinition(*instance);
+        if (definition.empty()) return 0;
+        auto file = LibraryFile::open(toUtf8(textOf(library)), LibraryFile::Access::ReadWrite);
+        if (!file) return 0;
+        const std::string documents = rvOleImageOutContent(*instance);
+        if (!documents.empty() && !file->write(documentsEntry(textOf(entry)), documents)) return 0;
+        return bool{file->write(textOf(entry), definition)};
+    });
+    return saved > 0;
+}
+
+RVHandle rvLoadLibrary(const char16_t* const* libraries, int32_t count, const char16_t* entry, void* host) {
+    return guarded([=]() -> RVHandle {
+        if (!libraries || count <= 0) return nullptr;
+        std::vector<std::u16string> names;
+        for (std::int32_t i = 0; i < count; ++i) names.emplace_back(textOf(libraries[i]));
+        std::u16string error;  // null says that there is none
+        return handOver(rowvane::rvLoadLibrary(names, textOf(entry), &error, servicesOf(host)), host);
+    });
+}
+
+RVHandle rvLoadMemory(const void* content, size_t length) {
+    return guarded([=]() -> RVHandle {
+        if (!content) return nullptr;
+        return handOver(rvInstanceImageIn({static_cast<const std::byte*>(content), length}, nullptr),
+                        nullptr);
+    });
+}

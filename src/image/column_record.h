@@ -1,0 +1,12 @@
+#pragma once
+
+#include "column/column_gob.h"
+#include "image/record_layout.h"
+
+namespace rowvane {
+
+// What only columns have in their records: how their cells are edited, with a block for each edit style.
+void rvColumnImageOut(ExpressionWriter&, const RVImageSaveContext::Block&, RVColumnGob&);
+void rvColumnImageIn(RVImageLoadContext&, const ImageRecord&, RVColumnGob&);
+
+}  // namespace rowvane

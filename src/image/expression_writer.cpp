@@ -1,0 +1,367 @@
+#include "image/expression_writer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "expr/aggregate.h"
+#include "expr/field_reference.h"
+#include "platform/text/lexer.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+using Op = RVExprOpcode;
+
+namespace {
+
+// Where the parts of a root stand, by its kind.
+struct RootLayout {
+    RootKind kind;
+    std::uint16_t size;
+    std::uint16_t literal;  // 0: it has none
+    std::uint16_t shared;   // marks a constant that several attributes have; 0: each has its own
+    bool reevaluates;       // its value may differ from row to row
+};
+constexpr RootLayout rootLayouts[] = {
+    {RootKind::Boolean, 20, 16, 0, false}, {RootKind::Number, 36, 28, 0, true},
+    {RootKind::Measure, 28, 20, 14, true}, {RootKind::Text, 24, 20, 14, true},
+    {RootKind::Format, 28, 20, 14, true},  {RootKind::Date, 40, 28, 0, true},
+    {RootKind::Time, 40, 28, 0, true},     {RootKind::DateTime, 40, 28, 0, true},
+    {RootKind::Bitmap, 16, 0, 0, false},   {RootKind::Pointer, 28, 20, 14, true},
+    {RootKind::Decimal, 52, 36, 0, true},  {RootKind::Untyped, 16, 0, 0, false},
+};
+constexpr std::size_t textOffset = 4, treeOffset = 8, reevaluateOffset = 12, axisOffset = 24, typeOffset = 24;
+constexpr std::uint16_t placeholderFlag = 0x8000;
+
+// What isn't known yet has a kind of its own.
+const RootLayout& layoutOf(RootKind kind) {
+    const auto* found = std::ranges::find(rootLayouts, kind, &RootLayout::kind);
+    return found == std::end(rootLayouts) ? std::end(rootLayouts)[-1] : *found;
+}
+
+RootKind kindOf(const RVExprNode& item) {
+    switch (rvExprStaticType(item)) {
+        case RVExprType::String:
+            return RootKind::Text;
+        case RVExprType::Boolean:
+            return RootKind::Boolean;
+        case RVExprType::Time:
+            return RootKind::Time;
+        case RVExprType::DateTime:
+            return RootKind::DateTime;
+        case RVExprType::Decimal:
+            return RootKind::Decimal;
+        default:
+            return RootKind::Number;
+    }
+}
+
+// The texts between the commas that separate the expressions of a list.
+std::vector<std::u16string_view> itemTexts(std::u16string_view list) {
+    std::vector<std::u16string_view> texts;
+    TokenStream tokens(list);
+    std::size_t start = 0;
+    for (int depth = 0; tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;) {
+        const std::size_t end = tokens.mark();
+        if (depth == 0 && tokens.matchOperator(u",")) {
+            texts.push_back(trimSpace(list.substr(start, end - start)));
+            start = tokens.mark();
+            continue;
+        }
+        const TokenKind kind = tokens.peek();
+        tokens.next(kind);
+        depth += kind == TokenKind::OpenParen ? 1 : kind == TokenKind::CloseParen ? -1 : 0;
+    }
+    texts.push_back(trimSpace(list.substr(start)));
+    return texts;
+}
+
+// The form in which a tree names the place of an aggregate.
+Op slotForm(Op aggregate) {
+    switch (aggregate) {
+        case Op::RunningSum:
+            return Op::RunningSlot;
+        case Op::RunningSumDecimal:
+            return Op::RunningSlotDecimal;
+        default:
+            return infoOf(aggregate).type == RVExprType::Decimal && aggregate != Op::CountDecimal
+                       ? Op::AggregateSlotDecimal
+                       : Op::AggregateSlot;
+    }
+}
+
+}  // namespace
+
+std::uint32_t ExpressionWriter::rvImageOutExpr(const RVAttribute& attribute) {
+    if (!attribute) return 0;
+    if (attribute->kind == RootKind::List && attribute->tree) return list(*attribute);
+    const RootLayout& layout = layoutOf(attribute->kind);
+    const auto type = layout.kind == RootKind::Format ? formattedType : RVColumnType::None;
+    const auto known = constants_.find({attribute.get(), type});
+    if (layout.shared != 0 && known != constants_.end()) {
+        known->second.put<std::uint16_t>(layout.shared, 1);
+        return known->second.number;
+    }
+    // A tree stands in its own blocks, whose numbers have to be known first.
+    const std::uint32_t tree = attribute->tree ? node(*attribute->tree) : 0;
+    return root(*attribute, attribute->kind, attribute->source, tree);
+}
+
+std::uint32_t ExpressionWriter::root(const RVExprRoot& attribute, RootKind kind, std::u16string_view source,
+                                     std::uint32_t tree) {
+    const RootLayout& layout = layoutOf(kind);
+    const Block block = blocks.rvImageOutBlock(layout.size);
+    block.put<std::uint16_t>(0, static_cast<std::uint16_t>(layout.kind));
+    if (attribute.placeholder) block.put<std::uint16_t>(2, placeholderFlag);
+    block.put<std::uint32_t>(textOffset, blocks.rvImageOutString(source));
+    block.put<std::uint32_t>(treeOffset, tree);
+    if (layout.reevaluates) block.put<std::uint16_t>(reevaluateOffset, 1);
+
+    const auto& literal = attribute.literal;
+    const auto text = [&] {
+        const auto* value = std::get_if<std::u16string>(&literal);
+        block.put<std::uint32_t>(layout.literal, value ? blocks.rvImageOutString(*value) : 0);
+    };
+    const auto moment = [&] {
+        const auto* value = std::get_if<RVDateTime>(&literal);
+        block.putDateTime(layout.literal, value ? *value : RVDateTime());
+    };
+    switch (layout.kind) {
+        case RootKind::Boolean: {
+            const auto* value = std::get_if<bool>(&literal);
+            block.put<std::int16_t>(layout.literal, !value || *value);
+            break;
+        }
+        case RootKind::Number: {
+            const auto* value = std::get_if<double>(&literal);
+            block.put<double>(layout.literal, value ? *value : nullNumber);
+            break;
+        }
+        case RootKind::Measure: {
+            const auto* value = std::get_if<std::int32_t>(&literal);
+            block.put<std::int32_t>(layout.literal, value ? *value : 0);
+            block.put<std::uint16_t>(axisOffset, static_cast<std::uint16_t>(attribute.axis));
+            break;
+        }
+        case RootKind::Format:
+            text();
+            block.put<std::uint8_t>(typeOffset, static_cast<std::uint8_t>(formattedType));
+            break;
+        case RootKind::Text:
+        case RootKind::Pointer:
+            text();
+            break;
+        case RootKind::Date:
+        case RootKind::Time:
+        case RootKind::DateTime:
+            moment();
+            break;
+        case RootKind::Decimal: {
+            const auto* value = std::get_if<RVDecimal>(&literal);
+            block.putDecimal(layout.literal, value ? *value : RVDecimal());
+            break;
+        }
+        default:
+            break;
+    }
+    if (layout.shared != 0 && kind == attribute.kind) {
+        const auto type = layout.kind == RootKind::Format ? formattedType : RVColumnType::None;
+        constants_.emplace(std::pair(&attribute, type), block);
+        if (attribute.isLiteral() && !attribute.placeholder) block.put<std::uint16_t>(layout.shared, 1);
+    }
+    return block.number;
+}
+
+// Its items are attributes of their own, by their own types.
+std::uint32_t ExpressionWriter::list(const RVExprRoot& attribute) {
+    const std::vector<RVExprNode>& items = attribute.tree->operands;
+    const Block block = blocks.rvImageOutBlock(12 + 4 * items.size());
+    block.put<std::uint16_t>(0, static_cast<std::uint16_t>(RootKind::List));
+    block.put<std::uint32_t>(4, blocks.rvImageOutString(attribute.source));
+    block.put<std::uint16_t>(8, static_cast<std::uint16_t>(items.size()));
+    const std::vector<std::u16string_view> texts = itemTexts(attribute.source);
+    for (std::size_t i = 0; i < items.size(); ++i) {
+        const std::u16string_view text = i < texts.size() ? texts[i] : std::u16string_view();
+        const std::uint32_t tree = node(items[i]);
+        block.put<std::uint32_t>(12 + 4 * i,
+                                 root(RVExprRoot(kindOf(items[i])), kindOf(items[i]), text, tree));
+    }
+    return block.number;
+}
+
+std::uint32_t ExpressionWriter::waitingText(std::u16string_view text) {
+    RVExprRoot waiting(RootKind::Text);
+    waiting.placeholder = true;
+    return root(waiting, RootKind::Any, text, 0);
+}
+
+std::uint32_t ExpressionWriter::rvImageOutExprArray(const std::vector<RVAttribute>& attributes) {
+    if (attributes.empty()) return 0;
+    const Block block = blocks.rvImageOutBlock(4 + 4 * attributes.size());
+    block.put<std::uint16_t>(0, static_cast<std::uint16_t>(attributes.size()));
+    for (std::size_t i = 0; i < attributes.size(); ++i)
+        block.put<std::uint32_t>(4 + 4 * i, rvImageOutExpr(attributes[i]));
+    return block.number;
+}
+
+// --- Trees
+
+std::uint32_t ExpressionWriter::node(const RVExprNode& tree) {
+    if (!tree) return 0;
+    const NodeLayout layout = infoOf(tree.opcode).layout;
+    if (isAggregate(tree.opcode)) return slot(tree);
+    if (layout == NodeLayout::Binary && tree.operands.size() > 2) return chain(tree);
+    if (layout == NodeLayout::Case) return choice(tree);
+
+    const Block block = blocks.rvImageOutBlock(rvExprNodeSize(tree));
+    block.put<std::int16_t>(0, static_cast<std::int16_t>(tree.opcode));
+    std::size_t operands = 4;  // where they stand
+    switch (layout) {
+        case NodeLayout::Column:
+            block.put<std::uint16_t>(4, tree.column);
+            block.put<std::uint16_t>(6, tree.original);
+            block.put<std::int16_t>(8, tree.rowOffset);
+            return block.number;
+        case NodeLayout::NumberConstant:
+            block.put<double>(4, tree.number());
+            return block.number;
+        case NodeLayout::TextConstant: {
+            // With the count of those who hold it.
+            const Block text = blocks.rvImageOutBlock(4 + 2 * (tree.text().size() + 1));
+            text.put<std::uint32_t>(0, 1);
+            text.putText(4, tree.text());
+            block.put<std::uint32_t>(4, text.number);
+            return block.number;
+        }
+        case NodeLayout::DateTimeConstant:
+            block.putDateTime(4, tree.dateTime());
+            return block.number;
+        case NodeLayout::DecimalConstant:
+            block.putDecimal(4, tree.decimal());
+            return block.number;
+        case NodeLayout::Argument:
+            block.put<std::uint16_t>(4, tree.column);
+            return block.number;
+        case NodeLayout::Row:
+            block.put<std::int16_t>(4, tree.rowOffset);
+            return block.number;
+        case NodeLayout::CrosstabValue:
+            block.put<std::uint16_t>(4, tree.column);
+            return block.number;
+        case NodeLayout::CrosstabHeader:
+            block.put<std::uint16_t>(4, tree.column);
+            block.put<std::uint16_t>(6, tree.level);
+            block.put<std::uint32_t>(8, blocks.rvImageOutString(tree.text()));
+            return block.number;
+        case NodeLayout::Computed:
+            block.put<std::uint32_t>(4, blocks.rvImageOutString(tree.field().name));
+            return block.number;
+        case NodeLayout::Call:
+            block.put<std::uint32_t>(4, blocks.rvImageOutString(tree.text()));
+            block.put<std::uint16_t>(8, static_cast<std::uint16_t>(tree.operands.size()));
+            operands = 12;
+            break;
+        case NodeLayout::Values:
+            block.put<std::uint16_t>(4, static_cast<std::uint16_t>(tree.operands.size()));
+            block.put<std::uint16_t>(6, static_cast<std::uint16_t>(rvExprStaticType(tree)));
+            operands = 8;
+            break;
+        default:
+            break;
+    }
+    for (const RVExprNode& operand : tree.operands) {
+        block.put<std::uint32_t>(operands, node(operand));
+        operands += 4;
+    }
+    return block.number;
+}
+
+// a + b + c is (a + b) + c.
+std::uint32_t ExpressionWriter::chain(const RVExprNode& tree) {
+    std::uint32_t left = node(tree[0]);
+    for (std::size_t i = 1; i < tree.operands.size(); ++i) {
+        const std::uint32_t right = node(tree[i]);
+        const Block block = blocks.rvImageOutBlock(12);
+        block.put<std::int16_t>(0, static_cast<std::int16_t>(tree.opcode));
+        block.put<std::uint32_t>(4, left);
+        block.put<std::uint32_t>(8, right);
+        left = block.number;
+    }
+    return left;
+}
+
+std::uint32_t ExpressionWriter::choice(const RVExprNode& tree) {
+    const Block block = blocks.rvImageOutBlock(rvExprNodeSize(tree));
+    block.put<std::int16_t>(0, static_cast<std::int16_t>(tree.opcode));
+    block.put<std::uint32_t>(4, node(tree[0]));
+    block.put<std::uint32_t>(8, node(tree[1]));
+    block.put<std::uint16_t>(12, static_cast<std::uint16_t>(tree.operands.size() / 2 - 1));
+    block.put<std::uint16_t>(14, tree.column);
+    for (std::size_t i = 2; i < tree.operands.size(); ++i) block.put<std::uint32_t>(8 + 4 * i, node(tree[i]));
+    return block.number;
+}
+
+// --- Aggregates
+
+std::uint32_t ExpressionWriter::slot(const RVExprNode& aggregate) {
+    AggregateList& list = aggregates_[aggregate.range];
+    const RVAggregate& call = *aggregate.aggregate();
+    auto [known, isNew] = list.places.try_emplace(&call, list.calls.size());
+    // Graphs and crosstabs have theirs side by side, so they share none.
+    if (isNew || aggregate.range == objectRows) {
+        known->second = list.calls.size();
+        list.calls.push_back(&call.call);
+    }
+    const Block block = blocks.rvImageOutBlock(8);
+    block.put<std::int16_t>(0, static_cast<std::int16_t>(slotForm(aggregate.opcode)));
+    block.put<std::int16_t>(4, aggregate.range);
+    block.put<std::uint16_t>(6, static_cast<std::uint16_t>(known->second));
+    return block.number;
+}
+
+std::uint32_t ExpressionWriter::aggregateCall(const RVExprNode& call) {
+    const bool isRanked = infoOf(call.opcode).layout == NodeLayout::Ranked;
+    const Block block = blocks.rvImageOutBlock(rvExprNodeSize(call));
+    block.put<std::int16_t>(0, static_cast<std::int16_t>(call.opcode));
+    block.put<std::uint32_t>(4, node(call[0]));
+    block.put<std::uint32_t>(8, distinctList(call, isRanked ? 3 : 1));
+    block.put<std::int16_t>(12, call.range);
+    if (isRanked) {
+        block.put<std::uint32_t>(16, node(call[1]));
+        block.put<std::uint32_t>(20, node(call[2]));
+    }
+    return block.number;
+}
+
+std::uint32_t ExpressionWriter::distinctList(const RVExprNode& call, std::size_t first) {
+    if (call.operands.size() <= first) return 0;
+    const std::size_t count = call.operands.size() - first;
+    const Block block = blocks.rvImageOutBlock(4 + 8 * count);
+    block.put<std::uint16_t>(0, static_cast<std::uint16_t>(count));
+    for (std::size_t i = 0; i < count; ++i) {
+        const RVExprNode& value = call[first + i];
+        block.put<std::uint32_t>(4 + 8 * i, node(value));
+        block.put<std::uint16_t>(8 + 8 * i, static_cast<std::uint16_t>(rvExprStaticType(value)));
+    }
+    return block.number;
+}
+
+ExpressionWriter::StoredAggregates ExpressionWriter::rvImageOutAggregates(RVAggregateRange range) {
+    // Arguments may hold aggregates through the computed fields that they name, never of their own.
+    const AggregateList& list = aggregates_[range];
+    if (list.calls.empty()) return {};
+    const Block calls = blocks.rvImageOutBlock(4 + 4 * list.calls.size());
+    const Block results = blocks.rvImageOutBlock(4 + 4 * list.calls.size());
+    bool hasRunning = false;
+    for (std::size_t i = 0; i < list.calls.size(); ++i) {
+        const Op opcode = list.calls[i]->opcode;
+        hasRunning |= opcode == Op::RunningSum || opcode == Op::RunningSumDecimal;
+        calls.put<std::uint32_t>(4 + 4 * i, aggregateCall(*list.calls[i]));
+    }
+    for (const Block& block : {calls, results})
+        block.put<std::uint16_t>(0, static_cast<std::uint16_t>(list.calls.size()));
+    calls.put<std::uint16_t>(2, hasRunning);
+    return {calls.number, results.number};
+}
+
+}  // namespace rowvane

@@ -1,0 +1,58 @@
+#include "image/stored_documents.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "objects/ole_gob.h"
+#include "platform/values/byte_reader.h"
+#include "platform/values/byte_writer.h"
+
+namespace rowvane {
+
+namespace {
+
+// Those that have a place among the others, counted from 1.
+std::vector<RVOleGob*> numberedDocuments(const RVInstance& instance) {
+    std::vector<RVOleGob*> documents;
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects())
+            if (object->kind() == RVGobKind::Ole && static_cast<RVOleGob&>(*object).binaryIndex > 0)
+                documents.push_back(static_cast<RVOleGob*>(object.get()));
+    return documents;
+}
+
+}  // namespace
+
+std::string rvOleImageOutContent(const RVInstance& instance) {
+    constexpr std::size_t mostNumbers = 32000;
+    std::vector<std::span<const std::byte>> contents;
+    for (const RVOleGob* document : numberedDocuments(instance)) {
+        const auto number = static_cast<std::size_t>(document->binaryIndex);
+        if (document->content.bytes.empty() || number > mostNumbers) continue;
+        contents.resize(std::max(contents.size(), number));
+        contents[number - 1] = document->content.bytes;
+    }
+    ByteWriter writer;
+    for (const std::span<const std::byte> content : contents) {
+        writer.writeULong(static_cast<std::uint32_t>(content.size()));
+        writer.writeBytes(content);
+    }
+    return {reinterpret_cast<const char*>(writer.bytes().data()), writer.size()};
+}
+
+void rvOleImageInContent(RVInstance& instance, std::span<const std::byte> stored, std::endian order) {
+    std::vector<std::span<const std::byte>> contents;
+    for (ByteReader reader(stored, order); reader.remaining() > 0;)
+        contents.push_back(reader.readBytes(reader.readULong()));
+    // Few objects show the same. Without a bound, a small file could ask for any amount of memory.
+    constexpr std::size_t mostCopies = 16;
+    std::size_t left = stored.size() * mostCopies;
+    for (RVOleGob* document : numberedDocuments(instance)) {
+        const auto number = static_cast<std::size_t>(document->binaryIndex);
+        if (number > contents.size() || contents[number - 1].size() > left) continue;
+        left -= contents[number - 1].size();
+        document->content.bytes.assign(contents[number - 1].begin(), contents[number - 1].end());
+    }
+}
+
+}  // namespace rowvane
