@@ -114,6 +114,7 @@ var HTRV_RowvaneClass = class {
     // Takes the rows of a page.
     showPage(page) {
         this.firstRow = page.firstRow ?? 0;
+        this.namedFrom = this.firstRow;
         this.lastRow = (page.endRow ?? 0) - 1;
         for (const count of ["rowCount", "filteredCount", "deletedCount", "modifiedCount"])
             this[count] = page[count] ?? 0;
@@ -163,7 +164,9 @@ var HTRV_RowvaneClass = class {
 
     // The field of an object; for radio buttons all of them.
     findControl(objectName, row, inBody) {
-        const field = inBody ? `${objectName}_${row}` : objectName;
+        const {fieldPrefix} = this.settings;
+        const number = fieldPrefix ? row - this.namedFrom : row;
+        const field = (fieldPrefix ?? "") + (inBody ? `${objectName}_${number}` : objectName);
         for (const name of [field, `${this.name}_${field}`]) {
             const all = this.dataForm ? null : this.area?.querySelectorAll(`[name="${name}"]`) ?? [];
             const found = all === null ? this.dataForm.elements.namedItem(name) : all.length > 1 ? all : all[0];

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+
+#include "platform/result.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// The report as an XHTML page, to be put into a page of the program. Its styles and scripts stand in it, or
+// in files where the settings publish them. Empty for reports without objects and for those that are one
+// graph, document or text.
+Result<std::u16string> rvXhtmlPage(RVInstance&);
+
+}  // namespace rowvane
