@@ -46,7 +46,7 @@ CssRules::CssRules(std::u16string_view prefix)
       }()) {}
 
 std::u16string CssRules::add(std::u16string_view elementClass, const Declarations& look,
-                             const Declarations& place) {
+                             const Declarations& place, Position position) {
     std::u16string name(elementClass);
     Known wanted{look.text(), place.text()};
     auto [known, isNew] = classes_.try_emplace(name, wanted);
@@ -63,16 +63,16 @@ std::u16string CssRules::add(std::u16string_view elementClass, const Declaration
     if (!wanted.look.empty()) {
         auto [rule, isFirst] = byLook_.try_emplace(wanted.look, rules_.size());
         if (isFirst)
-            rules_.push_back({selector, wanted.look});
+            rules_.push_back({position, selector, wanted.look});
         else
             rules_[rule->second].selectors.append(u",").append(selector);
     }
-    if (!wanted.place.empty()) rules_.push_back({selector, std::move(wanted.place)});
+    if (!wanted.place.empty()) rules_.push_back({position, selector, std::move(wanted.place)});
     return name;
 }
 
 void CssRules::addRule(std::u16string_view selector, const Declarations& declarations) {
-    rules_.push_back({std::u16string(selector), declarations.text()});
+    rules_.push_back({reserve(), std::u16string(selector), declarations.text()});
 }
 
 void CssRules::addGridLine(std::u16string_view elementClass) {
@@ -89,7 +89,10 @@ std::u16string CssRules::text() const {
             .add(u"border-width", u"1px");
         appendRule(text, gridLines_, line.add(u"width", u"1px").add(u"height", lineHeight_).text());
     }
-    for (const Rule& rule : rules_) appendRule(text, rule.selectors, rule.declarations);
+    std::vector<const Rule*> ordered;
+    for (const Rule& rule : rules_) ordered.push_back(&rule);
+    std::ranges::stable_sort(ordered, {}, &Rule::position);
+    for (const Rule* rule : ordered) appendRule(text, rule->selectors, rule->declarations);
     return text;
 }
 

@@ -32,7 +32,16 @@ class CssRules {
 
     // Gives an element its look and its place. Answers its class: this one, with a second one where it has to
     // look other than an element that has the class already.
-    std::u16string add(std::u16string_view elementClass, const Declarations& look, const Declarations& place);
+    std::u16string add(std::u16string_view elementClass, const Declarations& look,
+                       const Declarations& place) {
+        return add(elementClass, look, place, reserve());
+    }
+    // The same for an element whose rules stand before those of what is in it, though it is complete only
+    // afterwards.
+    using Position = std::size_t;
+    Position reserve() { return positions_++; }
+    std::u16string add(std::u16string_view elementClass, const Declarations& look, const Declarations& place,
+                       Position);
     // A rule by itself, for a selector.
     void addRule(std::u16string_view selector, const Declarations& declarations);
     // The lines of a grid share a rule, which comes first: each by its class, all with this height.
@@ -47,6 +56,7 @@ class CssRules {
 
  private:
     struct Rule {
+        Position position;
         std::u16string selectors, declarations;
     };
     struct Known {
@@ -54,6 +64,7 @@ class CssRules {
     };
 
     const std::u16string prefix_;
+    Position positions_ = 0;
     std::vector<Rule> rules_;
     std::unordered_map<std::u16string, std::size_t> byLook_;
     std::unordered_map<std::u16string, Known> classes_;

@@ -98,7 +98,8 @@ std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number)
     return name;
 }
 
-void PageBands::openBand(std::u16string& out, const BandOnRow& shown, const Declarations& place) {
+void PageBands::openBand(std::u16string& out, const BandOnRow& shown, const Declarations& place,
+                         CssRules::Position position) {
     Declarations look;
     const auto color = bandColor(work_, shown);
     look.add(u"background-color",
@@ -107,7 +108,7 @@ void PageBands::openBand(std::u16string& out, const BandOnRow& shown, const Decl
     XmlNode holder;
     TreeWriter tree(holder);
     tree.open(u"div");
-    tree.attribute(u"class", rules_.add(ownName(u"band_", bands_++), look, place));
+    tree.attribute(u"class", rules_.add(ownName(u"band_", bands_++), look, place, position));
     describeBand(tree, work_, shown);
     std::u16string element;
     appendElement(element, holder.children.front());
@@ -134,13 +135,14 @@ void PageBands::writeBand(std::u16string& out, const BandOnRow& shown) {
         repeated_.rvSuppressRepeatingValues(shown.row,
                                             shown.row > work_.settings.written().first &&
                                                 instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
+    const CssRules::Position position = rules_.reserve();
     std::u16string objects;
     writeObjects(objects, shown, height);
     instance_.evaluation.row = shown.row;
     const PageUnits units = styles_.units();
     Declarations place;
     place.add(u"position", u"absolute").add(u"left", units.text(0)).add(u"top", units.text(height_));
-    openBand(out, shown, place.add(u"width", u"100%").add(u"height", units.text(height)));
+    openBand(out, shown, place.add(u"width", u"100%").add(u"height", units.text(height)), position);
     out.append(objects).append(u"</div>\n");
     height_ += height;
 }
@@ -151,7 +153,7 @@ void PageBands::writeLayer(std::u16string& out, const RVBand* band) {
     const BandOnRow shown{*band, std::max(work_.settings.firstRow, 0), false};
     Declarations place;
     place.add(u"position", u"absolute").add(u"left", u"0").add(u"top", u"0");
-    openBand(out, shown, place.add(u"width", u"100%").add(u"height", u"100%"));
+    openBand(out, shown, place.add(u"width", u"100%").add(u"height", u"100%"), rules_.reserve());
     int bottom = 0;
     writeObjects(out, shown, bottom);
     out += u"</div>\n";

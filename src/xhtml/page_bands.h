@@ -44,7 +44,7 @@ class PageBands {
 
     void writeBand(std::u16string& out, const BandOnRow&);
     void writeLayer(std::u16string& out, const RVBand*);
-    void openBand(std::u16string& out, const BandOnRow&, const Declarations& place);
+    void openBand(std::u16string& out, const BandOnRow&, const Declarations& place, CssRules::Position);
     void writeObjects(std::u16string& out, const BandOnRow&, int& bottom);
     Inner innerReport(const PlacedObject&);
     void writeObject(std::u16string& out, const PlacedObject&, const BandOnRow&);
