@@ -72,9 +72,11 @@ constexpr Switch switches[] = {
     {'g', "graph", "NAME", "write only this graph, or its points as rows"},
     {'q', "describe", "REQUEST", "print properties: 'rowvane.bands title.text'"},
     {'o', "output", "FILE", "write the report, or - for the standard output; the ending tells the format"},
+    {'w', "window", nullptr, "open the report on the desktop, to look at its rows, change and print them"},
     {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
     {'e', "encoding", "NAME", "of text formats: utf-8, utf-16, utf-16be or ansi"},
     {'n', "no-headings", nullptr, "leave the names of the columns out"},
+    {'l', "outline", nullptr, "print the bands of the definition, and what stands where in them"},
     {'r', "reference", nullptr, "show what definitions and expressions are made of"},
     {'h', "help", nullptr, "show this"},
 };
@@ -159,6 +161,9 @@ Options readOptions(int count, char** words) {
             case 'o':
                 paths.push_back(value);
                 break;
+            case 'w':
+                options.window = true;
+                break;
             case 't':
                 type = formatNamed(value);
                 break;
@@ -167,6 +172,9 @@ Options readOptions(int count, char** words) {
                 break;
             case 'n':
                 options.headings = false;
+                break;
+            case 'l':
+                options.outline = true;
                 break;
             case 'r':
                 options.reference = true;
@@ -185,8 +193,9 @@ Options readOptions(int count, char** words) {
     } else if (options.definition.empty()) {
         refuse("Which definition?");
     }
-    options.showsRows = !paths.empty() || options.requests.empty();
-    if (options.requests.empty() && paths.empty()) options.requests.push_back("rowvane.data");
+    const bool asksForRows = options.requests.empty() && !options.outline;
+    options.showsRows = !paths.empty() || asksForRows;
+    if (asksForRows && paths.empty() && !options.window) options.requests.push_back("rowvane.data");
     for (const std::string& path : paths) {
         std::size_t dot = path.rfind('.'), slash = path.rfind('/');
         bool hasEnding = dot != path.npos && (slash == path.npos || dot > slash);

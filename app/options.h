@@ -34,7 +34,8 @@ struct Options {
     int encoding = RV_UTF8;
     bool headings = true;
     bool showsRows = true;  // not only properties
-    bool help = false, reference = false;
+    bool window = false;    // for people to work in
+    bool outline = false, help = false, reference = false;
 };
 
 // Throws a std::runtime_error for people who made a mistake.

@@ -14,37 +14,14 @@
 #include <stdexcept>
 #include <utility>
 
+#include "outline.h"
 #include "rowvane/graph.h"
+#include "text.h"
 
 namespace {
 
 using std::filesystem::path;
 constexpr int errorLength = 256;
-
-std::u16string toUtf16(const std::string& text, const std::string& name) {
-    try {
-        return path(text).u16string();
-    } catch (const std::exception&) {
-        throw std::runtime_error(name + ": This is no UTF-8 text.");
-    }
-}
-std::u16string toUtf16(const std::string& text) {
-    return toUtf16(text, text);
-}
-
-// Half a character, as messages may quote it, becomes a question mark.
-std::string toUtf8(const char16_t* text) {
-    std::u16string whole(text);
-    const auto isFirstHalf = [](char16_t unit) { return unit >= 0xD800 && unit < 0xDC00; };
-    const auto isSecondHalf = [](char16_t unit) { return unit >= 0xDC00 && unit < 0xE000; };
-    for (std::size_t i = 0; i < whole.size(); ++i) {
-        if (isFirstHalf(whole[i]) && i + 1 < whole.size() && isSecondHalf(whole[i + 1]))
-            ++i;
-        else if (isFirstHalf(whole[i]) || isSecondHalf(whole[i]))
-            whole[i] = u'?';
-    }
-    return path(whole).string();
-}
 
 std::string readAll(const std::string& name) {
     std::ifstream file(name == "-" ? "/dev/stdin" : name, std::ios::binary);
@@ -154,7 +131,9 @@ std::string reference() {
     return page;
 }
 
-Report::Report(const Options& options) : folder_(path(options.definition).parent_path()) {
+Report::Report(const Options& options)
+    : name_(options.select.empty() ? path(options.definition).stem().string() : "Rowvane"),
+      folder_(path(options.definition).parent_path()) {
     const std::string& definition = options.select.empty() ? options.definition : options.select;
     if (!options.select.empty()) connect(options.database);
     const std::u16string text = options.select.empty() ? toUtf16(readAll(definition), definition)
@@ -221,6 +200,10 @@ void Report::connect(const std::string& database) {
     if (control_) rvSetTrans(control_.get(), transaction_.get());
 }
 
+void Report::outline(std::ostream& out) {
+    printOutline(control_.get(), out);
+}
+
 bool Report::hasSource() {
     for (const char* source : {"rowvane.table.select", "rowvane.table.procedure"})
         if (const std::string text = property(source); !text.empty() && text != "!" && text != "?")
@@ -240,6 +223,10 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
     std::vector<const char16_t*> pointers;
     for (const std::u16string& text : texts) pointers.push_back(text.c_str());
     int count = static_cast<int>(pointers.size());
+    if (window_ && arguments.empty()) {
+        rvRetrieve(control_.get(), nullptr, 1);  // people have heard of what went wrong
+        return;
+    }
     if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, watched) < 0) retrieveFailed(arguments);
     passOnMessage();
 }
@@ -262,6 +249,23 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
     char16_t reason[errorLength] = {};
     const bool isRefused = !known.empty() && rvGetDBError(control_.get(), reason, errorLength) == 0;
     fail("", "The rows can't be retrieved.", isRefused ? " The report takes " + known + "." : "");
+}
+
+void Report::open() {
+    constexpr int scrollBar = 16, narrowest = 400, widest = 1200, height = 700;
+    const int width = std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
+    constexpr std::uint32_t style = RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
+    window_ = rvCreateWindow(u"", toUtf16(name_).c_str(), style, 0, 0, width, height, nullptr, 0, nullptr,
+                             control_.get());
+    if (!window_) throw std::runtime_error(name_ + ": This report has no window.");
+}
+
+bool Report::save() {
+    constexpr std::uintptr_t takesTypedText = 1;
+    const bool isWritten = rvSendMessage(control_.get(), RV_MSG_UPDATE, takesTypedText, 0) == 0 &&
+                           rvTransactionCommit(transaction_.get(), nullptr) == 0;
+    if (!isWritten) rvTransactionRollback(transaction_.get(), nullptr);
+    return isWritten;
 }
 
 void Report::modify(const std::string& statements) {

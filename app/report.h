@@ -19,12 +19,19 @@ class Report {
     explicit Report(const Options&);
 
     void connect(const std::string& database);
+    // With a window people are asked for the arguments that aren't given.
     void retrieve(const std::vector<std::string>& arguments);
+    // Gives it a window, which is seen when the rows are there.
+    void open();
+    void show() { rvShowWindow(window_, 1); }
+    // Writes back what people changed, or leaves the database as it was: false.
+    bool save();
     void modify(const std::string& statements);
     void filter(const std::string& expression);
     void sort(const std::string& keys);
     // Writes an answer for each property of the request, up to one that there isn't.
     void describe(const std::string& request, std::ostream&);
+    void outline(std::ostream&);
     // Whether its rows are in a database, and not those of the reports inside it alone.
     bool hasSource();
     // Whether they are there and weren't retrieved.
@@ -48,8 +55,10 @@ class Report {
         void operator()(RVHandle control) const { rvFree(control); }
         void operator()(RVTransactionHandle transaction) const { rvTransactionFree(transaction); }
     };
+    std::string name_;
     std::filesystem::path folder_;  // where the definition and the files stand that it names
     bool isComplete_ = true;
+    RVHandle window_ = nullptr;
     std::u16string message_;  // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;
     std::unique_ptr<RVControl, End> control_;

@@ -39,6 +39,14 @@ RV_API int32_t rvGetColumnValueLength(RVHandle control, int32_t column, int32_t 
 RV_API int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t *text, int32_t entry);
 RV_API int32_t rvResetColumnValues(RVHandle control, int32_t column);
 
+/* The frame around the cells of a column, from 0 for none to 6. -2 no such column, -4 nothing shows it. */
+RV_API int32_t rvGetColumnBorder(RVHandle control, int32_t column);
+RV_API int32_t rvSetColumnBorder(RVHandle control, int32_t column, int32_t border);
+/* The place of a column object in the order in which the tab key reaches them, 0 for none; -5 no such object. Setting
+ * that of a column answers the place before. */
+RV_API int32_t rvGetTabOrder(RVHandle control, const char16_t *object);
+RV_API int32_t rvSetTabOrder(RVHandle control, int32_t column, int32_t place);
+
 /* Makes a column as wide as its cells in the first rows need, and a text beside them. 0, -2 no such column */
 RV_API int32_t rvFitColumn(RVHandle control, int32_t column, int32_t rows, int32_t forPrinter,
                            const char16_t *extraText);

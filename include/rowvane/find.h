@@ -20,6 +20,17 @@ RV_API int32_t rvFindRequired(RVHandle control, int32_t buffer, int32_t *row, in
 /* The first row behind `start` that the next update writes; 0 for none. */
 RV_API int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer);
 
+/* "name A, amount D" sorts upwards by the first column and then downwards by the second, once rvSort is called. 1, or
+ * RV_ERR_FAILED for a wrong text */
+RV_API int32_t rvSetSort(RVHandle control, const char16_t *keys);
+/* 1, or 0 when there is nothing to sort. */
+RV_API int32_t rvSort(RVHandle control);
+/* An expression that is true for the rows to be shown, empty for all, once rvFilter is called. 0, or RV_ERR_FAILED for a
+ * wrong one */
+RV_API int32_t rvSetFilter(RVHandle control, const char16_t *condition);
+/* How many rows are hidden now. */
+RV_API int32_t rvFilter(RVHandle control);
+
 /* Finds the groups again and computes what is summed over them. 0 */
 RV_API int32_t rvGroupCalc(RVHandle control);
 /* In which order two rows come to a graph, by series and category: -1, 0 when they fall on one point, or 1. */

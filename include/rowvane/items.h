@@ -17,15 +17,27 @@ RV_API int32_t rvGetItemDecimal(RVHandle control, int32_t row, int32_t column, R
                                 int32_t original);
 RV_API int32_t rvGetItemDateTime(RVHandle control, int32_t row, int32_t column, RVDateTime *value, int32_t buffer,
                                  int32_t original);
-/* Fills in any value as text. A text that fills `length` characters stays without a zero; those of a text column need
- * one more than rvGetItemLength answers. */
+/* Fills in any value as text. A text that fills `length` characters stays without a zero: give one more than
+ * rvGetItemOrComputeTextLength answers. */
 RV_API int32_t rvGetItemString(RVHandle control, int32_t row, int32_t column, char16_t *text, int32_t length,
                                int32_t buffer, int32_t original);
 RV_API int32_t rvGetItemStringLong(RVHandle control, int32_t row, int32_t column, char16_t *text, int32_t length,
                                    int32_t buffer, int32_t original);
-/* The length of a text, 0 for null. For any other value not what its text needs, but its size in bytes. */
+/* The same in a display format, or for null in that of the object which shows the column. Here rvGetItemFormattedLength
+ * tells how long the text is. */
+RV_API int32_t rvGetItemFormattedString(RVHandle control, int32_t row, int32_t column, char16_t *text, int32_t length,
+                                        int32_t buffer, const char16_t *format);
+/* How long these texts are; the first doesn't know computed fields. */
+RV_API int32_t rvGetItemTextLength(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original);
+RV_API int32_t rvGetItemOrComputeTextLength(RVHandle control, int32_t row, int32_t column, int32_t buffer,
+                                            int32_t original);
+RV_API int32_t rvGetItemFormattedLength(RVHandle control, int32_t row, int32_t column, int32_t buffer,
+                                        const char16_t *format);
+/* Not for texts of numbers and dates: their size in bytes. The length of a text, 0 for null. */
 RV_API int32_t rvGetItemLength(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original);
 RV_API int32_t rvGetItemLengthLong(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original);
+/* 1 when the item is null, otherwise 0, or one of the codes above. */
+RV_API int32_t rvIsItemNull(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original);
 /* An RVValueType, 6 for a timestamp, 7 for a blob, or a negative code. */
 RV_API int32_t rvGetItemType(RVHandle control, int32_t column);
 /* Of an item: 1 when it was changed, or 0. For column 0 of the row: 0, 1 changed, 2 new, 3 both. */
@@ -41,8 +53,15 @@ RV_API int32_t rvSetItemReal(RVHandle control, int32_t row, int32_t column, cons
 RV_API int32_t rvSetItemLong(RVHandle control, int32_t row, int32_t column, const int32_t *value);
 RV_API int32_t rvSetItemULong(RVHandle control, int32_t row, int32_t column, const uint32_t *value);
 
-/* Activates the document in a cell of a table blob. The programs that would show it are not there: RV_ERR_FAILED, or
- * before that -2 or -5 for a column without such cells. */
+/* Changes an item of any buffer. `type` is an RVValueType, which tells what `value` points to; null makes it null. */
+RV_API int32_t rvSetItem(RVHandle control, int32_t type, int32_t row, int32_t column, int32_t buffer,
+                         const void *value);
+/* The same from a text, converted to the type of the column: -5 for one that is no date. */
+RV_API int32_t rvSetItemFromText(RVHandle control, int32_t row, int32_t column, int32_t buffer, const char16_t *text);
+RV_API int32_t rvSetItemNull(RVHandle control, int32_t row, int32_t column);
+
+/* Lets people edit the document in a cell, as a double click does; in an empty cell a new one is made. 0; -1 no such row,
+ * or no program that could do it (see rowvane/documents.h); -2 or -5 for a column without documents. */
 RV_API int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t action);
 
 #ifdef __cplusplus

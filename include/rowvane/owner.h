@@ -22,13 +22,24 @@ RV_API int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, 
 /* The answer to the event that is being handled. 0 */
 RV_API int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control);
 
+/* Types of values beside RVValueType: see rowvane/chains.h. */
+enum RVCompoundType {
+    RV_LIST = 0x2000,
+    RV_STRUCTURE = 0x4000, /* a value for each of its fields, in their order */
+    RV_OBJECT = 0x4098     /* a part of a report */
+};
+
 /* An argument or the result of a function. */
 typedef struct RVFunctionValue {
-    int32_t type;         /* an RVValueType, which tells the member; 0 for null */
-    double number;        /* RV_NUMBER, and RV_BOOLEAN as 1 or 0 */
-    RVDecimal decimal;    /* RV_DECIMAL */
-    RVDateTime moment;    /* RV_DATETIME, RV_TIME */
-    const char16_t *text; /* RV_TEXT; that of a result is good until the next call */
+    int32_t type;                        /* an RVValueType, which tells the member; 0 for null */
+    int32_t count;                       /* of RV_LIST and RV_STRUCTURE */
+    double number;                       /* all numbers, and RV_BOOLEAN as 1 or 0 */
+    RVDecimal decimal;                   /* RV_DECIMAL */
+    RVDateTime moment;                   /* RV_DATETIME, RV_DATE, RV_TIME */
+    const char16_t *text;                /* RV_TEXT; that of a result is good until the next call */
+    const struct RVFunctionValue *items; /* as many as `count` */
+    struct RVObjectStorage *object;      /* RV_OBJECT */
+    void *memory;                        /* of what rvFreeValue frees */
 } RVFunctionValue;
 
 /* All but the size may be 0.
@@ -53,6 +64,9 @@ typedef struct RVHostServices {
     /* Where reports are looked for that other reports name, unless rvSetLibrary tells a control: as there. */
     const char16_t *const *libraries;
     int32_t libraryCount;
+    /* A function of rowvane/chains.h fails: -> 0 it answers the number, 1 it does as if all was well and a value null,
+     * 3 the same with `value`, which is null where none is wanted. */
+    int32_t (*chainFailed)(void *host, RVHandle control, int32_t number, const char16_t *name, RVFunctionValue *value);
 } RVHostServices;
 
 /* For the definitions that are compiled with this `host` from now on. New ones hold for all of them; after null, the

@@ -27,6 +27,43 @@ RV_API int32_t rvRetrieve(RVHandle control, const RVRetrieveArgs *args, int32_t 
  * between blanks or commas. */
 RV_API int32_t rvRetrieveWithTexts(RVHandle control, const char16_t *const *texts, int32_t count, int32_t messages);
 
+/* How many rows are shown, wait to be deleted in the database, are hidden by the filter, and wait to be written there. */
+RV_API int32_t rvRowCount(RVHandle control);
+RV_API int32_t rvDeletedCount(RVHandle control);
+RV_API int32_t rvFilteredCount(RVHandle control);
+RV_API int32_t rvModifiedCount(RVHandle control);
+
+/* Puts an empty row before another, or for 0 behind all. Answers the new row; 0 for a crosstab, whose rows are worked
+ * out. */
+RV_API int32_t rvInsertRow(RVHandle control, int32_t before);
+/* Deletes a row, or for 0 the current one: 1. The next update deletes it in the database. */
+RV_API int32_t rvDeleteRow(RVHandle control, int32_t row);
+/* Writes all changes to the database: 0, RV_ERR_FAILED, or -9 when the owner refused. What the user is typing is taken
+ * over first, unless `leavesText` is 1. With `keepsMarks` 1 the rows stay marked as changed, until the program has
+ * committed all that belongs together and calls rvClearOriginalValues. */
+RV_API int32_t rvUpdate(RVHandle control, int32_t leavesText, int32_t keepsMarks);
+/* Reads a row from the database again: 1, or RV_ERR_FAILED. */
+RV_API int32_t rvReselectRow(RVHandle control, int32_t row);
+/* Takes all rows out of the control; the database keeps them. 1 */
+RV_API int32_t rvReset(RVHandle control);
+
+/* A number that a row keeps while others come and go: -1 for no such row. And the row with such a number, 0 when it is
+ * gone. -5 for another buffer */
+RV_API int32_t rvRowToRowId(RVHandle control, int32_t row, int32_t buffer);
+RV_API int32_t rvRowIdToRow(RVHandle control, int32_t id, int32_t buffer);
+
+/* Selects a row, or for 0 all of them, with `select` 0 the other way round. 0, or -1 for no such row */
+RV_API int32_t rvSelectRow(RVHandle control, int32_t row, int32_t select);
+/* The first selected row behind this one, 0 for none. */
+RV_API int32_t rvGetSelectedRow(RVHandle control, int32_t after);
+/* 1, 0, or -1 for no such row. */
+RV_API int32_t rvIsSelected(RVHandle control, int32_t row);
+
+/* The select of the data source; it belongs to the caller. Null for rows from elsewhere. */
+RV_API char16_t *rvGetSelectStatement(RVHandle control);
+/* Another with the same columns: 1, or RV_ERR_FAILED. */
+RV_API int32_t rvSetSelectStatement(RVHandle control, const char16_t *select);
+
 /* Moves rows from a buffer before a row of the target's, or copies them with flag 2. What lies behind the end stands
  * for the end. 0 or -5 */
 RV_API int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t buffer, RVHandle target,
@@ -53,15 +90,17 @@ RV_API int32_t rvApplyChangeBlob(RVHandle control, const void *bytes, int64_t le
 /* Frees the bytes, also when the control is gone: 0, or then -5. */
 RV_API int32_t rvFreeBlob(RVHandle control, void *bytes);
 
-/* Rows from outside, for RV_MSG_IMPORT. Rows and columns count from 1; 0 stands for the first, or for no end. */
+/* Rows from outside. Rows and columns count from 1; 0 stands for the first, or for no end. */
 typedef struct RVImportDescriptor {
     const char16_t *source; /* the name of a file, or the text itself */
     int32_t flags;          /* of RVImportFlag: a source, and for all but RV_IMPORT_NAMED_FILE a format */
     int32_t startRow, endRow, startColumn, endColumn;
     int32_t targetColumn; /* takes the first imported field; the others follow */
 } RVImportDescriptor;
+/* Adds them: how many came, or below 0 why they didn't. Null: the user is asked for a file. */
+RV_API int32_t rvImportFile(RVHandle control, const RVImportDescriptor *source);
 
-/* Rows of typed values, for RV_MSG_APPEND_ROWS. */
+/* Rows of typed values. */
 typedef struct RVPostedRows {
     int32_t columnCount; /* as the data source has them */
     int32_t rowCount;
@@ -71,6 +110,8 @@ typedef struct RVPostedRows {
     const void *const *const *rows; /* for each row a pointer to each value, null for none */
     int32_t arrange;                /* 1: the new rows are sorted, filtered and grouped with the others */
 } RVPostedRows;
+/* Adds all of them or none: 0, -10 a value can't be converted, -11 other columns. */
+RV_API int32_t rvAppendRows(RVHandle control, const RVPostedRows *rows);
 
 #ifdef __cplusplus
 }

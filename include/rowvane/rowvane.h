@@ -27,10 +27,14 @@
 #include "rowvane/save.h"        /* saving and printing */
 #include "rowvane/web_pages.h"   /* pages on which people edit */
 #include "rowvane/window.h"      /* the window, its places and its current cell */
+#include "rowvane/edit_text.h"   /* the text that is being typed */
+#include "rowvane/tree.h"        /* opening and closing the nodes of a tree */
 #include "rowvane/owner.h"       /* what the program is told, and what it does for its reports */
 #include "rowvane/definitions.h" /* writing definitions */
 #include "rowvane/old_callers.h" /* nothing that new programs need */
 
-/* Not included here: rowvane/graph.h, graph_functions.h and export_settings.h. */
+/* Not included here: documents.h, for documents in cells, chains.h for scripts, definition_walk.h, which reads
+ * definitions as records, graph.h, graph_functions.h and export_settings.h; for the desktop gtk.h, desktop.h and
+ * accessible.h. */
 
 #endif

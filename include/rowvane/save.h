@@ -9,7 +9,10 @@
 extern "C" {
 #endif
 
-/* For RV_MSG_SAVE_AS. */
+/* Saves the rows. `code` is an RVSaveAsType, below 0 for headings; `encoding` an RVEncoding, for formats that are text.
+ * Null asks the user for the file. How many rows were written, below 0 when it failed: see rvGetMessageText. */
+RV_API int32_t rvSaveAs(RVHandle control, int32_t code, const char16_t *fileName, int32_t encoding);
+/* The same for RV_MSG_SAVE_AS. */
 typedef struct RVSaveAsRequest {
     const char16_t *fileName; /* null or empty: the user is asked */
     int32_t code;             /* an RVSaveAsType */
@@ -21,11 +24,19 @@ typedef struct RVSaveAsRequest {
  * kept. 1, or -1 */
 RV_API int32_t rvSaveAsAscii(RVHandle control, const char16_t *fileName, const char16_t *separator,
                              const char16_t *qualifier, const char16_t *lineEnd, int32_t keepLineBreaks);
+/* In an RVEncoding. */
+RV_API int32_t rvSaveAsAsciiEx(RVHandle control, const char16_t *fileName, const char16_t *separator,
+                               const char16_t *qualifier, const char16_t *lineEnd, int32_t keepLineBreaks,
+                               int32_t encoding);
 
 /* Prints into the file that the property "rowvane.print.filename" names, a PDF or, for a name that ends in .png,
  * pictures; without one into a PDF in the current folder, called like the report. 0, or -1. With `showProgress` the
- * user sees how far it is and may end it. `device` isn't used. */
+ * user sees how far it is and may end it. */
+RV_API int32_t rvPrint(RVHandle control, int32_t showProgress);
+/* The same; `device` isn't used. */
 RV_API int32_t rvPrintObject(RVHandle control, int32_t showProgress, void *device);
+/* Ends a running print job, from within one of its events: 1, or RV_ERR_FAILED when there is none. */
+RV_API int32_t rvPrintCancel(RVHandle control);
 /* Tells that page header and footer leave no room for rows on the printer's paper; null when they do. The text belongs
  * to the caller. */
 RV_API char16_t *rvGetExceedPageMessage(RVHandle control);

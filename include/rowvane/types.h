@@ -38,6 +38,11 @@ typedef struct RVDateTime {
 typedef struct RVDecimal {
     uint8_t bytes[16];
 } RVDecimal;
+/* Reads "-12.34". RV_DONE when the decimal says just the same; 0 when the text had more decimals, as "12.340" has;
+ * RV_ERR_FAILED for a text that is no number, and null as the decimal. */
+RV_API int32_t rvDecimalFromText(const char16_t *text, RVDecimal *decimal);
+/* Fills in "-12.34", for which 40 characters are enough: RV_DONE, or RV_ERR_NULL with an empty text. */
+RV_API int32_t rvDecimalToText(const RVDecimal *decimal, char16_t *text, int32_t length);
 
 /* Pixels from the upper left corner of the window's inside. */
 typedef struct RVPoint {

@@ -10,6 +10,14 @@
 extern "C" {
 #endif
 
+/* Styles that a program needs, beside those of RVControlStyle. */
+enum RVWindowStyle {
+    RV_STYLE_SCROLLS_AT_ONCE = 0x2,    /* while a thumb is dragged, not when it is released */
+    RV_STYLE_SCROLL_ACROSS = 0x100000, /* with a scroll bar, when there is more to see */
+    RV_STYLE_SCROLL_DOWN = 0x200000,
+    RV_STYLE_VISIBLE = 0x10000000
+};
+
 /* Gives a compiled definition a window, which from then on owns it. Null when there is no window: a definition in the
  * data-store style then works without one. `menu` is the number of a child window; the module isn't used, nor the class
  * name, but for "QFGraph": see rowvane/graph.h. */
@@ -19,6 +27,8 @@ RV_API RVHandle rvCreateWindow(const char16_t *className, const char16_t *title,
 RV_API RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t *className, const char16_t *title, uint32_t style,
                                  int32_t x, int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu,
                                  void *module, RVHandle control);
+/* Shows a window that was made without RV_STYLE_VISIBLE (1), or hides it (0). 0 or -5 */
+RV_API int32_t rvShowWindow(RVHandle window, int32_t show);
 /* Whether controls in the data-store style get a window all the same (1, as at first, or 0). Answers the value
  * before. */
 RV_API int32_t rvSetDataStoreHWndBehavior(int32_t value);
@@ -38,6 +48,37 @@ typedef struct RVPixels {
 /* Paints what the window of a control shows; its upper left corner is that of the pixels. Without an area only what
  * changed since it was painted last. 0 */
 RV_API intptr_t rvPaintDC(RVHandle window, const RVPixels *device, const RVRect *area);
+
+/* What marks the current row: 0 nothing, 1 a frame, 2 a hand, which stands so far from the corner of the row. 1, or -5
+ * without a window */
+RV_API int32_t rvSetRowFocusIndicator2(RVHandle control, int32_t kind, int32_t x, int32_t y);
+/* The same with a picture from a file: RV_ERR_FAILED when there is none. */
+RV_API int32_t rvSetRowFocusIndicator(RVHandle control, const char16_t *picture, int32_t x, int32_t y);
+
+/* What the buttons of a report do, with these numbers in definitions. */
+enum RVAction {
+    RV_ACTION_RETRIEVE = 2,
+    RV_ACTION_CANCEL_RETRIEVE = 3,
+    RV_ACTION_NEXT_PAGE = 4,
+    RV_ACTION_PRIOR_PAGE = 5,
+    RV_ACTION_FIRST_ROW = 6,
+    RV_ACTION_LAST_ROW = 7,
+    RV_ACTION_SORT = 8, /* people are asked, also for the next one */
+    RV_ACTION_FILTER = 9,
+    RV_ACTION_DELETE_ROW = 10,
+    RV_ACTION_APPEND_ROW = 11,
+    RV_ACTION_INSERT_ROW = 12,
+    RV_ACTION_UPDATE = 13, /* and commits on a connection of the program */
+    RV_ACTION_SAVE_ROWS_AS = 14,
+    RV_ACTION_PRINT = 15,
+    RV_ACTION_PREVIEW = 16, /* on and off, also the next ones */
+    RV_ACTION_PREVIEW_RULERS = 17,
+    RV_ACTION_QUERY_MODE = 18,
+    RV_ACTION_QUERY_SORT = 19,
+    RV_ACTION_QUERY_CLEAR = 20
+};
+/* Does it in a control with a window, and answers what RV_EVENT_BUTTON_CLICKED tells as its result. */
+RV_API intptr_t rvRunAction(RVHandle control, int32_t action);
 
 /* --- What stands where ---------------------------------------------------------------------------------- */
 
@@ -70,12 +111,24 @@ RV_API int32_t rvSetCurrentRowCol(RVHandle control, int32_t row, int32_t column)
 /* The number of the current column. With `asName` its name, as a const char16_t *: that of the object which shows it,
  * where that has one. 0 for none. */
 RV_API intptr_t rvGetCurrentCol(RVHandle control, int32_t asName);
+/* The current row, 0 for none, and going to another or to another column, as rvSetCurrentRowCol. */
+RV_API int32_t rvGetRow(RVHandle control);
+RV_API int32_t rvSetRow(RVHandle control, int32_t row);
+RV_API int32_t rvSetColumn(RVHandle control, int32_t column);
+/* Goes where a request from RV_MSG_GO_TO_ROW to RV_MSG_PRIOR_PAGE, RV_MSG_FIRST_CELL or RV_MSG_LAST_CELL says; the row
+ * is for the first. Answers the first row that can be seen, 0 for none; -5 for another request. */
+RV_API int32_t rvScroll(RVHandle control, int32_t request, int32_t row);
+
 /* Fills in what the cell shows, also while the user is typing: 0, RV_ERR_NULL. rvGetCurrentTextLength answers its
  * length; with that and one more character there is room for the zero. */
 RV_API int32_t rvGetCurrentText(RVHandle control, char16_t *text, int32_t length);
 RV_API int32_t rvGetCurrentTextLength(RVHandle control);
-/* As if the user had typed it; RV_MSG_ACCEPT_TEXT takes it into the item. */
+/* As if the user had typed it. */
 RV_API int32_t rvSetCurrentText(RVHandle control, const char16_t *text);
+/* Takes what the user typed into its item: 1, or RV_ERR_FAILED when it was refused. */
+RV_API int32_t rvAcceptText(RVHandle control);
+/* Gives it up. 0 */
+RV_API int32_t rvReloadEditor(RVHandle control);
 
 #ifdef __cplusplus
 }

@@ -20,6 +20,8 @@
 #include "core/settings_object.h"
 #include "core/types.h"
 
+struct RVOleState;  // rowvane/documents.h
+
 namespace rowvane {
 
 class ControlView;       // core/control_view.h
@@ -144,7 +146,7 @@ class RVInstance {
     // Every band that has objects, in the order of a walk: foreground, headers, detail, footer, summary, each
     // group's header and trailer, background.
     std::vector<RVBand*> bands() const;
-    bool holdsReports() const;  // inside itself
+    bool holdsReports() const;                                   // inside itself
     RVGob* findObject(std::u16string_view lowerCaseName) const;  // the first in the order of the bands
     // The first object that shows a column of the data source.
     RVGob* findColumnObject(int column) const;
@@ -230,6 +232,7 @@ class RVInstance {
     Editing editing;
     PrintRun printRun;
     Owner owner;
+    Owned<RVOleState> documentState;  // of the document that people edit; made with the first that is shown
 
     SelectedRows selectedRows;
     bool queryMode = false;

@@ -432,9 +432,13 @@ bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value) {
                                       [](int c, const RowChanges::Original& o) { return c < o.column; });
         changed.originals.insert(after, original);
     }
+    markChanged(row);
+    return true;
+}
+
+void RowSet::markChanged(RVRowRecord& row) {
     countChange(row);
     row.marks_ = {.isNew = row.isNew(), .isModified = true, .isDeleted = row.marks_.isDeleted};
-    return true;
 }
 
 const RVBlobValue* RowSet::blob(const RVRowRecord& row, int column) const {
@@ -450,6 +454,12 @@ RVBlobValue* RowSet::storeBlob(RVRowRecord& row, int column) {
     put(bytes(row) + place.offset, value);
     setHasValue(row, place, true);
     return value;
+}
+
+void RowSet::changeBlob(RVRowRecord& row, int column, std::vector<std::byte> bytes) {
+    RVBlobValue& value = *storeBlob(row, column);
+    value = {.bytes = std::move(bytes), .changed = true, .background = std::move(value.background)};
+    markChanged(row);
 }
 
 void RowSet::releaseBlobs(RVRowRecord& row) {

@@ -20,6 +20,10 @@ enum class CellVersion : std::uint8_t { Current, Original };
 struct RVBlobValue {
     std::vector<std::byte> bytes;
     bool changed = false;  // since it was retrieved
+    // The picture that a drawing was made over; never written.
+    std::vector<std::byte> background = {};
+    // Tells these contents from all others. New ones come with a new value.
+    std::uint64_t generation = nextGeneration();
 };
 
 // The rows of a data source in their three buffers, with the memory in which they lie. Several controls may
@@ -105,6 +109,8 @@ class RowSet {
     const RVBlobValue* blob(const RVRowRecord&, int column) const;
     RVBlobValue* storeBlob(RVRowRecord&, int column);
     void releaseBlobs(RVRowRecord&);
+    // Puts other bytes into a cell as a change of the user.
+    void changeBlob(RVRowRecord&, int column, std::vector<std::byte> bytes);
 
     bool hasOriginal(const RVRowRecord& row, int column) const {
         return findOriginal(row, column) != nullptr;
@@ -174,6 +180,7 @@ class RowSet {
     void releaseText(Text*);
     void releaseValue(const Cell&, const std::byte* value);
     void setHasValue(RVRowRecord&, const Cell&, bool);
+    void markChanged(RVRowRecord&);
     void releaseContents(RVRowRecord&);
     void copyRowsInto(RowMemory&, std::size_t newRowSize);
 

@@ -77,15 +77,8 @@ int rvItemGetDateTime(RVInstance& instance, const ItemPlace& place, RVDateTime& 
     return read(instance, place, dates, value, &RowSet::dateTime);
 }
 
-int rvItemGetLength(RVInstance& instance, const ItemPlace& place) {
-    if (isComputed(place)) return rvComputeItemGetLength(instance, place.column);
-    RVRowRecord* row;
-    if (int fault = findItem(instance, place, row)) return fault;
-    const RowSet& rows = instance.table->data();
-    switch (rows.columnType(place.column)) {
-        case Type::Char:
-        case Type::Timestamp:
-            return static_cast<int>(rows.text(*row, place.column, versionOf(place)).size());
+int valueSize(RVColumnType type) {
+    switch (type) {
         case Type::Number:
             return sizeof(double);
         case Type::DateTime:
@@ -99,8 +92,19 @@ int rvItemGetLength(RVInstance& instance, const ItemPlace& place) {
         case Type::ULong:
             return 4;
         default:
-            return RV_ERR_COLUMN;
+            return 0;
     }
+}
+
+int rvItemGetLength(RVInstance& instance, const ItemPlace& place) {
+    if (isComputed(place)) return rvComputeItemGetLength(instance, place.column);
+    RVRowRecord* row;
+    if (int fault = findItem(instance, place, row)) return fault;
+    const RowSet& rows = instance.table->data();
+    const Type type = rows.columnType(place.column);
+    if (isOneOf(type, texts)) return static_cast<int>(rows.text(*row, place.column, versionOf(place)).size());
+    const int size = valueSize(type);
+    return size > 0 ? size : int{RV_ERR_COLUMN};
 }
 
 int rvItemGetText(RVInstance& instance, const ItemPlace& place, std::u16string& text) {

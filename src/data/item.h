@@ -34,6 +34,8 @@ int rvItemGet(RVInstance&, const ItemPlace&, CellValue&);
 int rvItemGetDouble(RVInstance&, const ItemPlace&, double&);
 int rvItemGetDecimal(RVInstance&, const ItemPlace&, RVDecimal&);
 int rvItemGetDateTime(RVInstance&, const ItemPlace&, RVDateTime&);
+// The bytes in which a value travels to programs; 0 for texts, and for blobs, which don't.
+int valueSize(RVColumnType);
 // Characters of a text, bytes of any other value.
 int rvItemGetLength(RVInstance&, const ItemPlace&);
 

@@ -9,14 +9,13 @@ DeviceScaleScope::DeviceScaleScope(RVInstance& instance, int dpiX, int dpiY, Zoo
       screen_(instance.screen),
       device_(instance.device),
       zoom_(instance.zoom),
-      scalesForDevice_(instance.scalesForDevice),
-      preview_(instance.print.preview) {
+      zoomOf_(zoom),
+      scalesForDevice_(instance.scalesForDevice) {
     instance.device.dpiX = dpiX;
     instance.device.dpiY = dpiY;
     if (steps == Steps::OfDevice) instance.screen = instance.device;
     if (zoom == Zoom::Off) instance.zoom = 100;
     instance.scalesForDevice = true;
-    instance.print.preview = false;
     ++instance.scaleGeneration;
 }
 
@@ -25,9 +24,8 @@ DeviceScaleScope::~DeviceScaleScope() {
     if (!instance) return;
     instance->screen = screen_;
     instance->device = device_;
-    instance->zoom = zoom_;
+    if (zoomOf_ == Zoom::Off) instance->zoom = zoom_;
     instance->scalesForDevice = scalesForDevice_;
-    instance->print.preview = preview_;
     ++instance->scaleGeneration;
 }
 

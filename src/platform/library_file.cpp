@@ -1,6 +1,9 @@
 #include "platform/library_file.h"
 
 #include <sqlite3.h>
+#include <sys/stat.h>
+
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -159,6 +162,18 @@ Result<std::string> LibraryFile::read(std::u16string_view entry) const {
     return content ? std::string(content, size) : std::string();
 }
 
+std::vector<LibraryEntry> LibraryFile::entries() const {
+    std::vector<LibraryEntry> found;
+    const Statement statement = prepare(connection_.get(), "SELECT name, comment, time FROM entry ORDER BY key");
+    const auto text = [&](int column) {
+        auto* bytes = reinterpret_cast<const char*>(sqlite3_column_text(statement.get(), column));
+        return bytes ? fromUtf8(bytes) : std::u16string();
+    };
+    while (statement && sqlite3_step(statement.get()) == SQLITE_ROW)
+        found.push_back({text(0), text(1), sqlite3_column_int64(statement.get(), 2)});
+    return found;
+}
+
 Status LibraryFile::write(std::u16string_view entry, std::string_view content, std::u16string_view comment) {
     Statement statement = prepare(connection_.get(), "INSERT OR REPLACE INTO entry VALUES (?, ?, ?, ?, ?)");
     if (!statement) return error(connection_.get());
@@ -195,6 +210,24 @@ Result<std::string> readLibraryEntry(std::span<const std::u16string> libraries, 
         if (Result<std::string> content = library->read(entry)) return content;
     }
     return problem;
+}
+
+Result<std::vector<LibraryEntry>> listLibrary(std::u16string_view library) {
+    const std::string path = toUtf8(library);
+    std::error_code error;
+    if (!std::filesystem::is_directory(path, error)) {
+        const std::optional<std::string> file = shrFileFind(path);
+        Result<LibraryFile> opened = LibraryFile::open(file.value_or(path), LibraryFile::Access::Read);
+        return opened ? Result(opened->entries()) : opened.error();
+    }
+    std::vector<LibraryEntry> found;
+    for (const auto& file : std::filesystem::directory_iterator(path, error)) {
+        struct stat status;
+        if (stat(file.path().c_str(), &status) == 0 && S_ISREG(status.st_mode))
+            found.push_back({fromUtf8(file.path().filename().string()), {}, status.st_mtime});
+    }
+    std::ranges::sort(found, {}, &LibraryEntry::name);
+    return found;
 }
 
 }  // namespace rowvane

@@ -1,15 +1,22 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/result.h"
 
 struct sqlite3;
 
 namespace rowvane {
+
+struct LibraryEntry {
+    std::u16string name, comment;
+    std::int64_t time = 0;  // when it was written, in seconds since 1970
+};
 
 // A file that holds report definitions and whatever belongs to them, each under a name. Names are found in
 // any case. An entry is replaced as a whole or not at all.
@@ -21,6 +28,7 @@ class LibraryFile {
     static Result<LibraryFile> open(const std::string& path, Access);
 
     Result<std::string> read(std::u16string_view entry) const;
+    std::vector<LibraryEntry> entries() const;  // by name
     Status write(std::u16string_view entry, std::string_view content, std::u16string_view comment = {});
 
  private:
@@ -36,5 +44,8 @@ class LibraryFile {
 // entries are the files in it, whose names may end in ".rv". Two libraries are always there: the
 // lists of the dialogs come from "qfvm105.dll", and "qfrvo105.dll" is empty.
 Result<std::string> readLibraryEntry(std::span<const std::u16string> libraries, std::u16string_view entry);
+
+// What a library holds, by name.
+Result<std::vector<LibraryEntry>> listLibrary(std::u16string_view library);
 
 }  // namespace rowvane

@@ -184,6 +184,8 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     WaitCursor cursor;
     if (args.type == RV_SAVE_XML) return saveAsXml(instance, args);
     if (args.type == RV_SAVE_HTML_TABLE || args.type == RV_SAVE_HTML) {
+        if (instance.style == RVPresentationStyle::RichText)
+            return Error{-1, u"A rich text can't be saved as a web page. PDF shows it as it is printed."};
         if (instance.table && !instance.queryMode) rvAcceptText(instance);
         const auto save = args.type == RV_SAVE_HTML ? saveHtmlPage : saveHtmlTable;
         Status saved = save(instance, toUtf8(args.fileName), encodingOf(args.encoding));

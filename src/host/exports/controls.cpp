@@ -2,6 +2,7 @@
 #include <atomic>
 #include <cstdlib>
 
+#include "control/button_action.h"
 #include "control/control_requests.h"
 #include "control/window_procedure.h"
 #include "core/compile.h"
@@ -20,6 +21,7 @@
 #include "layout/page_metrics.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
+#include "platform/window/input.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "saveas/report_page.h"
@@ -70,6 +72,13 @@ bool isQuestion(std::uint32_t message) {
         default:
             return false;
     }
+}
+
+// A program that sends messages of the mouse stands for it: what lies under the mouse is asked afterwards.
+void followMouse(WindowHandle window, std::uint32_t message, std::intptr_t lParam) {
+    if (message < WM_MOUSEMOVE || message > WM_MBUTTONDBLCLK) return;
+    const auto place = static_cast<std::uintptr_t>(lParam);
+    setMousePosition(clientToScreen(window, {lowWord(place), highWord(place)}));
 }
 
 // Calls may name a window or, when that is null, an instance.
@@ -135,6 +144,14 @@ RVHandle rvCreateWindow(const char16_t* className, const char16_t* title, uint32
                         int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu,
                         void* module, RVHandle control) {
     return rvCreateWindowEx(0, className, title, style, x, y, width, height, parent, menu, module, control);
+}
+
+int32_t rvShowWindow(RVHandle window, int32_t show) {
+    return guarded([=]() -> int32_t {
+        if (!isWindow(windowOf(window))) return RV_ERR_HANDLE;
+        showWindow(windowOf(window), show != 0);
+        return 0;
+    });
 }
 
 int32_t rvSetDataStoreHWndBehavior(int32_t value) {
@@ -234,7 +251,10 @@ intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, int
     if (message == RV_MSG_SET_CALLBACK)
         return DS_SetNotifyFunc(control, reinterpret_cast<RVOwnerCallback>(lParam));
     auto send = [=](RVInstance& instance) {
-        if (WindowHandle window(instance.window); window) return sendMessage(window, message, wParam, lParam);
+        if (WindowHandle window(instance.window); window) {
+            followMouse(window, message, lParam);
+            return sendMessage(window, message, wParam, lParam);
+        }
         return answerRequest(instance, message, wParam, lParam).value_or(RV_ERR_HANDLE);
     };
     return isQuestion(message) ? askControl(control, send) : withControl(control, send);
@@ -243,7 +263,9 @@ intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, int
 intptr_t rvWinProc(RVHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam) {
     auto send = [=](RVInstance& instance) -> LResult {
         if (!instance.window) return RV_ERR_HANDLE;
-        return rowvane::rvWinProc(WindowHandle(instance.window), message, wParam, lParam);
+        const WindowHandle own(instance.window);
+        followMouse(own, message, lParam);
+        return rowvane::rvWinProc(own, message, wParam, lParam);
     };
     return isQuestion(message) ? askControl(window, send) : withControl(window, send);
 }
@@ -254,10 +276,17 @@ int32_t rvPrintObject(RVHandle control, int32_t showProgress, void*) {
 
 int32_t rvSaveAsAscii(RVHandle control, const char16_t* fileName, const char16_t* separator,
                       const char16_t* qualifier, const char16_t* lineEnd, int32_t keepLineBreaks) {
+    return rvSaveAsAsciiEx(control, fileName, separator, qualifier, lineEnd, keepLineBreaks, RV_ANSI);
+}
+
+int32_t rvSaveAsAsciiEx(RVHandle control, const char16_t* fileName, const char16_t* separator,
+                        const char16_t* qualifier, const char16_t* lineEnd, int32_t keepLineBreaks,
+                        int32_t encoding) {
     const int32_t saved = withControl(control, [=](RVInstance& instance) -> int32_t {
         const TextLayout layout{std::u16string(textOf(separator)), std::u16string(textOf(qualifier)),
                                 std::u16string(textOf(lineEnd)), keepLineBreaks != 0};
-        Status status = saveFormattedText(instance, toUtf8(textOf(fileName)), layout, TextEncoding::Ansi);
+        Status status = saveFormattedText(instance, toUtf8(textOf(fileName)), layout,
+                                          static_cast<TextEncoding>(encoding));
         if (!status) instance.messageText = status.error().text;
         return status ? 1 : -1;
     });
@@ -302,6 +331,12 @@ int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
 const intptr_t* rvGetNotifyArgs(RVHandle window, RVHandle control) {
     return askControl(either(window, control),
                       [](RVInstance& instance) -> const intptr_t* { return instance.owner.notify.words; });
+}
+
+intptr_t rvRunAction(RVHandle control, int32_t action) {
+    return withControl(control, [=](RVInstance& instance) -> std::intptr_t {
+        return instance.window ? runAction(instance, action) : RV_ERR_HANDLE;
+    });
 }
 
 int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandle control) {

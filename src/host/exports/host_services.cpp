@@ -7,6 +7,7 @@
 #include <set>
 #include <vector>
 
+#include "core/instance.h"
 #include "host/api_frame.h"
 #include "host/exports/host_services.h"
 #include "platform/host_vm.h"
@@ -62,6 +63,13 @@ class Program final : public HostVm {
         services_.swap(own);
     }
 
+    void setResolveName(decltype(RVHostServices::resolveName) resolve) {
+        RVHostServices other = *services();
+        other.resolveName = resolve;
+        other.size = sizeof other;
+        set(&other);
+    }
+
     bool isSilent() const override { return services()->isSilent != 0; }
     bool showsErrors() const override { return services()->showsErrors != 0; }
     std::uintptr_t context() const override { return reinterpret_cast<std::uintptr_t>(host_); }
@@ -101,6 +109,18 @@ class Program final : public HostVm {
         own->callFunction(host_, reinterpret_cast<const std::u16string*>(function.id)->c_str(), values.data(),
                           static_cast<std::int32_t>(values.size()), &result);
         return fromProgram(result);
+    }
+
+    int chainFailed(RVHandle control, int number, const std::u16string& message, RVFunctionValue* value) {
+        constexpr std::int32_t ignore = 1, answerValue = 3;
+        const auto own = services();
+        if (!own->chainFailed) return number;
+        RVFunctionValue given{};
+        const std::int32_t action =
+            own->chainFailed(host_, control, number, message.c_str(), value ? &given : nullptr);
+        if (action != ignore && (action != answerValue || !value)) return number;
+        if (value) *value = action == answerValue ? given : RVFunctionValue{};
+        return 0;
     }
 
  private:
@@ -147,6 +167,18 @@ HostVm* rowvane::servicesOf(void* host) {
     std::lock_guard lock(programs().mutex);
     auto found = programs().all.find(host);
     return found == programs().all.end() ? nullptr : &found->second;
+}
+
+bool rowvane::setResolveName(RVInstance& instance, decltype(RVHostServices::resolveName) resolve) {
+    auto* program = static_cast<Program*>(servicesOf(reinterpret_cast<void*>(instance.hostContext)));
+    if (program) program->setResolveName(resolve);
+    return program != nullptr;
+}
+
+int rowvane::chainFailed(RVInstance& instance, RVHandle control, int number, const std::u16string& message,
+                         RVFunctionValue* value) {
+    auto* program = static_cast<Program*>(servicesOf(reinterpret_cast<void*>(instance.hostContext)));
+    return program ? program->chainFailed(control, number, message, value) : number;
 }
 
 int32_t rvSetHostServices(void* host, const RVHostServices* services) {

@@ -1,19 +1,23 @@
 #include <bit>
+#include <optional>
+#include <utility>
 
+#include "column/column_gob.h"
 #include "core/control_view.h"
+#include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "core/value_text.h"
 #include "data/item.h"
 #include "host/api_frame.h"
-#include "platform/draw/ole_object.h"
 
 // Reading and changing the items of a control.
 
 using namespace rowvane;
 
-namespace {
-
 // The records of the interface and those of the library are the same bytes.
+
+namespace {
 
 // Computed fields may sum up groups that a change has moved.
 void prepareToRead(RVInstance& instance, const ItemPlace& place) {
@@ -33,11 +37,55 @@ int32_t getItem(RVHandle control, const ItemPlace& place, Given* given,
     });
 }
 
-template <typename Value, typename Given>
-int32_t setItem(RVHandle control, int32_t row, int32_t column, const Given* given, RVColumnType type) {
-    return withRows(control, [&](RVInstance& instance) {
-        return given ? rvItemSetTyped(instance, {row, column}, std::bit_cast<Value>(*given))
-                     : rvItemSetNull(instance, {row, column}, type);
+// As what a program points to, for a column of any type. None for types that no value has.
+std::optional<CellValue> givenValue(int32_t type, const void* value) {
+    switch (type) {
+        case RV_TEXT:
+            return textOf(static_cast<const char16_t*>(value));
+        case RV_NUMBER:
+            return *static_cast<const double*>(value);
+        case RV_DATETIME:
+        case RV_DATE:
+        case RV_TIME:
+            return std::bit_cast<rowvane::RVDateTime>(*static_cast<const ::RVDateTime*>(value));
+        case RV_DECIMAL:
+            return std::bit_cast<rowvane::RVDecimal>(*static_cast<const ::RVDecimal*>(value));
+        case RV_REAL:
+            return *static_cast<const float*>(value);
+        case RV_LONG:
+            return *static_cast<const std::int32_t*>(value);
+        case RV_ULONG:
+            return *static_cast<const std::uint32_t*>(value);
+        default:
+            return std::nullopt;
+    }
+}
+
+// In a display format, or in that of the object which shows the column.
+int formattedText(RVInstance& instance, const ItemPlace& place, const char16_t* format,
+                  std::u16string& text) {
+    const RVColumnGob* object =
+        place.column < firstComputedField ? findColumnObject(instance, place.column) : nullptr;
+    if (!format && (!object || !object->format)) return rvItemGetText(instance, place, text);
+    CellValue value;
+    const int answer = rvItemGet(instance, place, value);
+    if (answer != 0 && answer != noItemValue) return answer;
+    const std::int32_t before = std::exchange(instance.evaluation.row, place.row - 1);
+    const std::u16string chosen = format ? format : rvExprEvalStringAttr(instance, object->format);
+    instance.evaluation.row = before;
+    text.clear();
+    rvValueFormatText(text, value, instance.table->column(place.column).type, chosen);
+    return answer;
+}
+
+// How long a text is, or why there is none. Null is an empty one.
+template <typename Read>
+int32_t lengthOf(RVHandle control, const ItemPlace& place, Read read) {
+    return askControl(control, [&](RVInstance& instance) -> int32_t {
+        prepareToRead(instance, place);
+        std::u16string text;
+        const int answer = read(instance, text);
+        return answer == 0 ? static_cast<int32_t>(text.size()) : answer;
     });
 }
 
@@ -82,6 +130,53 @@ int32_t rvGetItemLength(RVHandle control, int32_t row, int32_t column, int32_t b
     return rvGetItemLengthLong(control, row, column, buffer, original);
 }
 
+int32_t rvGetItemFormattedString(RVHandle control, int32_t row, int32_t column, char16_t* text,
+                                 int32_t length, int32_t buffer, const char16_t* format) {
+    return askControl(control, [=](RVInstance& instance) -> int32_t {
+        if (!text || length < 1) return RV_ERR_HANDLE;
+        const ItemPlace place{row, column, buffer};
+        prepareToRead(instance, place);
+        std::u16string found;
+        const int answer = formattedText(instance, place, format, found);
+        if (answer == 0 || answer == noItemValue) copyText(found, text, length);
+        return answer;
+    });
+}
+int32_t rvGetItemFormattedLength(RVHandle control, int32_t row, int32_t column, int32_t buffer,
+                                 const char16_t* format) {
+    const ItemPlace place{row, column, buffer};
+    return lengthOf(control, place, [=](RVInstance& instance, std::u16string& text) {
+        return formattedText(instance, place, format, text);
+    });
+}
+int32_t rvGetItemOrComputeTextLength(RVHandle control, int32_t row, int32_t column, int32_t buffer,
+                                     int32_t original) {
+    const ItemPlace place{row, column, buffer, original != 0};
+    return lengthOf(control, place, [=](RVInstance& instance, std::u16string& text) {
+        return rvItemGetText(instance, place, text);
+    });
+}
+int32_t rvGetItemTextLength(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original) {
+    const int32_t length = rvGetItemOrComputeTextLength(control, row, column, buffer, original);
+    return column >= firstComputedField && length != RV_ERR_HANDLE ? int32_t{RV_ERR_COLUMN} : length;
+}
+
+int32_t rvIsItemNull(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original) {
+    return askControl(control, [=](RVInstance& instance) -> int32_t {
+        const ItemPlace place{row, column, buffer, original != 0};
+        prepareToRead(instance, place);
+        if (column >= firstComputedField) {
+            std::u16string text;
+            const int answer = rvItemGetText(instance, place, text);
+            return answer == noItemValue ? 1 : answer;
+        }
+        RVRowRecord* record = nullptr;
+        if (const int fault = findItem(instance, place, record)) return fault;
+        const CellVersion version = original ? CellVersion::Original : CellVersion::Current;
+        return instance.table->data().isNull(*record, column, version);
+    });
+}
+
 int32_t rvGetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer) {
     return askControl(control, [=](RVInstance& instance) {
         return column == 0 ? rvRowGetStatus(instance, row, buffer)
@@ -95,41 +190,48 @@ int32_t rvSetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t b
     });
 }
 
-int32_t rvSetItemString(RVHandle control, int32_t row, int32_t column, const char16_t* value) {
-    return withRows(control, [=](RVInstance& instance) {
-        return value ? rvItemSetTyped(instance, {row, column}, textOf(value))
-                     : rvItemSetNull(instance, {row, column}, RVColumnType::Char);
+int32_t rvSetItem(RVHandle control, int32_t type, int32_t row, int32_t column, int32_t buffer,
+                  const void* value) {
+    return withRows(control, [=](RVInstance& instance) -> int32_t {
+        const ItemPlace place{row, column, buffer};
+        if (!value) return rvItemSetNull(instance, place, static_cast<RVColumnType>(type));
+        const auto given = givenValue(type, value);
+        return given ? rvItemSetTyped(instance, place, *given) : wrongItemType;
     });
 }
+int32_t rvSetItemString(RVHandle control, int32_t row, int32_t column, const char16_t* value) {
+    return rvSetItem(control, RV_TEXT, row, column, RV_PRIMARY, value);
+}
 int32_t rvSetItemDouble(RVHandle control, int32_t row, int32_t column, const double* value) {
-    return setItem<double>(control, row, column, value, RVColumnType::Number);
+    return rvSetItem(control, RV_NUMBER, row, column, RV_PRIMARY, value);
 }
 int32_t rvSetItemDateTime(RVHandle control, int32_t row, int32_t column, const ::RVDateTime* value) {
-    return setItem<rowvane::RVDateTime>(control, row, column, value, RVColumnType::DateTime);
+    return rvSetItem(control, RV_DATETIME, row, column, RV_PRIMARY, value);
 }
 int32_t rvSetItemDecimal(RVHandle control, int32_t row, int32_t column, const ::RVDecimal* value) {
-    return setItem<rowvane::RVDecimal>(control, row, column, value, RVColumnType::Decimal);
+    return rvSetItem(control, RV_DECIMAL, row, column, RV_PRIMARY, value);
 }
 int32_t rvSetItemReal(RVHandle control, int32_t row, int32_t column, const float* value) {
-    return setItem<float>(control, row, column, value, RVColumnType::Real);
+    return rvSetItem(control, RV_REAL, row, column, RV_PRIMARY, value);
 }
 int32_t rvSetItemLong(RVHandle control, int32_t row, int32_t column, const int32_t* value) {
-    return setItem<std::int32_t>(control, row, column, value, RVColumnType::Long);
+    return rvSetItem(control, RV_LONG, row, column, RV_PRIMARY, value);
 }
 int32_t rvSetItemULong(RVHandle control, int32_t row, int32_t column, const uint32_t* value) {
-    return setItem<std::uint32_t>(control, row, column, value, RVColumnType::ULong);
+    return rvSetItem(control, RV_ULONG, row, column, RV_PRIMARY, value);
 }
 
-int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t) {
+int32_t rvSetItemFromText(RVHandle control, int32_t row, int32_t column, int32_t buffer,
+                          const char16_t* text) {
+    return withRows(control, [=](RVInstance& instance) {
+        return rvSetItemFromText(instance, {row, column, buffer},
+                                 text ? std::optional<std::u16string_view>(text) : std::nullopt);
+    });
+}
+int32_t rvSetItemNull(RVHandle control, int32_t row, int32_t column) {
     return withRows(control, [=](RVInstance& instance) -> int32_t {
         const RVTableBlock& table = *instance.table;
-        if (row < 1 || row > table.rowCount()) return RV_ERR_ROW;
         if (column < 1 || column > table.columnCount()) return RV_ERR_COLUMN;
-        const RVGob* object = instance.findColumnObject(column);
-        if (!object) return RV_ERR_HANDLE;
-        if (object->kind() != RVGobKind::TableBlob) return RV_ERR_COLUMN;
-        const Status activated = OleObject({}).activate();
-        if (!activated) instance.messageText = activated.error().text;
-        return activated ? 0 : RV_ERR_ROW;
+        return rvItemSetNull(instance, {row, column}, table.column(column).type);
     });
 }

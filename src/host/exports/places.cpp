@@ -5,6 +5,7 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/report_lists.h"
+#include "core/resource_name.h"
 #include "core/table_block.h"
 #include "host/api_frame.h"
 #include "layout/fit_column.h"
@@ -56,6 +57,18 @@ int32_t rvGetObjectUnderMouse(RVHandle control, char16_t* text, int32_t length) 
         if (place.gob && !place.gob->name.empty())
             found = place.gob->name + u'\t' + numberText(place.row + 1);
         return copyText(found, text, length) == 0 ? RV_DONE : RV_ERR_HANDLE;
+    });
+}
+
+int32_t rvSetRowFocusIndicator(RVHandle control, const char16_t* picture, int32_t x, int32_t y) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance);
+        if (!shown) return RV_ERR_HANDLE;
+        const std::u16string file = resolveResourceName(instance, textOf(picture));
+        const auto loaded = shrPictureLoad({.name = file});
+        if (!loaded) return RV_ERR_FAILED;
+        shown->SetRowFocusIndicator(loaded->image(), {x, y});
+        return RV_DONE;
     });
 }
 

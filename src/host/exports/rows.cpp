@@ -34,6 +34,26 @@ int32_t rvRetrieveWithTexts(RVHandle control, const char16_t* const* texts, int3
     });
 }
 
+int32_t rvRowToRowId(RVHandle control, int32_t row, int32_t buffer) {
+    return askRows(control, [=](RVInstance& instance) -> int32_t {
+        if (buffer < 0 || buffer > RV_FILTERED) return RV_ERR_HANDLE;
+        const RVDataBuffer& rows = instance.table->data().buffer(static_cast<RVBuffer>(buffer));
+        if (row < 1 || static_cast<std::size_t>(row) > rows.size()) return RV_ERR_ROW;
+        return static_cast<int32_t>(rows[static_cast<std::size_t>(row) - 1]->id);
+    });
+}
+
+int32_t rvRowIdToRow(RVHandle control, int32_t id, int32_t buffer) {
+    return askRows(control, [=](RVInstance& instance) -> int32_t {
+        if (buffer < 0 || buffer > RV_FILTERED) return RV_ERR_HANDLE;
+        if (id < 1) return RV_ERR_ROW;
+        const RVDataBuffer& rows = instance.table->data().buffer(static_cast<RVBuffer>(buffer));
+        const auto found = std::ranges::find(rows, static_cast<std::uint32_t>(id),
+                                             [](const RVRowRecord* row) { return row->id; });
+        return found == rows.end() ? 0 : static_cast<int32_t>(found - rows.begin()) + 1;
+    });
+}
+
 int32_t rvRowsMove(RVHandle control, int32_t first, int32_t last, int32_t buffer, RVHandle target,
                    int32_t before, int32_t targetBuffer, int32_t flags) {
     return withControl(control, [=](RVInstance& source) -> int32_t {
@@ -114,7 +134,8 @@ int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer) {
 }
 
 int32_t rvGroupCalc(RVHandle control) {
-    return withControl(control, [](RVInstance& instance) {
+    return withControl(control, [](RVInstance& instance) -> int32_t {
+        if (instance.style == RVPresentationStyle::RichText) return RV_ERR_HANDLE;
         if (instance.groups.empty()) return 0;
         rvGroupsRecalc(instance);
         rowsReplaced(instance);

@@ -47,6 +47,12 @@ TEST_F(Places, TellWhatLiesUnderAPoint) {
     EXPECT_EQ(std::u16string(text), u"note\t1");
     EXPECT_EQ(rvGetObjectUnderMouse(window, nullptr, 32), RV_ERR_HANDLE);
 
+    // A program that sends what the mouse does moves it.
+    constexpr int x = 60, y = 30;
+    rvWinProc(window, RV_INPUT_MOUSE_MOVE, 0, x + (y << 16));
+    EXPECT_EQ(rvGetObjectUnderMouse(window, text, 32), 1);
+    EXPECT_EQ(std::u16string(text), u"place\t2");
+
     std::int32_t row = 7, column = 7;
     EXPECT_EQ(rvGetRowColUnderPoint(window, 60, 30, &row, &column), 1);
     EXPECT_EQ(row, 2);

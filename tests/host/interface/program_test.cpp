@@ -63,6 +63,22 @@ TEST_F(Program, ShowsTheRowsOfAReport) {
               "1\n30.5\n");
 }
 
+TEST_F(Program, PrintsTheOutlineOfADefinition) {
+    std::ofstream(folder + "list.rv")
+        << "release 10.5; rowvane(units=1) header(height=30) detail(height=20) "
+           "table(column=(type=char(9) name=dept dbname=\"dept\")) group(level=1 by=(\"dept\") "
+           "header.height=9) "
+           "text(name=title band=header text=\"Staff\" x=\"1\" y=\"2\" width=\"30\" height=\"4\") "
+           "column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\")";
+    EXPECT_EQ(run("list.rv --outline"),
+              "header  height 30\n"
+              "    text        title           1 2 30 4                Staff\n"
+              "header.1  height 9  by dept\n"
+              "detail  height 20\n"
+              "    column      dept            0 0 90 18               dept\n"
+              "trailer.1  height 0\nsummary  height 0\nfooter  height 0\n");
+}
+
 TEST_F(Program, WritesADefinitionForASelect) {
     const std::string select = "-d staff.db --select \"SELECT dept, amt FROM staff WHERE dept <> :without\" ";
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.rv -o made.csv"), "");

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+
+// Between the UTF-8 of the command line and the UTF-16 of the library.
+
+// Throws a std::runtime_error that tells the name of what isn't UTF-8.
+std::u16string toUtf16(const std::string& text, const std::string& name);
+std::u16string toUtf16(const std::string& text);
+// Half a character, as messages may quote it, becomes a question mark.
+std::string toUtf8(const char16_t* text);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "host/exports/chains/storage.h"
+#include "host/exports/chains/values.h"
+
+namespace rowvane {
+
+// What a link on data or a column is about: the indexes in the brackets; none without brackets.
+struct DataRequest {
+    const RVObjectStorage& object;
+    RVInstance& report;
+    std::span<const std::uint32_t> indexes = {};
+
+    RVBuffer buffer() const {
+        if (object.has(RVObjectStorage::Delete)) return RVBuffer::Delete;
+        return object.has(RVObjectStorage::Filter) ? RVBuffer::Filter : RVBuffer::Primary;
+    }
+};
+
+// Rows from 0, columns from 1; the last ones belong to it.
+struct DataRange {
+    int firstRow = 0, lastRow = 0, firstColumn = 1, lastColumn = 1;
+    int columns() const { return lastColumn - firstColumn + 1; }
+};
+
+// Whether it holds a column whose values no chain reads or writes.
+bool hasBlobs(const RVInstance&, const DataRange&);
+
+// All answer 0 or an RVChainError.
+int readData(const DataRequest&, RVFunctionValue&, ValueMemory&);
+int writeData(const DataRequest&, const RVFunctionValue&);
+
+}  // namespace rowvane

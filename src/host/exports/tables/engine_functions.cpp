@@ -1,0 +1,680 @@
+#include "rowvane/engine_functions.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "column/column_gob.h"
+#include "column/drop_down_report.h"
+#include "control/control.h"
+#include "core/control_styles.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/argument_text.h"
+#include "data/query_criteria.h"
+#include "expr/compile.h"
+#include "expr/expr_dialog.h"
+#include "host/exports/host_services.h"
+#include "host/exports/tables/slots.h"
+#include "layout/nested_report.h"
+#include "objects/compute_gob.h"
+#include "objects/graph_gob.h"
+#include "objects/report_gob.h"
+#include "platform/library_file.h"
+#include "platform/text/text.h"
+#include "rowvane/control_functions.h"
+
+// The table through which the modules of a program reach the library, in the order that they know.
+
+using namespace rowvane;
+
+namespace {
+
+// Calls work that needs a control. It answers whether that is all right; nothing answers yes.
+template <typename Work>
+int32_t onControl(RVHandle control, Work work) {
+    return guarded([&]() -> int32_t {
+        RVInstance* instance = findControl(control);
+        if (!instance) return 0;
+        if constexpr (std::is_void_v<std::invoke_result_t<Work, RVInstance&>>)
+            return work(*instance), 1;
+        else
+            return work(*instance);
+    });
+}
+// Without a control these answer -5, where the other table has another code.
+template <auto function, typename... Arguments>
+int32_t lengthOf(RVHandle control, Arguments... arguments, int32_t* answer) {
+    give(answer, function(control, arguments...));
+    return findControl(control) != nullptr;
+}
+int32_t succeeded(int32_t answer) {
+    return answer == 0;
+}
+template <typename Answer>
+int32_t isGiven(Answer* target, Answer answer) {
+    give(target, answer);
+    return answer != nullptr;
+}
+// Only as many characters as there is room for, and a zero behind them.
+int32_t copyCut(std::u16string_view text, char16_t* target, int32_t length) {
+    if (target && length > 0) copyText(text.substr(0, static_cast<std::size_t>(length) - 1), target, length);
+    return 1;
+}
+
+// --- Libraries
+
+std::u16string nameOf(const LibraryEntry& entry) {
+    return entry.name.substr(0, entry.name.find(u'.'));
+}
+
+std::u16string lineOf(const LibraryEntry& entry) {
+    char moment[32];
+    const std::time_t time = entry.time;
+    std::tm local{};
+    localtime_r(&time, &local);
+    std::strftime(moment, sizeof moment, "%m/%d/%Y %H:%M:%S", &local);
+    std::u16string comment = entry.comment;
+    std::ranges::replace_if(
+        comment, [](char16_t sign) { return sign == u'\r' || sign == u'\n' || sign == u'\t'; }, u' ');
+    return nameOf(entry) + u'\t' + fromUtf8(moment) + u'\t' + comment;
+}
+
+// Calls `use` with a text for each report in a library, joined. 0 for a library that can't be read.
+int32_t withReports(const char16_t* library, std::u16string_view between,
+                    std::u16string (*shown)(const LibraryEntry&),
+                    const std::function<void(const std::u16string&)>& use) {
+    return guarded([&]() -> int32_t {
+        const auto entries = listLibrary(textOf(library));
+        std::u16string list;
+        const std::u16string name = toLower(textOf(library));
+        for (const LibraryEntry& entry : entries ? *entries : std::vector<LibraryEntry>()) {
+            const std::u16string lower = toLower(entry.name);
+            const bool isReport = between == u"\r\n" && name.ends_with(u".qfl")
+                                      ? lower.ends_with(u".srv")
+                                      : lower.ends_with(u".rvo") || lower.ends_with(u".rv");
+            if (isReport) (list += list.empty() ? u"" : between) += shown(entry);
+        }
+        use(list);
+        return entries ? 1 : 0;
+    });
+}
+
+template <std::u16string (*shown)(const LibraryEntry&)>
+constexpr std::u16string_view separator = shown == nameOf ? u"\t" : u"\r\n";
+template <std::u16string (*shown)(const LibraryEntry&)>
+int32_t libraryLength(const char16_t* library, int32_t* length) {
+    if (!library || !length) return 1;
+    return withReports(library, separator<shown>, shown,
+                       [=](const std::u16string& list) { *length = static_cast<int32_t>(list.size()); });
+}
+template <std::u16string (*shown)(const LibraryEntry&)>
+int32_t libraryText(const char16_t* library, char16_t* text, int32_t length) {
+    if (!library || !text || length < 1) return 1;
+    return withReports(library, separator<shown>, shown,
+                       [=](const std::u16string& list) { copyCut(list, text, length); });
+}
+
+// --- Checks
+
+int32_t compileExpression(RVHandle control, const char16_t* expression, int32_t kind, int32_t* isValid,
+                          char16_t* error, int32_t length) {
+    if (!isValid) return 0;
+    constexpr RootKind kinds[] = {RootKind::Boolean, RootKind::Measure, RootKind::Number, RootKind::Decimal,
+                                  RootKind::Text,    RootKind::Format,  RootKind::Pointer};
+    const bool isKnown = kind >= 0 && kind < static_cast<int32_t>(std::size(kinds));
+    return onControl(control, [=](RVInstance& instance) {
+        const std::u16string fault =
+            expressionFault(instance, textOf(expression), isKnown ? kinds[kind] : RootKind::Any);
+        *isValid = fault.empty();
+        if (!*isValid) copyCut(fault, error, length);
+    });
+}
+
+int32_t verifyFilter(RVHandle control, const char16_t* filter, int32_t* isValid, char16_t* error,
+                     int32_t length) {
+    if (!filter || !isValid) return 0;
+    return onControl(control, [=](RVInstance& instance) {
+        const RVTableBlock& table = *instance.table;
+        std::vector<RVInfoName> names;
+        for (int number = 1; number <= table.columnCount(); ++number) {
+            const RVColumnDef& column = table.column(number);
+            const bool isBlob = column.type == RVColumnType::Blob || column.type == RVColumnType::LargeValue;
+            const bool isStamp = column.type == RVColumnType::Timestamp;
+            if (!isBlob && !column.compute)
+                names.push_back(
+                    {column.name.c_str(), isStamp ? int32_t{RV_TEXT} : static_cast<int32_t>(column.type)});
+        }
+        char16_t reason[256];
+        *isValid = rvInfoVerifyFilter(filter, names.data(), static_cast<int32_t>(names.size()), reason);
+        if (!*isValid) copyCut(reason, error, length);
+    });
+}
+
+// --- Retrieval arguments
+
+struct HeldArguments : ::RVRetrieveArgs {
+    rowvane::RVRetrieveArgs values;
+    std::vector<std::vector<const void*>> pointers;
+    std::vector<RVRetrieveArgument> records;
+};
+
+int32_t argumentsFromTexts(RVHandle control, const char16_t* const* texts, int32_t count,
+                           const ::RVRetrieveArgs** arguments) {
+    if (!texts || !arguments || count < 1) return 0;
+    *arguments = nullptr;
+    return onControl(control, [=](RVInstance& instance) {
+        std::vector<std::u16string> given;
+        for (int32_t i = 0; i < count; ++i) given.emplace_back(textOf(texts[i]));
+        auto read = rvRetrieveArgsFromTexts(instance, given);
+        if (!read) return;
+        auto held = std::make_unique<HeldArguments>();
+        held->values = std::move(*read);
+        for (const RVArgumentValue& argument : held->values.arguments) {
+            auto& pointers = held->pointers.emplace_back();
+            for (const auto& value : argument.values)
+                pointers.push_back(std::visit(
+                    [](const auto& known) -> const void* {
+                        using Value = std::decay_t<decltype(known)>;
+                        if constexpr (std::is_same_v<Value, std::monostate>)
+                            return nullptr;
+                        else if constexpr (std::is_same_v<Value, std::u16string>)
+                            return known.c_str();
+                        else
+                            return &known;
+                    },
+                    value));
+        }
+        for (std::size_t i = 0; i < held->pointers.size(); ++i) {
+            const RVArgumentValue& argument = held->values.arguments[i];
+            const std::vector<const void*>& pointers = held->pointers[i];
+            const void* single = pointers.empty() ? nullptr : pointers[0];
+            held->records.push_back({static_cast<int32_t>(argument.type),
+                                     argument.list ? static_cast<int32_t>(pointers.size()) : -1,
+                                     argument.list ? pointers.data() : single});
+        }
+        held->count = static_cast<int32_t>(held->records.size());
+        held->arguments = held->records.data();
+        *arguments = held.release();
+    });
+}
+
+// --- Reports inside
+
+int32_t nestedReport(RVHandle control, const char16_t* name, int32_t row, RVHandle* child, RVHandle* window) {
+    return onControl(control, [=](RVInstance& instance) {
+        RVGob* object = instance.findObject(toLower(textOf(name)));
+        const bool isReport = object && object->kind() == RVGobKind::Report;
+        const RVInstance* found =
+            isReport ? RVNestedReport::of(instance, static_cast<RVReportGob&>(*object)).showFor(row - 1)
+                     : nullptr;
+        give(child, found ? handleOf(*found) : nullptr);
+        give(window, found && found->window ? handleOf(WindowHandle(found->window)) : nullptr);
+    });
+}
+
+// Calls `visit` for each column whose values are chosen from a report.
+template <typename Visit>
+int32_t eachDropDown(RVHandle control, Visit visit) {
+    return onControl(control, [&](RVInstance& instance) {
+        for (const RVBand* band : instance.bands())
+            for (const auto& object : band->objects()) {
+                if (object->kind() != RVGobKind::Column) continue;
+                const auto& column = static_cast<const RVColumnGob&>(*object);
+                if (column.editStyle != RVEditStyleKind::DropDownReport) continue;
+                if (const RVInstance* report = DropDownReport::of(column).report(instance, column))
+                    visit(*report, column);
+            }
+    });
+}
+
+// --- Heights
+
+std::int32_t heightOf(const RVBand& band) {
+    return band.heightAutosize ? band.currentHeight : band.height;
+}
+
+std::int32_t heightOfRow(RVInstance& instance, int row) {
+    if (row < 0 || row >= instance.table->rowCount()) return 0;
+    const auto height = evaluateText(instance, u"rowheight()", row + 1);
+    return height ? textToLong(*height) : 0;
+}
+
+int32_t bandHeight(RVHandle control, const char16_t* name, int32_t row, int32_t* height) {
+    give(height, 0);
+    return onControl(control, [=](RVInstance& instance) {
+        const std::u16string band = toLower(textOf(name));
+        if (band == u"detail") return give(height, heightOfRow(instance, row));
+        const RVBand* found = band == u"header" ? instance.headers.front().get() : findBand(instance, band);
+        const bool counts =
+            found && found->kind() != RVBandKind::Background && found->kind() != RVBandKind::Foreground;
+        if (counts) give(height, heightOf(*found));
+    });
+}
+
+// Those that stand above a row at the top of a page.
+int32_t groupHeadersHeight(RVHandle control, int32_t row, int32_t* height) {
+    return onControl(control, [=](RVInstance& instance) {
+        const auto groups = static_cast<std::int32_t>(instance.groups.size());
+        const std::int32_t starts = instance.groupBreaks.firstLevelThatBreaks(row, groups);
+        std::int32_t sum = 0;
+        for (const auto& group : instance.groups)
+            if (!group->suppressHeader || group->level >= starts) sum += heightOf(*group->header);
+        give(height, sum);
+    });
+}
+
+// --- Kinds
+
+int32_t presentationKind(RVHandle control, int32_t* answer) {
+    constexpr int severalRows = 7;
+    return onControl(control, [=](RVInstance& instance) {
+        constexpr int kinds[] = {1, 2, 6, 4, 8, 9, 0, 0, 10, 0};
+        const bool isWide = instance.rowsPerDetail > 1 && instance.style != RVPresentationStyle::Label;
+        give(answer, isWide ? severalRows : kinds[static_cast<std::size_t>(instance.style)]);
+    });
+}
+
+int32_t instanceKind(RVHandle control, int32_t* answer) {
+    return onControl(control, [=](RVInstance& instance) {
+        give(answer, instance.windowStyle & controlIsDropDown ? 1 : instance.parent ? 2 : 0);
+    });
+}
+
+int32_t repeatInCrosstab(RVHandle control, int32_t on, int32_t) {
+    return onControl(control, [=](RVInstance& instance) {
+        for (const RVBand* band : instance.bands())
+            for (const auto& object : band->objects())
+                if (object->kind() == RVGobKind::Column)
+                    static_cast<RVColumnGob&>(*object).crosstabRepeat = on != 0;
+    });
+}
+
+int32_t hasGraph(RVHandle control, const char16_t* name, int32_t* isSet, int32_t* answer) {
+    if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
+    return onControl(control, [=](RVInstance& instance) {
+        const RVGob* object = instance.findObject(toLower(textOf(name)));
+        const bool isGraph = object && object->kind() == RVGobKind::Graph;
+        give(answer, isGraph ? 0 : RV_ERR_HANDLE);
+        if (isGraph) give(isSet, static_cast<const RVGraphGob&>(*object).made != nullptr);
+    });
+}
+
+int32_t hasKeys(RVHandle control, int32_t* answer) {
+    return onControl(control, [=](RVInstance& instance) {
+        const RVTableBlock& table = *instance.table;
+        bool has = !table.source.updateTable.empty();
+        for (int column = 1; column <= table.columnCount(); ++column) has |= table.column(column).key;
+        give(answer, has);
+    });
+}
+
+int32_t sourceKind(RVHandle control, int32_t* answer) {
+    if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
+    return onControl(control, [=](RVInstance& instance) {
+        give(answer, static_cast<int32_t>(instance.table->source.kind));
+    });
+}
+
+int32_t columnCount(RVHandle control, int32_t* count, int32_t* answer) {
+    if (!findControl(control)) return give(answer, RV_ERR_NO_REPORT), 0;
+    return onControl(control, [=](RVInstance& instance) {
+        give(count, instance.table->columnCount());
+        give(answer, 0);
+    });
+}
+
+int32_t windowClass(RVHandle control, RVWindowClass* wanted) {
+    if (!wanted) return 1;
+    constexpr uint32_t always = 0x1000, splits = 1, scrollsAcross = 0x100000, clipped = 0x6000000,
+                       rightToLeftReading = 0x6000;
+    wanted->style |= always;
+    wanted->name = u"qfrv105";
+    wanted->unused[0] = wanted->unused[1] = 0;
+    if (findControl(control)) {
+        wanted->style |= clipped | (wanted->style & splits ? scrollsAcross : 0);
+        if (wanted->style & RV_STYLE_RIGHT_TO_LEFT) wanted->exStyle |= rightToLeftReading;
+        if (!wanted->control) wanted->control = control;
+    }
+    return 1;
+}
+
+int32_t exprDialog(RVHandle control, RVHandle owner, const char16_t* text, int32_t mayBeEmpty,
+                   char16_t** edited, int32_t* answer) {
+    if (!findControl(control)) return 0;
+    char16_t* written = const_cast<char16_t*>(text);  // another one takes its place
+    const int32_t code = rvExprDialog(control, owner, nullptr, &written, mayBeEmpty);
+    give(answer, code);
+    if (code == 0) give(edited, written);
+    return 1;
+}
+
+int32_t jsFile(const char16_t* fileName, int32_t flags, int32_t flags2, int32_t* answer) {
+    if (!fileName) return give(answer, RV_ERR_FAILED), 0;
+    constexpr int32_t notOpened = -2, notWritten = -3;
+    const int32_t options[] = {
+        flags & 1, flags >> 1 & 1, flags >> 2 & 1, flags >> 3 & 1, flags2 & 1, flags2 >> 1 & 1, 1};
+    const int32_t written = rvGenJSFile(fileName, options);
+    give(answer, written >= 0 ? 0 : written == INT32_MIN ? notOpened : notWritten);
+    return 1;
+}
+
+int32_t allocate(RVHandle control, size_t size, void** block) {
+    return onControl(control, [=](RVInstance&) { give(block, std::malloc(size)); });
+}
+int32_t release(RVHandle, void* block) {
+    std::free(block);
+    return 1;
+}
+
+int32_t takeNoNotice(RVHandle control, int32_t) {
+    return findControl(control) != nullptr;
+}
+
+constexpr RVExternalFunctions functions = {
+    .Release = [](const RVExternalFunctions*) -> int32_t { return 1; },
+    .DeletingDestructor = [](const RVExternalFunctions*, int32_t) -> int32_t { return 1; },
+    .CreateWindowEx = [](uint32_t exStyle, const char16_t* className, const char16_t* title, uint32_t style,
+                         int32_t x, int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu,
+                         void* module, RVHandle control, RVHandle* window) -> int32_t {
+        give(window, rvCreateWindowEx(exStyle, className, title, style, x, y, width, height, parent, menu,
+                                      module, control));
+        return 1;
+    },
+    .CreateWindow = [](const char16_t* className, const char16_t* title, uint32_t style, int32_t x, int32_t y,
+                       int32_t width, int32_t height, RVHandle parent, uintptr_t menu, void* module,
+                       RVHandle control, RVHandle* window) -> int32_t {
+        give(window,
+             rvCreateWindow(className, title, style, x, y, width, height, parent, menu, module, control));
+        return 1;
+    },
+    .CreateObjectStorage =
+        [](RVHandle control, RVObjectStorage** object) {
+            return isGiven(object, rvCreateObjectStorage(control));
+        },
+    .LoadDataFromStorage = [](RVHandle, void*) -> int32_t { return 0; },
+    .SetNotifyFunc = silentSlot<DS_SetNotifyFunc>,
+    .LoadLibrary = [](const char16_t* const*, int32_t, const char16_t*, void*, RVHandle* control) -> int32_t {
+        give(control, nullptr);
+        return 0;
+    },
+    .LoadFile = [](const char16_t*, void*, RVHandle* control) -> int32_t {
+        give(control, nullptr);
+        return 0;
+    },
+    .Compile = [](const char16_t* definition, char16_t* error, void* host, void* reserved,
+                  RVHandle* control) -> int32_t {
+        give(control, rvCompile(definition, error, host, reserved));
+        return 1;
+    },
+    .IsValidInstance = [](RVHandle control, RVHandle window, int32_t* answer) -> int32_t {
+        if (!answer) return 0;
+        const RVInstance* instance = findControl(control);
+        *answer = instance && (!window || windowOf(window) == WindowHandle(instance->window));
+        return 1;
+    },
+    .SetRC = [](RVHandle window, RVHandle control,
+                int32_t code) { return succeeded(rvSetRC(window, code, control)); },
+    .DestroyInstance = [](RVHandle control) -> int32_t {
+        return findControl(control) ? DS_Destroy(control), 1 : 0;
+    },
+    .SetEventFlags = [](RVHandle window, RVHandle control, uint32_t word1, uint32_t word2) -> int32_t {
+        return rvSetEventFlags(window, word1, word2, control), 1;
+    },
+    .SetLibrary = [](RVHandle control, const char16_t* const* names,
+                     int32_t count) { return succeeded(rvSetLibrary(control, names, count)); },
+    .Free = [](RVHandle control) -> int32_t { return rvFree(control), 1; },
+    .SaveLibrary = [](RVHandle, const char16_t*, const char16_t*) -> int32_t { return 0; },
+    .Alloc = allocate,
+    .AllocByWindow = allocate,
+    .FreeMemory = release,
+    .FreeMemoryByWindow = release,
+    .HeapFree = [](void*, void* block) { return release(nullptr, block); },
+    .SyntaxFromDesc = [](const void*, char16_t*, char16_t** definition) -> int32_t {
+        give(definition, nullptr);
+        return 0;
+    },
+    .SyntaxFromSQLTrans =
+        [](RVTransactionHandle transaction, const char16_t* select, const RVDeclaredArgument* arguments,
+           int32_t count, const char16_t* style, char16_t** error, char16_t** definition) {
+            char16_t reason[256] = {};
+            const int32_t isWritten =
+                isGiven(definition, rvSyntaxFromSQL(transaction, select, arguments, count, style, reason));
+            if (error) *error = guarded([&] { return handOut(reason); });
+            return isWritten;
+        },
+    .SyntaxFromSQL =
+        [](RVTransactionHandle transaction, const char16_t* select, const RVDeclaredArgument* arguments,
+           int32_t count, const char16_t* style, char16_t* error, char16_t** definition) {
+            return isGiven(definition, rvSyntaxFromSQL(transaction, select, arguments, count, style, error));
+        },
+    .StyleChange = [](RVHandle control, uint32_t style) { return succeeded(rvStyleChange(control, style)); },
+    .InfoResourceNames = [](const char16_t* library, const char16_t* entry, char16_t** names) -> int32_t {
+        give(names, rvInfoResourceNames(library, entry));
+        return 1;
+    },
+    .DragObjectCreate = [](RVHandle window, int32_t x, int32_t y, RVObjectStorage** object,
+                           int32_t* row) { return succeeded(rvDragObjectCreate(window, x, y, object, row)); },
+    .DragObjectDestroy = [](RVHandle window, RVObjectStorage* object) -> int32_t {
+        return rvDragObjectDestroy(window, object), 1;
+    },
+    .DefaultArgs = [](const char16_t* statement, const RVInfoArgument* arguments, int32_t count,
+                      int32_t* unused, char16_t** text) -> int32_t {
+        give(text, rvDefaultArgs(statement, arguments, count, unused));
+        return 1;
+    },
+    .DefaultArgsFree = [](void*, char16_t* text) { return release(nullptr, text); },
+    .OleGetControlInfo = [](RVHandle, void** state) -> int32_t { return give(state, nullptr), 0; },
+    .OleIPActivate = [](RVHandle, int32_t) -> int32_t { return 0; },
+    .OleDeactivate = [](RVHandle, int32_t, int32_t* answer) { return notYet(answer); },
+    .OleIPResize = [](RVHandle) -> int32_t { return 0; },
+    .GetNotifyArgs = [](RVHandle window, RVHandle control,
+                        const intptr_t** words) { return isGiven(words, rvGetNotifyArgs(window, control)); },
+    .GetColumnNumber = [](RVHandle control, const char16_t* name, int32_t* answer) -> int32_t {
+        give(answer, std::max(rvGetColumnNumber(control, name), 0));
+        return 1;
+    },
+    .GetDBErrorLength = lengthOf<rvGetDBErrorLength>,
+    .GetColumnFormatLength = lengthOf<rvGetColumnFormatLength, int32_t>,
+    .GetColumnType = slot<rvGetColumnType>,
+    .GetItemLength = lengthOf<rvGetItemLength, int32_t, int32_t, int32_t, int32_t>,
+    .GetItemLengthByWindow = lengthOf<rvGetItemLength, int32_t, int32_t, int32_t, int32_t>,
+    .GetItemTextLength =
+        [](RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t original, int32_t* answer) {
+            const int32_t length = rvGetItemTextLength(control, row, column, buffer, original);
+            give(answer, length);
+            return findControl(control) ? std::min(length, 0) : 0;
+        },
+    .GetItemTextLengthByWindow = lengthOf<rvGetItemTextLength, int32_t, int32_t, int32_t, int32_t>,
+    .GetItemOrComputeTextLength = lengthOf<rvGetItemOrComputeTextLength, int32_t, int32_t, int32_t, int32_t>,
+    .GetItemFormattedLength = lengthOf<rvGetItemFormattedLength, int32_t, int32_t, int32_t, const char16_t*>,
+    .GetCurrentTextLength = lengthOf<rvGetCurrentTextLength>,
+    .GetDBvendorLength = lengthOf<rvGetDBvendorLength>,
+    .GetDBlogidLength = lengthOf<rvGetDBlogidLength>,
+    .GetDBlogpassLength = lengthOf<rvGetDBlogpassLength>,
+    .GetDBserverLength = lengthOf<rvGetDBserverLength>,
+    .GetDBdatabaseLength = lengthOf<rvGetDBdatabaseLength>,
+    .GetDBuseridLength = lengthOf<rvGetDBuseridLength>,
+    .GetDBdatabasepassLength = lengthOf<rvGetDBdatabasepassLength>,
+    .GetDBparmLength = lengthOf<rvGetDBparmLength>,
+    .GetColumnValidationLength = lengthOf<rvGetColumnValidationLength, int32_t>,
+    .GetColumnValueLength = lengthOf<rvGetColumnValueLength, int32_t, int32_t>,
+    .CreateInstance = [](RVHandle control) { return onControl(control, setUpIfNeeded); },
+    .SendMessage = rvSendMessage,
+    .SendMessage2 = rvSendMessage,
+    .SetDataStoreHWndBehavior = [](int32_t value, int32_t* before) -> int32_t {
+        return give(before, rvSetDataStoreHWndBehavior(value)), 1;
+    },
+    .LibraryReportNamesLength = libraryLength<nameOf>,
+    .LibraryReportNames = libraryText<nameOf>,
+    .LibraryEntryListLength = libraryLength<lineOf>,
+    .LibraryEntryList = libraryText<lineOf>,
+    .GetEditWindow =
+        [](RVHandle control, RVHandle* window) {
+            return onControl(control, [=](RVInstance& instance) {
+                RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance);
+                give(window,
+                     shown && shown->editor().isOpen() ? handleOf(shown->editor().window()) : nullptr);
+            });
+        },
+    .GetWindowClassInfo = windowClass,
+    .LoadDataStorage = [](RVHandle, void*, int32_t) -> int32_t { return 0; },
+    .GetPresentationKind = presentationKind,
+    .GetInstanceKind = instanceKind,
+    .SetObjectsMarked = repeatInCrosstab,
+    .GetStyleWord =
+        [](RVHandle control, uint32_t* style, int32_t) {
+            return onControl(control, [=](RVInstance& instance) { give(style, instance.windowStyle); });
+        },
+    .SetStyleWord =
+        [](RVHandle control, uint32_t style, int32_t) {
+            return onControl(control, [=](RVInstance& instance) { instance.windowStyle = style; });
+        },
+    .IsGraphDataSet = hasGraph,
+    .TestTableWords = hasKeys,
+    .DecimalFromText = [](const char16_t* text, ::RVDecimal* decimal, int32_t* isExact) -> int32_t {
+        if (!text || !decimal) return 0;
+        return give(isExact, rvDecimalFromText(text, decimal) == RV_DONE), 1;
+    },
+    .DecimalToText = [](const ::RVDecimal* decimal, char16_t* text, int32_t length,
+                        int32_t* isDone) -> int32_t {
+        if (!decimal || !text) return 0;
+        if (rvDecimalToText(decimal, text, length) == RV_DONE) give(isDone, 1);
+        return 1;
+    },
+    .GetTableByte = sourceKind,
+    .PaintToDC = [](RVHandle control, const RVPixels* device, const RVRect* area) -> int32_t {
+        return findControl(control) ? rvPaintDC(control, device, area), 1 : 0;
+    },
+    .SetPrintOption = takeNoNotice,
+    .GetColumnCount = columnCount,
+    .GetColumnName =
+        [](RVHandle control, int32_t column, const char16_t** name, int32_t) {
+            return onControl(control, [=](RVInstance& instance) {
+                if (column >= 1 && column <= instance.table->columnCount())
+                    give(name, instance.table->column(column).name.c_str());
+            });
+        },
+    .ExprDialog = exprDialog,
+    .SaveAsStorage =
+        [](RVHandle, void** bytes, int64_t* length, int32_t* answer) {
+            give(bytes, nullptr);
+            give(length, 0);
+            return notYet(answer);
+        },
+    .LoadFromStorageBlock = [](RVHandle, const void*, int64_t, int32_t* answer) { return notYet(answer); },
+    .GenJSFile = jsFile,
+    .SetInstanceFlag = takeNoNotice,
+    .SharedLibraryCall = []() -> int32_t { return 1; },
+    .PrepareHTMLGraphs = [](RVHandle control) { return takeNoNotice(control, 0); },
+    .SetRootSwitch = takeNoNotice,
+    .GetSharePrimary =
+        [](RVHandle control, RVHandle* primary) {
+            return onControl(control, [=](RVInstance& instance) {
+                const RVInstance* shared = instance.table->sharePrimary;
+                give(primary, shared ? handleOf(*shared) : nullptr);
+            });
+        },
+    .IsNotShareSecondary =
+        [](RVHandle control, int32_t* answer) {
+            return onControl(control, [=](RVInstance& instance) {
+                give(answer, instance.table->sharePrimary == nullptr);
+            });
+        },
+    .SetHostCallback =
+        [](RVHandle control, int32_t (*callback)(void*, const char16_t*, char16_t*, int32_t)) {
+            return onControl(
+                control, [=](RVInstance& instance) { return setResolveName(instance, callback) ? 1 : 0; });
+        },
+    .GetFunctionListLength = [](int32_t scope, int32_t* length) -> int32_t {
+        if (!length) return 0;
+        const std::unique_ptr<char16_t, decltype(&std::free)> list(rvInfoFunctions(std::max(scope, 0)),
+                                                                   std::free);
+        *length = static_cast<int32_t>(textOf(list.get()).size());
+        return 1;
+    },
+    .GetFunctionList = [](int32_t scope, char16_t* text, int32_t length) -> int32_t {
+        if (!text || length < 1) return 0;
+        const std::unique_ptr<char16_t, decltype(&std::free)> list(rvInfoFunctions(std::max(scope, 0)),
+                                                                   std::free);
+        // Whole functions only.
+        std::u16string_view fits = textOf(list.get());
+        const auto room = static_cast<std::size_t>(length) - 1;
+        if (fits.size() > room) {
+            const std::size_t end = fits.substr(0, room + 1).rfind(u'\t');
+            fits = fits.substr(0, end == fits.npos ? 0 : end);
+        }
+        return copyCut(fits, text, length);
+    },
+    .CompileExpression = compileExpression,
+    .VerifyFilter = verifyFilter,
+    .RetrieveArgsFromText = argumentsFromTexts,
+    .FreeRetrieveArgs = [](RVHandle control, const ::RVRetrieveArgs* arguments) -> int32_t {
+        delete static_cast<const HeldArguments*>(arguments);
+        return findControl(control) != nullptr;
+    },
+    .GetNestedReportChild = nestedReport,
+    .FindChildInstance =
+        [](RVHandle control, const char16_t* object, RVHandle* child, RVHandle* window) {
+            return CreateSemanticFunctions()->FindChildInstance(control, object, child, window);
+        },
+    .NoOp = [](uintptr_t, uintptr_t) -> int32_t { return 1; },
+    .CrosstabLists = [](RVHandle, const char16_t* const**, int32_t*, const char16_t* const**, int32_t*,
+                        const char16_t* const**, int32_t*, const char16_t* const**, int32_t*,
+                        int32_t* answer) { return notYet(answer); },
+    .SetHostWord = [](RVHandle control, uintptr_t) { return takeNoNotice(control, 0); },
+    .CanChangeQryMode = [](RVHandle control, int32_t* answer) -> int32_t {
+        return give(answer, std::max(rvCanChangeQryMode(nullptr, control), 0)),
+               findControl(control) != nullptr;
+    },
+    .CriteriaSyntax = [](RVHandle, const char16_t*, const void*, char16_t** definition) -> int32_t {
+        return give(definition, nullptr), 0;
+    },
+    .CriteriaCreate = [](RVHandle, RVHandle) -> int32_t { return 0; },
+    .CriteriaData = [](RVHandle, RVHandle) -> int32_t { return 0; },
+    .IsQueryMode =
+        [](RVHandle control, int32_t* answer) {
+            return onControl(control, [=](RVInstance& instance) { give(answer, instance.queryMode); });
+        },
+    .QueryCriteriaValidate =
+        [](RVHandle control, int32_t row, int32_t column, const char16_t* criterion, int32_t* answer) {
+            return onControl(control, [=](RVInstance& instance) {
+                const auto text = criterion ? std::optional<std::u16string>(criterion) : std::nullopt;
+                const bool exists = instance.queryMode && column >= 1 &&
+                                    column <= instance.table->columnCount() && instance.table->row(row);
+                give(answer, exists && rvQueryCriteriaValidate(instance, text, column, row));
+            });
+        },
+    .DropDownChildCount =
+        [](RVHandle control, int32_t* count) {
+            int32_t found = 0;
+            const int32_t status =
+                eachDropDown(control, [&](const RVInstance&, const RVColumnGob&) { ++found; });
+            return give(count, found), status;
+        },
+    .DropDownChildren =
+        [](RVHandle control, RVHandle* children) {
+            return eachDropDown(control, [&](const RVInstance& report, const RVColumnGob&) {
+                *children++ = handleOf(report);
+            });
+        },
+    .DropDownChildNames =
+        [](RVHandle control, const char16_t** names) {
+            return eachDropDown(control, [&](const RVInstance&, const RVColumnGob& column) {
+                *names++ = column.name.c_str();
+            });
+        },
+    .GetBandHeight = bandHeight,
+    .GetGroupHeadersHeight = groupHeadersHeight,
+};
+
+}  // namespace
+
+const RVExternalFunctions* CreateExternalFunctions(void) {
+    return &functions;
+}

@@ -1,0 +1,192 @@
+#include "rowvane/chains.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+namespace {
+
+// What a script writes between report and value: "data.primary[2]".
+struct Link {
+    std::u16string name;
+    std::vector<uint32_t> indexes;
+};
+
+std::string shown(const RVFunctionValue& value) {
+    if (value.type == 0) return "null";
+    if (value.type == RV_TEXT) {
+        const std::u16string text = value.text;
+        return "'" + std::string(text.begin(), text.end()) + "'";
+    }
+    if (value.type != RV_LIST) {
+        const auto whole = static_cast<int>(value.number);
+        return whole == value.number ? std::to_string(whole) : std::to_string(value.number);
+    }
+    std::string items;
+    for (int32_t i = 0; i < value.count; ++i) items += (i ? " " : "") + shown(value.items[i]);
+    return "(" + items + ")";
+}
+
+RVFunctionValue number(double value) {
+    return {.type = RV_NUMBER, .number = value};
+}
+RVFunctionValue text(const char16_t* value) {
+    return {.type = RV_TEXT, .text = value};
+}
+RVFunctionValue list(const std::vector<RVFunctionValue>& items) {
+    return {.type = RV_LIST, .count = static_cast<int32_t>(items.size()), .items = items.data()};
+}
+
+class Chains : public testing::Test {
+ protected:
+    void SetUp() override {
+        control = rvCompile(
+            u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+            u"table(column=(type=char(10) name=region dbname=\"r\") column=(type=number name=year "
+            u"dbname=\"y\") "
+            u"column=(type=number name=amount dbname=\"a\" initial=\"7\")) "
+            u"data(\"N\",2003,10 \"S\",2003,5 \"N\",2004,20 \"N\",2003,1) "
+            u"column(name=region band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" tabsequence=10) "
+            u"column(name=year band=detail id=2 x=\"9\" y=\"0\" width=\"9\" height=\"9\" tabsequence=20) "
+            u"column(name=amount band=detail id=3 x=\"19\" y=\"0\" width=\"9\" height=\"9\" tabsequence=30) "
+            u"compute(name=twice band=detail expression=\"amount * 2\" x=\"0\" y=\"0\" width=\"9\" "
+            u"height=\"9\")",
+            nullptr, this, nullptr);
+        root = rvCreateObjectStorage(control);
+        ASSERT_NE(root, nullptr);
+    }
+    void TearDown() override {
+        rvDestroyObjectStorage(root);
+        rvFree(control);
+        rvSetHostServices(this, nullptr);
+    }
+
+    std::string read(const char16_t* name, const std::vector<uint32_t>& indexes = {}) const {
+        RVFunctionValue value;
+        const int32_t fault =
+            rvGetPropertyItem(root, name, indexes.data(), static_cast<int32_t>(indexes.size()), 1, &value);
+        const std::string answer = fault ? std::to_string(fault) : shown(value);
+        rvFreeValue(&value);
+        return answer;
+    }
+    int32_t write(const char16_t* name, const RVFunctionValue& value,
+                  const std::vector<uint32_t>& indexes = {}) const {
+        return rvSetPropertyItem(root, name, indexes.data(), static_cast<int32_t>(indexes.size()), &value);
+    }
+
+    RVHandle control = nullptr;
+    RVObjectStorage* root = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Chains, ReadItemsRowsAndColumns) {
+    const struct {
+        const char16_t* name;
+        std::vector<uint32_t> indexes;
+        const char* answer;
+    } cases[] = {
+        {u"data", {2, 3}, "5"},
+        {u"data", {2}, "('S' 2003 5)"},
+        {u"data.primary", {2}, "(('S' 2003 5))"},
+        {u"data", {1, 1, 2, 2}, "(('N' 2003) ('S' 2003))"},
+        {u"data", {3, 9, 1, 3}, "((10) (5) (20))"},
+        {u"region", {3, 2}, "('S' 'N')"},
+        {u"amount", {4}, "1"},
+        {u"amount.primary", {}, "(10 5 20 1)"},
+        {u"twice", {3}, "40"},
+        {u"twice.primary", {}, "(20 10 40 2)"},
+        {u"region.visible", {}, "'1'"},
+        {u"rowvane.units", {}, "'1'"},
+        {u"data", {0}, "20560"},
+        {u"data", {1, 0}, "20559"},
+        {u"data", {1, 2, 3}, "20538"},
+        {u"data.primary", {9, 1}, "20560"},
+        {u"data", {9, 1}, "20539"},
+        {u"data", {9, 3}, "20506"},
+        {u"data.filter", {1}, "20560"},
+        {u"data.selected.primary", {}, "20539"},
+        {u"nosuch", {}, "20536"},
+        {u"region.nosuch", {}, "20539"},
+        {u"twice.filter", {}, "20539"},
+    };
+    for (const auto& one : cases)
+        EXPECT_EQ(read(one.name, one.indexes), one.answer)
+            << testing::PrintToString(std::u16string(one.name));
+    rvSelectRow(control, 2, 1);
+    rvSelectRow(control, 4, 1);
+    EXPECT_EQ(read(u"data.selected"), "(('S' 2003 5) ('N' 2003 1))");
+    EXPECT_EQ(read(u"amount.selected"), "(5 1)");
+}
+
+TEST_F(Chains, WriteItemsAndAddRows) {
+    EXPECT_EQ(write(u"data", number(9), {6, 3}), 0);
+    EXPECT_EQ(rvRowCount(control), 6);
+    EXPECT_EQ(rvGetItemStatus(control, 5, 0, RV_PRIMARY), 2);
+    EXPECT_EQ(rvGetItemStatus(control, 6, 0, RV_PRIMARY), 3);
+    EXPECT_EQ(read(u"data", {5, 1, 6, 3}), "((null null 7) (null null 9))");
+
+    EXPECT_EQ(write(u"data", text(u"many"), {1, 3}), RV_CHAIN_TYPE);
+    const std::vector<RVFunctionValue> row{text(u"E"), number(2005), number(3)};
+    EXPECT_EQ(write(u"data", list(row), {1}), 0);
+    EXPECT_EQ(read(u"data", {1}), "('E' 2005 3)");
+    const std::vector<RVFunctionValue> two{number(1), number(2)};
+    EXPECT_EQ(write(u"data", list({list(two)}), {1, 1, 1, 3}), RV_CHAIN_COLUMN);
+    EXPECT_EQ(write(u"amount", list(two), {2, 3}), 0);
+    EXPECT_EQ(write(u"amount", number(8), {4, 6}), 0);  // the first of them
+    EXPECT_EQ(read(u"amount.primary"), "(3 1 2 8 7 9)");
+}
+
+TEST_F(Chains, ExchangeAllRowsOrNone) {
+    const std::vector<RVFunctionValue> good{text(u"E"), number(1), number(2)},
+        bad{text(u"W"), text(u"x"), number(2)};
+    const std::vector<RVFunctionValue> mixed{list(good), list(bad)}, whole{list(good), list(good)};
+    EXPECT_EQ(write(u"data", list(mixed)), RV_CHAIN_TYPE);
+    EXPECT_EQ(rvRowCount(control), 4);
+    EXPECT_EQ(write(u"data", list(whole)), 0);
+    EXPECT_EQ(read(u"data"), "(('E' 1 2) ('E' 1 2))");
+    EXPECT_EQ(write(u"data", list(good)), 0);
+    EXPECT_EQ(read(u"data"), "(('E' 1 2))");
+    EXPECT_EQ(write(u"data", list({})), RV_CHAIN_ROW);
+}
+
+// A text is a value, whatever stands in it.
+TEST_F(Chains, SetPropertiesWithoutLettingTextsOut) {
+    EXPECT_EQ(write(u"region.visible", text(u"0")), 0);
+    EXPECT_EQ(read(u"region.visible"), "'0'");
+    for (const char16_t* value :
+         {u"a\" destroy year x=\"", u"ends with ~", u"a ~\" b", u"\"half", u"\"all\""}) {
+        EXPECT_EQ(write(u"region.tag", text(value)), 0) << testing::PrintToString(std::u16string(value));
+        EXPECT_EQ(read(u"year.id"), "'2'");
+    }
+    EXPECT_EQ(read(u"region.tag"), "'all'");
+    EXPECT_EQ(write(u"region.tag", {.type = RV_DATE}), RV_CHAIN_TYPE);
+    EXPECT_EQ(write(u"region.nosuch", text(u"1")), RV_CHAIN_FAILED);
+}
+
+TEST_F(Chains, TellTheProgramOfFailures) {
+    const RVHostServices services{.size = sizeof services,
+                                  .chainFailed = [](void*, RVHandle, int32_t fault, const char16_t* name,
+                                                    RVFunctionValue* value) -> int32_t {
+                                      if (std::u16string(name) != u"region.cities") return 0;
+                                      if (value)
+                                          *value = {.type = RV_NUMBER, .number = static_cast<double>(fault)};
+                                      return 3;
+                                  }};
+    rvSetHostServices(this, &services);
+    RVHandle told =
+        rvCompile(u"release 10.5; rowvane(units=1) table(column=(type=char(9) name=region dbname=\"r\"))",
+                  nullptr, this, nullptr);
+    rvDestroyObjectStorage(root);
+    root = rvCreateObjectStorage(told);
+    EXPECT_EQ(read(u"region.cities"), "20539");
+    EXPECT_EQ(read(u"region.towns"), "20539");
+    const RVFunctionValue one = number(1);
+    EXPECT_EQ(rvSetProperty(root, u"region.cities", &one), RV_CHAIN_FAILED);  // nothing could take its place
+    RVFunctionValue value;
+    EXPECT_EQ(rvGetProperty(root, u"region.cities", 1, &value), 0);
+    rvFree(told);
+    EXPECT_EQ(rvGetProperty(root, u"region.cities", 1, &value), RV_CHAIN_FAILED);
+    EXPECT_EQ(rvCreateObjectStorage(told), nullptr);
+}

@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "rowvane/control_functions.h"
+#include "rowvane/engine_functions.h"
+
+// The tables through which other modules call the library by the place of a function.
+
+namespace {
+
+class Tables : public testing::Test {
+ protected:
+    void SetUp() override {
+        control = rvCompile(
+            u"release 10.5; rowvane(units=1) header(height=33) detail(height=20) "
+            u"table(column=(type=char(10) name=region dbname=\"r\") column=(type=decimal(2) name=amount "
+            u"dbname=\"a\") "
+            u"retrieve=\"SELECT r, a FROM t\") data(\"N\",10 \"S\",5) "
+            u"group(level=1 by=(\"region\") header.height=21 trailer.height=5) "
+            u"column(name=place band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\" tabsequence=10)",
+            nullptr, nullptr, nullptr);
+    }
+    void TearDown() override { rvFree(control); }
+
+    const RVSemanticFunctions& functions = *CreateSemanticFunctions();
+    const RVExternalFunctions& engine = *CreateExternalFunctions();
+    RVHandle control = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Tables, AnswerWhetherTheyCouldStart) {
+    int32_t answer = 0;
+    EXPECT_EQ(functions.RowCount(control, &answer), 1);
+    EXPECT_EQ(answer, 2);
+    EXPECT_EQ(functions.IsItemNull(control, 1, 1, RV_PRIMARY, 0, nullptr, &answer), 1);
+    EXPECT_EQ(answer, 0);
+    char16_t text[40];
+    EXPECT_EQ(functions.DescribeObject(control, u"place", text, 40, &answer), 1);
+    EXPECT_EQ(std::u16string(text), u"1\tplace\t1");
+    EXPECT_EQ(functions.SetItemDecimal(control, 1, 2, u"7.5", RV_PRIMARY, &answer), 1);
+    EXPECT_EQ(answer, 0);
+    functions.SetItemDecimal(control, 1, 2, u"much", RV_PRIMARY, &answer);
+    EXPECT_EQ(answer, RV_ERR_HANDLE);
+    EXPECT_EQ(functions.SetTransFields(control, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                       u"abc", &answer),
+              1);
+    EXPECT_EQ(answer, 0);
+    EXPECT_EQ(functions.GetDBparm(control, text, 4, &answer), 1);
+    EXPECT_EQ(std::u16string(text, 4), std::u16string(u"abc", 4));
+    text[3] = u'!';
+    functions.GetDBparm(control, text, 3, &answer);
+    EXPECT_EQ(std::u16string(text, 4), u"abc!");  // no zero without room
+    answer = 9;
+    functions.Scroll(control, RV_MSG_ROW_COUNT, 0, &answer);
+    EXPECT_EQ(answer, 9);
+
+    rvFree(control);
+    EXPECT_EQ(functions.RowCount(control, &answer), 0);
+    EXPECT_EQ(answer, RV_ERR_NO_REPORT);
+    char16_t* described = nullptr;
+    EXPECT_EQ(functions.Describe(control, u"rowvane.units", &described), 0);
+    EXPECT_EQ(described, nullptr);
+}
+
+TEST_F(Tables, TellLengthsHeightsAndKinds) {
+    int32_t answer = 0;
+    EXPECT_EQ(engine.GetItemTextLength(control, 9, 1, RV_PRIMARY, 0, &answer), RV_ERR_ROW);
+    EXPECT_EQ(engine.GetItemTextLengthByWindow(control, 9, 1, RV_PRIMARY, 0, &answer), 1);
+    EXPECT_EQ(answer, RV_ERR_ROW);
+    engine.GetPresentationKind(control, &answer);
+    EXPECT_EQ(answer, 1);
+    const struct {
+        const char16_t* band;
+        int32_t row, height;
+    } cases[] = {{u"header", 0, 33},   {u"detail", 1, 20},   {u"detail", 9, 0}, {u"HEADER.1", 0, 21},
+                 {u"trailer.1", 0, 5}, {u"trailer.9", 0, 0}, {u"nosuch", 0, 0}};
+    for (const auto& one : cases) {
+        EXPECT_EQ(engine.GetBandHeight(control, one.band, one.row, &answer), 1);
+        EXPECT_EQ(answer, one.height) << testing::PrintToString(std::u16string(one.band));
+    }
+    int32_t isValid = 0;
+    char16_t reason[20];
+    engine.VerifyFilter(control, u"amount", &isValid, reason, 20);
+    EXPECT_EQ(isValid, 0);
+    EXPECT_EQ(std::u16string(reason), u"Expression does not");
+    char16_t list[30];
+    engine.GetFunctionList(0, list, 30);
+    EXPECT_EQ(std::u16string(list), u"abs( x )\tacos( x )\tasc( s )");
+}
+
+TEST_F(Tables, ListTheReportsOfALibrary) {
+    const std::string folder = testing::TempDir() + "rowvane_library" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    for (const char* name : {"beta.rv", "alpha.rv", "notes.txt"})
+        std::ofstream(folder + "/" + name) << "release 10.5;";
+    const std::u16string library(folder.begin(), folder.end());
+    int32_t length = 0;
+    EXPECT_EQ(engine.LibraryReportNamesLength(library.c_str(), &length), 1);
+    EXPECT_EQ(length, 10);
+    char16_t text[100];
+    EXPECT_EQ(engine.LibraryReportNames(library.c_str(), text, 5), 1);
+    EXPECT_EQ(std::u16string(text), u"alph");
+    EXPECT_EQ(engine.LibraryEntryList(library.c_str(), text, 100), 1);
+    EXPECT_EQ(std::u16string(text).substr(0, 6), u"alpha\t");
+    std::filesystem::remove_all(folder);
+    EXPECT_EQ(engine.LibraryReportNamesLength(library.c_str(), &length), 0);
+}

@@ -1,0 +1,75 @@
+"""The module for scripts, used as people use it."""
+import datetime
+import decimal
+import os
+import sqlite3
+import sys
+import tempfile
+import unittest
+
+sys.path.insert(0, os.path.join(os.path.dirname(__file__), "../../../examples"))
+import rowvane  # noqa: E402
+
+DEFINITION = """release 10.5; rowvane(units=1) detail(height=20)
+table(column=(type=char(10) key=yes name=region dbname="region") column=(type=long key=yes name=year dbname="year")
+    column=(type=number update=yes name=amount dbname="amount") column=(type=blob name=photo dbname="photo")
+    retrieve="SELECT region, year, amount, NULL FROM sale WHERE year > :after" arguments=(("after", number)) update="sale")
+column(name=region band=detail id=1 x="0" y="0" width="90" height="18")"""
+ROWS = [("N", 2003, 10.0), ("S", 2003, 5.5), ("N", 2004, None)]
+
+
+class Reports(unittest.TestCase):
+    def setUp(self):
+        self.folder = tempfile.TemporaryDirectory()
+        self.file = os.path.join(self.folder.name, "sales.db")
+        database = sqlite3.connect(self.file)
+        database.execute("CREATE TABLE sale (region TEXT, year INTEGER, amount REAL)")
+        database.executemany("INSERT INTO sale VALUES (?, ?, ?)", ROWS)
+        database.commit()
+        database.close()
+        self.report = rowvane.Report(DEFINITION, database=self.file)
+        self.assertEqual(rowvane.retrieve(self.report, 2000), 3)
+
+    def tearDown(self):
+        del self.report
+        self.folder.cleanup()
+
+    def test_reads_and_writes_through_chains(self):
+        report = self.report
+        self.assertEqual(report.data[2, 3], 5.5)
+        self.assertEqual(report.region.primary(), ["N", "S", "N"])
+        self.assertEqual(report.data[1, 1, 2, 2], [["N", 2003], ["S", 2003]])
+        report.data[4, 3] = 9
+        self.assertEqual(report.amount[3, 4], [None, 9])
+        report.region[1] = "E"
+        self.assertEqual(report.region.original()[0], "N")
+        report.region.visible = "0"
+        self.assertEqual(report.region.visible(), "0")
+
+    def test_writes_changes_to_the_database(self):
+        self.report.amount[2] = 6
+        rowvane.update(self.report)
+        database = sqlite3.connect(self.file)
+        self.assertEqual(database.execute("SELECT amount FROM sale WHERE region = 'S'").fetchall(), [(6.0,)])
+        database.close()
+
+    def test_raises_errors_with_their_numbers(self):
+        for number, fail in [(20536, lambda: self.report.nosuch()), (20539, lambda: self.report.data()),
+                             (20560, lambda: self.report.data[0]), (20538, lambda: self.report.data[1, 2, 3])]:
+            with self.assertRaises(rowvane.Error) as caught:
+                fail()
+            self.assertEqual(caught.exception.number, number)
+        with self.assertRaises(rowvane.Error) as caught:
+            rowvane.Report("release 10.5; nonsense(")
+        self.assertIn("Line 1", str(caught.exception))
+
+    def test_turns_rows_into_reports_and_back(self):
+        given = [(1, "Zürich", decimal.Decimal("2.50"), datetime.date(2026, 3, 9), datetime.datetime(2026, 3, 9, 8, 5)),
+                 (2, None, None, None, None)]
+        made = rowvane.report_of(given, ["id", "city", "price", "day", "moment"])
+        self.assertEqual(rowvane.rows(made), given)
+        self.assertEqual(made.city[1], "Zürich")
+
+
+if __name__ == "__main__":
+    unittest.main()
