@@ -49,10 +49,23 @@ Rect below(Rect place, int distance) {
 
 }  // namespace
 
-PageBands::PageBands(PageWork& work, CssRules& rules, const InsidePlace* inside)
+void TextSink::object(const Part& part) {
+    for (const XmlNode& element : part.elements) appendElement(objects_, element);
+}
+
+void TextSink::band(XmlNode& element, const BandOnRow&) {
+    constexpr std::u16string_view end = u"</div>";
+    appendElement(out_, element);
+    out_.resize(out_.size() - end.size());
+    out_.append(objects_).append(end).append(u"\n");
+    objects_.clear();
+}
+
+PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const InsidePlace* inside)
     : work_(work),
       instance_(work.instance),
       rules_(rules),
+      out_(out),
       inside_(inside),
       styles_(instance_, PageUnits(instance_), inside != nullptr),
       context_(instance_),
@@ -60,17 +73,21 @@ PageBands::PageBands(PageWork& work, CssRules& rules, const InsidePlace* inside)
       repeated_(instance_),
       objects_(work) {}
 
-void PageBands::write(std::u16string& out) {
-    if (work_.settings.gen.renderBackground) writeLayer(out, instance_.background.get());
+void PageBands::write() {
+    if (work_.settings.gen.renderBackground) writeLayer(instance_.background.get());
     const bool isSheet = instance_.style == RVPresentationStyle::Label;
     walkReport(instance_, work_.settings.written(),
                isSheet ? labelsOnSheet(instance_) : rowsPerDetail(instance_),
-               [&](const BandOnRow& shown) { writeBand(out, shown); });
-    if (work_.settings.gen.renderForeground) writeLayer(out, instance_.foreground.get());
+               [&](const BandOnRow& shown) { writeBand(shown); });
+    if (work_.settings.gen.renderForeground) writeLayer(instance_.foreground.get());
     // The last pixels belong to the frame.
     const PageUnits units = styles_.units();
     if (gridLines_ > 0)
         rules_.setGridLineHeight(units.text(std::max(height_ - (units.arePixels ? 1 : 30), 0)));
+}
+
+void PageBands::writeEmptyRow() {
+    writeBand({*instance_.detail, -1, true});
 }
 
 std::u16string PageBands::frameStyle() const {
@@ -98,8 +115,8 @@ std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number)
     return name;
 }
 
-void PageBands::openBand(std::u16string& out, const BandOnRow& shown, const Declarations& place,
-                         CssRules::Position position) {
+void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, CssRules::Position position) {
+    instance_.evaluation.row = shown.row;
     Declarations look;
     const auto color = bandColor(work_, shown);
     look.add(u"background-color",
@@ -108,15 +125,16 @@ void PageBands::openBand(std::u16string& out, const BandOnRow& shown, const Decl
     XmlNode holder;
     TreeWriter tree(holder);
     tree.open(u"div");
-    tree.attribute(u"class", rules_.add(ownName(u"band_", bands_++), look, place, position));
+    const bool isNumbered = work_.settings.makesData && &shown.band == instance_.detail.get();
+    const std::u16string name = isNumbered
+                                    ? ownName(u"detail_", std::int64_t{details_++} * rowsPerDetail(instance_))
+                                    : ownName(u"band_", bands_++);
+    tree.attribute(u"class", rules_.add(name, look, place, position));
     describeBand(tree, work_, shown);
-    std::u16string element;
-    appendElement(element, holder.children.front());
-    constexpr std::u16string_view end = u"</div>";
-    out.append(element, 0, element.size() - end.size());
+    out_.band(holder.children.front(), shown);
 }
 
-void PageBands::writeBand(std::u16string& out, const BandOnRow& shown) {
+void PageBands::writeBand(const BandOnRow& shown) {
     instance_.evaluation.row = shown.row;
     const bool isDetail = &shown.band == instance_.detail.get();
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
@@ -136,37 +154,34 @@ void PageBands::writeBand(std::u16string& out, const BandOnRow& shown) {
                                             shown.row > work_.settings.written().first &&
                                                 instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
     const CssRules::Position position = rules_.reserve();
-    std::u16string objects;
-    writeObjects(objects, shown, height);
-    instance_.evaluation.row = shown.row;
+    writeObjects(shown, height);
     const PageUnits units = styles_.units();
     Declarations place;
     place.add(u"position", u"absolute").add(u"left", units.text(0)).add(u"top", units.text(height_));
-    openBand(out, shown, place.add(u"width", u"100%").add(u"height", units.text(height)), position);
-    out.append(objects).append(u"</div>\n");
+    finishBand(shown, place.add(u"width", u"100%").add(u"height", units.text(height)), position);
     height_ += height;
 }
 
 // One of the two bands that cover the whole report.
-void PageBands::writeLayer(std::u16string& out, const RVBand* band) {
+void PageBands::writeLayer(const RVBand* band) {
     if (!band) return;
     const BandOnRow shown{*band, std::max(work_.settings.firstRow, 0), false};
     Declarations place;
     place.add(u"position", u"absolute").add(u"left", u"0").add(u"top", u"0");
-    openBand(out, shown, place.add(u"width", u"100%").add(u"height", u"100%"), rules_.reserve());
+    const CssRules::Position position = rules_.reserve();
     int bottom = 0;
-    writeObjects(out, shown, bottom);
-    out += u"</div>\n";
+    writeObjects(shown, bottom);
+    finishBand(shown, place.add(u"width", u"100%").add(u"height", u"100%"), position);
 }
 
 // Objects give way to the reports above them that need more room than they were given.
-void PageBands::writeObjects(std::u16string& out, const BandOnRow& shown, int& bottom) {
+void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
     const std::vector<PlacedObject> objects =
         places_.place(shown.band, {.firstRow = shown.row, .rowCount = shown.rowCount});
     std::vector<Inner> inner;
     for (const PlacedObject& placed : objects)
         if (placed.gob->kind() == RVGobKind::Report) inner.push_back(innerReport(placed));
-    if (instance_.isGridLike() && bands_ == 0 && gridLines_ == 0) writeGridLines(out, objects);
+    if (instance_.isGridLike() && bands_ + details_ == 0 && gridLines_ == 0) writeGridLines(objects);
     for (const PlacedObject& placed : objects) {
         instance_.evaluation.row = placed.row;
         int moved = 0;
@@ -181,12 +196,12 @@ void PageBands::writeObjects(std::u16string& out, const BandOnRow& shown, int& b
         if (moved > 0) bottom = std::max(bottom, object.rect.bottom);
         if (object.gob->suppressed) continue;
         if (object.gob->kind() != RVGobKind::Report) {
-            writeObject(out, object, shown);
+            writeObject(object, shown);
             continue;
         }
         for (const Inner& report : inner)
             if (report.object == object.gob && !report.text.empty()) {
-                out += report.text;
+                out_.report(keyOf(*object.gob), report.text);
                 bottom = std::max(bottom, object.rect.top + report.height);
             }
     }
@@ -211,9 +226,10 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     LookClasses unused;
     PageWork work(*report, settings, unused);
     const InsidePlace inside{placed.rect.left, placed.rect.top, placed.row - work_.settings.firstRow};
-    PageBands bands(work, rules_, &inside);
     std::u16string text;
-    bands.write(text);
+    TextSink sink(text);
+    PageBands bands(work, rules_, sink, &inside);
+    bands.write();
     result.text.append(u"<div style=\"").append(bands.frameStyle()).append(u"\"");
     if (!own.empty()) result.text.append(u" id=\"").append(work.names.ofControl(u"rowvane")).append(u"\"");
     result.text.append(u">").append(text).append(u"</div>");
@@ -221,30 +237,30 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     return result;
 }
 
-void PageBands::writeObject(std::u16string& out, const PlacedObject& placed, const BandOnRow& shown) {
+void PageBands::writeObject(const PlacedObject& placed, const BandOnRow& shown) {
     RVGob& object = *placed.gob;
     switch (object.kind()) {
         case RVGobKind::Rectangle:
         case RVGobKind::RoundRectangle:
         case RVGobKind::Ellipse:
-            return writeShape(out, static_cast<const RVRectGob&>(object), placed.rect);
+            return writeShape(static_cast<const RVRectGob&>(object), placed.rect);
         case RVGobKind::Line:
-            return writeLine(out, static_cast<const RVLineGob&>(object), placed.rect);
+            return writeLine(static_cast<const RVLineGob&>(object), placed.rect);
         case RVGobKind::GroupBox:
-            return writeGroupBox(out, static_cast<const RVGroupBoxGob&>(object), placed.rect);
+            return writeGroupBox(static_cast<const RVGroupBoxGob&>(object), placed.rect);
         case RVGobKind::Graph:
-            if (hasCellContent(instance_, object)) writeGraph(out, object, placed.rect, shown);
+            if (hasCellContent(instance_, object)) writeGraph(object, placed.rect, shown);
             return;
         case RVGobKind::Button:
             if (hasButton(work_, static_cast<const RVButtonGob&>(object)))
-                writeContent(out, object, placed.rect, shown);
+                writeContent(object, placed.rect, shown);
             return;
         default:
-            if (hasCellContent(instance_, object)) writeContent(out, object, placed.rect, shown);
+            if (hasCellContent(instance_, object)) writeContent(object, placed.rect, shown);
     }
 }
 
-void PageBands::writeContent(std::u16string& out, RVGob& object, const Rect& place, const BandOnRow& shown) {
+void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& shown) {
     const auto content = cellContent(instance_, context_, object);
     if (!content) return;
     XmlNode holder;
@@ -257,13 +273,13 @@ void PageBands::writeContent(std::u16string& out, RVGob& object, const Rect& pla
     const bool clips = !isButton && !content->isPicture && !object.heightAutosize &&
                        settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false);
     if (clips) look.add(u"overflow", u"hidden");
-    writeElement(out, holder, object, look,
+    writeElement(holder, object, look,
                  styles_.place(place, *content, isButton || content->isPicture || clips), shown);
 }
 
 // What stands in the holder gets the look of the object: by itself, or in an element around it.
-void PageBands::writeElement(std::u16string& out, XmlNode& holder, const RVGob& object,
-                             const Declarations& look, const Declarations& place, const BandOnRow& shown) {
+void PageBands::writeElement(XmlNode& holder, const RVGob& object, const Declarations& look,
+                             const Declarations& place, const BandOnRow& shown) {
     const std::u16string name = work_.names.ofField(object, instance_.evaluation.row);
     const std::u16string elementClass = rules_.add(name, look, place);
     for (XmlNode& child : holder.children)
@@ -277,8 +293,7 @@ void PageBands::writeElement(std::u16string& out, XmlNode& holder, const RVGob& 
         setAttribute(*own, u"class", elementClass);
         if (work_.settings.hasScript && !own->attribute(u"data-object"))
             setAttribute(*own, u"data-object", work_.names.of(object));
-        for (const XmlNode& child : holder.children) appendElement(out, child);
-        return;
+        return put(object, name, holder.children);
     }
     holder.name = u"div";
     holder.attributes.emplace_back(u"class", elementClass);
@@ -290,11 +305,19 @@ void PageBands::writeElement(std::u16string& out, XmlNode& holder, const RVGob& 
         for (auto& [attribute, value] : span.attributes) setAttribute(holder, attribute, value);
         holder.children = std::move(span.children);
     }
-    appendElement(out, holder);
+    put(object, name, {&holder, 1});
+}
+
+std::u16string PageBands::keyOf(const RVGob& object) const {
+    return work_.settings.prefix + std::u16string(work_.names.of(object));
+}
+
+void PageBands::put(const RVGob& object, std::u16string_view name, std::span<XmlNode> elements) {
+    out_.object({keyOf(object), name, elements, &object});
 }
 
 // A picture with the pixels of a screen.
-void PageBands::writeGraph(std::u16string& out, RVGob& object, const Rect& place, const BandOnRow& shown) {
+void PageBands::writeGraph(RVGob& object, const Rect& place, const BandOnRow& shown) {
     const auto content = cellContent(instance_, context_, object);
     if (!content) return;
     XmlNode holder;
@@ -304,19 +327,15 @@ void PageBands::writeGraph(std::u16string& out, RVGob& object, const Rect& place
         TreeWriter tree(holder);
         objects_.write(tree, object, *content);
     }
-    writeElement(out, holder, object, styles_.look(*content), styles_.place(place), shown);
+    writeElement(holder, object, styles_.look(*content), styles_.place(place), shown);
 }
 
-void PageBands::writeArea(std::u16string& out, std::u16string_view element, std::u16string_view name,
-                          const Declarations& look, const Declarations& place) {
-    out.append(u"<").append(element).append(u" class=\"").append(rules_.add(name, look, place)).append(u"\"");
-    if (element == u"hr")
-        out += u" />";
-    else
-        out.append(u"></").append(element).append(u">");
+XmlNode PageBands::area(std::u16string_view element, std::u16string_view name, const Declarations& look,
+                        const Declarations& place) {
+    return {.name = std::u16string(element), .attributes = {{u"class", rules_.add(name, look, place)}}};
 }
 
-void PageBands::writeShape(std::u16string& out, const RVRectGob& shape, const Rect& place) {
+void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
     const auto fill = fillColor(instance_, shape);
     const Outline outline = outlineOf(instance_, shape.pen);
     Declarations look;
@@ -332,10 +351,12 @@ void PageBands::writeShape(std::u16string& out, const RVRectGob& shape, const Re
         look.add(u"border-radius", units.text(rvExprEvalIntAttr(instance_, round.ellipseWidth) / 2) + u"/" +
                                        units.text(rvExprEvalIntAttr(instance_, round.ellipseHeight) / 2));
     }
-    writeArea(out, u"div", work_.names.ofField(shape, instance_.evaluation.row), look, styles_.place(place));
+    const std::u16string name = work_.names.ofField(shape, instance_.evaluation.row);
+    XmlNode element = area(u"div", name, look, styles_.place(place));
+    put(shape, name, {&element, 1});
 }
 
-void PageBands::writeLine(std::u16string& out, const RVLineGob& line, const Rect& place) {
+void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
     const Outline outline = outlineOf(instance_, line.pen);
     if (outline.width == 0) return;
     const int x1 = rvExprEvalIntAttr(instance_, line.x1), x2 = rvExprEvalIntAttr(instance_, line.x2);
@@ -348,15 +369,16 @@ void PageBands::writeLine(std::u16string& out, const RVLineGob& line, const Rect
         const bool falls = (x1 <= x2) == (y1 <= y2);
         const std::u16string width = units.text(place.width()), height = units.text(place.height());
         Declarations look;
-        out.append(u"<svg xmlns=\"http://www.w3.org/2000/svg\" class=\"");
-        out.append(rules_.add(name, look.add(u"overflow", u"visible"), styles_.place(place)));
-        out.append(u"\"><line x1=\"0\" y1=\"")
-            .append(falls ? u"0" : height)
-            .append(u"\" x2=\"")
-            .append(width);
-        out.append(u"\" y2=\"").append(falls ? height : u"0").append(u"\" stroke=\"").append(color);
-        out.append(u"\" stroke-width=\"").append(units.text(outline.width)).append(u"\"></line></svg>");
-        return;
+        XmlNode drawing = area(u"svg", name, look.add(u"overflow", u"visible"), styles_.place(place));
+        drawing.attributes.insert(drawing.attributes.begin(), {u"xmlns", u"http://www.w3.org/2000/svg"});
+        drawing.children.push_back({.name = u"line",
+                                    .attributes = {{u"x1", u"0"},
+                                                   {u"y1", falls ? u"0" : height},
+                                                   {u"x2", width},
+                                                   {u"y2", falls ? height : u"0"},
+                                                   {u"stroke", color},
+                                                   {u"stroke-width", units.text(outline.width)}}});
+        return out_.object({name, name, {&drawing, 1}});
     }
     const bool isFlat = y1 == y2, isSolid = outline.style == u"solid";
     const Rect drawn =
@@ -371,12 +393,13 @@ void PageBands::writeLine(std::u16string& out, const RVLineGob& line, const Rect
                                                               .append(outline.style)
                                                               .append(u" ")
                                                               .append(color));
-    writeArea(out, u"hr", name, look.add(u"margin", u"0").add(u"box-sizing", u"border-box"),
-              styles_.place(drawn));
+    XmlNode element =
+        area(u"hr", name, look.add(u"margin", u"0").add(u"box-sizing", u"border-box"), styles_.place(drawn));
+    out_.object({name, name, {&element, 1}});
 }
 
 // The frame runs through the middle of its caption, which covers it.
-void PageBands::writeGroupBox(std::u16string& out, const RVGroupBoxGob& box, const Rect& place) {
+void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
     const std::u16string caption = withoutAccessKeys(rvExprEvalStringAttr(instance_, box.text));
     const BorderStyle border =
         box.border ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, box.border)) : BorderStyle::None;
@@ -388,8 +411,8 @@ void PageBands::writeGroupBox(std::u16string& out, const RVGroupBoxGob& box, con
     frame.border = border;
     std::u16string frameName = work_.settings.prefix + std::u16string(work_.names.of(box)) + u"_0";
     frameName += name.substr(work_.settings.prefix.size() + work_.names.of(box).size());
-    writeArea(out, u"div", frameName, styles_.look(frame).add(u"box-sizing", u"border-box"),
-              styles_.place({place.left, place.top + half, place.right, place.bottom}));
+    XmlNode elements[2] = {area(u"div", frameName, styles_.look(frame).add(u"box-sizing", u"border-box"),
+                                styles_.place({place.left, place.top + half, place.right, place.bottom}))};
     const PageUnits units = styles_.units();
     Declarations at, look = styles_.look(content);
     at.add(u"position", u"absolute").add(u"left", units.text(place.left + units.ofPixels(9)));
@@ -399,13 +422,13 @@ void PageBands::writeGroupBox(std::u16string& out, const RVGroupBoxGob& box, con
         look.change(u"background-color", colorText(rvColorToRGB(behind)));
     else
         look.change(u"background-color", colorText(rvColorToRGB(instance_.color)));
-    out.append(u"<div class=\"").append(rules_.add(name, look, at)).append(u"\">");
-    appendEscaped(out, caption);
-    out += u"</div>";
+    elements[1] = area(u"div", name, look, at);
+    elements[1].children.push_back({.kind = XmlNode::Kind::Text, .text = caption});
+    put(box, name, elements);
 }
 
 // The lines between the columns of a grid begin in the first band and run through all.
-void PageBands::writeGridLines(std::u16string& out, const std::vector<PlacedObject>& objects) {
+void PageBands::writeGridLines(const std::vector<PlacedObject>& objects) {
     int leftmost = INT_MAX;
     for (const PlacedObject& placed : objects) leftmost = std::min(leftmost, placed.rect.left);
     const int back = styles_.units().arePixels ? 1 : 20;
@@ -416,7 +439,8 @@ void PageBands::writeGridLines(std::u16string& out, const std::vector<PlacedObje
         rules_.addGridLine(name);
         Declarations place;
         place.add(u"position", u"absolute").add(u"left", styles_.units().text(left));
-        writeArea(out, u"div", name, {}, place.add(u"top", styles_.units().text(0)));
+        XmlNode line = area(u"div", name, {}, place.add(u"top", styles_.units().text(0)));
+        out_.object({name, name, {&line, 1}});
     }
 }
 
@@ -429,9 +453,10 @@ std::u16string reportInList(RVInstance& report, CssRules& rules, std::u16string_
     const PageScale scale(report);
     LookClasses unused;
     PageWork work(report, settings, unused);
-    PageBands bands(work, rules, nullptr);
     std::u16string rows;
-    bands.write(rows);
+    TextSink sink(rows);
+    PageBands bands(work, rules, sink, nullptr);
+    bands.write();
     return u"<div style=\"" + bands.frameStyle() + u"\">" + rows + u"</div>";
 }
 

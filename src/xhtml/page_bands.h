@@ -1,6 +1,8 @@
 #pragma once
 
+#include <span>
 #include <string>
+#include <string_view>
 
 #include "html/page/object_writer.h"
 #include "html/page/page_work.h"
@@ -10,13 +12,44 @@
 #include "paint/repeated_values.h"
 #include "xhtml/cell_style.h"
 #include "xhtml/css_rules.h"
+#include "xml/markup.h"
 
 namespace rowvane {
 
 class RVGroupBoxGob;
 class RVLineGob;
 class RVRectGob;
-struct XmlNode;
+
+// Takes the elements of a page: first the objects of a band, then the band around them.
+class PageSink {
+ public:
+    virtual ~PageSink() = default;
+
+    // What stands for an object on a row. Its elements are called `name`, which is `key` and the row on the
+    // page.
+    struct Part {
+        std::u16string_view key, name;
+        std::span<XmlNode> elements;
+        const RVGob* object = nullptr;
+    };
+    virtual void object(const Part&) = 0;
+    // A report inside this one, as it is.
+    virtual void report(std::u16string_view key, std::u16string_view markup) = 0;
+    virtual void band(XmlNode& element, const BandOnRow&) = 0;
+};
+
+// Writes them one after another.
+class TextSink final : public PageSink {
+ public:
+    explicit TextSink(std::u16string& out) : out_(out) {}
+    void object(const Part&) override;
+    void report(std::u16string_view, std::u16string_view markup) override { objects_ += markup; }
+    void band(XmlNode&, const BandOnRow&) override;
+
+ private:
+    std::u16string& out_;
+    std::u16string objects_;
+};
 
 // Where a report stands in the page of another one.
 struct InsidePlace {
@@ -27,9 +60,11 @@ struct InsidePlace {
 // The bands of a report as elements of an XHTML page, one below the other. Their looks and places are rules.
 class PageBands {
  public:
-    PageBands(PageWork&, CssRules&, const InsidePlace* inside);
+    PageBands(PageWork&, CssRules&, PageSink&, const InsidePlace* inside);
 
-    void write(std::u16string& out);
+    void write();
+    // The detail band of a row that isn't there.
+    void writeEmptyRow();
     // The style of the element around them.
     std::u16string frameStyle() const;
     int height() const { return height_; }
@@ -42,27 +77,31 @@ class PageBands {
         int height, growth;
     };
 
-    void writeBand(std::u16string& out, const BandOnRow&);
-    void writeLayer(std::u16string& out, const RVBand*);
-    void openBand(std::u16string& out, const BandOnRow&, const Declarations& place, CssRules::Position);
-    void writeObjects(std::u16string& out, const BandOnRow&, int& bottom);
+    void writeBand(const BandOnRow&);
+    void writeLayer(const RVBand*);
+    void finishBand(const BandOnRow&, const Declarations& place, CssRules::Position);
+    void writeObjects(const BandOnRow&, int& bottom);
     Inner innerReport(const PlacedObject&);
-    void writeObject(std::u16string& out, const PlacedObject&, const BandOnRow&);
-    void writeContent(std::u16string& out, RVGob&, const Rect&, const BandOnRow&);
-    void writeGraph(std::u16string& out, RVGob&, const Rect&, const BandOnRow&);
-    void writeShape(std::u16string& out, const RVRectGob&, const Rect&);
-    void writeLine(std::u16string& out, const RVLineGob&, const Rect&);
-    void writeGroupBox(std::u16string& out, const RVGroupBoxGob&, const Rect&);
-    void writeGridLines(std::u16string& out, const std::vector<PlacedObject>&);
-    void writeElement(std::u16string& out, XmlNode& holder, const RVGob&, const Declarations& look,
-                      const Declarations& place, const BandOnRow&);
-    void writeArea(std::u16string& out, std::u16string_view element, std::u16string_view name,
-                   const Declarations& look, const Declarations& place);
+    void writeObject(const PlacedObject&, const BandOnRow&);
+    void writeContent(RVGob&, const Rect&, const BandOnRow&);
+    void writeGraph(RVGob&, const Rect&, const BandOnRow&);
+    void writeShape(const RVRectGob&, const Rect&);
+    void writeLine(const RVLineGob&, const Rect&);
+    void writeGroupBox(const RVGroupBoxGob&, const Rect&);
+    void writeGridLines(const std::vector<PlacedObject>&);
+    void writeElement(XmlNode& holder, const RVGob&, const Declarations& look, const Declarations& place,
+                      const BandOnRow&);
+    // An element without content.
+    XmlNode area(std::u16string_view element, std::u16string_view name, const Declarations& look,
+                 const Declarations& place);
+    void put(const RVGob&, std::u16string_view name, std::span<XmlNode> elements);
+    std::u16string keyOf(const RVGob&) const;
     std::u16string ownName(std::u16string_view kind, std::int64_t number) const;
 
     PageWork& work_;
     RVInstance& instance_;
     CssRules& rules_;
+    PageSink& out_;
     const InsidePlace* const inside_;
     const CellStyles styles_;
     RVPaintContext context_;
@@ -70,7 +109,7 @@ class PageBands {
     RepeatedValues repeated_;
     ObjectWriter objects_;
     int height_ = 0, width_ = 0;
-    int bands_ = 0, lines_ = 0, gridLines_ = 0;
+    int bands_ = 0, details_ = 0, lines_ = 0, gridLines_ = 0;
 };
 
 // A report as the list that opens below a field, whose rows are called "NAME_detail_3".

@@ -15,7 +15,7 @@
 #include "html/page/row_context.h"
 #include "html/page_scope.h"
 #include "platform/text/text.h"
-#include "xhtml/element_tree.h"
+#include "xhtml/data_sheet.h"
 #include "xhtml/page_bands.h"
 #include "xhtml/page_scale.h"
 #include "xhtml/page_session.h"
@@ -25,8 +25,12 @@ namespace rowvane {
 
 namespace {
 
-PageSettings settingsFor(RVInstance& instance, const PageFiles& files) {
+PageSettings settingsFor(RVInstance& instance, const PageFiles& files, bool makesData) {
     PageSettings settings(instance, PageUse::Xhtml);
+    settings.makesData = makesData;
+    constexpr std::int32_t inBrowser = 2;
+    settings.pagesInBrowser =
+        makesData && settings.hasScript && settings.rowsOnPage > 0 && settings.gen.pagingMethod == inBrowser;
     const std::u16string own = rvExprEvalStringAttr(instance, settings.gen.objectName);
     settings.name = scriptName(own.empty() ? files.stem() : own);
     settings.prefix = prefixOf(settings.name);
@@ -37,9 +41,11 @@ PageSettings settingsFor(RVInstance& instance, const PageFiles& files) {
 class XhtmlPage {
  public:
     XhtmlPage(RVInstance& instance, const PageSettings& settings, const PageFiles& files)
-        : settings_(settings),
+        : instance_(instance),
+          settings_(settings),
           files_(files),
-          session_(instance, settings, files, PageSession::Form::Page),
+          session_(instance, settings, files,
+                   settings.makesData ? PageSession::Form::Data : PageSession::Form::Page),
           work_(instance, settings, unused_),
           functions_(instance, work_.names),
           rules_(settings.prefix.substr(0, settings.prefix.size() - 1)) {}
@@ -50,29 +56,11 @@ class XhtmlPage {
             translateFields(work_, functions_);
             work_.functions = &functions_;
         }
-        PageBands bands(work_, rules_, nullptr);
-        std::u16string report;
-        bands.write(report);
-        if (settings_.hasFields) addFieldRules();
-
         std::u16string page = u"<div";
         const bool hasContainer = settings_.gen.clientCallbackable;
         if (hasContainer) page.append(u"><div id=\"").append(settings_.name).append(u"\"><div");
-        page.append(u" style=\"")
-            .append(bands.frameStyle())
-            .append(u"\" id=\"")
-            .append(work_.names.ofControl(u"rowvane"));
-        page += u"\">";
-        if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
-            return linked.error();
-        page += u'\n';
-        const bool hasForm = !settings_.gen.fourGLWeb;
-        if (hasForm)
-            page.append(u"<form name=\"")
-                .append(work_.names.ofControl(u"dataForm"))
-                .append(u"\" method=\"\" action=\"\" onsubmit=\"{return false;}\">\n");
-        page += report;
-        if (hasForm) page += u"</form>";
+        if (Status written = settings_.makesData ? writeData(page) : writeReport(page); !written)
+            return written.error();
         if (hasContainer) page += u"</div></div>";
         if (settings_.hasScript)
             if (Status written = writeScripts(page); !written) return written.error();
@@ -80,6 +68,76 @@ class XhtmlPage {
     }
 
  private:
+    std::u16string frame(const PageBands& bands) const {
+        return u" style=\"" + bands.frameStyle() + u"\" id=\"" + work_.names.ofControl(u"rowvane") + u"\">";
+    }
+    std::u16string formStart() const {
+        if (settings_.gen.fourGLWeb) return {};
+        return u"<form name=\"" + work_.names.ofControl(u"dataForm") +
+               u"\" method=\"\" action=\"\" onsubmit=\"{return false;}\">";
+    }
+    std::u16string_view formEnd() const { return settings_.gen.fourGLWeb ? u"" : u"</form>"; }
+
+    Status writeReport(std::u16string& page) {
+        std::u16string report;
+        TextSink sink(report);
+        PageBands bands(work_, rules_, sink, nullptr);
+        bands.write();
+        if (settings_.hasFields) addFieldRules();
+        page += frame(bands);
+        if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
+            return linked;
+        page.append(u"\n").append(formStart()).append(u"\n").append(report).append(formEnd());
+        return ok();
+    }
+
+    // The browser puts the page in the place of an empty element.
+    Status writeData(std::u16string& page) {
+        DataSheet sheet(instance_, settings_, files_.stem());
+        PageBands bands(work_, rules_, sheet, nullptr);
+        bands.write();
+        if (settings_.hasFields) addFieldRules();
+        page += u'>';
+        if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
+            return linked;
+        page.append(u"\n<div id=\"").append(work_.names.ofControl(u"place")).append(u"\"></div>\n");
+        if (settings_.pagesInBrowser) writeEmptyRow(page);
+
+        // Literal braces would begin expressions.
+        std::u16string form = formStart();
+        for (std::size_t at = 0; (at = form.find_first_of(u"{}", at)) != form.npos; at += 2)
+            form.insert(at, 1, form[at]);
+        const std::u16string styles =
+            sheet.sheet(u"<div" + frame(bands) + form, std::u16string(formEnd()) + u"</div>");
+        const PageFile sheetFile = files_.transform(session_.ofStyles()),
+                       dataFile = files_.data(session_.number());
+        const std::u16string data = sheet.data(sheetFile.address);
+        if (sheetFile.isPublished() && session_.writesStyles())
+            if (Status written = sheetFile.write(toUtf8(styles)); !written) return written;
+        const bool isDataInPage = files_.isDataInPage();
+        if (!isDataInPage)
+            if (Status written = dataFile.write(toUtf8(data)); !written) return written;
+        // Either is a text, or an address from which it comes.
+        std::u16string code = u"RV_makePage(";
+        appendScriptText(code, settings_.name);
+        appendScriptText(code += u",", isDataInPage ? data : dataFile.address);
+        appendScriptText(code += u",", sheetFile.isPublished() ? sheetFile.address : styles);
+        making_ = code + u");\n";
+        if (settings_.hasScript) return ok();
+        shell_->writeLibrary(page);
+        shell_->writeScript(page, making_);
+        return ok();
+    }
+
+    void writeEmptyRow(std::u16string& page) {
+        std::u16string row;
+        TextSink sink(row);
+        PageBands bands(work_, rules_, sink, nullptr);
+        bands.writeEmptyRow();
+        page.append(u"<template id=\"").append(work_.names.ofControl(u"emptyRow")).append(u"\">");
+        page.append(row).append(u"</template>\n");
+    }
+
     // Fields are as large as their objects.
     void addFieldRules() {
         Declarations rules;
@@ -111,11 +169,13 @@ class XhtmlPage {
                 !written)
                 return written;
         }
+        if (settings_.makesData) shell_->writeScript(page, making_);
         return session_.writeScript(page, *shell_, files_.rowsScript(session_.number()),
                                     work_.names.ofControl(u"rowscript"),
                                     rowScript(work_, functions_, shell_->context()), true);
     }
 
+    RVInstance& instance_;
     const PageSettings& settings_;
     const PageFiles& files_;
     PageSession session_;
@@ -124,22 +184,31 @@ class XhtmlPage {
     ScriptFunctions functions_;
     CssRules rules_;
     std::optional<PageShell> shell_;
+    std::u16string making_;  // the call that makes the page of its data
 };
 
 }  // namespace
 
-Result<std::u16string> rvXhtmlPage(RVInstance& instance) {
+static Result<std::u16string> writePage(RVInstance& instance, bool makesData) {
     const auto write = [&]() -> Result<std::u16string> {
         if (instance.view) instance.view->bringUpToDate();
         if (!isLaidOut(instance)) return std::u16string();
         const PageFiles files(instance);
-        const PageSettings settings = settingsFor(instance, files);
+        const PageSettings settings = settingsFor(instance, files, makesData);
         const PageScope scope(instance, {settings.firstRow, settings.endRow},
                               settings.rowsOnPage / rowsPerDetail(instance));
         const PageScale scale(instance);
         return XhtmlPage(instance, settings, files).write();
     };
     return rvHtmlGen(instance).queryModeRendering ? write() : withDataShown(instance, write);
+}
+
+Result<std::u16string> rvXhtmlPage(RVInstance& instance) {
+    return writePage(instance, false);
+}
+
+Result<std::u16string> rvXmlWebPage(RVInstance& instance) {
+    return writePage(instance, true);
 }
 
 }  // namespace rowvane

@@ -12,5 +12,7 @@ class RVInstance;
 // in files where the settings publish them. Empty for reports without objects and for those that are one
 // graph, document or text.
 Result<std::u16string> rvXhtmlPage(RVInstance&);
+// The same page, which the browser makes itself of data and an XSLT style sheet.
+Result<std::u16string> rvXmlWebPage(RVInstance&);
 
 }  // namespace rowvane

@@ -19,9 +19,10 @@ Answer describePage(RVDescribeContext& context, void* holder, const Attribute&) 
     return Answer::Done;
 }
 
-constexpr AttributeWays xhtml = {.describe = describePage<rvXhtmlPage>};
+constexpr AttributeWays xhtml = {.describe = describePage<rvXhtmlPage>},
+                        xmlWeb = {.describe = describePage<rvXmlWebPage>};
 
-constexpr Attribute rows[] = {toldProperty(u"data.xhtml", &xhtml), toldProperty(u"data.xmlweb")};
+constexpr Attribute rows[] = {toldProperty(u"data.xhtml", &xhtml), toldProperty(u"data.xmlweb", &xmlWeb)};
 
 }  // namespace
 

@@ -150,8 +150,10 @@ void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const
     out.flag(u"disabled", settings_.gen.controlDisable);
     const bool showsOne = opensReport(column);
     bool isFound = false;
-    auto option = [&out](std::u16string_view shown, std::u16string_view value, bool isSelected) {
+    auto option = [&out](std::u16string_view shown, std::u16string_view value, bool isSelected,
+                         bool isListed = true) {
         out.open(u"option");
+        if (!isListed) out.attribute(u"notinoption", u"true");
         out.attribute(u"value", value);
         out.flag(u"selected", isSelected);
         out.text(shown);
@@ -163,7 +165,7 @@ void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const
         isFound = isFound || isSelected;
     }
     // A value that the list lacks.
-    if (!isFound) option(content.text, content.text, true);
+    if (!isFound) option(content.text, content.text, true, settings_.prefix.empty());
     out.close();
 }
 

@@ -8,7 +8,7 @@ namespace rowvane {
 
 PageNames::PageNames(const RVInstance& instance, const PageSettings& settings)
     : control_(settings.name), prefix_(settings.prefix), isInsideOther_(settings.isInsideXhtml) {
-    if (!prefix_.empty()) firstRow_ = settings.firstRow;
+    if (!prefix_.empty()) firstRow_ = settings.written().first;
     int unnamed = 0;
     for (const RVBand* band : instance.bands())
         for (const auto& object : band->objects()) {

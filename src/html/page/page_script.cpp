@@ -147,8 +147,9 @@ class ControlScript {
         out_.flag(u"queryModeRendering", gen_.queryModeRendering);
         out_.flag(u"fourGLWeb", gen_.fourGLWeb);
         out_.flag(u"stylePositioning", work_.settings.isPositioned);
-        constexpr int xhtml = 1;
-        if (!work_.settings.prefix.empty()) out_.numberMember(u"renderFormat", xhtml);
+        constexpr int xhtml = 1, xml = 2;
+        if (!work_.settings.prefix.empty())
+            out_.numberMember(u"renderFormat", work_.settings.makesData ? xml : xhtml);
         out_.textMember(u"fieldPrefix", work_.settings.prefix);
         constexpr int byCallback = 1, inBrowser = 2;
         out_.numberMember(u"pagingMode", gen_.pageCallbackRendering || gen_.pagingMethod == byCallback

@@ -28,6 +28,7 @@ struct PageSettings {
     // Of fields and classes, in XHTML. Rows in their names then count from the first one of the page.
     std::u16string prefix;
     bool isInsideXhtml = false;  // of another report
+    bool makesData = false;      // from which the browser makes the page
 
     bool isWebReport = false;   // it sends back what was done on it
     bool hasScript = false;     // and is edited

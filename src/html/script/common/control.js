@@ -113,8 +113,10 @@ var HTRV_RowvaneClass = class {
 
     // Takes the rows of a page.
     showPage(page) {
+        const work = RV_pagesInWork.get(this.name);
+        if (work) return void work.then(() => this.showPage(page));
         this.firstRow = page.firstRow ?? 0;
-        this.namedFrom = this.firstRow;
+        this.namedFrom = this.pagingMode === RV_PAGING_XMLCLIENTSIDE ? 0 : this.firstRow;
         this.lastRow = (page.endRow ?? 0) - 1;
         for (const count of ["rowCount", "filteredCount", "deletedCount", "modifiedCount"])
             this[count] = page[count] ?? 0;

@@ -103,7 +103,19 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             const isShown = band.dataset.region === "3" ? isLastPage : row >= this.firstRow && row <= this.lastRow;
             band.style.display = isShown ? "" : "none";
         }
+        if (this.renderFormat > 0) this.stackBands();
         for (const object of Object.values(this.gobs)) if ([1, 2, 3].includes(object.region)) object.update(0);
+    },
+
+    // Where each band has a place of its own, they move together.
+    stackBands() {
+        let top = 0;
+        for (const band of this.area.querySelectorAll("[data-region]")) {
+            if (band.style.display === "none" || band.closest("template")) continue;
+            band.style.top = top + "px";
+            top += band.getBoundingClientRect().height;
+        }
+        this.area.style.height = top + "px";
     },
 
     insertHere(row) {
