@@ -36,10 +36,11 @@ bool run(const Options& options) {
     if (!options.database.empty()) {
         report.connect(options.database);
         if (report.hasSource() || !options.arguments.empty()) report.retrieve(options.arguments);
-    } else if (options.showsRows && report.lacksRows()) {
+    } else if (options.showsRows && options.imports.empty() && report.lacksRows()) {
         throw std::runtime_error(options.definition +
                                  ": The rows are in a database; name it with --database.");
     }
+    for (const std::string& file : options.imports) report.import(file);
     if (options.filter) report.filter(*options.filter);
     if (options.sort) report.sort(*options.sort);
     for (const std::string& request : options.requests) report.describe(request, std::cout);

@@ -27,6 +27,7 @@ const std::vector<Format>& formats() {
         {"sql", "SQL statements", RV_SAVE_SQL},
         {"xml", "XML", RV_SAVE_XML},
         {"fo", "XSL-FO, for formatters", RV_SAVE_XSLFO},
+        {"hlx", "the report with its rows, which needs no database any more", RV_SAVE_SNAPSHOT},
         {"rv", "the definition, to go on with", Format::definition},
     };
     return all;
@@ -66,6 +67,7 @@ constexpr Switch switches[] = {
     {'a', "argument", "VALUE", "a retrieval argument, in the order of the definition; a list as 'a, b'"},
     {'c', "select", "SQL", "write a definition for what this returns; ':city' in it is an argument"},
     {'y', "style", "TEXT", "how such a definition looks: 'style(type=group) group(1)'"},
+    {'i', "import", "FILE", "fill the report with the rows of a text, CSV, dBase or XML file"},
     {'m', "modify", "TEXT", "change properties: 'title.text=\"Sales\"'"},
     {'f', "filter", "EXPRESSION", "show only rows for which this is true: 'amount > 100'"},
     {'s', "sort", "KEYS", "'region A, amount D': up and down"},
@@ -93,7 +95,9 @@ std::string usage() {
     std::string text =
         "usage: rowvane [options] definition\n"
         "       rowvane [options] --database FILE --select SQL\n\n"
-        "Retrieves the rows of a report definition and writes them; without an output, it shows them.\n\n";
+        "Retrieves the rows of a report definition and writes them; without an output, it shows them. A "
+        "report that\n"
+        "was written with its rows stands in the place of a definition.\n\n";
     for (const Switch& known : switches) {
         std::string names = std::string("  -") + known.letter + ", --" + known.word;
         if (known.value) names += std::string(" ") + known.value;
@@ -142,6 +146,9 @@ Options readOptions(int count, char** words) {
                 break;
             case 'y':
                 options.style = value;
+                break;
+            case 'i':
+                options.imports.push_back(value);
                 break;
             case 'm':
                 options.changes.push_back(value);

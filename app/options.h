@@ -26,6 +26,7 @@ struct Output {
 struct Options {
     std::string definition, database;
     std::string select, style;  // in place of a definition
+    std::vector<std::string> imports;
     std::vector<std::string> arguments;
     std::vector<std::string> changes, requests;
     std::optional<std::string> sort, filter;

@@ -17,11 +17,15 @@ class RVSnapshotRecord {
 
     // The report that stood in it under this name; null when there was none.
     virtual std::unique_ptr<RVInstance> loadReport(std::u16string_view name) = 0;
-    // Fills the report that an object shows for a row of the one around it. False when the snapshot has no
-    // such rows.
-    virtual bool readNestedRows(RVInstance& nested, const RVGob& object, std::int32_t row) = 0;
+    enum class Rows : std::uint8_t {
+        Read,       // they are there now
+        Missing,    // the snapshot holds the row around them, but nothing for it
+        Elsewhere,  // the row around them came from elsewhere
+    };
+    // Fills the report that an object shows for a row of the one around it.
+    virtual Rows readNestedRows(RVInstance& nested, const RVGob& object, std::int32_t row) = 0;
     // The same for the report among whose rows the user chooses the values of a column.
-    virtual bool readDropDownRows(RVInstance& list, const RVGob& column) = 0;
+    virtual Rows readDropDownRows(RVInstance& list, const RVGob& column) = 0;
 };
 
 // Null when the outermost report around this one came from elsewhere.

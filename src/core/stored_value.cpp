@@ -11,26 +11,6 @@ namespace {
 
 constexpr std::size_t timestampSize = 64;
 
-// 0: it has any.
-std::size_t sizeOf(RVColumnType type) {
-    switch (type) {
-        case RVColumnType::Number:
-            return 8;
-        case RVColumnType::Real:
-        case RVColumnType::Long:
-        case RVColumnType::ULong:
-            return 4;
-        case RVColumnType::Decimal:
-            return 16;
-        case RVColumnType::DateTime:
-        case RVColumnType::Date:
-        case RVColumnType::Time:
-            return 12;
-        default:
-            return 0;
-    }
-}
-
 void readText(ByteReader& reader, std::size_t size, bool isWide, std::u16string& text) {
     const std::span<const std::byte> bytes = reader.readBytes(size);
     if (isWide) return assignWideText(text, bytes);
@@ -53,8 +33,27 @@ CellValue finite(Number value) {
 
 }  // namespace
 
+std::size_t storedSize(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Number:
+            return 8;
+        case RVColumnType::Real:
+        case RVColumnType::Long:
+        case RVColumnType::ULong:
+            return 4;
+        case RVColumnType::Decimal:
+            return 16;
+        case RVColumnType::DateTime:
+        case RVColumnType::Date:
+        case RVColumnType::Time:
+            return 12;
+        default:
+            return 0;
+    }
+}
+
 bool hasStoredForm(RVColumnType type) {
-    return type == RVColumnType::Char || type == RVColumnType::Timestamp || sizeOf(type) != 0;
+    return type == RVColumnType::Char || type == RVColumnType::Timestamp || storedSize(type) != 0;
 }
 
 CellValue readStoredValue(ByteReader& reader, std::size_t size, RVColumnType type, std::u16string& text,
@@ -63,7 +62,7 @@ CellValue readStoredValue(ByteReader& reader, std::size_t size, RVColumnType typ
         readText(reader, size, form.wideTexts, text);
         return shrDecimalFromText(text);
     }
-    if (!hasStoredForm(type) || (sizeOf(type) != 0 && size != sizeOf(type))) {
+    if (!hasStoredForm(type) || (storedSize(type) != 0 && size != storedSize(type))) {
         reader.fail();
         return {};
     }

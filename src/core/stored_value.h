@@ -19,6 +19,8 @@ struct StoredForm {
 };
 
 bool hasStoredForm(RVColumnType);
+// The bytes that each value takes; 0 for texts, which have any length.
+std::size_t storedSize(RVColumnType);
 
 // A value of so many bytes, in the order of the reader, which fails when that is no value of this type. A
 // text is lent from `text`.
