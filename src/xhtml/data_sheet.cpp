@@ -199,6 +199,10 @@ void DataSheet::object(const Part& part) {
     const std::u16string key = nameForFiles(part.key);
     Split result;
     for (const XmlNode& element : part.elements) split(result, element, part);
+    // Scripts that fill lines of several rows again tell by this what only shows something.
+    const bool isText = !part.elements.empty() &&
+                        (part.elements.front().name == u"div" || part.elements.front().attribute(u"readonly"));
+    if (settings_.pagesInBrowser && instance_.rowsPerDetail > 1 && isText) carry(result, u"gob", u"text");
     auto [known, isNew] = known_.try_emplace(key, result.markup);
     if (isNew) order_.push_back(key);
     if (result.fits && known->second == result.markup) return writeData(key, result);

@@ -28,9 +28,6 @@ namespace {
 PageSettings settingsFor(RVInstance& instance, const PageFiles& files, bool makesData) {
     PageSettings settings(instance, PageUse::Xhtml);
     settings.makesData = makesData;
-    constexpr std::int32_t inBrowser = 2;
-    settings.pagesInBrowser =
-        makesData && settings.hasScript && settings.rowsOnPage > 0 && settings.gen.pagingMethod == inBrowser;
     const std::u16string own = rvExprEvalStringAttr(instance, settings.gen.objectName);
     settings.name = scriptName(own.empty() ? files.stem() : own);
     settings.prefix = prefixOf(settings.name);
@@ -87,7 +84,9 @@ class XhtmlPage {
         page += frame(bands);
         if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
             return linked;
-        page.append(u"\n").append(formStart()).append(u"\n").append(report).append(formEnd());
+        page.append(u"\n").append(formStart()).append(u"\n").append(report);
+        if (settings_.pagesInBrowser) writeEmptyRow(page);
+        page += formEnd();
         return ok();
     }
 

@@ -89,7 +89,7 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
     if (rowsOnPage == 0) return;
     constexpr std::int32_t inBrowser = 2;
     firstRow = std::clamp(gen.firstRow, 0, std::max(rowCount - 1, 0));
-    pagesInBrowser = hasScript && !isXhtml && gen.pagingMethod == inBrowser;
+    pagesInBrowser = hasScript && gen.pagingMethod == inBrowser;
     endRow = std::min(firstRow + rowsOnPage, rowCount);
 }
 
