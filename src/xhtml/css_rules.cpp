@@ -3,15 +3,19 @@
 #include <algorithm>
 
 #include "html/page/looks.h"
+#include "xml/markup.h"
 
 namespace rowvane {
 
 namespace {
 
-constexpr std::u16string_view lineEnd = u"\r\n";
-
-void appendRule(std::u16string& out, std::u16string_view selectors, std::u16string_view declarations) {
-    out.append(selectors).append(u"{").append(declarations).append(u"}").append(lineEnd);
+template <typename Use>
+void forEachPart(std::u16string_view text, char16_t sign, const Use& use) {
+    while (!text.empty()) {
+        const std::size_t end = std::min(text.find(sign), text.size());
+        use(text.substr(0, end));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
 }
 
 }  // namespace
@@ -30,6 +34,10 @@ void Declarations::change(std::u16string_view property, std::u16string_view valu
         std::erase_if(all_, [property](const auto& one) { return one.first == property; });
     else
         known->second = value;
+}
+
+bool Declarations::has(std::u16string_view property) const {
+    return std::ranges::any_of(all_, [property](const auto& one) { return one.first == property; });
 }
 
 std::u16string Declarations::text() const {
@@ -80,20 +88,50 @@ void CssRules::addGridLine(std::u16string_view elementClass) {
     gridLines_.append(u".").append(elementClass);
 }
 
-std::u16string CssRules::text() const {
-    std::u16string text;
+template <typename Use>
+void CssRules::forEach(const Use& use) const {
     if (!gridLines_.empty()) {
         Declarations line;
         line.add(u"background-color", u"transparent")
             .add(u"border-style", u"groove")
             .add(u"border-width", u"1px");
-        appendRule(text, gridLines_, line.add(u"width", u"1px").add(u"height", lineHeight_).text());
+        use(gridLines_, line.add(u"width", u"1px").add(u"height", lineHeight_).text());
     }
     std::vector<const Rule*> ordered;
     for (const Rule& rule : rules_) ordered.push_back(&rule);
     std::ranges::stable_sort(ordered, {}, &Rule::position);
-    for (const Rule* rule : ordered) appendRule(text, rule->selectors, rule->declarations);
+    for (const Rule* rule : ordered) use(rule->selectors, rule->declarations);
+}
+
+std::u16string CssRules::text() const {
+    std::u16string text;
+    forEach([&text](std::u16string_view selectors, std::u16string_view declarations) {
+        text.append(selectors).append(u"{").append(declarations).append(u"}\r\n");
+    });
     return text;
+}
+
+std::u16string CssRules::document() const {
+    XmlWriter out(true);
+    const auto element = [&out](std::u16string_view name, std::u16string_view text) {
+        out.open(name);
+        out.text(text);
+        out.close();
+    };
+    out.open(u"Stylesheet");
+    forEach([&](std::u16string_view selectors, std::u16string_view declarations) {
+        out.open(u"rule");
+        forEachPart(selectors, u',', [&](std::u16string_view selector) { element(u"selector", selector); });
+        out.open(u"declarations");
+        forEachPart(declarations, u';', [&](std::u16string_view declaration) {
+            const std::size_t colon = declaration.find(u':');
+            element(declaration.substr(0, colon), declaration.substr(colon + 1));
+        });
+        out.close();
+        out.close();
+    });
+    out.close();
+    return out.take();
 }
 
 CssRules::Looks CssRules::looks() const {

@@ -15,6 +15,7 @@ class Declarations {
     Declarations& add(std::u16string_view property, std::u16string_view value);
     // In place of what was said before; an empty value takes that away.
     void change(std::u16string_view property, std::u16string_view value);
+    bool has(std::u16string_view property) const;
     // "left:0.250in;"
     std::u16string text() const;
     bool isEmpty() const { return all_.empty(); }
@@ -48,6 +49,9 @@ class CssRules {
     void addGridLine(std::u16string_view elementClass);
     void setGridLineHeight(std::u16string_view height) { lineHeight_ = height; }
 
+    // As XML, for programs that change them: "Stylesheet" with a "rule" for each, which has a "selector" for
+    // each class and "declarations" with an element for each property.
+    std::u16string document() const;
     // Each rule on a line of its own.
     std::u16string text() const;
     // What tells how each class looks, for those who ask whether another style sheet will do.
@@ -59,6 +63,9 @@ class CssRules {
         Position position;
         std::u16string selectors, declarations;
     };
+    template <typename Use>
+    void forEach(const Use&) const;
+
     struct Known {
         std::u16string look, place;
     };

@@ -138,9 +138,12 @@ void DataSheet::split(Split& out, const XmlNode& node, const Part& part, bool is
         for (std::u16string_view flag : {u"readonly", u"disabled"})
             appendIf(out.markup, u"@" + std::u16string(flag), flag);
     const std::u16string* value = node.attribute(u"value");
-    if (isBox && part.object && part.object->kind() == RVGobKind::Column)
-        appendIf(out.markup, u"text()=" + quoted(static_cast<const RVColumnGob&>(*part.object).checkBox.on),
+    if (isBox && part.object && part.object->kind() == RVGobKind::Column) {
+        const std::u16string* on = node.attribute(u"data-on");
+        appendIf(out.markup,
+                 u"text()=" + quoted(on ? *on : static_cast<const RVColumnGob&>(*part.object).checkBox.on),
                  u"checked");
+    }
     if (isRadio && value) {
         appendIf(out.markup, u"text()=" + quoted(*value), u"checked");
         if (node.attribute(u"checked")) out.text = *value;
@@ -200,8 +203,8 @@ void DataSheet::object(const Part& part) {
     Split result;
     for (const XmlNode& element : part.elements) split(result, element, part);
     // Scripts that fill lines of several rows again tell by this what only shows something.
-    const bool isText = !part.elements.empty() &&
-                        (part.elements.front().name == u"div" || part.elements.front().attribute(u"readonly"));
+    const bool isText = !part.elements.empty() && (part.elements.front().name == u"div" ||
+                                                   part.elements.front().attribute(u"readonly"));
     if (settings_.pagesInBrowser && instance_.rowsPerDetail > 1 && isText) carry(result, u"gob", u"text");
     auto [known, isNew] = known_.try_emplace(key, result.markup);
     if (isNew) order_.push_back(key);

@@ -43,6 +43,19 @@ XmlNode* ownElement(XmlNode& holder) {
     return child.name == u"a" ? ownElement(child) : nullptr;
 }
 
+// What rows have of their own would otherwise go from the template into all of them.
+void keepForTemplate(XmlNode& element) {
+    constexpr std::u16string_view kept[] = {u"name", u"class", u"id",   u"type", u"maxlength",
+                                            u"size", u"rows",  u"cols", u"wrap"};
+    const std::u16string* type = element.attribute(u"type");
+    const bool isChoice = type && (*type == u"radio" || *type == u"checkbox");
+    std::erase_if(element.attributes, [&](const auto& attribute) {
+        return std::ranges::find(kept, attribute.first) == std::end(kept) &&
+               !(isChoice && attribute.first == u"value");
+    });
+    for (XmlNode& child : element.children) keepForTemplate(child);
+}
+
 Rect below(Rect place, int distance) {
     return place.movedBy(0, distance);
 }
@@ -67,6 +80,7 @@ PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const Insid
       rules_(rules),
       out_(out),
       inside_(inside),
+      template_(work.settings.isTemplate ? nullptr : RVXHTMLTemplateParser::of(instance_)),
       styles_(instance_, PageUnits(instance_), inside != nullptr),
       context_(instance_),
       places_(instance_, context_),
@@ -107,9 +121,12 @@ std::u16string PageBands::frameStyle() const {
     return style;
 }
 
-// "orders_band_3"
+std::u16string PageBands::prefix() const {
+    return template_ ? template_->GetTemplateControlName() + u"_" : work_.settings.prefix;
+}
+
 std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number) const {
-    std::u16string name = work_.settings.prefix;
+    std::u16string name = prefix();
     if (inside_) appendNumber(name, inside_->row), name += u'_';
     appendNumber(name += kind, number);
     return name;
@@ -125,11 +142,14 @@ void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, Cs
     XmlNode holder;
     TreeWriter tree(holder);
     tree.open(u"div");
-    const bool isNumbered = work_.settings.makesData && &shown.band == instance_.detail.get();
+    const bool isDetail = &shown.band == instance_.detail.get(),
+               isNumbered = isDetail && (work_.settings.makesData || work_.settings.isTemplate);
     const std::u16string name = isNumbered
                                     ? ownName(u"detail_", std::int64_t{details_++} * rowsPerDetail(instance_))
                                     : ownName(u"band_", bands_++);
-    tree.attribute(u"class", rules_.add(name, look, place, position));
+    std::u16string key = u"detail_0";
+    if (!isDetail) appendNumber(key = u"band_", others_++);
+    dress(holder.children.front(), key, name, std::move(look), place, position);
     describeBand(tree, work_, shown);
     out_.band(holder.children.front(), shown);
 }
@@ -281,7 +301,8 @@ void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& 
 void PageBands::writeElement(XmlNode& holder, const RVGob& object, const Declarations& look,
                              const Declarations& place, const BandOnRow& shown) {
     const std::u16string name = work_.names.ofField(object, instance_.evaluation.row);
-    const std::u16string elementClass = rules_.add(name, look, place);
+    const std::u16string_view key = work_.names.of(object);
+    const CssRules::Position position = rules_.reserve();
     for (XmlNode& child : holder.children)
         if (child.name == u"a") setAttribute(child, u"name", name + u"_a");
     if (XmlNode* own = ownElement(holder)) {
@@ -290,13 +311,13 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, const Declara
             removeAttribute(*own, u"height");
         }
         if (own->name == u"button" && !own->attribute(u"name")) setAttribute(*own, u"name", name);
-        setAttribute(*own, u"class", elementClass);
+        dress(*own, key, name, look, place, position);
         if (work_.settings.hasScript && !own->attribute(u"data-object"))
-            setAttribute(*own, u"data-object", work_.names.of(object));
+            setAttribute(*own, u"data-object", key);
         return put(object, name, holder.children);
     }
     holder.name = u"div";
-    holder.attributes.emplace_back(u"class", elementClass);
+    dress(holder, key, name, look, place, position);
     TreeWriter tree(holder);
     describeObject(tree, work_, object, shown);
     // Attributes that the definition adds belong to the element of the object.
@@ -308,11 +329,24 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, const Declara
     put(object, name, {&holder, 1});
 }
 
+void PageBands::dress(XmlNode& element, std::u16string_view key, std::u16string_view name, Declarations look,
+                      Declarations place, CssRules::Position position) {
+    if (template_) template_->changeLook(key, look, place);
+    if (template_ && template_->GivesIdentity(key)) {
+        rules_.addRule(u"#" + std::u16string(name), place);
+        return setAttribute(element, u"id", name);
+    }
+    setAttribute(element, u"class", rules_.add(name, look, place, position));
+}
+
 std::u16string PageBands::keyOf(const RVGob& object) const {
     return work_.settings.prefix + std::u16string(work_.names.of(object));
 }
 
 void PageBands::put(const RVGob& object, std::u16string_view name, std::span<XmlNode> elements) {
+    if (template_) template_->ApplyTemplate(work_.names.of(object), elements);
+    if (work_.settings.isTemplate)
+        for (XmlNode& element : elements) keepForTemplate(element);
     out_.object({keyOf(object), name, elements, &object});
 }
 
@@ -330,9 +364,11 @@ void PageBands::writeGraph(RVGob& object, const Rect& place, const BandOnRow& sh
     writeElement(holder, object, styles_.look(*content), styles_.place(place), shown);
 }
 
-XmlNode PageBands::area(std::u16string_view element, std::u16string_view name, const Declarations& look,
-                        const Declarations& place) {
-    return {.name = std::u16string(element), .attributes = {{u"class", rules_.add(name, look, place)}}};
+XmlNode PageBands::area(std::u16string_view element, std::u16string_view key, std::u16string_view name,
+                        const Declarations& look, const Declarations& place) {
+    XmlNode area{.name = std::u16string(element)};
+    dress(area, key, name, look, place, rules_.reserve());
+    return area;
 }
 
 void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
@@ -352,7 +388,7 @@ void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
                                        units.text(rvExprEvalIntAttr(instance_, round.ellipseHeight) / 2));
     }
     const std::u16string name = work_.names.ofField(shape, instance_.evaluation.row);
-    XmlNode element = area(u"div", name, look, styles_.place(place));
+    XmlNode element = area(u"div", work_.names.of(shape), name, look, styles_.place(place));
     put(shape, name, {&element, 1});
 }
 
@@ -361,7 +397,7 @@ void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
     if (outline.width == 0) return;
     const int x1 = rvExprEvalIntAttr(instance_, line.x1), x2 = rvExprEvalIntAttr(instance_, line.x2);
     const int y1 = rvExprEvalIntAttr(instance_, line.y1), y2 = rvExprEvalIntAttr(instance_, line.y2);
-    const std::u16string name = ownName(u"hr", ++lines_);
+    const std::u16string name = ownName(u"hr", ++lines_), key = name.substr(prefix().size());
     const std::u16string color = colorText(outline.color);
     const int before = outline.width / 2;
     if (y1 != y2 && x1 != x2) {
@@ -369,7 +405,7 @@ void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
         const bool falls = (x1 <= x2) == (y1 <= y2);
         const std::u16string width = units.text(place.width()), height = units.text(place.height());
         Declarations look;
-        XmlNode drawing = area(u"svg", name, look.add(u"overflow", u"visible"), styles_.place(place));
+        XmlNode drawing = area(u"svg", key, name, look.add(u"overflow", u"visible"), styles_.place(place));
         drawing.attributes.insert(drawing.attributes.begin(), {u"xmlns", u"http://www.w3.org/2000/svg"});
         drawing.children.push_back({.name = u"line",
                                     .attributes = {{u"x1", u"0"},
@@ -393,8 +429,8 @@ void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
                                                               .append(outline.style)
                                                               .append(u" ")
                                                               .append(color));
-    XmlNode element =
-        area(u"hr", name, look.add(u"margin", u"0").add(u"box-sizing", u"border-box"), styles_.place(drawn));
+    XmlNode element = area(u"hr", key, name, look.add(u"margin", u"0").add(u"box-sizing", u"border-box"),
+                           styles_.place(drawn));
     out_.object({name, name, {&element, 1}});
 }
 
@@ -411,7 +447,8 @@ void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
     frame.border = border;
     std::u16string frameName = work_.settings.prefix + std::u16string(work_.names.of(box)) + u"_0";
     frameName += name.substr(work_.settings.prefix.size() + work_.names.of(box).size());
-    XmlNode elements[2] = {area(u"div", frameName, styles_.look(frame).add(u"box-sizing", u"border-box"),
+    XmlNode elements[2] = {area(u"div", work_.names.of(box), frameName,
+                                styles_.look(frame).add(u"box-sizing", u"border-box"),
                                 styles_.place({place.left, place.top + half, place.right, place.bottom}))};
     const PageUnits units = styles_.units();
     Declarations at, look = styles_.look(content);
@@ -422,7 +459,7 @@ void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
         look.change(u"background-color", colorText(rvColorToRGB(behind)));
     else
         look.change(u"background-color", colorText(rvColorToRGB(instance_.color)));
-    elements[1] = area(u"div", name, look, at);
+    elements[1] = area(u"div", work_.names.of(box), name, look, at);
     elements[1].children.push_back({.kind = XmlNode::Kind::Text, .text = caption});
     put(box, name, elements);
 }
@@ -439,7 +476,8 @@ void PageBands::writeGridLines(const std::vector<PlacedObject>& objects) {
         rules_.addGridLine(name);
         Declarations place;
         place.add(u"position", u"absolute").add(u"left", styles_.units().text(left));
-        XmlNode line = area(u"div", name, {}, place.add(u"top", styles_.units().text(0)));
+        XmlNode line =
+            area(u"div", name.substr(prefix().size()), name, {}, place.add(u"top", styles_.units().text(0)));
         out_.object({name, name, {&line, 1}});
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -12,6 +13,7 @@
 #include "paint/repeated_values.h"
 #include "xhtml/cell_style.h"
 #include "xhtml/css_rules.h"
+#include "xhtml/page_template.h"
 #include "xml/markup.h"
 
 namespace rowvane {
@@ -65,6 +67,8 @@ class PageBands {
     void write();
     // The detail band of a row that isn't there.
     void writeEmptyRow();
+    // What the form around them is called.
+    std::u16string formName() const { return prefix() + u"dataForm"; }
     // The style of the element around them.
     std::u16string frameStyle() const;
     int height() const { return height_; }
@@ -91,25 +95,31 @@ class PageBands {
     void writeGridLines(const std::vector<PlacedObject>&);
     void writeElement(XmlNode& holder, const RVGob&, const Declarations& look, const Declarations& place,
                       const BandOnRow&);
+    // Gives an element the rules for its look and place. Templates know it by the key.
+    void dress(XmlNode& element, std::u16string_view key, std::u16string_view name, Declarations look,
+               Declarations place, CssRules::Position);
     // An element without content.
-    XmlNode area(std::u16string_view element, std::u16string_view name, const Declarations& look,
-                 const Declarations& place);
+    XmlNode area(std::u16string_view element, std::u16string_view key, std::u16string_view name,
+                 const Declarations& look, const Declarations& place);
     void put(const RVGob&, std::u16string_view name, std::span<XmlNode> elements);
     std::u16string keyOf(const RVGob&) const;
+    // The name of an element that stands for no object, "orders_band_3".
     std::u16string ownName(std::u16string_view kind, std::int64_t number) const;
+    std::u16string prefix() const;
 
     PageWork& work_;
     RVInstance& instance_;
     CssRules& rules_;
     PageSink& out_;
     const InsidePlace* const inside_;
+    const std::unique_ptr<RVXHTMLTemplateParser> template_;
     const CellStyles styles_;
     RVPaintContext context_;
     RVSlidingObject places_;
     RepeatedValues repeated_;
     ObjectWriter objects_;
     int height_ = 0, width_ = 0;
-    int bands_ = 0, details_ = 0, lines_ = 0, gridLines_ = 0;
+    int bands_ = 0, details_ = 0, others_ = 0, lines_ = 0, gridLines_ = 0;
 };
 
 // A report as the list that opens below a field, whose rows are called "NAME_detail_3".

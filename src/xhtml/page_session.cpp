@@ -11,6 +11,7 @@
 #include "html/page/page_shell.h"
 #include "html/page/row_context.h"
 #include "platform/text/text.h"
+#include "platform/values/format_code.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -29,17 +30,15 @@ bool looksDependOnRows(const RVInstance& instance) {
         if (band->heightAutosize || (band->color && !band->color->isLiteral())) return true;
         for (const auto& object : band->objects()) {
             bool depends = object->heightAutosize || object->slideLeft || object->slideUp != SlideUp::No;
-            forEachExpression(
-                object->attributes(), object->self(), [&](RVAttribute& value, const Attribute& row) {
-                    const std::u16string_view name = row.name;
-                    // A format may have a colour for some values.
-                    if (name == u"format")
-                        depends =
-                            depends || !value->isLiteral() || value->source.find(u'[') != value->source.npos;
-                    else if (!name.starts_with(u"html.") &&
-                             std::ranges::find(others, name) == std::end(others))
-                        depends = depends || !value->isLiteral();
-                });
+            forEachExpression(object->attributes(), object->self(),
+                              [&](RVAttribute& value, const Attribute& row) {
+                                  const std::u16string_view name = row.name;
+                                  if (name == u"format")
+                                      depends = depends || !value->isLiteral() || hasColour(value->source);
+                                  else if (!name.starts_with(u"html.") &&
+                                           std::ranges::find(others, name) == std::end(others))
+                                      depends = depends || !value->isLiteral();
+                              });
             if (depends) return true;
         }
     }

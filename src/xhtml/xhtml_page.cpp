@@ -1,5 +1,6 @@
 #include "xhtml/xhtml_page.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "core/control_view.h"
@@ -7,6 +8,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/query_mode.h"
+#include "data/row_edit.h"
 #include "html/markup.h"
 #include "html/page/expression_script.h"
 #include "html/page/page_script.h"
@@ -68,9 +70,9 @@ class XhtmlPage {
     std::u16string frame(const PageBands& bands) const {
         return u" style=\"" + bands.frameStyle() + u"\" id=\"" + work_.names.ofControl(u"rowvane") + u"\">";
     }
-    std::u16string formStart() const {
+    std::u16string formStart(const PageBands& bands) const {
         if (settings_.gen.fourGLWeb) return {};
-        return u"<form name=\"" + work_.names.ofControl(u"dataForm") +
+        return u"<form name=\"" + bands.formName() +
                u"\" method=\"\" action=\"\" onsubmit=\"{return false;}\">";
     }
     std::u16string_view formEnd() const { return settings_.gen.fourGLWeb ? u"" : u"</form>"; }
@@ -84,7 +86,7 @@ class XhtmlPage {
         page += frame(bands);
         if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
             return linked;
-        page.append(u"\n").append(formStart()).append(u"\n").append(report);
+        page.append(u"\n").append(formStart(bands)).append(u"\n").append(report);
         if (settings_.pagesInBrowser) writeEmptyRow(page);
         page += formEnd();
         return ok();
@@ -103,7 +105,7 @@ class XhtmlPage {
         if (settings_.pagesInBrowser) writeEmptyRow(page);
 
         // Literal braces would begin expressions.
-        std::u16string form = formStart();
+        std::u16string form = formStart(bands);
         for (std::size_t at = 0; (at = form.find_first_of(u"{}", at)) != form.npos; at += 2)
             form.insert(at, 1, form[at]);
         const std::u16string styles =
@@ -200,6 +202,71 @@ static Result<std::u16string> writePage(RVInstance& instance, bool makesData) {
         return XhtmlPage(instance, settings, files).write();
     };
     return rvHtmlGen(instance).queryModeRendering ? write() : withDataShown(instance, write);
+}
+
+namespace {
+
+// A report without rows gets one for a moment.
+class RowForTemplate {
+ public:
+    explicit RowForTemplate(RVInstance& instance) : rows_(instance.table->rows()) {
+        if (!rows_.primary.empty()) return;
+        rvRowSetInitialValues(instance, RVBuffer::Primary);
+        isNew_ = true;
+    }
+    ~RowForTemplate() {
+        if (!isNew_) return;
+        RVRowRecord* row = rows_.primary.back();
+        rows_.primary.pop_back();
+        rows_.destroyRow(row);
+    }
+    RowForTemplate(const RowForTemplate&) = delete;
+    RowForTemplate& operator=(const RowForTemplate&) = delete;
+
+ private:
+    RowSet& rows_;
+    bool isNew_ = false;
+};
+
+std::u16string templateName(const RVInstance& instance) {
+    if (!instance.libraryEntry.empty()) return nameForFiles(instance.libraryEntry);
+    const std::u16string_view title = instance.messageTitle;
+    const std::size_t blank = title.rfind(u' ');
+    const bool isNamed = blank != title.npos && blank + 1 < title.size() && title != u"Preview - (untitled)";
+    return isNamed ? nameForFiles(title.substr(blank + 1)) : u"razIV";
+}
+
+}  // namespace
+
+std::optional<PageTemplate> rvBuildXHTMLTemplate(RVInstance& instance) {
+    constexpr RVPresentationStyle without[] = {RVPresentationStyle::Crosstab, RVPresentationStyle::Composite};
+    const bool isTable = instance.table && instance.table->columnCount() > 0;
+    if (!isTable || !isLaidOut(instance) || std::ranges::find(without, instance.style) != std::end(without))
+        return std::nullopt;
+    const RowForTemplate row(instance);
+    PageSettings settings(instance, PageUse::Xhtml);
+    settings.isTemplate = settings.hasFields = true;
+    settings.hasScript = settings.pagesInBrowser = false;
+    settings.endRow = instance.table->rowCount();
+    settings.firstRow = settings.endRow - 1;
+    const std::u16string own = rvExprEvalStringAttr(instance, settings.gen.objectName);
+    settings.name = scriptName(own.empty() ? templateName(instance) : own);
+    settings.prefix = prefixOf(settings.name);
+    const PageScope scope(instance, {settings.firstRow, settings.endRow}, 0);
+    const PageScale scale(instance);
+    LookClasses unused;
+    PageWork work(instance, settings, unused);
+    CssRules rules(settings.name);
+    PageTemplate result;
+    std::u16string bands;
+    TextSink sink(bands);
+    PageBands page(work, rules, sink, nullptr);
+    page.write();
+    result.page.append(u"<form name=\"").append(page.formName());
+    result.page.append(u"\" method=\"\" action=\"\" onsubmit=\"{return false;}\">\n").append(bands);
+    result.page += u"</form>";
+    result.rules = rules.document();
+    return result;
 }
 
 Result<std::u16string> rvXhtmlPage(RVInstance& instance) {

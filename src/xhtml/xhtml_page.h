@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "platform/result.h"
@@ -14,5 +15,12 @@ class RVInstance;
 Result<std::u16string> rvXhtmlPage(RVInstance&);
 // The same page, which the browser makes itself of data and an XSLT style sheet.
 Result<std::u16string> rvXmlWebPage(RVInstance&);
+
+struct PageTemplate {
+    std::u16string page, rules;
+};
+// The page of one row, for a program that changes how all pages look. None for a report that has no such
+// page, nor for a crosstab.
+std::optional<PageTemplate> rvBuildXHTMLTemplate(RVInstance&);
 
 }  // namespace rowvane

@@ -31,7 +31,7 @@ class PageNames {
  private:
     std::u16string control_, prefix_;
     std::int32_t firstRow_ = 0;  // from which names count
-    bool isInsideOther_ = false;
+    bool isInsideOther_ = false, isTemplate_ = false;
     std::unordered_map<const RVGob*, std::u16string> objects_;
 };
 

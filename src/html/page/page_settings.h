@@ -29,6 +29,7 @@ struct PageSettings {
     std::u16string prefix;
     bool isInsideXhtml = false;  // of another report
     bool makesData = false;      // from which the browser makes the page
+    bool isTemplate = false;     // that a program changes: names don't tell rows
 
     bool isWebReport = false;   // it sends back what was done on it
     bool hasScript = false;     // and is edited

@@ -132,7 +132,7 @@ var HTRV_RowvaneClass = class {
         this.rowInfos = [];
         for (const [row, ...parts] of page.infos ?? []) this.rowInfos[row] = new HTRV_RowInfoClass(...parts);
         this.bSingleRow = this.firstRow === this.lastRow;
-        this.dataForm = document.forms[this.name + "_dataForm"] ?? null;
+        this.dataForm = this.area?.querySelector("form") ?? null;
         this.submitForm = document.forms[this.name + "_submitForm"] ?? null;
         this.actionField = this.submitForm?.elements[this.name + "_action"] ?? null;
         this.contextField = this.submitForm?.elements[this.name + "_context"] ?? null;
