@@ -71,7 +71,7 @@ PageSession::PageSession(RVInstance& instance, const PageSettings& settings, con
 }
 
 void PageSession::choose(const CssRules& rules) {
-    RVHTMLGen& gen = settings_.gen;
+    const RVHTMLGen& gen = settings_.gen;
     const CssRules::Looks looks = rules.looks();
     const auto isKnown = [&gen](const auto& look) {
         const auto known = gen.publishedLooks.find(look.first);
@@ -86,21 +86,30 @@ void PageSession::choose(const CssRules& rules) {
                          looksDependOnRows(instance_) || (isLast && hasSummary);
     const bool hasReports =
         instance_.holdsReports() && instance_.style != RVPresentationStyle::Composite && !isData;
-    const bool isNumbered = isAlone || settings_.rowCount < settings_.rowsOnPage || hasReports ||
-                            (settings_.firstRow > lastPage && !isData);
-    writesStyles_ = isFirst_ || isNumbered || gen.publishedLooks.empty();
-    if (writesStyles_ && !isFirst_ && isNumbered) {
-        const std::u16string before = text(gen.session + gen.pagesBefore - 1);
-        for (const PageFile& file : {files_.styleSheet(before), files_.secondStyleSheet(before)})
-            file.remove();
-        if (isData) files_.transform(before).remove();
-    }
-    ofStyles_ = isNumbered ? number_ : ofSession_;
-    if (!isNumbered && writesStyles_) gen.publishedLooks = looks;
+    isNumbered_ = isAlone || settings_.rowCount < settings_.rowsOnPage || hasReports ||
+                  (settings_.firstRow > lastPage && !isData);
+    writesStyles_ = isFirst_ || isNumbered_ || gen.publishedLooks.empty();
+    ofStyles_ = isNumbered_ ? number_ : ofSession_;
+}
+
+bool PageSession::needsStyles(const CssRules& rules) {
+    choose(rules);
+    return writesStyles_;
+}
+
+void PageSession::takeBack() {
+    if (!isFirst_) --settings_.gen.pagesBefore;
 }
 
 Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, std::u16string_view id) {
     choose(rules);
+    RVHTMLGen& gen = settings_.gen;
+    if (writesStyles_ && !isFirst_ && isNumbered_) {
+        const std::u16string before = text(gen.session + gen.pagesBefore - 1);
+        for (const PageFile& old : {files_.styleSheet(before), files_.secondStyleSheet(before)}) old.remove();
+        if (form_ == Form::Data) files_.transform(before).remove();
+    }
+    if (!isNumbered_ && writesStyles_) gen.publishedLooks = rules.looks();
     const PageFile file = files_.styleSheet(ofStyles_), second = files_.secondStyleSheet(ofStyles_);
     const std::string text = toUtf8(rules.text());
     if (!file.isPublished()) {

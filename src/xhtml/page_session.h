@@ -30,6 +30,9 @@ class PageSession {
     const std::u16string& ofStyles() const { return ofStyles_; }
     // Whether the shared files have to be written, once it is known how the page looks.
     bool writesStyles() const { return writesStyles_; }
+    bool needsStyles(const CssRules&);
+    // There is no page after all.
+    void takeBack();
 
     // Puts the style sheet into the page, or a link to its file.
     Status linkStyles(std::u16string& page, const CssRules&, std::u16string_view id);
@@ -44,7 +47,7 @@ class PageSession {
     const PageSettings& settings_;
     const PageFiles& files_;
     const Form form_;
-    bool isFirst_ = false, writesStyles_ = true;
+    bool isFirst_ = false, writesStyles_ = true, isNumbered_ = true;
     std::u16string number_, ofSession_, ofStyles_;
 };
 

@@ -60,6 +60,7 @@ class XhtmlPage {
         if (hasContainer) page.append(u"><div id=\"").append(settings_.name).append(u"\"><div");
         if (Status written = settings_.makesData ? writeData(page) : writeReport(page); !written)
             return written.error();
+        if (!callbackAnswer_.empty()) return callbackAnswer_;
         if (hasContainer) page += u"</div></div>";
         if (settings_.hasScript)
             if (Status written = writeScripts(page); !written) return written.error();
@@ -98,6 +99,20 @@ class XhtmlPage {
         PageBands bands(work_, rules_, sheet, nullptr);
         bands.write();
         if (settings_.hasFields) addFieldRules();
+        // A page in the browser that keeps its style sheet needs only the data, and the script of the rows.
+        if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && !session_.isFirst() &&
+            !settings_.gen.wantsStyleSheet) {
+            if (session_.needsStyles(rules_)) {
+                session_.takeBack();
+                callbackAnswer_ = u"<XSL-Required />";
+                return ok();
+            }
+            callbackAnswer_ = sheet.data(files_.transform(session_.ofStyles()).address);
+            std::u16string script = u"<![CDATA[";
+            if (settings_.hasScript) script += rowScript(work_, functions_, shell_->context());
+            callbackAnswer_.insert(callbackAnswer_.rfind(u'<'), script.append(u"]]>"));
+            return ok();
+        }
         page += u'>';
         if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
             return linked;
@@ -185,7 +200,8 @@ class XhtmlPage {
     ScriptFunctions functions_;
     CssRules rules_;
     std::optional<PageShell> shell_;
-    std::u16string making_;  // the call that makes the page of its data
+    std::u16string making_;          // the call that makes the page of its data
+    std::u16string callbackAnswer_;  // in place of a page
 };
 
 }  // namespace

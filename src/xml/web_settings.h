@@ -91,6 +91,7 @@ class RVHTMLGen : public RVSettings {
     RVAttribute objectName, browser, htmlVersion, resourceBase, commonJSFile, dateJSFile, numberJSFile,
         stringJSFile, userJSFile;
     RVHtmlLink selfLink;
+    static constexpr std::int32_t byCallback = 1, inBrowser = 2;
     std::int32_t pagingMethod = 0;
 
     // Set while the control runs, never part of the definition.

@@ -171,6 +171,29 @@ TEST_F(XhtmlPage, ReplacesTheRowsOfThePageBefore) {
     }
 }
 
+TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
+    auto instance = compile(people(openName, people25()) +
+                            u"htmlgen(generatejavascript=\"1\" pagesize=\"10\" pagingmethod=1) " +
+                            published({u"cssgen", u"xmlgen", u"xsltgen"}));
+    const std::string first = toUtf8(*rvXmlWebPage(*instance));
+    EXPECT_THAT(first, HasSubstr("RV_makePage"));
+    std::smatch numbers;
+    ASSERT_TRUE(std::regex_search(first, numbers, std::regex("xsl (\\d+ \\d+ \\d+)")));
+    const auto next = [&](const std::string& origin) {
+        EXPECT_EQ(rvSetHTMLAction(*instance, u"PageNext",
+                                  fromUtf8("(razIV 0)(" + origin + " " + numbers.str(1) + " )()")),
+                  0);
+        return toUtf8(*rvXmlWebPage(*instance));
+    };
+    const std::string data = next("xml");
+    EXPECT_THAT(data, HasSubstr(">P11</razIV_name></detail>"));
+    EXPECT_THAT(data, HasSubstr("</detail><![CDATA[razIV.showPage({firstRow:10,"));
+    EXPECT_TRUE(data.ends_with("]]></razIV>"));
+    rvModify(*instance, u"name.width=400");
+    EXPECT_EQ(next("xml"), "<XSL-Required />");
+    EXPECT_THAT(next("xsl"), HasSubstr("RV_makePage"));
+}
+
 TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
     const std::u16string value = u"</script>]]>'\"\\\n\u2028";
     auto instance = compile(people(openName, u"1,\"x\"") + u"htmlgen(generatejavascript=\"1\") ");

@@ -151,11 +151,11 @@ class ControlScript {
         if (!work_.settings.prefix.empty())
             out_.numberMember(u"renderFormat", work_.settings.makesData ? xml : xhtml);
         out_.textMember(u"fieldPrefix", work_.settings.prefix);
-        constexpr int byCallback = 1, inBrowser = 2;
-        out_.numberMember(u"pagingMode", gen_.pageCallbackRendering || gen_.pagingMethod == byCallback
-                                             ? byCallback
-                                         : work_.settings.pagesInBrowser ? inBrowser
-                                                                         : 0);
+        out_.numberMember(u"pagingMode",
+                          gen_.pageCallbackRendering || gen_.pagingMethod == RVHTMLGen::byCallback
+                              ? RVHTMLGen::byCallback
+                          : work_.settings.pagesInBrowser ? RVHTMLGen::inBrowser
+                                                          : 0);
         if (work_.settings.pagesInBrowser) out_.numberMember(u"pageSize", work_.settings.rowsOnPage);
         out_.numberMember(u"rowsPerDetail", std::max(instance_.rowsPerDetail, 1));
         std::u16string color;

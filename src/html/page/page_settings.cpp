@@ -87,9 +87,8 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
     if (!isWebReport) return;
     rowsOnPage = linesOnPage(instance, gen) * rowsPerDetail(instance);
     if (rowsOnPage == 0) return;
-    constexpr std::int32_t inBrowser = 2;
     firstRow = std::clamp(gen.firstRow, 0, std::max(rowCount - 1, 0));
-    pagesInBrowser = hasScript && gen.pagingMethod == inBrowser;
+    pagesInBrowser = hasScript && gen.pagingMethod == RVHTMLGen::inBrowser;
     endRow = std::min(firstRow + rowsOnPage, rowCount);
 }
 

@@ -218,7 +218,10 @@ var HTRV_RowvaneClass = class {
     performAction(action) {
         this.action = action;
         if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE && this.performOnPage(action)) return;
-        if (this.callback && this.pagingMode === RV_PAGING_CALLBACK) {
+        // What a callback brings goes by the style sheet that the page has.
+        const isCallback = this.callback && this.pagingMode === RV_PAGING_CALLBACK;
+        this.context = this.context.replace(/\((xsl|xml) /, isCallback ? "(xml " : "(xsl ");
+        if (isCallback) {
             this.callback(HTRV_callbackHandler, action);
         } else if (this.b4GLWeb) {
             // The form around the page belongs to the framework that made it.

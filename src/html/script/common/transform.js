@@ -10,13 +10,29 @@ function RV_readDocument(text) {
     return new DOMParser().parseFromString(text, "application/xml");
 }
 
+// By the names of the controls whose pages they made.
+var RV_styleSheets = new Map();
+
+// Puts the next page in the place of the present one. Answers the script of its rows, or null where the data need
+// another style sheet.
+function RV_makeNextPage(name, text) {
+    const data = RV_readDocument(text), root = data.documentElement;
+    if (root.nodeName === "XSL-Required") return null;
+    const script = root.lastChild;
+    script.remove();
+    document.getElementById(name + "_rowvane").replaceWith(RV_styleSheets.get(name).apply(data));
+    return script.textContent;
+}
+
 // Controls whose pages aren't made yet.
 var RV_pagesInWork = new Map();
 
 // Puts the page of a control into the element that waits for it.
 function RV_makePage(name, data, sheet) {
     const show = (dataDocument, sheetDocument) => {
-        document.getElementById(name + "_place").replaceWith(new RV_StyleSheet(sheetDocument).apply(dataDocument));
+        const styleSheet = new RV_StyleSheet(sheetDocument);
+        RV_styleSheets.set(name, styleSheet);
+        document.getElementById(name + "_place").replaceWith(styleSheet.apply(dataDocument));
         globalThis[name]?.listen?.();
     };
     if ([data, sheet].every((source) => source.startsWith("<"))) return show(RV_readDocument(data), RV_readDocument(sheet));
