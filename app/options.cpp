@@ -9,6 +9,8 @@ const std::vector<Format>& formats() {
         {"pdf", "printed pages", Format::pages},
         {"png", "printed pages as pictures", Format::pages},
         {"html", "a web page", RV_SAVE_HTML},
+        {"xhtml", "a web page in XML", Format::xhtml},
+        {"xmlweb", "a web page that the browser makes of data and a style sheet", Format::xmlWeb},
         {"emf", "an enhanced metafile", RV_SAVE_ENHANCED_METAFILE},
         {"wmf", "a Windows metafile", RV_SAVE_METAFILE},
         {"txt", "text, separated by tabs", RV_SAVE_TEXT, true},

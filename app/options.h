@@ -13,7 +13,7 @@ struct Format {
     const char* ending;
     const char* name;
     int saveAs;  // an RVSaveAsType, or one of these
-    static constexpr int pages = 0, definition = -1, library = -2;
+    static constexpr int pages = 0, definition = -1, library = -2, xhtml = -3, xmlWeb = -4;
     bool hasHeadings = false;
 };
 const std::vector<Format>& formats();

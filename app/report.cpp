@@ -408,6 +408,18 @@ void Report::write(const Output& output, const Options& options) {
             throw std::runtime_error(name + ": The definition can't be put into this library.");
         return;
     }
+    if (output.format->saveAs == Format::xhtml || output.format->saveAs == Format::xmlWeb) {
+        const bool isData = output.format->saveAs == Format::xmlWeb;
+        modify("rowvane.htmlgen.displayonly=yes");
+        const std::string page = property(isData ? "rowvane.data.xmlweb" : "rowvane.data.xhtml");
+        if (page.empty() || page == "!") fail(name + ": ", "This report has no such page.");
+        std::ofstream file(name, std::ios::binary);
+        file << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!DOCTYPE html>\n"
+                "<html xmlns=\"http://www.w3.org/1999/xhtml\"><head><title>Report</title></head><body>\n"
+             << page << "\n</body></html>\n";
+        if (!file.flush()) throw std::runtime_error(name + ": " + std::strerror(errno));
+        return;
+    }
     // The definition may want its PDF to come from a formatter.
     const bool isPdf = std::string_view(output.format->ending) == "pdf";
     const bool isFormatted = isPdf && property("rowvane.export.pdf.method") == "XSLFOP!";

@@ -1,8 +1,9 @@
 /* Serves a report on this machine as a web page in which people edit.
  *
- *   serve_report report.rv database.db [argument ...]
+ *   serve_report report.rv database.db [xhtml | xmlweb] [argument ...]
  *
- * It shows how programs do this: rvDescribe of "rowvane.data.html" gives the content of the page, and
+ * It shows how programs do this: rvDescribe of "rowvane.data.html" gives the content of the page (or that of another
+ * kind of page, in XML), and
  * rvSetHTMLAction takes what comes back. The control lives on between two requests. */
 #include <fcntl.h>
 #include <limits.h>
@@ -19,10 +20,13 @@ enum { keyLength = 32 };
 
 typedef struct Server {
     RVHandle control;
+    const char16_t *page;     /* which kind people see */
     char folder[PATH_MAX];    /* of the definition: scripts and pictures come from there */
     char root[keyLength + 3]; /* "/KEY/": nobody else on this machine knows where the page is */
     char *refused;            /* why the last action wasn't done */
 } Server;
+
+static const char16_t htmlPage[] = u"rowvane.data.html";
 
 /* What a form sends. */
 typedef struct Post {
@@ -168,10 +172,13 @@ static enum MHD_Result sendToPage(Server *server, struct MHD_Connection *connect
 }
 
 static enum MHD_Result sendPage(Server *server, struct MHD_Connection *connection) {
-    char *content = describe(server, u"rowvane.data.html"), *page = NULL;
+    char *content = describe(server, server->page), *page = NULL;
+    int isXml = server->page != htmlPage;
     size_t length = 0;
     FILE *out = need(open_memstream(&page, &length));
-    fputs("<!DOCTYPE html>\n<meta charset=\"utf-8\">\n<title>Rowvane</title>\n", out);
+    fputs(isXml ? "<!DOCTYPE html>\n<html xmlns=\"http://www.w3.org/1999/xhtml\"><head><title>Rowvane</title></head><body>\n"
+                : "<!DOCTYPE html>\n<meta charset=\"utf-8\">\n<title>Rowvane</title>\n",
+          out);
     if (server->refused) {
         fputs("<p role=\"alert\">", out);
         for (const char *sign = server->refused; *sign; ++sign) {
@@ -182,12 +189,14 @@ static enum MHD_Result sendPage(Server *server, struct MHD_Connection *connectio
         fputs("</p>\n", out);
     }
     fputs(content, out);
+    if (isXml) fputs("</body></html>\n", out);
     fclose(out);
     free(content);
     free(server->refused);
     server->refused = NULL;
     struct MHD_Response *response = MHD_create_response_from_buffer(length, page, MHD_RESPMEM_MUST_FREE);
-    MHD_add_response_header(response, MHD_HTTP_HEADER_CONTENT_TYPE, "text/html; charset=utf-8");
+    MHD_add_response_header(response, MHD_HTTP_HEADER_CONTENT_TYPE,
+                            isXml ? "application/xhtml+xml; charset=utf-8" : "text/html; charset=utf-8");
     MHD_add_response_header(response, MHD_HTTP_HEADER_CACHE_CONTROL, "no-store");
     return answer(connection, MHD_HTTP_OK, response);
 }
@@ -271,11 +280,15 @@ static void forget(void *given, struct MHD_Connection *connection, void **state,
 
 int main(int count, char **words) {
     if (count < 3) {
-        fprintf(stderr, "usage: serve_report report.rv database.db [argument ...]\n");
+        fprintf(stderr, "usage: serve_report report.rv database.db [xhtml | xmlweb] [argument ...]\n");
         return 2;
     }
     setlocale(LC_ALL, "C.UTF-8");
-    Server server = {0};
+    Server server = {.page = htmlPage};
+    int given = 3;
+    if (count > given && strcmp(words[given], "xhtml") == 0) server.page = u"rowvane.data.xhtml", ++given;
+    else if (count > given && strcmp(words[given], "xmlweb") == 0) server.page = u"rowvane.data.xmlweb", ++given;
+    else if (count > given && strcmp(words[given], "html") == 0) ++given;
     unsigned char key[keyLength / 2];
     if (getentropy(key, sizeof key) != 0) fail("serve_report", "There are no random numbers.");
     char *end = server.root;
@@ -284,7 +297,7 @@ int main(int count, char **words) {
     *end = '/';
     const char *slash = strrchr(words[1], '/');
     snprintf(server.folder, sizeof server.folder, "%.*s", slash ? (int)(slash - words[1]) : 1, slash ? words[1] : ".");
-    openReport(&server, words[1], words[2], words + 3, count - 3);
+    openReport(&server, words[1], words[2], words + given, count - given);
 
     /* A free port of this machine alone. The control belongs to this thread. */
     struct sockaddr_in here = {.sin_family = AF_INET, .sin_addr.s_addr = htonl(INADDR_LOOPBACK)};

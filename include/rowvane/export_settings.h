@@ -205,6 +205,12 @@ RV_API IRV_DataTemplateList* CreateExportDataList();
 RV_API IRV_DataTemplateList* CreateImportDataList();
 }
 
+// A page of the report with one row, as XML, and its style sheet, "Stylesheet" with a "rule" for each rule.
+// What a program changes in the page holds for all pages of the report, once "export.xhtml" has it as a
+// template: a style, the type of an input, any attribute ("onclick" takes the place of what the page does).
+// The caller releases both. 0; -5 for a report without such a page.
+extern "C" RV_API int32_t rvBuildXHTMLTemplate(RVHandle control, IRV_String** page, IRV_String** rules);
+
 // The encoding of XML documents whose template names none; the caller releases the text.
 extern "C" RV_API void rvXMLGetDefaultEncoding(IRV_String** encoding);
 

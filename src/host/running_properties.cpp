@@ -10,6 +10,7 @@
 #include "html/page/page_properties.h"
 #include "objects/tree_settings.h"
 #include "paint/view_properties.h"
+#include "xhtml/xhtml_properties.h"
 #include "xml/xml_properties.h"
 
 // All properties of a report. Each folder gives those that it answers.
@@ -66,6 +67,7 @@ const AttributeTable& reportProperties() {
                               ofReport(scrollProperties()),
                               ofReport(xmlProperties()),
                               ofReport(pageProperties()),
+                              ofReport(xhtmlProperties()),
                               std::span(ownRows)};
     }();
     return table;

@@ -178,4 +178,14 @@ std::optional<Color> fillColor(const RVInstance& instance, const RVRectGob& shap
     return rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, shape.brush.color)));
 }
 
+Outline outlineOf(const RVInstance& instance, const RVPen& pen) {
+    constexpr std::u16string_view styles[] = {u"solid",  u"dashed", u"dotted", u"dashed",
+                                              u"dashed", u"none",   u"solid"};
+    const auto number = static_cast<std::size_t>(rvExprEvalIntAttr(instance, pen.style));
+    const std::u16string_view style = styles[number < std::size(styles) ? number : 0];
+    if (style == u"none") return {};
+    return {std::max(rvExprEvalIntAttr(instance, pen.width), 1), style,
+            rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, pen.color)))};
+}
+
 }  // namespace rowvane

@@ -13,6 +13,7 @@ class RVGob;
 class RVInstance;
 class RVPaintContext;
 class RVRectGob;
+struct RVPen;
 
 // What an object shows on the evaluation row, for pages that are texts.
 struct CellContent {
@@ -37,5 +38,12 @@ std::optional<CellContent> cellContent(RVInstance&, RVPaintContext&, const RVGob
 std::u16string withoutAccessKeys(std::u16string_view);
 // With what a shape is filled; none when what is behind it can be seen.
 std::optional<Color> fillColor(const RVInstance&, const RVRectGob&);
+// How a pen draws, as styles of borders have it.
+struct Outline {
+    int width = 0;  // 0: nothing is drawn
+    std::u16string_view style;
+    Color color = 0;
+};
+Outline outlineOf(const RVInstance&, const RVPen&);
 
 }  // namespace rowvane

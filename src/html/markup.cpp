@@ -9,7 +9,8 @@ namespace rowvane {
 namespace {
 
 constexpr bool isControl(char16_t unit) {
-    return (unit < u' ' && unit != u'\t' && unit != u'\n' && unit != u'\r') || (unit >= 0x7F && unit < 0xA0);
+    return (unit < u' ' && unit != u'\t' && unit != u'\n' && unit != u'\r') ||
+           (unit >= 0x7F && unit < 0xA0) || unit >= 0xFFFE;
 }
 
 void appendUnit(std::u16string& out, char16_t unit) {

@@ -4,14 +4,16 @@
 
 namespace rowvane {
 
-DeviceScaleScope::DeviceScaleScope(RVInstance& instance, int dpiX, int dpiY, Zoom zoom)
+DeviceScaleScope::DeviceScaleScope(RVInstance& instance, int dpiX, int dpiY, Zoom zoom, Steps steps)
     : id_(instance.id),
+      screen_(instance.screen),
       device_(instance.device),
       zoom_(instance.zoom),
       zoomOf_(zoom),
       scalesForDevice_(instance.scalesForDevice) {
     instance.device.dpiX = dpiX;
     instance.device.dpiY = dpiY;
+    if (steps == Steps::OfDevice) instance.screen = instance.device;
     if (zoom == Zoom::Off) instance.zoom = 100;
     instance.scalesForDevice = true;
     ++instance.scaleGeneration;
@@ -20,6 +22,7 @@ DeviceScaleScope::DeviceScaleScope(RVInstance& instance, int dpiX, int dpiY, Zoo
 DeviceScaleScope::~DeviceScaleScope() {
     RVInstance* instance = findInstance(id_);
     if (!instance) return;
+    instance->screen = screen_;
     instance->device = device_;
     if (zoomOf_ == Zoom::Off) instance->zoom = zoom_;
     instance->scalesForDevice = scalesForDevice_;

@@ -11,15 +11,17 @@ namespace rowvane {
 class DeviceScaleScope {
  public:
     enum class Zoom : std::uint8_t { OfReport, Off };
+    // Lengths are those of the screen, enlarged, or as exact as the device has them.
+    enum class Steps : std::uint8_t { OfScreen, OfDevice };
 
-    DeviceScaleScope(RVInstance&, int dpiX, int dpiY, Zoom);
+    DeviceScaleScope(RVInstance&, int dpiX, int dpiY, Zoom, Steps = Steps::OfScreen);
     ~DeviceScaleScope();
     DeviceScaleScope(const DeviceScaleScope&) = delete;
     DeviceScaleScope& operator=(const DeviceScaleScope&) = delete;
 
  private:
     std::uint32_t id_;
-    DeviceScale device_;
+    DeviceScale screen_, device_;
     std::int32_t zoom_;
     Zoom zoomOf_;
     bool scalesForDevice_;

@@ -37,6 +37,7 @@ constexpr Default defaults[] = {
     {u"VodoDuvod Behavior", u"HTMLThinBorder", u"FALSE"},
     {u"VodoDuvod Behavior", u"HTMLEnhancedGrid", u"FALSE"},
     {u"VodoDuvod Behavior", u"HTMLClipText", u"FALSE"},
+    {u"VodoDuvod Behavior", u"XMLWebErrors", u"FALSE"},
     {u"Row Vane", u"RTL_NoAlignment", u"NO"},
 };
 

@@ -277,7 +277,8 @@ std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlInput& 
         if (!import) continue;
         trace.open(*import);
         std::u16string name;
-        IRV_ImportDataXMLTemplate* chosen = chosenTemplate(instance, import->list(), &name);
+        auto* chosen =
+            static_cast<IRV_ImportDataXMLTemplate*>(chosenTemplate(instance, import->list(), &name));
         if (name.empty()) continue;
         if (!chosen || !chosen->GetXML()) return fail(u"There is no XML template \"" + name + u"\".");
         const Result<XmlDocument> pattern = parseXml(chosen->GetXML()->GetText());

@@ -398,14 +398,13 @@ bool isBand(const XmlNode& element) {
     return band && (*band == u"group" || *band == u"detail");
 }
 
-IRV_ImportDataXMLTemplate* chosenTemplate(RVInstance& instance, IRV_DataTemplateList& list,
-                                          std::u16string* chosen) {
+IRV_DataTemplate* chosenTemplate(RVInstance& instance, IRV_DataTemplateList& list, std::u16string* chosen) {
     std::u16string name = textOf(list.GetName());
     if (const RVAttribute root = compiled(instance, list.GetText(), RootKind::Text))
         name = rvExprEvalStringAttr(instance, root);
     if (chosen) *chosen = name;
     if (name.empty() || !list.GetValue()) return nullptr;
-    return static_cast<IRV_ImportDataXMLTemplate*>(list.GetValue()->FindByName(heldText(name).Get()));
+    return list.GetValue()->FindByName(heldText(name).Get());
 }
 
 Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName,
@@ -426,7 +425,7 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
         wanted.headGroups = isOn(instance, list.GetHeadGroupsValue(), list.GetHeadGroupsText());
         wanted.repeatsHead = wanted.headGroups && !instance.groups.empty();
         wanted.indents = isOn(instance, list.GetIncludeWhitespaceValue(), list.GetIncludeWhitespaceText());
-        chosen = chosenTemplate(instance, list);
+        chosen = static_cast<IRV_ImportDataXMLTemplate*>(chosenTemplate(instance, list));
     }
     if (chosen) {
         pattern = textOf(chosen->GetXML());

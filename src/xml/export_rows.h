@@ -7,7 +7,7 @@
 #include "xml/markup.h"
 
 struct IRV_DataTemplateList;
-struct IRV_ImportDataXMLTemplate;
+struct IRV_DataTemplate;
 
 namespace rowvane {
 
@@ -40,7 +40,7 @@ Result<XmlExport> xmlExportOf(RVInstance&, std::u16string_view rootName = {},
                               std::u16string_view encoding = u"UTF-16LE");
 
 // The template that a list of settings names; null without one.
-IRV_ImportDataXMLTemplate* chosenTemplate(RVInstance&, IRV_DataTemplateList&, std::u16string* name = nullptr);
+IRV_DataTemplate* chosenTemplate(RVInstance&, IRV_DataTemplateList&, std::u16string* name = nullptr);
 
 // An element with this attribute is written for each group or row, with the elements that follow it.
 inline constexpr std::u16string_view bandAttribute = u"__qfband";

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "core/settings_object.h"
@@ -90,6 +91,7 @@ class RVHTMLGen : public RVSettings {
     RVAttribute objectName, browser, htmlVersion, resourceBase, commonJSFile, dateJSFile, numberJSFile,
         stringJSFile, userJSFile;
     RVHtmlLink selfLink;
+    static constexpr std::int32_t byCallback = 1, inBrowser = 2;
     std::int32_t pagingMethod = 0;
 
     // Set while the control runs, never part of the definition.
@@ -103,6 +105,11 @@ class RVHTMLGen : public RVSettings {
     std::int32_t firstRow = -1;                     // of the page shown
     std::int32_t currentPageSize = -1;              // evaluated once for each page size
     std::unordered_set<std::uint64_t> pageNumbers;  // of the pages that the control made or took over
+    // Files of one session of XHTML pages share a number; each further page counts on from it.
+    std::uint64_t session = 0, pagesBefore = 0;
+    bool wantsStyleSheet = false;      // the browser asked for it
+    // How each class looks in the style sheet that the pages of this session share.
+    std::unordered_map<std::u16string, std::size_t> publishedLooks;
 };
 
 // Whether a setting is on that the definition may lack.

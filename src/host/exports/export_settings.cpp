@@ -1,6 +1,7 @@
 #include "rowvane/export_settings.h"
 
 #include "host/api_frame.h"
+#include "xhtml/xhtml_page.h"
 #include "xml/template_lists.h"
 
 using namespace rowvane;
@@ -23,6 +24,16 @@ IRV_DataTemplateList* CreateExportDataList() {
 
 IRV_DataTemplateList* CreateImportDataList() {
     return guarded([]() -> IRV_DataTemplateList* { return &(new ImportLists)->xml; });
+}
+
+int32_t rvBuildXHTMLTemplate(RVHandle control, IRV_String** page, IRV_String** rules) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        const auto built = rvBuildXHTMLTemplate(instance);
+        if (!built || !page) return RV_ERR_HANDLE;
+        *page = newText(built->page);
+        if (rules) *rules = newText(built->rules);
+        return 0;
+    });
 }
 
 void rvXMLGetDefaultEncoding(IRV_String** encoding) {

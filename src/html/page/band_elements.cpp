@@ -22,16 +22,18 @@ bool showsSelection(const PageWork& work, const BandOnRow& shown) {
 
 }  // namespace
 
-std::u16string bandBackground(const PageWork& work, const BandOnRow& shown) {
+std::optional<Color> bandColor(const PageWork& work, const BandOnRow& shown) {
     const RVInstance& instance = work.instance;
-    std::u16string background;
     const RVRowRecord* row = showsSelection(work, shown) ? instance.table->row(shown.row) : nullptr;
-    if (row && instance.selectedRows.contains(row->id)) {
-        appendColor(background += u";background:", GetSysColor(COLOR_HIGHLIGHT));
-    } else if (shown.band.color && shown.band.height > 0) {
-        const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance, shown.band.color));
-        if (!isTransparent(color)) appendColor(background += u";background:", rvColorToRGB(color));
-    }
+    if (row && instance.selectedRows.contains(row->id)) return GetSysColor(COLOR_HIGHLIGHT);
+    if (!shown.band.color || shown.band.height <= 0) return std::nullopt;
+    const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance, shown.band.color));
+    return isTransparent(color) ? std::nullopt : std::optional(rvColorToRGB(color));
+}
+
+std::u16string bandBackground(const PageWork& work, const BandOnRow& shown) {
+    std::u16string background;
+    if (const auto color = bandColor(work, shown)) appendColor(background += u";background:", *color);
     return background;
 }
 
@@ -40,8 +42,8 @@ void describeBand(ElementWriter& out, const PageWork& work, const BandOnRow& sho
     out.attribute(u"id", work.names.ofBand(shown.band, shown.row));
     if (!work.settings.hasScript) return;
     out.number(u"data-region", regionOf(shown.band));
-    const bool hasRow = shown.isRepeated ||
-                        (work.settings.pagesInBrowser && shown.band.kind() == RVBandKind::Summary);
+    const bool hasRow =
+        shown.isRepeated || (work.settings.pagesInBrowser && shown.band.kind() == RVBandKind::Summary);
     if (hasRow) out.number(u"data-row", shown.row);
 }
 

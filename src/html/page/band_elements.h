@@ -1,7 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
+
+#include "platform/draw/image.h"
 
 namespace rowvane {
 
@@ -12,6 +15,9 @@ struct PageWork;
 
 // What the elements of bands and objects have in common, whether they are parts of a table or stand freely.
 
+// That of a band on the evaluation row, in which selected rows are marked; none when what is behind can be
+// seen.
+std::optional<Color> bandColor(const PageWork&, const BandOnRow&);
 // ";background:#ffffff" for the evaluation row, in which selected rows are marked; empty when what is behind
 // can be seen.
 std::u16string bandBackground(const PageWork&, const BandOnRow&);

@@ -53,10 +53,11 @@ void HtmlWriter::markup(std::u16string_view text) {
 }
 
 void HtmlWriter::close() {
-    endTag();
     constexpr std::u16string_view withoutEnd[] = {u"br", u"hr", u"img", u"input"};
-    if (std::ranges::find(withoutEnd, open_.back()) == std::end(withoutEnd))
-        out_.append(u"</").append(open_.back()).append(u">");
+    const bool hasEnd = std::ranges::find(withoutEnd, open_.back()) == std::end(withoutEnd);
+    if (!hasEnd && endsAll_) out_ += u" /";
+    endTag();
+    if (hasEnd) out_.append(u"</").append(open_.back()).append(u">");
     open_.pop_back();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,7 +26,7 @@ class ElementWriter {
     }
     void number(std::u16string_view name, std::int64_t value);
     // A text with its line ends.
-    void lines(std::u16string_view);
+    virtual void lines(std::u16string_view);
     // An element with nothing in it.
     void empty(std::u16string_view element) {
         open(element);
@@ -35,7 +36,11 @@ class ElementWriter {
 
 class HtmlWriter final : public ElementWriter {
  public:
-    explicit HtmlWriter(std::u16string& out) : out_(out) {}
+    // For readers of XML, elements without content say that they end.
+    enum class Reader : std::uint8_t { OfHtml, OfXml };
+
+    explicit HtmlWriter(std::u16string& out, Reader reader = Reader::OfHtml)
+        : out_(out), endsAll_(reader == Reader::OfXml) {}
 
     void open(std::u16string_view element) override;
     void attribute(std::u16string_view name, std::u16string_view value) override;
@@ -47,6 +52,7 @@ class HtmlWriter final : public ElementWriter {
     void endTag();
 
     std::u16string& out_;
+    const bool endsAll_;
     std::vector<std::u16string_view> open_;  // names are constants
     bool inTag_ = false;
 };

@@ -14,11 +14,12 @@ class RVComputeGob;
 class RVExprNode;
 class RVInstance;
 
-// Expressions as functions of the page's script. They give what the library gives: html/script/expressions.js has
-// an operation for each of theirs. What needs more than the rows of the page stays without a function.
+// Expressions as functions of the page's script. They give what the library gives: html/script/expressions.js
+// has an operation for each of theirs. What needs more than the rows of the page stays without a function.
 class ScriptFunctions {
  public:
-    ScriptFunctions(const RVInstance& instance, const PageNames& names) : instance_(instance), names_(names) {}
+    ScriptFunctions(const RVInstance& instance, const PageNames& names)
+        : instance_(instance), names_(names) {}
 
     // The name of a function of exprCtx that answers the value; empty when the browser can't compute it.
     std::u16string function(std::u16string_view object, std::u16string_view attribute, const RVExprRoot&);

@@ -52,7 +52,8 @@ bool isOpenField(const RVInstance& instance, const RVColumnGob& column) {
 bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
     if (content.isPicture) return false;
     isOpen_ = isOpenField(instance_, column);
-    const bool hasMarkup = !content.link.empty() || rvExprEvalIntAttr(instance_, column.htmlValue.isHtml) != 0;
+    const bool hasMarkup =
+        !content.link.empty() || rvExprEvalIntAttr(instance_, column.htmlValue.isHtml) != 0;
     switch (hasPlainCriteria(instance_, column, instance_.evaluation.row) ? RVEditStyleKind::Edit
                                                                           : column.editStyle) {
         case RVEditStyleKind::RadioButtons:
@@ -133,7 +134,8 @@ const std::vector<FieldWriter::Choice>& FieldWriter::choices(const RVColumnGob& 
             const bool isNull = choice.data == u"null!";
             choices.push_back({std::move(choice.display), isNull ? u"" : std::move(choice.data)});
         }
-        if (!choices.empty() && mayBeEmpty(column) && std::ranges::find(choices, u"", &Choice::shown) == choices.end())
+        if (!choices.empty() && mayBeEmpty(column) &&
+            std::ranges::find(choices, u"", &Choice::shown) == choices.end())
             choices.insert(choices.begin(), Choice());
     } else {
         for (const RVCodeTable::Entry& code : instance_.table->codeTable(column.column).entries())
@@ -148,8 +150,10 @@ void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const
     out.flag(u"disabled", settings_.gen.controlDisable);
     const bool showsOne = opensReport(column);
     bool isFound = false;
-    auto option = [&out](std::u16string_view shown, std::u16string_view value, bool isSelected) {
+    auto option = [&out](std::u16string_view shown, std::u16string_view value, bool isSelected,
+                         bool isListed = true) {
         out.open(u"option");
+        if (!isListed) out.attribute(u"notinoption", u"true");
         out.attribute(u"value", value);
         out.flag(u"selected", isSelected);
         out.text(shown);
@@ -161,14 +165,15 @@ void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const
         isFound = isFound || isSelected;
     }
     // A value that the list lacks.
-    if (!isFound) option(content.text, content.text, true);
+    if (!isFound) option(content.text, content.text, true, settings_.prefix.empty());
     out.close();
 }
 
 void FieldWriter::writeRadioButtons(ElementWriter& out, const RVColumnGob& column) {
     const std::int32_t row = instance_.evaluation.row;
-    const std::u16string name = names_.ofControl(names_.ofField(column, row));
-    const int chosen = chosenRadioButton(instance_, column, row), perLine = std::max(column.radioButtons.columns, 1);
+    const std::u16string name = names_.ofButtons(column, row);
+    const int chosen = chosenRadioButton(instance_, column, row),
+              perLine = std::max(column.radioButtons.columns, 1);
     const std::vector<Choice>& buttons = choices(column);
     for (int i = 0; i < static_cast<int>(buttons.size()); ++i) {
         const Choice& button = buttons[static_cast<std::size_t>(i)];

@@ -19,7 +19,8 @@ struct MarkupAttribute {
 // The letters, digits and hyphens at the start.
 std::u16string_view takeName(std::u16string_view& text) {
     std::size_t length = 0;
-    while (length < text.size() && text[length] < 0x80 && (isLetterOrDigit(text[length]) || text[length] == u'-'))
+    while (length < text.size() && text[length] < 0x80 &&
+           (isLetterOrDigit(text[length]) || text[length] == u'-'))
         ++length;
     const std::u16string_view name = text.substr(0, length);
     text.remove_prefix(length);
@@ -91,9 +92,9 @@ class MarkupFilter {
     }
 
     bool takeTag() {
-        constexpr std::u16string_view known[] = {u"a",  u"b",   u"code", u"em",     u"i",   u"li",  u"ol", u"p",
-                                                 u"pre", u"s",  u"small", u"span", u"strong", u"sub", u"sup", u"u",
-                                                 u"ul"};
+        constexpr std::u16string_view known[] = {u"a",      u"b",   u"code", u"em", u"i",     u"li",
+                                                 u"ol",     u"p",   u"pre",  u"s",  u"small", u"span",
+                                                 u"strong", u"sub", u"sup",  u"u",  u"ul"};
         std::u16string_view rest = text_;
         if (!rest.starts_with(u'<')) return false;
         rest.remove_prefix(1);

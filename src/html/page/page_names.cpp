@@ -6,7 +6,12 @@
 
 namespace rowvane {
 
-PageNames::PageNames(const RVInstance& instance, const PageSettings& settings) : control_(settings.name) {
+PageNames::PageNames(const RVInstance& instance, const PageSettings& settings)
+    : control_(settings.name),
+      prefix_(settings.prefix),
+      isInsideOther_(settings.isInsideXhtml),
+      isTemplate_(settings.isTemplate) {
+    if (!prefix_.empty()) firstRow_ = settings.written().first;
     int unnamed = 0;
     for (const RVBand* band : instance.bands())
         for (const auto& object : band->objects()) {
@@ -22,9 +27,17 @@ std::u16string PageNames::ofControl(std::u16string_view part) const {
 }
 
 std::u16string PageNames::ofField(const RVGob& object, std::int32_t row) const {
-    std::u16string name(of(object));
-    if (object.band->kind() == RVBandKind::Detail) appendNumber(name += u'_', row);
+    std::u16string name(prefix_);
+    name += of(object);
+    if (object.band->kind() == RVBandKind::Detail && !isTemplate_)
+        appendNumber(name += u'_', row - firstRow_);
+    else if (isInsideOther_)
+        name += u"_nested";
     return name;
+}
+
+std::u16string PageNames::ofButtons(const RVGob& object, std::int32_t row) const {
+    return prefix_.empty() ? ofControl(ofField(object, row)) : ofField(object, row);
 }
 
 std::u16string PageNames::ofBand(const RVBand& band, std::int32_t row) const {

@@ -21,13 +21,17 @@ class PageNames {
     // "orders_rowvane"
     std::u16string ofControl(std::u16string_view part) const;
     std::u16string_view of(const RVGob& object) const { return objects_.at(&object); }
-    // "shipped_3" in the detail band, "total" elsewhere.
+    // "shipped_3" in the detail band, "total" elsewhere; in XHTML "orders_shipped_3" and "orders_total".
     std::u16string ofField(const RVGob& object, std::int32_t row) const;
+    // What the radio buttons of a column share.
+    std::u16string ofButtons(const RVGob& object, std::int32_t row) const;
     // The id of a band on a row.
     std::u16string ofBand(const RVBand& band, std::int32_t row) const;
 
  private:
-    std::u16string control_;
+    std::u16string control_, prefix_;
+    std::int32_t firstRow_ = 0;  // from which names count
+    bool isInsideOther_ = false, isTemplate_ = false;
     std::unordered_map<const RVGob*, std::u16string> objects_;
 };
 

@@ -26,8 +26,8 @@ constexpr AttributeWays htmlTable = {.describe = describePage<rvHtmlTable>},
                         xslFo = {.describe = describePage<foDocument>};
 
 constexpr Attribute rows[] = {
-    toldProperty(u"data.html", &htmlPage), toldProperty(u"data.htmltable", &htmlTable),
-    toldProperty(u"data.xhtml"),           toldProperty(u"data.xmlweb"),
+    toldProperty(u"data.html", &htmlPage),
+    toldProperty(u"data.htmltable", &htmlTable),
     toldProperty(u"data.xslfo", &xslFo),
 };
 

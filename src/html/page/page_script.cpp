@@ -4,20 +4,20 @@
 #include <set>
 
 #include "column/column_gob.h"
+#include "core/colors.h"
+#include "core/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
-#include "core/colors.h"
-#include "core/describe_write.h"
 #include "data/row_edit.h"
 #include "expr/depends.h"
 #include "html/page/expression_script.h"
 #include "html/page/page_work.h"
-#include "html/page/script_writer.h"
 #include "html/page/row_context.h"
+#include "html/page/script_writer.h"
 #include "objects/compute_gob.h"
-#include "platform/settings.h"
 #include "platform/draw/system_table.h"
+#include "platform/settings.h"
 #include "platform/values/display_format.h"
 #include "xml/web_settings.h"
 
@@ -107,7 +107,11 @@ EditOptions optionsOf(const RVColumnGob& column) {
 class ControlScript {
  public:
     ControlScript(PageWork& work, ScriptFunctions& functions)
-        : work_(work), instance_(work.instance), gen_(work.settings.gen), functions_(functions), out_(text_) {}
+        : work_(work),
+          instance_(work.instance),
+          gen_(work.settings.gen),
+          functions_(functions),
+          out_(text_) {}
 
     std::u16string write() {
         out_.open(u'{');
@@ -122,12 +126,18 @@ class ControlScript {
 
         const std::u16string& name = work_.names.control();
         std::u16string script = functions_.text();
-        script.append(u"var ").append(name).append(u"=new HTRV_RowvaneClass(\"").append(name).append(u"\");\n");
+        script.append(u"var ")
+            .append(name)
+            .append(u"=new HTRV_RowvaneClass(\"")
+            .append(name)
+            .append(u"\");\n");
         return script.append(name).append(u".define(").append(text_).append(u");\n");
     }
 
  private:
-    bool isOn(const RVAttribute& setting, bool absent) const { return rvSettingIsOn(instance_, setting, absent); }
+    bool isOn(const RVAttribute& setting, bool absent) const {
+        return rvSettingIsOn(instance_, setting, absent);
+    }
 
     void writeSettings() {
         out_.flag(u"inputForm", work_.settings.hasFields);
@@ -137,10 +147,15 @@ class ControlScript {
         out_.flag(u"queryModeRendering", gen_.queryModeRendering);
         out_.flag(u"fourGLWeb", gen_.fourGLWeb);
         out_.flag(u"stylePositioning", work_.settings.isPositioned);
-        constexpr int byCallback = 1, inBrowser = 2;
-        out_.numberMember(u"pagingMode", gen_.pageCallbackRendering || gen_.pagingMethod == byCallback ? byCallback
-                                         : work_.settings.pagesInBrowser                              ? inBrowser
-                                                                                                      : 0);
+        constexpr int xhtml = 1, xml = 2;
+        if (!work_.settings.prefix.empty())
+            out_.numberMember(u"renderFormat", work_.settings.makesData ? xml : xhtml);
+        out_.textMember(u"fieldPrefix", work_.settings.prefix);
+        out_.numberMember(u"pagingMode",
+                          gen_.pageCallbackRendering || gen_.pagingMethod == RVHTMLGen::byCallback
+                              ? RVHTMLGen::byCallback
+                          : work_.settings.pagesInBrowser ? RVHTMLGen::inBrowser
+                                                          : 0);
         if (work_.settings.pagesInBrowser) out_.numberMember(u"pageSize", work_.settings.rowsOnPage);
         out_.numberMember(u"rowsPerDetail", std::max(instance_.rowsPerDetail, 1));
         std::u16string color;
@@ -180,7 +195,8 @@ class ControlScript {
             if (object) out_.textMember(u"object", work_.names.of(*object));
             if (isOn(gen_.clientValidation, true)) {
                 if (column.validation)
-                    out_.member(u"validate", functions_.function(column.name, u"validate", *column.validation));
+                    out_.member(u"validate",
+                                functions_.function(column.name, u"validate", *column.validation));
                 if (column.validationMessage) writeMessage(column);
             }
             writeDependents(number);
@@ -193,7 +209,8 @@ class ControlScript {
     void writeMessage(const RVColumnDef& column) {
         RVAttribute message = column.validationMessage;
         if (message->isLiteral())
-            if (auto whole = rvExprCompile(instance_, message->source, RootKind::Text, Split::Whole)) message = whole;
+            if (auto whole = rvExprCompile(instance_, message->source, RootKind::Text, Split::Whole))
+                message = whole;
         if (message->isLiteral())
             out_.textMember(u"message", rvExprEvalStringAttr(instance_, message));
         else
@@ -258,7 +275,8 @@ class ControlScript {
         out_.flag(u"autoSelect", options.autoSelect);
         out_.flag(u"focusRectangle", options.focusRectangle);
         out_.flag(u"calendar", options.calendar);
-        if (options.textCase != TextCase::Any) out_.numberMember(u"letterCase", static_cast<int>(options.textCase));
+        if (options.textCase != TextCase::Any)
+            out_.numberMember(u"letterCase", static_cast<int>(options.textCase));
         out_.flag(u"password", column.editStyle == RVEditStyleKind::Edit && column.edit.password);
         if (column.editStyle == RVEditStyleKind::CheckBox) {
             out_.textMember(u"on", column.checkBox.on);
@@ -323,7 +341,8 @@ std::vector<bool> columnsInPage(const PageWork& work, const ScriptFunctions& fun
             if (object->kind() != RVGobKind::Column) continue;
             const auto& column = static_cast<const RVColumnGob&>(*object);
             held[static_cast<std::size_t>(column.column)] = true;
-            if (column.editStyle == RVEditStyleKind::Edit && column.edit.password) passwords.insert(column.column);
+            if (column.editStyle == RVEditStyleKind::Edit && column.edit.password)
+                passwords.insert(column.column);
         }
     for (int column : passwords) held[static_cast<std::size_t>(column)] = false;
     return held;
@@ -348,12 +367,15 @@ class RowScript {
         out_.numberMember(u"rowCount", table_.rowCount());
         out_.numberMember(u"filteredCount", static_cast<std::int64_t>(data.filtered.size()));
         out_.numberMember(u"deletedCount", static_cast<std::int64_t>(data.deleted.size()));
-        out_.numberMember(u"modifiedCount", std::ranges::count_if(data.primary, [](const RVRowRecord* row) { return row->isModified(); }));
+        out_.numberMember(u"modifiedCount", std::ranges::count_if(data.primary, [](const RVRowRecord* row) {
+                              return row->isModified();
+                          }));
         out_.textMember(u"sort", sortText(table_.source.sort));
         out_.flag(u"queryMode", instance_.queryMode);
         out_.flag(u"querySort", instance_.queryMode && table_.criteria->sorts);
         out_.textMember(u"context", context);
-        const bool showsOthersRows = settings.gen.shareDataRendering && settings.gen.shareDataRenderingAsSlave;
+        const bool showsOthersRows =
+            settings.gen.shareDataRendering && settings.gen.shareDataRenderingAsSlave;
         if (settings.hasFields && (!showsOthersRows || instance_.queryMode)) writeRows();
         if (settings.isScriptable) writeInfos();
         if (settings.pagesInBrowser) writeEmptyRow();
@@ -409,7 +431,8 @@ class RowScript {
     void writeValues(const RVRowRecord& record) {
         for (int column = 1; column <= table_.columnCount(); ++column) {
             const bool isHeld = held_[static_cast<std::size_t>(column)];
-            writeValue(isHeld ? table_.rows().value(record, column) : CellValue(), table_.rows().columnType(column));
+            writeValue(isHeld ? table_.rows().value(record, column) : CellValue(),
+                       table_.rows().columnType(column));
         }
     }
 
@@ -431,7 +454,8 @@ class RowScript {
             instance_.evaluation.row = row;
             const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance_, instance_.detail->color));
             std::u16string name = u"transparent";
-            if (instance_.detail->height > 0 && !isTransparent(color)) appendColor(name = u"", rvColorToRGB(color));
+            if (instance_.detail->height > 0 && !isTransparent(color))
+                appendColor(name = u"", rvColorToRGB(color));
             out_.text(name);
             out_.number(1);
         });
@@ -448,11 +472,13 @@ class RowScript {
 }  // namespace
 
 void translateFields(PageWork& work, ScriptFunctions& functions) {
-    if (!work.settings.hasFields || !rvSettingIsOn(work.instance, work.settings.gen.clientComputedFields, true))
+    if (!work.settings.hasFields ||
+        !rvSettingIsOn(work.instance, work.settings.gen.clientComputedFields, true))
         return;
     for (const RVBand* band : work.instance.bands())
         for (const auto& object : band->objects())
-            if (object->kind() == RVGobKind::Compute) functions.compute(static_cast<const RVComputeGob&>(*object));
+            if (object->kind() == RVGobKind::Compute)
+                functions.compute(static_cast<const RVComputeGob&>(*object));
 }
 
 std::u16string controlScript(PageWork& work, ScriptFunctions& functions) {

@@ -47,7 +47,8 @@ std::int32_t linesOnPage(RVInstance& instance, RVHTMLGen& gen) {
 
 std::u16string fileAddress(RVInstance& instance, const RVHTMLGen& gen, std::u16string_view fileName) {
     std::u16string address = rvExprEvalStringAttr(instance, gen.resourceBase);
-    if (fileName.empty() || address.empty() || fileName.find(u"//") != fileName.npos) return std::u16string(fileName);
+    if (fileName.empty() || address.empty() || fileName.find(u"//") != fileName.npos)
+        return std::u16string(fileName);
     if (!address.ends_with(u'/') && !fileName.starts_with(u'/')) address += u'/';
     return address.append(fileName);
 }
@@ -66,28 +67,28 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
     const std::u16string browser = rvExprEvalStringAttr(instance, gen.browser);
     const bool isCurrent = browser.starts_with(anyBrowser) ||
                            equalCaseBlind(rvExprEvalStringAttr(instance, gen.htmlVersion), positionedVersion);
-    const bool wantsScript = isCurrent || rvSettingIsOn(instance, gen.generateJavaScript, true);
+    const bool isXhtml = use == PageUse::Xhtml;
+    const bool wantsScript = (isCurrent && !isXhtml) || rvSettingIsOn(instance, gen.generateJavaScript, true);
     name = scriptName(rvExprEvalStringAttr(instance, gen.objectName));
     if (name.empty()) name = u"htmlrv";
 
-    isWebReport = use == PageUse::Page && instance.htmlRowvane;
+    isWebReport = isXhtml || (use == PageUse::Page && instance.htmlRowvane);
     namesBands = isWebReport;
     hasScript = isWebReport && wantsScript;
-    isPositioned = use != PageUse::Inside && isCurrent && !instance.isGridLike() && isLaidOut(instance) &&
-                   instance.style != RVPresentationStyle::Composite;
+    isPositioned = isXhtml || (use != PageUse::Inside && isCurrent && !instance.isGridLike() &&
+                               isLaidOut(instance) && instance.style != RVPresentationStyle::Composite);
     hasGridCells = use != PageUse::Inside && isCurrent && instance.isGridLike() &&
                    settings().flag(u"VodoDuvod Behavior", u"HTMLEnhancedGrid", false);
     isScriptable = hasScript && rvSettingIsOn(instance, gen.clientScriptable, false);
-    hasFields = use == PageUse::Fields || (use == PageUse::Page && hasTabStop(instance) && !gen.displayOnly &&
-                                           (hasScript || !isWebReport));
+    hasFields = use == PageUse::Fields || (use != PageUse::Inside && hasTabStop(instance) &&
+                                           !gen.displayOnly && (hasScript || !isWebReport));
 
     endRow = rowCount = instance.table ? instance.table->rowCount() : 0;
     if (!isWebReport) return;
     rowsOnPage = linesOnPage(instance, gen) * rowsPerDetail(instance);
     if (rowsOnPage == 0) return;
-    constexpr std::int32_t inBrowser = 2;
     firstRow = std::clamp(gen.firstRow, 0, std::max(rowCount - 1, 0));
-    pagesInBrowser = hasScript && gen.pagingMethod == inBrowser;
+    pagesInBrowser = hasScript && gen.pagingMethod == RVHTMLGen::inBrowser;
     endRow = std::min(firstRow + rowsOnPage, rowCount);
 }
 

@@ -16,6 +16,7 @@ enum class PageUse : std::uint8_t {
     Page,    // by itself, or as the content of one
     Fields,  // inputs for a form of the program
     Inside,  // of another report, or of a table that nobody edits
+    Xhtml,   // a page of its own with a style sheet, which has names of its own
 };
 
 // What the statement htmlgen says, for one page.
@@ -24,6 +25,11 @@ struct PageSettings {
 
     RVHTMLGen& gen;
     std::u16string name;  // of the control in the page, where scripts find it
+    // Of fields and classes, in XHTML. Rows in their names then count from the first one of the page.
+    std::u16string prefix;
+    bool isInsideXhtml = false;  // of another report
+    bool makesData = false;      // from which the browser makes the page
+    bool isTemplate = false;     // that a program changes: names don't tell rows
 
     bool isWebReport = false;   // it sends back what was done on it
     bool hasScript = false;     // and is edited

@@ -26,8 +26,8 @@ struct PageWork {
     const PageNames names;
     FieldWriter fields;
     ScriptFunctions* functions = nullptr;  // none without a script
-    // Where a page without a script sends its actions: an address that ends where the name of one follows, and
-    // what comes behind that.
+    // Where a page without a script sends its actions: an address that ends where the name of one follows,
+    // and what comes behind that.
     std::u16string actionAddress, actionContext;
 };
 

@@ -33,21 +33,6 @@ void appendPlace(std::u16string& look, const Rect& place) {
     look += u"px";
 }
 
-struct Outline {
-    int width = 0;  // 0: nothing is drawn
-    std::u16string_view style;
-    Color color = 0;
-};
-Outline outlineOf(const RVInstance& instance, const RVPen& pen) {
-    constexpr std::u16string_view styles[] = {u"solid",  u"dashed", u"dotted", u"dashed",
-                                              u"dashed", u"none",   u"solid"};
-    const auto number = static_cast<std::size_t>(rvExprEvalIntAttr(instance, pen.style));
-    const std::u16string_view style = styles[number < std::size(styles) ? number : 0];
-    if (style == u"none") return {};
-    return {std::max(rvExprEvalIntAttr(instance, pen.width), 1), style,
-            rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, pen.color)))};
-}
-
 void appendOutline(std::u16string& look, const Outline& outline) {
     appendNumber(look, outline.width);
     look.append(u"px ").append(outline.style);

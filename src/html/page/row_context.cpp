@@ -43,13 +43,6 @@ void appendQuoted(std::u16string& out, std::u16string_view text) {
     out += u'\'';
 }
 
-// Pages of other processes must not have the same.
-std::uint64_t newPageNumber() {
-    thread_local std::random_device device;
-    constexpr int bits = 62;
-    return (std::uint64_t{device()} << 32 | device()) >> (64 - bits) | 1;
-}
-
 class ContextWriter {
  public:
     ContextWriter(const RVInstance& instance, std::u16string& out)
@@ -122,6 +115,11 @@ class ContextWriter {
 
 }  // namespace
 
+std::uint64_t newPageNumber() {
+    thread_local std::random_device device;
+    return (std::uint64_t{device()} << 32 | device()) >> (64 - pageNumberBits) | 1;
+}
+
 void appendPlainValue(std::u16string& out, const CellValue& value, RVColumnType type) {
     if (auto* number = std::get_if<double>(&value))
         appendDigits(out, "%.20g", *number);
@@ -164,9 +162,10 @@ void appendRowKey(std::u16string& out, const RVInstance& instance, const RVRowRe
     for (int column = 1; column <= table.columnCount(); ++column) {
         if (!table.column(column).key) continue;
         // While people type criteria there are no rows to be found by their keys.
-        appendContextValue(out, column,
-                           instance.queryMode ? CellValue() : table.data().value(row, column, CellVersion::Original),
-                           table.column(column).type);
+        appendContextValue(
+            out, column,
+            instance.queryMode ? CellValue() : table.data().value(row, column, CellVersion::Original),
+            table.column(column).type);
     }
     out += u')';
 }
@@ -177,7 +176,13 @@ std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
     appendNumber(context, settings.firstRow);
     const std::uint64_t number = newPageNumber();
     gen.pageNumbers.insert(number);
-    appendNumber(context += u")(", static_cast<std::int64_t>(number));
+    context += u")(";
+    if (!settings.prefix.empty()) {
+        appendNumber(context += u"xsl ", static_cast<std::int64_t>(gen.session));
+        appendNumber(context += u' ', static_cast<std::int64_t>(gen.pagesBefore));
+        context += u' ';
+    }
+    appendNumber(context, static_cast<std::int64_t>(number));
     context += u' ';
     if (instance.table) {
         ContextWriter writer(instance, context);

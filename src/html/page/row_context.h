@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -12,11 +13,15 @@ class RVInstance;
 class RVRowRecord;
 struct PageSettings;
 
-// The context of a page: which changes the report had when it was made, and which rows were selected. It comes back
-// with the next request, also to another process. html/script/README.md describes its form.
+// The context of a page: which changes the report had when it was made, and which rows were selected. It
+// comes back with the next request, also to another process. html/script/README.md describes its form.
 
-// A value as the context has it, without quotes: numbers with a decimal point, dates as "2026-12-31". Null and
-// values without a text are empty.
+// For pages and their sessions, also those of other processes: no two are the same, and nobody guesses one.
+inline constexpr int pageNumberBits = 62;
+std::uint64_t newPageNumber();
+
+// A value as the context has it, without quotes: numbers with a decimal point, dates as "2026-12-31". Null
+// and values without a text are empty.
 void appendPlainValue(std::u16string& out, const CellValue&, RVColumnType);
 // "(2 0 'x')", or "(2 1 )" for null.
 void appendContextValue(std::u16string& out, int column, const CellValue&, RVColumnType);

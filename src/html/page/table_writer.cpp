@@ -98,9 +98,9 @@ void TableWriter::writeBand(const BandOnRow& shown) {
     instance_.evaluation.row = shown.row;
     const bool isDetail = &shown.band == instance_.detail.get();
     if (isDetail && !repeated_.isEmpty())
-        repeated_.rvSuppressRepeatingValues(
-            shown.row, shown.row > work_.settings.written().first &&
-                           instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
+        repeated_.rvSuppressRepeatingValues(shown.row,
+                                            shown.row > work_.settings.written().first &&
+                                                instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
     const std::u16string background = bandBackground(work_, shown);
     HtmlWriter out(rows_);
     if (work_.settings.namesBands) {
@@ -136,7 +136,8 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown)
     const auto behind = cell.shape ? fillColor(instance_, *cell.shape) : std::nullopt;
     bool isFirst = true;
     for (RVGob* object : cell.objects) {
-        if (object->kind() == RVGobKind::Button && !hasButton(work_, static_cast<RVButtonGob&>(*object))) continue;
+        if (object->kind() == RVGobKind::Button && !hasButton(work_, static_cast<RVButtonGob&>(*object)))
+            continue;
         instance_.evaluation.row = shown.rowOf(*object);
         auto content = cellContent(instance_, context_, *object);
         if (!content) continue;

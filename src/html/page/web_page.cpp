@@ -1,13 +1,10 @@
 #include "html/page/web_page.h"
 
 #include <algorithm>
-#include <utility>
+#include <optional>
 
-#include "column/column_gob.h"
-#include "column/drop_down_report.h"
 #include "core/colors.h"
 #include "core/control_view.h"
-#include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/query_mode.h"
@@ -15,11 +12,10 @@
 #include "html/page/element_writer.h"
 #include "html/page/expression_script.h"
 #include "html/page/page_script.h"
+#include "html/page/page_shell.h"
 #include "html/page/page_work.h"
 #include "html/page/positioned_writer.h"
 #include "html/page/table_writer.h"
-#include "html/page/row_context.h"
-#include "html/script/script_library.h"
 #include "platform/text/text.h"
 #include "saveas/report_page.h"
 #include "xml/web_settings.h"
@@ -27,8 +23,6 @@
 namespace rowvane {
 
 namespace {
-
-constexpr std::u16string_view noSelfLink = u"****** ERROR NO SELF LINK SPECIFIED! ******";
 
 // Inputs look like the texts in whose place they stand.
 constexpr std::u16string_view fieldRules =
@@ -38,35 +32,21 @@ constexpr std::u16string_view fieldRules =
     u".rv input[type=checkbox],.rv input[type=radio]{width:auto;vertical-align:middle}\n"
     u".rv textarea{resize:none}\n";
 constexpr std::u16string_view placedRules =
-    u".rv div{box-sizing:border-box}\n.rv div>input,.rv div>select,.rv div>textarea,.rv div>button{display:block;"
+    u".rv div{box-sizing:border-box}\n.rv div>input,.rv div>select,.rv div>textarea,.rv "
+    u"div>button{display:block;"
     u"height:100%}\n";
-
-struct SelfLink {
-    std::u16string address;
-    std::vector<std::pair<std::u16string, std::u16string>> arguments;
-};
-
-SelfLink selfLinkOf(RVInstance& instance, const RVHTMLGen& gen) {
-    SelfLink link{rvExprEvalStringAttr(instance, gen.selfLink.link), {}};
-    if (!isSafeAddress(link.address)) link.address = noSelfLink;
-    for (const RVHtmlLink::Argument& argument : gen.selfLink.arguments)
-        link.arguments.emplace_back(argument.name,
-                                    argument.value
-                                        ? rvExprEvalText(instance, *argument.value, instance.evaluation.row)
-                                        : std::u16string());
-    return link;
-}
 
 class WebPage {
  public:
     WebPage(RVInstance& instance, const PageSettings& settings)
-        : instance_(instance), settings_(settings), work_(instance, settings, looks_), functions_(instance, work_.names) {}
+        : instance_(instance),
+          settings_(settings),
+          work_(instance, settings, looks_),
+          functions_(instance, work_.names) {}
 
     std::u16string write() {
         if (settings_.isWebReport) {
-            link_ = selfLinkOf(instance_, settings_.gen);
-            context_ = pageContext(instance_, settings_);
-            if (!settings_.hasScript) prepareActionLinks();
+            shell_.emplace(work_);
         }
         if (settings_.hasScript) {
             translateFields(work_, functions_);
@@ -74,10 +54,15 @@ class WebPage {
         }
         std::u16string report = settings_.isPositioned ? positioned() : table();
         // The lists that open on the page add looks of their own.
-        const std::u16string below = settings_.hasScript && settings_.hasFields ? openingElements() : std::u16string();
+        const std::u16string below =
+            settings_.hasScript && settings_.hasFields
+                ? shell_->openingElements([this](RVInstance& report, std::u16string_view name) {
+                      return reportInList(report, looks_, name);
+                  })
+                : std::u16string();
         std::u16string page = styleSheet();
         const bool isCallback = settings_.gen.pageCallbackRendering;
-        if (settings_.hasScript && !settings_.gen.fourGLWeb && !isCallback) writeSubmitForm(page);
+        if (settings_.hasScript && !settings_.gen.fourGLWeb && !isCallback) shell_->writeSubmitForm(page);
         const bool hasContainer = settings_.isWebReport && settings_.gen.clientCallbackable;
         if (hasContainer) page.append(u"<div id=\"").append(settings_.name).append(u"\">\n");
         page += report;
@@ -88,24 +73,6 @@ class WebPage {
     }
 
  private:
-    // Buttons are links then: the name of the action and the context of the page follow the address.
-    void prepareActionLinks() {
-        std::u16string& address = work_.actionAddress = link_.address;
-        char16_t separator = address.find(u'?') == address.npos ? u'?' : u'&';
-        auto argument = [&](std::u16string_view name) {
-            address += std::exchange(separator, u'&');
-            appendUrlEncoded(address, name);
-            address += u'=';
-        };
-        for (const auto& [name, value] : link_.arguments) {
-            argument(name);
-            appendUrlEncoded(address, value);
-        }
-        argument(work_.names.ofControl(u"action"));
-        work_.actionContext.append(u"&").append(work_.names.ofControl(u"context")).append(u"=");
-        appendUrlEncoded(work_.actionContext, context_);
-    }
-
     std::u16string table() {
         TableWriter writer(work_);
         const std::u16string table = writer.write();
@@ -127,7 +94,8 @@ class WebPage {
         std::u16string look = u"position:relative;";
         appendNumber(look += u"width:", writer.width());
         look += u"px";
-        if (!isTransparent(instance_.color)) appendColor(look += u";background:", rvColorToRGB(instance_.color));
+        if (!isTransparent(instance_.color))
+            appendColor(look += u";background:", rvColorToRGB(instance_.color));
         rules_ = placedRules;
         return inElement(bands, look);
     }
@@ -153,92 +121,23 @@ class WebPage {
         return text += u'\n';
     }
 
-    // The lists of columns that are reports, and the calendar.
-    std::u16string openingElements() {
-        std::u16string text;
-        HtmlWriter out(text);
-        bool hasCalendar = false;
-        for (const auto& object : instance_.detail->objects()) {
-            if (object->kind() != RVGobKind::Column) continue;
-            const auto& column = static_cast<const RVColumnGob&>(*object);
-            hasCalendar = hasCalendar || (column.editStyle == RVEditStyleKind::EditMask && column.editMask.calendar);
-            if (!work_.fields.opensReport(column) || work_.fields.choices(column).empty()) continue;
-            const std::u16string name = work_.names.ofControl(work_.names.of(column));
-            RVInstance* report = DropDownReport::of(column).report(instance_, column);
-            if (!report) continue;
-            out.open(u"div");
-            out.attribute(u"id", name + u"_ddrv");
-            out.attribute(u"hidden", u"");
-            out.attribute(u"style", u"position:absolute;z-index:32767;overflow:auto;border:1px solid;background:#fff");
-            out.markup(reportInList(*report, looks_, name));
-            out.close();
-        }
-        if (hasCalendar) {
-            out.open(u"div");
-            out.attribute(u"id", work_.names.ofControl(u"calFrame"));
-            out.attribute(u"hidden", u"");
-            out.close();
-        }
-        return text;
-    }
-
     std::u16string styleSheet() const {
         std::u16string sheet = u"<style";
-        if (settings_.isWebReport) sheet.append(u" id=\"").append(work_.names.ofControl(u"stylesheet")).append(u"\"");
+        if (settings_.isWebReport)
+            sheet.append(u" id=\"").append(work_.names.ofControl(u"stylesheet")).append(u"\"");
         sheet.append(u">\n").append(rules_);
         if (settings_.hasFields) sheet += fieldRules;
         return sheet.append(looks_.rules()).append(u"</style>\n");
     }
 
-    void writeSubmitForm(std::u16string& page) {
-        HtmlWriter out(page);
-        out.open(u"form");
-        out.attribute(u"name", work_.names.ofControl(u"submitForm"));
-        out.attribute(u"method", u"post");
-        out.attribute(u"action", link_.address);
-        auto hidden = [&out](std::u16string_view name, std::u16string_view value) {
-            out.open(u"input");
-            out.attribute(u"type", u"hidden");
-            out.attribute(u"name", name);
-            out.attribute(u"value", value);
-            out.close();
-        };
-        for (const auto& [name, value] : link_.arguments) hidden(name, value);
-        hidden(work_.names.ofControl(u"action"), u"none");
-        hidden(work_.names.ofControl(u"context"), u"");
-        out.close();
-        page += u'\n';
-    }
-
     void writeScripts(std::u16string& page, bool isCallback) {
         if (!isCallback) {
             const std::u16string control = controlScript(work_, functions_);
-            if (rvSettingIsOn(instance_, settings_.gen.firstOnPage, true)) writeLibrary(page);
-            page.append(u"<script>\n").append(control).append(u"</script>\n");
+            if (rvSettingIsOn(instance_, settings_.gen.firstOnPage, true)) shell_->writeLibrary(page);
+            shell_->writeScript(page, control);
         }
-        page.append(u"<script id=\"").append(work_.names.ofControl(u"rowscript")).append(u"\">");
-        page.append(rowScript(work_, functions_, context_)).append(u"</script>\n");
-    }
-
-    // By address, or as it is.
-    void writeLibrary(std::u16string& page) {
-        const RVHTMLGen& gen = settings_.gen;
-        const std::pair<const RVAttribute&, ScriptPart> parts[] = {{gen.commonJSFile, ScriptPart::Common},
-                                                                   {gen.dateJSFile, ScriptPart::Date},
-                                                                   {gen.numberJSFile, ScriptPart::Number},
-                                                                   {gen.stringJSFile, ScriptPart::String}};
-        for (const auto& [file, part] : parts)
-            if (!writeScriptFile(page, file))
-                page.append(u"<script>\n").append(fromUtf8(scriptText(part))).append(u"</script>\n");
-        writeScriptFile(page, gen.userJSFile);
-    }
-    bool writeScriptFile(std::u16string& page, const RVAttribute& file) {
-        const std::u16string address =
-            fileAddress(instance_, settings_.gen, rvExprEvalStringAttr(instance_, file));
-        if (!isSafeAddress(address)) return false;
-        appendEscaped(page += u"<script src=\"", address);
-        page += u"\"></script>\n";
-        return true;
+        shell_->writeScript(page, rowScript(work_, functions_, shell_->context()),
+                            work_.names.ofControl(u"rowscript"));
     }
 
     RVInstance& instance_;
@@ -246,8 +145,8 @@ class WebPage {
     LookClasses looks_;
     PageWork work_;
     ScriptFunctions functions_;
-    SelfLink link_;
-    std::u16string context_, rules_;
+    std::optional<PageShell> shell_;  // of a page that sends something back
+    std::u16string rules_;
 };
 
 // A code page may lack characters: as numbers every page can have them.
@@ -277,7 +176,8 @@ std::u16string writePage(RVInstance& instance, PageUse use, const HtmlFormReques
         PageSettings settings(instance, use);
         if (form) {
             settings.firstRow = std::clamp(form->firstRow - 1, 0, settings.rowCount);
-            if (form->lastRow > 0) settings.endRow = std::clamp(form->lastRow, settings.firstRow, settings.rowCount);
+            if (form->lastRow > 0)
+                settings.endRow = std::clamp(form->lastRow, settings.firstRow, settings.rowCount);
             settings.firstColumn = std::max(form->firstColumn, 0);
             if (form->lastColumn > 0) settings.lastColumn = form->lastColumn;
         }
@@ -290,7 +190,8 @@ std::u16string writePage(RVInstance& instance, PageUse use, const HtmlFormReques
     return rvHtmlGen(instance).queryModeRendering ? write() : withDataShown(instance, write);
 }
 
-Status savePage(const std::string& path, TextEncoding encoding, std::u16string_view title, std::u16string_view body) {
+Status savePage(const std::string& path, TextEncoding encoding, std::u16string_view title,
+                std::u16string_view body) {
     std::u16string page = u"<!DOCTYPE html>\n";
     if (encoding == TextEncoding::Utf8) page += u"<meta charset=\"utf-8\">\n";
     appendEscaped(page += u"<title>", title.empty() ? u"Report" : title);

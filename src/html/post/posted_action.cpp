@@ -18,6 +18,7 @@
 #include "data/transaction.h"
 #include "data/update.h"
 #include "html/page/page_settings.h"
+#include "html/page/row_context.h"
 #include "html/post/posted_changes.h"
 #include "html/report_walk.h"
 #include "platform/text/text.h"
@@ -46,6 +47,14 @@ class PostedAction {
         if (!isOwnPage && !gen_.disableDataContext) answer = changes_.replay(context_.recorded);
         if (answer == 0) answer = changes_.apply(context_.done);
         if (context_.firstRow >= 0) gen_.firstRow = context_.firstRow;
+        // The control of the page before may be gone; its files aren't.
+        const bool isSession = context_.xmlSession > 0 && context_.xmlSession >> pageNumberBits == 0 &&
+                               context_.xmlGeneration <= INT32_MAX;
+        if (isSession && gen_.session == 0) {
+            gen_.session = context_.xmlSession;
+            gen_.pagesBefore = context_.xmlGeneration;
+        }
+        gen_.wantsStyleSheet = context_.wantsStyleSheet;
         goToCell();
         return answer;
     }

@@ -69,6 +69,16 @@ void addColour(std::u16string& code, std::u16string_view keyword) {
     for (int shift : {0, 8, 16}) code += formatOperand(colour >> shift & 0xFF);
 }
 
+bool hasColour(std::u16string_view format) {
+    FormatReader reader(format);
+    std::u16string code;
+    for (FormatReader::Kind kind; (kind = reader.next()) != FormatReader::Kind::End;) {
+        if (kind == FormatReader::Kind::Bad) return false;
+        if (kind == FormatReader::Kind::Keyword) addColour(code, reader.element());
+    }
+    return !code.empty();
+}
+
 std::u16string escapedForFormat(std::u16string_view text) {
     std::u16string escaped;
     for (char16_t unit : text) {

@@ -47,6 +47,8 @@ class FormatReader {
 
 // Adds characters that stand for themselves; neighbours become one literal.
 void addLiteral(std::u16string& code, std::u16string_view text);
+// Whether a format has a colour for some values.
+bool hasColour(std::u16string_view format);
 // Adds the colour that a keyword names or numbers; an unknown name has none.
 void addColour(std::u16string& code, std::u16string_view keyword);
 // Every character marked as a literal, for regional signs within a format text.

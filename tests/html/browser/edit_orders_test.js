@@ -1,5 +1,5 @@
 "use strict";
-// The example report, served by the example program and edited as a person would.
+// The example report, served by the example program and edited as a person would: as the kind of page that PAGE names.
 const assert = require("node:assert");
 const {execFileSync} = require("node:child_process");
 const {copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync} = require("node:fs");
@@ -13,6 +13,9 @@ const folder = mkdtempSync(join(tmpdir(), "rowvane-served-"));
 const original = join(folder, "original.db"), database = join(folder, "sales.db");
 const sql = statement => execFileSync("sqlite3", [database, statement], {encoding: "utf8"}).trim();
 
+const kind = process.env.PAGE ? [process.env.PAGE] : [];
+const serve = report => Served.start(report, database, ...kind);
+
 let browser, served;
 before(async () => {
     execFileSync("sqlite3", [original], {input: readFileSync(join(examples, "sales.sql"))});
@@ -24,7 +27,7 @@ after(async () => {
 });
 beforeEach(async () => {
     execFileSync("cp", [original, database]);
-    served = await Served.start(join(examples, "edit_orders.rv"), database);
+    served = await serve(join(examples, "edit_orders.rv"));
     browser.problems = [];
     await browser.open(served.address);
 });
@@ -33,9 +36,10 @@ afterEach(async () => {
     assert.deepStrictEqual(browser.problems, []);
 });
 
-const values = object => browser.evaluate(`[...document.querySelectorAll("[name^='${object}_']")].map(field => field.value)`);
-const field = (object, row) => `[name=${object}_${row}]`;
-const valueOf = (object, row) => browser.evaluate(`document.querySelector("${field(object, row)}").value`);
+const values = object => browser.evaluate(`[...document.querySelectorAll("[data-object=${object}][name]")].map(field => field.value)`);
+const name = (object, row) => browser.evaluate(`orders.findControl("${object}", ${row}, true).name`);
+const field = async (object, row) => `[name=${await name(object, row)}]`;
+const valueOf = (object, row) => browser.evaluate(`orders.findControl("${object}", ${row}, true).value`);
 const press = action => browser.turning(() => browser.click(`[data-action=${action}]`));
 
 test("turns pages", async () => {
@@ -51,18 +55,18 @@ test("turns pages", async () => {
 });
 
 test("saves what was chosen and typed", async () => {
-    await browser.click(field("customer", 0));
+    await browser.click(await field("customer", 0));
     await browser.until("!document.querySelector('#orders_customer_ddrv').hidden");
-    await browser.click("#orders_customer_ddrv td", "Ashdown Estate");
-    await browser.until("document.querySelector('[name=customer_0]').value === '101'");
+    await browser.click("#orders_customer_ddrv *", "Ashdown Estate");
+    await browser.until("orders.findControl('customer', 0, true).value === '101'");
 
-    await browser.replace(field("ordered", 0), "01.12.2025");
+    await browser.replace(await field("ordered", 0), "01.12.2025");
     await browser.press("Tab");
     await browser.until("!document.querySelector('#orders_calFrame').hidden");
     await browser.type("05.12.2025");
     await browser.press("Tab");
     assert.strictEqual(await valueOf("days", 0), "4");
-    await browser.click(field("shipped", 0));
+    await browser.click(await field("shipped", 0));
     await browser.click("#orders_calFrame td", "9");
     assert.strictEqual(await valueOf("shipped", 0), "09.12.2025");
     assert.strictEqual(await valueOf("days", 0), "8");
@@ -73,10 +77,10 @@ test("saves what was chosen and typed", async () => {
 });
 
 test("stops at a value that can't be", async () => {
-    await browser.replace(field("shipped", 0), "01.01.2025");
+    await browser.replace(await field("shipped", 0), "01.01.2025");
     await browser.press("Tab");
-    const [name, message] = await browser.evaluate("[document.activeElement.name, document.activeElement.validationMessage]");
-    assert.strictEqual(name, "shipped_0");
+    const [focused, message] = await browser.evaluate("[document.activeElement.name, document.activeElement.validationMessage]");
+    assert.strictEqual(focused, await name("shipped", 0));
     assert.match(message, /after this day/);
     await browser.click("[data-action=Update]");
     assert.strictEqual(sql('SELECT shipped FROM "order" WHERE id = 51200'), "");
@@ -86,9 +90,9 @@ test("inserts and deletes orders", async () => {
     await press("AppendRow");
     const row = (await browser.evaluate("orders.RowCount()")) - 1;
     assert.strictEqual(row, 1200);
-    await browser.replace(field("id", row), "60000");
-    await browser.click(field("customer", row));
-    await browser.click("#orders_customer_ddrv td", "Ashdown Estate");
+    await browser.replace(await field("id", row), "60000");
+    await browser.click(await field("customer", row));
+    await browser.click("#orders_customer_ddrv *", "Ashdown Estate");
     await press("Update");
     assert.strictEqual(sql('SELECT customer FROM "order" WHERE id = 60000'), "101");
     await press("PageFirst");
@@ -111,9 +115,9 @@ test("shows names that look like markup", async () => {
     const names = ["</script><b>", "<!--<script>"];
     names.forEach((name, i) => sql(`UPDATE customer SET name = '${name}' WHERE id = ${104 - 71 * i}`));
     await served.close();
-    served = await Served.start(join(examples, "edit_orders.rv"), database);
+    served = await serve(join(examples, "edit_orders.rv"));
     await browser.open(served.address);
-    const shown = await browser.evaluate("[0, 1].map(row => document.querySelector(`[name=customer_${row}]`).selectedOptions[0].text)");
+    const shown = await browser.evaluate("[0, 1].map(row => orders.findControl('customer', row, true).selectedOptions[0].text)");
     assert.deepStrictEqual(shown, names);
     assert.strictEqual(await browser.evaluate("orders.RowCount()"), 1200);
 });
@@ -132,7 +136,7 @@ test("turns pages, inserts and deletes without the server", async () => {
     const report = readFileSync(join(examples, "edit_orders.rv"), "utf8");
     writeFileSync(join(folder, "edit_orders.rv"), report.replace("pagesize=", 'pagingmethod=2 pagesize='));
     for (const name of ["customer_list.rv", "orders_page.js"]) copyFileSync(join(examples, name), join(folder, name));
-    served = await Served.start(join(folder, "edit_orders.rv"), database);
+    served = await serve(join(folder, "edit_orders.rv"));
     await browser.open(served.address);
     const isShown = row => browser.evaluate(`document.querySelector("#orders_detail_${row}").offsetHeight > 0`);
     assert.deepStrictEqual([await isShown(0), await isShown(20)], [true, false]);
@@ -142,9 +146,9 @@ test("turns pages, inserts and deletes without the server", async () => {
     await browser.click("#orders_detail_20 button");
     assert.strictEqual(await valueOf("id", 20), "51179");
     await browser.click("[data-action=AppendRow]");
-    await browser.replace(field("id", 1199), "60000");
-    await browser.click(field("customer", 1199));
-    await browser.click("#orders_customer_ddrv td", "Ashdown Estate");
+    await browser.replace(await field("id", 1199), "60000");
+    await browser.click(await field("customer", 1199));
+    await browser.click("#orders_customer_ddrv *", "Ashdown Estate");
     await press("Update");
     assert.strictEqual(sql('SELECT count(*), max(id), sum(id = 51180) FROM "order"'), "1200|60000|0");
 });

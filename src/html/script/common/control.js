@@ -113,7 +113,10 @@ var HTRV_RowvaneClass = class {
 
     // Takes the rows of a page.
     showPage(page) {
+        const work = RV_pagesInWork.get(this.name);
+        if (work) return void work.then(() => this.showPage(page));
         this.firstRow = page.firstRow ?? 0;
+        this.namedFrom = this.pagingMode === RV_PAGING_XMLCLIENTSIDE ? 0 : this.firstRow;
         this.lastRow = (page.endRow ?? 0) - 1;
         for (const count of ["rowCount", "filteredCount", "deletedCount", "modifiedCount"])
             this[count] = page[count] ?? 0;
@@ -129,7 +132,7 @@ var HTRV_RowvaneClass = class {
         this.rowInfos = [];
         for (const [row, ...parts] of page.infos ?? []) this.rowInfos[row] = new HTRV_RowInfoClass(...parts);
         this.bSingleRow = this.firstRow === this.lastRow;
-        this.dataForm = document.forms[this.name + "_dataForm"] ?? null;
+        this.dataForm = this.area?.querySelector("form") ?? null;
         this.submitForm = document.forms[this.name + "_submitForm"] ?? null;
         this.actionField = this.submitForm?.elements[this.name + "_action"] ?? null;
         this.contextField = this.submitForm?.elements[this.name + "_context"] ?? null;
@@ -163,7 +166,9 @@ var HTRV_RowvaneClass = class {
 
     // The field of an object; for radio buttons all of them.
     findControl(objectName, row, inBody) {
-        const field = inBody ? `${objectName}_${row}` : objectName;
+        const {fieldPrefix} = this.settings;
+        const number = fieldPrefix ? row - this.namedFrom : row;
+        const field = (fieldPrefix ?? "") + (inBody ? `${objectName}_${number}` : objectName);
         for (const name of [field, `${this.name}_${field}`]) {
             const all = this.dataForm ? null : this.area?.querySelectorAll(`[name="${name}"]`) ?? [];
             const found = all === null ? this.dataForm.elements.namedItem(name) : all.length > 1 ? all : all[0];
@@ -213,7 +218,10 @@ var HTRV_RowvaneClass = class {
     performAction(action) {
         this.action = action;
         if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE && this.performOnPage(action)) return;
-        if (this.callback && this.pagingMode === RV_PAGING_CALLBACK) {
+        // What a callback brings goes by the style sheet that the page has.
+        const isCallback = this.callback && this.pagingMode === RV_PAGING_CALLBACK;
+        this.context = this.context.replace(/\((xsl|xml) /, isCallback ? "(xml " : "(xsl ");
+        if (isCallback) {
             this.callback(HTRV_callbackHandler, action);
         } else if (this.b4GLWeb) {
             // The form around the page belongs to the framework that made it.

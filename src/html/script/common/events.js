@@ -22,7 +22,11 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     listen() {
         const area = this.area;
         if (!area) return;
-        const on = (event, handle) => area.addEventListener(event, handle);
+        // An element can have its own way with an event.
+        const inline = {focusin: "focus", focusout: "blur"};
+        const on = (type, handle) => area.addEventListener(type, (event) => {
+            if (!event.target.closest(`[data-object][on${inline[type] ?? type}]`)) handle(event);
+        });
         // The form only holds the fields.
         on("submit", (event) => event.preventDefault());
         on("click", (event) => this.clicked(event));

@@ -117,7 +117,10 @@ var HTRV_Gob = class {
 
     // What a field stands for.
     fieldText(element) {
-        if (element.type === "checkbox") return element.checked ? this.on : this.off;
+        if (element.type === "checkbox") {
+            const {on = this.on, off = this.off} = element.dataset;
+            return element.checked ? on : off;
+        }
         return element.value;
     }
 
@@ -126,7 +129,7 @@ var HTRV_Gob = class {
         if (element.type === "radio") {
             element.checked = element.value === text;
         } else if (element.type === "checkbox") {
-            element.checked = text === this.on;
+            element.checked = text === (element.dataset.on ?? this.on);
             element.value = text;
         } else if (element.options) {
             RV_chooseOption(element, this.displayText(value, row), text);

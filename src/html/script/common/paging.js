@@ -7,17 +7,19 @@ function HTRV_callbackHandler(result, control) {
         control.onprecallback(control, change);
         if (change.resultModified) result = change.eventResult;
     }
-    const page = new DOMParser().parseFromString(result, "text/html");
     const {indicatorRow, firstRow} = control;
     control.showRowFocusIndicator(indicatorRow, false);
-    for (const id of [control.name + "_stylesheet", control.name]) {
-        const own = page.getElementById(id);
-        if (own) document.getElementById(id)?.replaceWith(own);
+    const rowScript = RV_styleSheets.has(control.name) ? RV_makeNextPage(control.name, result)
+                                                       : RV_takePage(control.name, result);
+    if (rowScript === null) {
+        control.pagingMode = RV_PAGING_POSTBACK;
+        control.performAction(control.action);
+        return;
     }
     // A script runs when it is new in the document.
     const script = document.createElement("script");
     script.id = control.name + "_rowscript";
-    script.textContent = page.getElementById(script.id)?.textContent ?? "";
+    script.textContent = rowScript;
     document.getElementById(script.id)?.remove();
     control.currentControl = control.forcingBackFocusTo = null;
     control.currRow = control.currCol = control.actionRow = -1;
@@ -25,6 +27,16 @@ function HTRV_callbackHandler(result, control) {
     control.listen();
     control.showRowFocusIndicator(indicatorRow, true);
     if (control.firstRow !== firstRow && /^page/i.test(control.action)) control.area.scrollTop = 0;
+}
+
+// Puts what is new on a page into this one. Answers the script of its rows.
+function RV_takePage(name, text) {
+    const page = new DOMParser().parseFromString(text, "text/html");
+    for (const id of [name + "_stylesheet", name]) {
+        const own = page.getElementById(id);
+        if (own) document.getElementById(id)?.replaceWith(own);
+    }
+    return page.getElementById(name + "_rowscript")?.textContent ?? "";
 }
 
 var HTRV_PreCallbackArgClass = class {
@@ -103,7 +115,19 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             const isShown = band.dataset.region === "3" ? isLastPage : row >= this.firstRow && row <= this.lastRow;
             band.style.display = isShown ? "" : "none";
         }
+        if (this.renderFormat > 0) this.stackBands();
         for (const object of Object.values(this.gobs)) if ([1, 2, 3].includes(object.region)) object.update(0);
+    },
+
+    // Where each band has a place of its own, they move together.
+    stackBands() {
+        let top = 0;
+        for (const band of this.area.querySelectorAll("[data-region]")) {
+            if (band.style.display === "none" || band.closest("template")) continue;
+            band.style.top = top + "px";
+            top += band.getBoundingClientRect().height;
+        }
+        this.area.style.height = top + "px";
     },
 
     insertHere(row) {

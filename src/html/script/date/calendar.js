@@ -45,7 +45,7 @@ var RV_Calendar = class {
         });
         // Days are chosen without taking the focus; the month and the time need it.
         frame.onmousedown = (event) => {
-            if (!["SELECT", "INPUT"].includes(event.target.tagName)) event.preventDefault();
+            if (!event.target.matches("select, input")) event.preventDefault();
         };
         frame.onfocusout = ({relatedTarget}) => {
             if (relatedTarget !== this.field && !frame.contains(relatedTarget)) this.rowvane.itemLoseFocus(this.field);

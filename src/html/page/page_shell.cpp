@@ -1,0 +1,142 @@
+#include "html/page/page_shell.h"
+
+#include <utility>
+
+#include "column/column_gob.h"
+#include "column/drop_down_report.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "html/markup.h"
+#include "html/page/page_work.h"
+#include "html/page/row_context.h"
+#include "html/script/script_library.h"
+#include "platform/text/text.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr std::u16string_view noSelfLink = u"****** ERROR NO SELF LINK SPECIFIED! ******";
+
+}  // namespace
+
+PageShell::PageShell(PageWork& work, HtmlWriter::Reader reader)
+    : work_(work), reader_(reader), context_(pageContext(work.instance, work.settings)) {
+    RVInstance& instance = work.instance;
+    const RVHtmlLink& link = work.settings.gen.selfLink;
+    address_ = rvExprEvalStringAttr(instance, link.link);
+    if (!isSafeAddress(address_)) address_ = noSelfLink;
+    for (const RVHtmlLink::Argument& argument : link.arguments)
+        arguments_.emplace_back(
+            argument.name, argument.value ? rvExprEvalText(instance, *argument.value, instance.evaluation.row)
+                                          : std::u16string());
+    if (!work.settings.hasScript) prepareActionLinks();
+}
+
+// Buttons are links then: the name of the action and the context of the page follow the address.
+void PageShell::prepareActionLinks() {
+    std::u16string& address = work_.actionAddress = address_;
+    char16_t separator = address.find(u'?') == address.npos ? u'?' : u'&';
+    auto argument = [&](std::u16string_view name) {
+        address += std::exchange(separator, u'&');
+        appendUrlEncoded(address, name);
+        address += u'=';
+    };
+    for (const auto& [name, value] : arguments_) {
+        argument(name);
+        appendUrlEncoded(address, value);
+    }
+    argument(work_.names.ofControl(u"action"));
+    work_.actionContext.append(u"&").append(work_.names.ofControl(u"context")).append(u"=");
+    appendUrlEncoded(work_.actionContext, context_);
+}
+
+void PageShell::writeSubmitForm(std::u16string& page) const {
+    HtmlWriter out(page, reader_);
+    out.open(u"form");
+    out.attribute(u"name", work_.names.ofControl(u"submitForm"));
+    out.attribute(u"method", u"post");
+    out.attribute(u"action", address_);
+    auto hidden = [&out](std::u16string_view name, std::u16string_view value) {
+        out.open(u"input");
+        out.attribute(u"type", u"hidden");
+        out.attribute(u"name", name);
+        out.attribute(u"value", value);
+        out.close();
+    };
+    for (const auto& [name, value] : arguments_) hidden(name, value);
+    hidden(work_.names.ofControl(u"action"), u"none");
+    hidden(work_.names.ofControl(u"context"), u"");
+    out.close();
+    page += u'\n';
+}
+
+void PageShell::writeScript(std::u16string& page, std::u16string_view code, std::u16string_view id) const {
+    page += u"<script";
+    if (!id.empty()) page.append(u" id=\"").append(id).append(u"\"");
+    if (reader_ == HtmlWriter::Reader::OfHtml) {
+        page.append(u">\n").append(code).append(u"</script>\n");
+        return;
+    }
+    // Both kinds of reader find the same code. It is the same with a blank in what would end it, and texts
+    // have no ">".
+    page += u">/*<![CDATA[*/\n";
+    constexpr std::u16string_view end = u"]]>";
+    for (std::size_t at; (at = code.find(end)) != code.npos; code.remove_prefix(at + 2))
+        page.append(code.substr(0, at + 2)).append(u" ");
+    page.append(code).append(u"//]]></script>\n");
+}
+
+// By address, or as it is.
+void PageShell::writeLibrary(std::u16string& page) const {
+    const RVHTMLGen& gen = work_.settings.gen;
+    const std::pair<const RVAttribute&, ScriptPart> parts[] = {{gen.commonJSFile, ScriptPart::Common},
+                                                               {gen.dateJSFile, ScriptPart::Date},
+                                                               {gen.numberJSFile, ScriptPart::Number},
+                                                               {gen.stringJSFile, ScriptPart::String}};
+    for (const auto& [file, part] : parts)
+        if (!writeScriptFile(page, file)) writeScript(page, fromUtf8(scriptText(part)));
+    writeScriptFile(page, gen.userJSFile);
+}
+bool PageShell::writeScriptFile(std::u16string& page, const RVAttribute& file) const {
+    const std::u16string address =
+        fileAddress(work_.instance, work_.settings.gen, rvExprEvalStringAttr(work_.instance, file));
+    if (!isSafeAddress(address)) return false;
+    appendEscaped(page += u"<script src=\"", address);
+    page += u"\"></script>\n";
+    return true;
+}
+
+// The lists of columns that are reports, and the calendar.
+std::u16string PageShell::openingElements(const WriteList& writeList) const {
+    std::u16string text;
+    HtmlWriter out(text, reader_);
+    bool hasCalendar = false;
+    for (const auto& object : work_.instance.detail->objects()) {
+        if (object->kind() != RVGobKind::Column) continue;
+        const auto& column = static_cast<const RVColumnGob&>(*object);
+        hasCalendar =
+            hasCalendar || (column.editStyle == RVEditStyleKind::EditMask && column.editMask.calendar);
+        if (!work_.fields.opensReport(column) || work_.fields.choices(column).empty()) continue;
+        const std::u16string name = work_.names.ofControl(work_.names.of(column));
+        RVInstance* report = DropDownReport::of(column).report(work_.instance, column);
+        if (!report) continue;
+        out.open(u"div");
+        out.attribute(u"id", name + u"_ddrv");
+        out.attribute(u"hidden", u"");
+        out.attribute(u"style",
+                      u"position:absolute;z-index:32767;overflow:auto;border:1px solid;background:#fff");
+        out.markup(writeList(*report, name));
+        out.close();
+    }
+    if (hasCalendar) {
+        out.open(u"div");
+        out.attribute(u"id", work_.names.ofControl(u"calFrame"));
+        out.attribute(u"hidden", u"");
+        out.close();
+    }
+    return text;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,143 @@
+// Pages that the browser makes of data and an XSLT style sheet. Browsers are giving up that language; what our style
+// sheets use of it is little.
+
+// The document that a text holds, or that is found under an address.
+async function RV_fetchDocument(source) {
+    return RV_readDocument(source.startsWith("<") ? source : await (await fetch(source)).text());
+}
+
+function RV_readDocument(text) {
+    return new DOMParser().parseFromString(text, "application/xml");
+}
+
+// By the names of the controls whose pages they made.
+var RV_styleSheets = new Map();
+
+// Puts the next page in the place of the present one. Answers the script of its rows, or null where the data need
+// another style sheet.
+function RV_makeNextPage(name, text) {
+    const data = RV_readDocument(text), root = data.documentElement;
+    if (root.nodeName === "XSL-Required") return null;
+    const script = root.lastChild;
+    script.remove();
+    document.getElementById(name + "_rowvane").replaceWith(RV_styleSheets.get(name).apply(data));
+    return script.textContent;
+}
+
+// Controls whose pages aren't made yet.
+var RV_pagesInWork = new Map();
+
+// Puts the page of a control into the element that waits for it.
+function RV_makePage(name, data, sheet) {
+    const show = (dataDocument, sheetDocument) => {
+        const styleSheet = new RV_StyleSheet(sheetDocument);
+        RV_styleSheets.set(name, styleSheet);
+        document.getElementById(name + "_place").replaceWith(styleSheet.apply(dataDocument));
+        globalThis[name]?.listen?.();
+    };
+    if ([data, sheet].every((source) => source.startsWith("<"))) return show(RV_readDocument(data), RV_readDocument(sheet));
+    const work = Promise.all([data, sheet].map(RV_fetchDocument)).then((documents) => {
+        show(...documents);
+        RV_pagesInWork.delete(name);
+    });
+    RV_pagesInWork.set(name, work);
+}
+
+var RV_StyleSheet = class {
+    constructor(sheet) {
+        const templates = [...sheet.documentElement.children].filter((element) => element.localName === "template");
+        this.templates = new Map(templates.map((template) => [template.getAttribute("match"), template]));
+    }
+
+    apply(data) {
+        const page = document.createDocumentFragment();
+        this.applyTo(data.documentElement, 1, {}, page);
+        return page;
+    }
+
+    applyTo(node, position, given, target) {
+        const template = this.templates.get(node.nodeName);
+        if (template) this.run(template.childNodes, {node, position, variables: {...given}}, target);
+    }
+
+    // Variables and the position stand as numbers in an expression.
+    ask(expression, {node, position, variables}, type) {
+        const text = expression.replace(/position\(\)/g, position).replace(/\$(\w+)/g, (_, name) => variables[name]);
+        return node.ownerDocument.evaluate(text, node, null, type, null);
+    }
+    textOf(expression, context) {
+        return this.ask(expression, context, XPathResult.STRING_TYPE).stringValue;
+    }
+    // "orders_{$pagerow}", in which "{{" is a brace.
+    fill(value, context) {
+        return value.replace(/\{\{|\}\}|\{([^{}]*)\}/g, (found, expression) =>
+            expression === undefined ? found[0] : this.textOf(expression, context));
+    }
+
+    run(nodes, context, target) {
+        for (const node of nodes) {
+            if (node.nodeType === Node.TEXT_NODE || node.nodeType === Node.CDATA_SECTION_NODE) {
+                if (/[^ \t\r\n]/.test(node.data)) target.append(node.data);
+            } else if (node.prefix === "xsl") {
+                this[node.localName](node, context, target);
+            } else if (node.nodeType === Node.ELEMENT_NODE) {
+                const element = RV_pageElement(node);
+                for (const {name, value} of node.attributes) element.setAttribute(name, this.fill(value, context));
+                this.run(node.childNodes, context, element);
+                target.append(element);
+            }
+        }
+    }
+
+    "apply-templates"(node, context, target) {
+        const found = this.ask(node.getAttribute("select") ?? "*", context, XPathResult.ORDERED_NODE_SNAPSHOT_TYPE);
+        const selected = Array.from({length: found.snapshotLength}, (_, index) => found.snapshotItem(index));
+        const given = {};
+        for (const child of node.children) {
+            const select = child.getAttribute("select");
+            if (child.localName === "with-param") {
+                given[child.getAttribute("name")] = this.textOf(select, context);
+            } else {
+                const isNumber = child.getAttribute("data-type") === "number";
+                const sign = child.getAttribute("order") === "descending" ? -1 : 1;
+                const key = (item) => this.textOf(select, {...context, node: item});
+                selected.sort((a, b) => sign * (isNumber ? key(a) - key(b) : key(a).localeCompare(key(b))));
+            }
+        }
+        selected.forEach((item, index) => this.applyTo(item, index + 1, given, target));
+    }
+    param(node, {variables}) {
+        variables[node.getAttribute("name")] ??= "0";
+    }
+    variable(node, context) {
+        context.variables[node.getAttribute("name")] = this.textOf(node.getAttribute("select"), context);
+    }
+    attribute(node, context, target) {
+        const value = document.createElement("p");
+        this.run(node.childNodes, context, value);
+        target.setAttribute(node.getAttribute("name"), value.textContent);
+    }
+    "value-of"(node, context, target) {
+        target.append(this.textOf(node.getAttribute("select"), context));
+    }
+    "copy-of"(node, context, target) {
+        for (const child of context.node.childNodes) target.append(RV_pageCopy(child));
+    }
+    if(node, context, target) {
+        if (this.ask(node.getAttribute("test"), context, XPathResult.BOOLEAN_TYPE).booleanValue)
+            this.run(node.childNodes, context, target);
+    }
+};
+
+// The same element for a page, where drawings keep their own kind.
+function RV_pageElement({namespaceURI, localName}) {
+    return document.createElementNS(namespaceURI ?? "http://www.w3.org/1999/xhtml", localName);
+}
+
+function RV_pageCopy(node) {
+    if (node.nodeType !== Node.ELEMENT_NODE) return document.createTextNode(node.data ?? "");
+    const element = RV_pageElement(node);
+    for (const {name, value} of node.attributes) element.setAttribute(name, value);
+    element.append(...[...node.childNodes].map(RV_pageCopy));
+    return element;
+}

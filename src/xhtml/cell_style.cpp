@@ -1,0 +1,147 @@
+#include "xhtml/cell_style.h"
+
+#include <algorithm>
+
+#include "core/colors.h"
+#include "core/instance.h"
+#include "html/page/looks.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+std::u16string_view borderStyle(BorderStyle border) {
+    switch (border) {
+        case BorderStyle::None:
+            return u"none";
+        case BorderStyle::ShadowBox:
+            return u"groove";
+        case BorderStyle::Box:
+            return u"solid";
+        case BorderStyle::Resize:
+            return u"double";
+        case BorderStyle::Underline:
+            return u"none none solid";
+        case BorderStyle::Lowered:
+        case BorderStyle::ButtonDown:
+            return u"inset";
+        default:
+            return u"outset";
+    }
+}
+
+}  // namespace
+
+PageUnits::PageUnits(const RVInstance& instance)
+    : arePixels(instance.units == RVUnits::Pixels), perInch(arePixels ? screenPixels : 1000) {}
+
+std::u16string PageUnits::text(int length) const {
+    std::u16string text;
+    if (arePixels) {
+        appendNumber(text, length);
+        return text += u"px";
+    }
+    std::string digits = std::to_string(std::abs(length));
+    if (digits.size() < 4) digits.insert(0, 4 - digits.size(), '0');
+    digits.insert(digits.size() - 3, 1, '.');
+    return (length < 0 ? u"-" : u"") + fromUtf8(digits) + u"in";
+}
+
+std::u16string colorText(Color color) {
+    std::u16string text;
+    appendColor(text, color);
+    return text;
+}
+
+CellStyles::CellStyles(const RVInstance& instance, PageUnits units, bool isInsideOther)
+    : units_(units),
+      reportColor_(rvColorToRGB(instance.color)),
+      isGridLike_(instance.isGridLike()),
+      isInsideOther_(isInsideOther) {}
+
+bool CellStyles::isOwnBackground(const CellContent& content) const {
+    return content.background && *content.background != reportColor_;
+}
+
+// The family behind the face stands in where it isn't installed.
+std::u16string CellStyles::font(const RealFont& font) const {
+    constexpr int pointsPerInch = 72;
+    const Font& wanted = font.description();
+    std::u16string text;
+    appendNumber(text, std::max((font.em() * pointsPerInch + units_.perInch / 2) / units_.perInch, 1));
+    text += u"pt \"";
+    // Plain ASCII, whatever the encoding of the file.
+    for (std::size_t i = 0; i < wanted.face.size();) {
+        const Character character = characterAt(wanted.face, i);
+        i += character.length;
+        if (character.code >= U' ' && character.code < 0x7F && character.code != U'"' &&
+            character.code != U'\\' && character.code != U'<') {
+            text += static_cast<char16_t>(character.code);
+            continue;
+        }
+        char escape[12];
+        text.append(escape, escape + std::snprintf(escape, sizeof escape, "\\%X ",
+                                                   static_cast<unsigned>(character.code)));
+    }
+    text += u'"';
+    constexpr int fixedPitch = 1;
+    constexpr std::u16string_view families[] = {u"",      u"serif",   u"sans-serif",
+                                                u"serif", u"cursive", u"fantasy"};
+    const std::size_t family = wanted.pitchAndFamily >> 4;
+    if (family > 0 && family < std::size(families))
+        text.append(u", ").append(families[family]);
+    else if ((wanted.pitchAndFamily & 3) == fixedPitch)
+        text += u", monospace";
+    return text;
+}
+
+Declarations CellStyles::look(const CellContent& content) const {
+    Declarations look;
+    if (isOwnBackground(content)) {
+        look.add(u"background-color", colorText(*content.background));
+        constexpr Color white = 0xFFFFFF;
+        if (isGridLike_ && (!isInsideOther_ || *content.background != white)) look.add(u"height", u"100%");
+    } else {
+        look.add(u"background-color", u"transparent");
+    }
+    if (content.font) {
+        const Font& font = content.font->description();
+        look.add(u"color", colorText(content.color)).add(u"font", this->font(*content.font));
+        look.add(u"font-style", font.italic ? u"italic" : u"normal");
+        look.add(u"font-weight", font.weight > 500 ? u"bold" : u"normal");
+        constexpr std::u16string_view decorations[] = {u"none", u"underline", u"line-through",
+                                                       u"underline line-through"};
+        look.add(u"text-decoration", decorations[font.underline + 2 * font.strikeOut]);
+        constexpr std::u16string_view alignments[] = {u"left", u"right", u"center", u"justify"};
+        look.add(u"text-align", alignments[content.alignment & 3]);
+    }
+    look.add(u"border-style", borderStyle(content.border));
+    const bool isThin = content.border == BorderStyle::Box ||
+                        (isGridLike_ && content.font && content.border != BorderStyle::None);
+    if (isThin) look.add(u"border-width", u"0.01in");
+    return look;
+}
+
+Declarations CellStyles::place(const Rect& place) const {
+    Declarations rules;
+    rules.add(u"position", u"absolute")
+        .add(u"left", units_.text(place.left))
+        .add(u"top", units_.text(place.top));
+    return std::move(
+        rules.add(u"width", units_.text(place.width())).add(u"height", units_.text(place.height())));
+}
+
+Declarations CellStyles::place(const Rect& place, const CellContent& content, bool hasHeight) const {
+    if (hasHeight) return this->place(place);
+    Declarations rules;
+    rules.add(u"position", u"absolute")
+        .add(u"left", units_.text(place.left))
+        .add(u"top", units_.text(place.top));
+    rules.add(u"width", units_.text(place.width()));
+    if (content.border != BorderStyle::None || isOwnBackground(content))
+        rules.add(u"min-height", units_.text(place.height()));
+    return rules;
+}
+
+}  // namespace rowvane

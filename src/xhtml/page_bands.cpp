@@ -1,0 +1,501 @@
+#include "xhtml/page_bands.h"
+
+#include <algorithm>
+
+#include "core/colors.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "core/units.h"
+#include "html/markup.h"
+#include "html/page/band_elements.h"
+#include "html/page_scope.h"
+#include "layout/device_scale.h"
+#include "layout/label_sheet.h"
+#include "layout/nested_report.h"
+#include "objects/button_gob.h"
+#include "objects/groupbox_gob.h"
+#include "objects/report_gob.h"
+#include "objects/shape_gobs.h"
+#include "platform/settings.h"
+#include "platform/text/text.h"
+#include "xhtml/element_tree.h"
+#include "xhtml/page_scale.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+// Browsers make one blank of several, and of a line end.
+bool needsBlanks(const RVGob& object, std::u16string_view text) {
+    if (object.kind() == RVGobKind::Column || object.kind() == RVGobKind::Compute) return true;
+    return text.starts_with(u' ') || text.ends_with(u' ') || text.find(u"  ") != text.npos ||
+           text.find_first_of(u"\r\n\t") != text.npos;
+}
+
+// The element that takes the look of its object: a field, a button, a picture. Null when there is none.
+XmlNode* ownElement(XmlNode& holder) {
+    constexpr std::u16string_view known[] = {u"input", u"select", u"textarea", u"button", u"img"};
+    if (holder.children.size() != 1) return nullptr;
+    XmlNode& child = holder.children.front();
+    if (std::ranges::find(known, child.name) != std::end(known)) return &child;
+    return child.name == u"a" ? ownElement(child) : nullptr;
+}
+
+// What rows have of their own would otherwise go from the template into all of them.
+void keepForTemplate(XmlNode& element) {
+    constexpr std::u16string_view kept[] = {u"name", u"class", u"id",   u"type", u"maxlength",
+                                            u"size", u"rows",  u"cols", u"wrap"};
+    const std::u16string* type = element.attribute(u"type");
+    const bool isChoice = type && (*type == u"radio" || *type == u"checkbox");
+    std::erase_if(element.attributes, [&](const auto& attribute) {
+        return std::ranges::find(kept, attribute.first) == std::end(kept) &&
+               !(isChoice && attribute.first == u"value");
+    });
+    for (XmlNode& child : element.children) keepForTemplate(child);
+}
+
+Rect below(Rect place, int distance) {
+    return place.movedBy(0, distance);
+}
+
+}  // namespace
+
+void TextSink::object(const Part& part) {
+    for (const XmlNode& element : part.elements) appendElement(objects_, element);
+}
+
+void TextSink::band(XmlNode& element, const BandOnRow&) {
+    constexpr std::u16string_view end = u"</div>";
+    appendElement(out_, element);
+    out_.resize(out_.size() - end.size());
+    out_.append(objects_).append(end).append(u"\n");
+    objects_.clear();
+}
+
+PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const InsidePlace* inside)
+    : work_(work),
+      instance_(work.instance),
+      rules_(rules),
+      out_(out),
+      inside_(inside),
+      template_(work.settings.isTemplate ? nullptr : RVXHTMLTemplateParser::of(instance_)),
+      styles_(instance_, PageUnits(instance_), inside != nullptr),
+      context_(instance_),
+      places_(instance_, context_),
+      repeated_(instance_),
+      objects_(work) {}
+
+void PageBands::write() {
+    if (work_.settings.gen.renderBackground) writeLayer(instance_.background.get());
+    const bool isSheet = instance_.style == RVPresentationStyle::Label;
+    walkReport(instance_, work_.settings.written(),
+               isSheet ? labelsOnSheet(instance_) : rowsPerDetail(instance_),
+               [&](const BandOnRow& shown) { writeBand(shown); });
+    if (work_.settings.gen.renderForeground) writeLayer(instance_.foreground.get());
+    // The last pixels belong to the frame.
+    const PageUnits units = styles_.units();
+    if (gridLines_ > 0)
+        rules_.setGridLineHeight(units.text(std::max(height_ - (units.arePixels ? 1 : 30), 0)));
+}
+
+void PageBands::writeEmptyRow() {
+    writeBand({*instance_.detail, -1, true});
+}
+
+std::u16string PageBands::frameStyle() const {
+    const PageUnits units = styles_.units();
+    std::u16string style = inside_ ? u"position:absolute; height:" : u"position:relative; height:";
+    style.append(units.text(height_)).append(u"; width:");
+    style.append(width_ > 0 ? units.text(width_) : u"100%").append(u";");
+    if (!isTransparent(instance_.color))
+        style.append(u";background-color:").append(colorText(rvColorToRGB(instance_.color))).append(u";");
+    if (instance_.isGridLike()) style += u"border-style:ridge;border-width:1px;overflow:hidden;";
+    if (inside_)
+        style.append(u" left:")
+            .append(units.text(inside_->left))
+            .append(u"; top:")
+            .append(units.text(inside_->top))
+            .append(u";");
+    return style;
+}
+
+std::u16string PageBands::prefix() const {
+    return template_ ? template_->GetTemplateControlName() + u"_" : work_.settings.prefix;
+}
+
+std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number) const {
+    std::u16string name = prefix();
+    if (inside_) appendNumber(name, inside_->row), name += u'_';
+    appendNumber(name += kind, number);
+    return name;
+}
+
+void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, CssRules::Position position) {
+    instance_.evaluation.row = shown.row;
+    Declarations look;
+    const auto color = bandColor(work_, shown);
+    look.add(u"background-color",
+             color && *color != rvColorToRGB(instance_.color) ? colorText(*color) : u"transparent");
+    if (instance_.isGridLike()) look.add(u"border-style", u"groove").add(u"border-width", u"1px");
+    XmlNode holder;
+    TreeWriter tree(holder);
+    tree.open(u"div");
+    const bool isDetail = &shown.band == instance_.detail.get(),
+               isNumbered = isDetail && (work_.settings.makesData || work_.settings.isTemplate);
+    const std::u16string name = isNumbered
+                                    ? ownName(u"detail_", std::int64_t{details_++} * rowsPerDetail(instance_))
+                                    : ownName(u"band_", bands_++);
+    std::u16string key = u"detail_0";
+    if (!isDetail) appendNumber(key = u"band_", others_++);
+    dress(holder.children.front(), key, name, std::move(look), place, position);
+    describeBand(tree, work_, shown);
+    out_.band(holder.children.front(), shown);
+}
+
+void PageBands::writeBand(const BandOnRow& shown) {
+    instance_.evaluation.row = shown.row;
+    const bool isDetail = &shown.band == instance_.detail.get();
+    const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
+    int height = 0;
+    if (isDetail && instance_.style == RVPresentationStyle::Label)
+        height = labelSheetHeight(instance_);
+    else
+        height = shown.band.heightAutosize ? places_.bandHeight(shown.band, line)
+                                           : rvUnitsToPixelsY(instance_, shown.band.height);
+    if (const RVRowRecord* row = isDetail ? instance_.table->row(shown.row) : nullptr)
+        if (const auto own = instance_.table->rowHeights.find(row->id);
+            own != instance_.table->rowHeights.end())
+            height = rvUnitsToPixelsY(instance_, own->second);
+    if (height <= 0) return;
+    if (isDetail && !repeated_.isEmpty())
+        repeated_.rvSuppressRepeatingValues(shown.row,
+                                            shown.row > work_.settings.written().first &&
+                                                instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
+    const CssRules::Position position = rules_.reserve();
+    writeObjects(shown, height);
+    const PageUnits units = styles_.units();
+    Declarations place;
+    place.add(u"position", u"absolute").add(u"left", units.text(0)).add(u"top", units.text(height_));
+    finishBand(shown, place.add(u"width", u"100%").add(u"height", units.text(height)), position);
+    height_ += height;
+}
+
+// One of the two bands that cover the whole report.
+void PageBands::writeLayer(const RVBand* band) {
+    if (!band) return;
+    const BandOnRow shown{*band, std::max(work_.settings.firstRow, 0), false};
+    Declarations place;
+    place.add(u"position", u"absolute").add(u"left", u"0").add(u"top", u"0");
+    const CssRules::Position position = rules_.reserve();
+    int bottom = 0;
+    writeObjects(shown, bottom);
+    finishBand(shown, place.add(u"width", u"100%").add(u"height", u"100%"), position);
+}
+
+// Objects give way to the reports above them that need more room than they were given.
+void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
+    const std::vector<PlacedObject> objects =
+        places_.place(shown.band, {.firstRow = shown.row, .rowCount = shown.rowCount});
+    std::vector<Inner> inner;
+    for (const PlacedObject& placed : objects)
+        if (placed.gob->kind() == RVGobKind::Report) inner.push_back(innerReport(placed));
+    if (instance_.isGridLike() && bands_ + details_ == 0 && gridLines_ == 0) writeGridLines(objects);
+    for (const PlacedObject& placed : objects) {
+        instance_.evaluation.row = placed.row;
+        int moved = 0;
+        for (const Inner& report : inner) {
+            const bool isBelow = placed.rect.top >= report.designed.bottom &&
+                                 placed.rect.left < report.designed.right &&
+                                 placed.rect.right > report.designed.left;
+            if (isBelow && placed.gob->slideUp == SlideUp::No) moved += report.growth;
+        }
+        const PlacedObject object{placed.gob, below(placed.rect, moved), placed.row};
+        width_ = std::max(width_, object.rect.right);
+        if (moved > 0) bottom = std::max(bottom, object.rect.bottom);
+        if (object.gob->suppressed) continue;
+        if (object.gob->kind() != RVGobKind::Report) {
+            writeObject(object, shown);
+            continue;
+        }
+        for (const Inner& report : inner)
+            if (report.object == object.gob && !report.text.empty()) {
+                out_.report(keyOf(*object.gob), report.text);
+                bottom = std::max(bottom, object.rect.top + report.height);
+            }
+    }
+}
+
+PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
+    auto& object = static_cast<RVReportGob&>(*placed.gob);
+    instance_.evaluation.row = placed.row;
+    Inner result{&object, {}, placed.rect, 0, 0};
+    result.designed.bottom = placed.rect.top + std::max(object.height(instance_), 0);
+    result.growth = std::max(placed.rect.bottom - result.designed.bottom, 0);
+    RVInstance* report = RVNestedReport::of(instance_, object).showRow(placed.row);
+    if (!report) return result;
+    const PageScope scope(*report);
+    const PageScale scale(*report);
+    PageSettings settings(*report, PageUse::Inside);
+    const std::u16string own = rvExprEvalStringAttr(*report, settings.gen.objectName);
+    settings.name = own.empty() ? u"razIV" : scriptName(own);
+    settings.prefix = prefixOf(settings.name);
+    settings.isInsideXhtml = true;
+    settings.namesBands = !own.empty();  // otherwise they would be called like ours
+    LookClasses unused;
+    PageWork work(*report, settings, unused);
+    const InsidePlace inside{placed.rect.left, placed.rect.top, placed.row - work_.settings.firstRow};
+    std::u16string text;
+    TextSink sink(text);
+    PageBands bands(work, rules_, sink, &inside);
+    bands.write();
+    result.text.append(u"<div style=\"").append(bands.frameStyle()).append(u"\"");
+    if (!own.empty()) result.text.append(u" id=\"").append(work.names.ofControl(u"rowvane")).append(u"\"");
+    result.text.append(u">").append(text).append(u"</div>");
+    result.height = bands.height();
+    return result;
+}
+
+void PageBands::writeObject(const PlacedObject& placed, const BandOnRow& shown) {
+    RVGob& object = *placed.gob;
+    switch (object.kind()) {
+        case RVGobKind::Rectangle:
+        case RVGobKind::RoundRectangle:
+        case RVGobKind::Ellipse:
+            return writeShape(static_cast<const RVRectGob&>(object), placed.rect);
+        case RVGobKind::Line:
+            return writeLine(static_cast<const RVLineGob&>(object), placed.rect);
+        case RVGobKind::GroupBox:
+            return writeGroupBox(static_cast<const RVGroupBoxGob&>(object), placed.rect);
+        case RVGobKind::Graph:
+            if (hasCellContent(instance_, object)) writeGraph(object, placed.rect, shown);
+            return;
+        case RVGobKind::Button:
+            if (hasButton(work_, static_cast<const RVButtonGob&>(object)))
+                writeContent(object, placed.rect, shown);
+            return;
+        default:
+            if (hasCellContent(instance_, object)) writeContent(object, placed.rect, shown);
+    }
+}
+
+void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& shown) {
+    const auto content = cellContent(instance_, context_, object);
+    if (!content) return;
+    XmlNode holder;
+    TreeWriter tree(holder);
+    objects_.write(tree, object, *content);
+    const bool isButton = object.kind() == RVGobKind::Button;
+    Declarations look = styles_.look(*content);
+    if (!isButton && !content->isPicture && needsBlanks(object, content->text))
+        look.add(u"white-space", u"pre-wrap");
+    const bool clips = !isButton && !content->isPicture && !object.heightAutosize &&
+                       settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false);
+    if (clips) look.add(u"overflow", u"hidden");
+    writeElement(holder, object, look,
+                 styles_.place(place, *content, isButton || content->isPicture || clips), shown);
+}
+
+// What stands in the holder gets the look of the object: by itself, or in an element around it.
+void PageBands::writeElement(XmlNode& holder, const RVGob& object, const Declarations& look,
+                             const Declarations& place, const BandOnRow& shown) {
+    const std::u16string name = work_.names.ofField(object, instance_.evaluation.row);
+    const std::u16string_view key = work_.names.of(object);
+    const CssRules::Position position = rules_.reserve();
+    for (XmlNode& child : holder.children)
+        if (child.name == u"a") setAttribute(child, u"name", name + u"_a");
+    if (XmlNode* own = ownElement(holder)) {
+        if (own->name == u"img") {
+            removeAttribute(*own, u"width");
+            removeAttribute(*own, u"height");
+        }
+        if (own->name == u"button" && !own->attribute(u"name")) setAttribute(*own, u"name", name);
+        dress(*own, key, name, look, place, position);
+        if (work_.settings.hasScript && !own->attribute(u"data-object"))
+            setAttribute(*own, u"data-object", key);
+        return put(object, name, holder.children);
+    }
+    holder.name = u"div";
+    dress(holder, key, name, look, place, position);
+    TreeWriter tree(holder);
+    describeObject(tree, work_, object, shown);
+    // Attributes that the definition adds belong to the element of the object.
+    if (holder.children.size() == 1 && holder.children.front().name == u"span") {
+        XmlNode span = std::move(holder.children.front());
+        for (auto& [attribute, value] : span.attributes) setAttribute(holder, attribute, value);
+        holder.children = std::move(span.children);
+    }
+    put(object, name, {&holder, 1});
+}
+
+void PageBands::dress(XmlNode& element, std::u16string_view key, std::u16string_view name, Declarations look,
+                      Declarations place, CssRules::Position position) {
+    if (template_) template_->changeLook(key, look, place);
+    if (template_ && template_->GivesIdentity(key)) {
+        rules_.addRule(u"#" + std::u16string(name), place);
+        return setAttribute(element, u"id", name);
+    }
+    setAttribute(element, u"class", rules_.add(name, look, place, position));
+}
+
+std::u16string PageBands::keyOf(const RVGob& object) const {
+    return work_.settings.prefix + std::u16string(work_.names.of(object));
+}
+
+void PageBands::put(const RVGob& object, std::u16string_view name, std::span<XmlNode> elements) {
+    if (template_) template_->ApplyTemplate(work_.names.of(object), elements);
+    if (work_.settings.isTemplate)
+        for (XmlNode& element : elements) keepForTemplate(element);
+    out_.object({keyOf(object), name, elements, &object});
+}
+
+// A picture with the pixels of a screen.
+void PageBands::writeGraph(RVGob& object, const Rect& place, const BandOnRow& shown) {
+    const auto content = cellContent(instance_, context_, object);
+    if (!content) return;
+    XmlNode holder;
+    {
+        const DeviceScaleScope screen(instance_, PageUnits::screenPixels, PageUnits::screenPixels,
+                                      DeviceScaleScope::Zoom::Off, DeviceScaleScope::Steps::OfDevice);
+        TreeWriter tree(holder);
+        objects_.write(tree, object, *content);
+    }
+    writeElement(holder, object, styles_.look(*content), styles_.place(place), shown);
+}
+
+XmlNode PageBands::area(std::u16string_view element, std::u16string_view key, std::u16string_view name,
+                        const Declarations& look, const Declarations& place) {
+    XmlNode area{.name = std::u16string(element)};
+    dress(area, key, name, look, place, rules_.reserve());
+    return area;
+}
+
+void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
+    const auto fill = fillColor(instance_, shape);
+    const Outline outline = outlineOf(instance_, shape.pen);
+    Declarations look;
+    look.add(u"background-color", fill ? colorText(*fill) : u"transparent");
+    if (outline.width > 0) {
+        look.add(u"color", colorText(outline.color)).add(u"border-style", outline.style);
+        look.add(u"border-width", styles_.units().text(outline.width)).add(u"box-sizing", u"border-box");
+    }
+    if (shape.kind() == RVGobKind::Ellipse) look.add(u"border-radius", u"50%");
+    if (shape.kind() == RVGobKind::RoundRectangle) {
+        const auto& round = static_cast<const RVRoundRectGob&>(shape);
+        const PageUnits units = styles_.units();
+        look.add(u"border-radius", units.text(rvExprEvalIntAttr(instance_, round.ellipseWidth) / 2) + u"/" +
+                                       units.text(rvExprEvalIntAttr(instance_, round.ellipseHeight) / 2));
+    }
+    const std::u16string name = work_.names.ofField(shape, instance_.evaluation.row);
+    XmlNode element = area(u"div", work_.names.of(shape), name, look, styles_.place(place));
+    put(shape, name, {&element, 1});
+}
+
+void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
+    const Outline outline = outlineOf(instance_, line.pen);
+    if (outline.width == 0) return;
+    const int x1 = rvExprEvalIntAttr(instance_, line.x1), x2 = rvExprEvalIntAttr(instance_, line.x2);
+    const int y1 = rvExprEvalIntAttr(instance_, line.y1), y2 = rvExprEvalIntAttr(instance_, line.y2);
+    const std::u16string name = ownName(u"hr", ++lines_), key = name.substr(prefix().size());
+    const std::u16string color = colorText(outline.color);
+    const int before = outline.width / 2;
+    if (y1 != y2 && x1 != x2) {
+        const PageUnits units = styles_.units();
+        const bool falls = (x1 <= x2) == (y1 <= y2);
+        const std::u16string width = units.text(place.width()), height = units.text(place.height());
+        Declarations look;
+        XmlNode drawing = area(u"svg", key, name, look.add(u"overflow", u"visible"), styles_.place(place));
+        drawing.attributes.insert(drawing.attributes.begin(), {u"xmlns", u"http://www.w3.org/2000/svg"});
+        drawing.children.push_back({.name = u"line",
+                                    .attributes = {{u"x1", u"0"},
+                                                   {u"y1", falls ? u"0" : height},
+                                                   {u"x2", width},
+                                                   {u"y2", falls ? height : u"0"},
+                                                   {u"stroke", color},
+                                                   {u"stroke-width", units.text(outline.width)}}});
+        return out_.object({name, name, {&drawing, 1}});
+    }
+    const bool isFlat = y1 == y2, isSolid = outline.style == u"solid";
+    const Rect drawn =
+        isFlat ? Rect{place.left, place.top - before, place.right, place.top - before + outline.width}
+               : Rect{place.left - before, place.top, place.left - before + outline.width, place.bottom};
+    Declarations look;
+    look.add(u"background-color", isSolid ? color : u"transparent").add(u"border-style", u"none");
+    if (!isSolid)
+        look.add(isFlat ? u"border-top" : u"border-left", styles_.units()
+                                                              .text(outline.width)
+                                                              .append(u" ")
+                                                              .append(outline.style)
+                                                              .append(u" ")
+                                                              .append(color));
+    XmlNode element = area(u"hr", key, name, look.add(u"margin", u"0").add(u"box-sizing", u"border-box"),
+                           styles_.place(drawn));
+    out_.object({name, name, {&element, 1}});
+}
+
+// The frame runs through the middle of its caption, which covers it.
+void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
+    const std::u16string caption = withoutAccessKeys(rvExprEvalStringAttr(instance_, box.text));
+    const BorderStyle border =
+        box.border ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, box.border)) : BorderStyle::None;
+    CellContent content{.font = &context_.font(box.font),
+                        .color = rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance_, box.color)))};
+    const int half = content.font->em() / 2;
+    const std::u16string name = work_.names.ofField(box, instance_.evaluation.row);
+    CellContent frame;
+    frame.border = border;
+    std::u16string frameName = work_.settings.prefix + std::u16string(work_.names.of(box)) + u"_0";
+    frameName += name.substr(work_.settings.prefix.size() + work_.names.of(box).size());
+    XmlNode elements[2] = {area(u"div", work_.names.of(box), frameName,
+                                styles_.look(frame).add(u"box-sizing", u"border-box"),
+                                styles_.place({place.left, place.top + half, place.right, place.bottom}))};
+    const PageUnits units = styles_.units();
+    Declarations at, look = styles_.look(content);
+    at.add(u"position", u"absolute").add(u"left", units.text(place.left + units.ofPixels(9)));
+    at.add(u"top", units.text(place.top));
+    if (const auto behind = static_cast<RVColor>(rvExprEvalIntAttr(instance_, box.band->color));
+        box.band->color && !isTransparent(behind))
+        look.change(u"background-color", colorText(rvColorToRGB(behind)));
+    else
+        look.change(u"background-color", colorText(rvColorToRGB(instance_.color)));
+    elements[1] = area(u"div", work_.names.of(box), name, look, at);
+    elements[1].children.push_back({.kind = XmlNode::Kind::Text, .text = caption});
+    put(box, name, elements);
+}
+
+// The lines between the columns of a grid begin in the first band and run through all.
+void PageBands::writeGridLines(const std::vector<PlacedObject>& objects) {
+    int leftmost = INT_MAX;
+    for (const PlacedObject& placed : objects) leftmost = std::min(leftmost, placed.rect.left);
+    const int back = styles_.units().arePixels ? 1 : 20;
+    for (const PlacedObject& placed : objects) {
+        if (placed.rect.left == leftmost) continue;
+        const int left = placed.rect.left >= back ? placed.rect.left - back : placed.rect.left;
+        const std::u16string name = ownName(u"vr", ++gridLines_) + u"_0";
+        rules_.addGridLine(name);
+        Declarations place;
+        place.add(u"position", u"absolute").add(u"left", styles_.units().text(left));
+        XmlNode line =
+            area(u"div", name.substr(prefix().size()), name, {}, place.add(u"top", styles_.units().text(0)));
+        out_.object({name, name, {&line, 1}});
+    }
+}
+
+std::u16string reportInList(RVInstance& report, CssRules& rules, std::u16string_view name) {
+    PageSettings settings(report, PageUse::Inside);
+    settings.name = name;
+    settings.prefix = std::u16string(name) + u"_";
+    settings.namesBands = true;
+    const PageScope scope(report);
+    const PageScale scale(report);
+    LookClasses unused;
+    PageWork work(report, settings, unused);
+    std::u16string rows;
+    TextSink sink(rows);
+    PageBands bands(work, rules, sink, nullptr);
+    bands.write();
+    return u"<div style=\"" + bands.frameStyle() + u"\">" + rows + u"</div>";
+}
+
+}  // namespace rowvane

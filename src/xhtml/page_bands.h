@@ -1,0 +1,128 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "html/page/object_writer.h"
+#include "html/page/page_work.h"
+#include "html/report_walk.h"
+#include "layout/sliding_object.h"
+#include "objects/paint_context.h"
+#include "paint/repeated_values.h"
+#include "xhtml/cell_style.h"
+#include "xhtml/css_rules.h"
+#include "xhtml/page_template.h"
+#include "xml/markup.h"
+
+namespace rowvane {
+
+class RVGroupBoxGob;
+class RVLineGob;
+class RVRectGob;
+
+// Takes the elements of a page: first the objects of a band, then the band around them.
+class PageSink {
+ public:
+    virtual ~PageSink() = default;
+
+    // What stands for an object on a row. Its elements are called `name`, which is `key` and the row on the
+    // page.
+    struct Part {
+        std::u16string_view key, name;
+        std::span<XmlNode> elements;
+        const RVGob* object = nullptr;
+    };
+    virtual void object(const Part&) = 0;
+    // A report inside this one, as it is.
+    virtual void report(std::u16string_view key, std::u16string_view markup) = 0;
+    virtual void band(XmlNode& element, const BandOnRow&) = 0;
+};
+
+// Writes them one after another.
+class TextSink final : public PageSink {
+ public:
+    explicit TextSink(std::u16string& out) : out_(out) {}
+    void object(const Part&) override;
+    void report(std::u16string_view, std::u16string_view markup) override { objects_ += markup; }
+    void band(XmlNode&, const BandOnRow&) override;
+
+ private:
+    std::u16string& out_;
+    std::u16string objects_;
+};
+
+// Where a report stands in the page of another one.
+struct InsidePlace {
+    int left = 0, top = 0;
+    std::int32_t row = 0;  // of the other's page
+};
+
+// The bands of a report as elements of an XHTML page, one below the other. Their looks and places are rules.
+class PageBands {
+ public:
+    PageBands(PageWork&, CssRules&, PageSink&, const InsidePlace* inside);
+
+    void write();
+    // The detail band of a row that isn't there.
+    void writeEmptyRow();
+    // What the form around them is called.
+    std::u16string formName() const { return prefix() + u"dataForm"; }
+    // The style of the element around them.
+    std::u16string frameStyle() const;
+    int height() const { return height_; }
+
+ private:
+    struct Inner {
+        const RVGob* object;
+        std::u16string text;
+        Rect designed;
+        int height, growth;
+    };
+
+    void writeBand(const BandOnRow&);
+    void writeLayer(const RVBand*);
+    void finishBand(const BandOnRow&, const Declarations& place, CssRules::Position);
+    void writeObjects(const BandOnRow&, int& bottom);
+    Inner innerReport(const PlacedObject&);
+    void writeObject(const PlacedObject&, const BandOnRow&);
+    void writeContent(RVGob&, const Rect&, const BandOnRow&);
+    void writeGraph(RVGob&, const Rect&, const BandOnRow&);
+    void writeShape(const RVRectGob&, const Rect&);
+    void writeLine(const RVLineGob&, const Rect&);
+    void writeGroupBox(const RVGroupBoxGob&, const Rect&);
+    void writeGridLines(const std::vector<PlacedObject>&);
+    void writeElement(XmlNode& holder, const RVGob&, const Declarations& look, const Declarations& place,
+                      const BandOnRow&);
+    // Gives an element the rules for its look and place. Templates know it by the key.
+    void dress(XmlNode& element, std::u16string_view key, std::u16string_view name, Declarations look,
+               Declarations place, CssRules::Position);
+    // An element without content.
+    XmlNode area(std::u16string_view element, std::u16string_view key, std::u16string_view name,
+                 const Declarations& look, const Declarations& place);
+    void put(const RVGob&, std::u16string_view name, std::span<XmlNode> elements);
+    std::u16string keyOf(const RVGob&) const;
+    // The name of an element that stands for no object, "orders_band_3".
+    std::u16string ownName(std::u16string_view kind, std::int64_t number) const;
+    std::u16string prefix() const;
+
+    PageWork& work_;
+    RVInstance& instance_;
+    CssRules& rules_;
+    PageSink& out_;
+    const InsidePlace* const inside_;
+    const std::unique_ptr<RVXHTMLTemplateParser> template_;
+    const CellStyles styles_;
+    RVPaintContext context_;
+    RVSlidingObject places_;
+    RepeatedValues repeated_;
+    ObjectWriter objects_;
+    int height_ = 0, width_ = 0;
+    int bands_ = 0, details_ = 0, others_ = 0, lines_ = 0, gridLines_ = 0;
+};
+
+// A report as the list that opens below a field, whose rows are called "NAME_detail_3".
+std::u16string reportInList(RVInstance&, CssRules&, std::u16string_view name);
+
+}  // namespace rowvane

@@ -1,0 +1,100 @@
+#include "xhtml/page_files.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <system_error>
+
+#include "core/expression.h"
+#include "core/instance.h"
+#include "platform/files.h"
+#include "platform/text/text.h"
+#include "xml/markup.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+template <typename Settings>
+const Settings* settingsOf(const RVInstance& instance) {
+    for (const auto& settings : instance.settings)
+        if (auto* found = dynamic_cast<const Settings*>(settings.get())) return found;
+    return nullptr;
+}
+
+constexpr std::u16string_view slashes = u"/\\";
+
+}  // namespace
+
+Status PageFile::write(std::string_view text) const {
+    Result<OutputFile> file = OutputFile::create(path);
+    if (!file) return file.error();
+    file->write(text);
+    return file->close();
+}
+
+void PageFile::remove() const {
+    std::error_code ignored;
+    if (isPublished()) std::filesystem::remove(path, ignored);
+}
+
+bool PageFile::exists() const {
+    std::error_code ignored;
+    return isPublished() && std::filesystem::exists(path, ignored);
+}
+
+std::u16string nameForFiles(std::u16string_view text) {
+    std::u16string name = xmlNameFor(text);
+    std::ranges::replace_if(
+        name,
+        [](char16_t unit) {
+            return unit >= 0x80 || !(isLetterOrDigit(unit) || unit == u'_' || unit == u'-');
+        },
+        u'_');
+    return name;
+}
+
+PageFiles::PageFiles(RVInstance& instance)
+    : stem_(instance.libraryEntry.empty() ? u"razIV" : nameForFiles(instance.libraryEntry)) {
+    const auto* css = settingsOf<RVCSSGen>(instance);
+    const auto* xml = settingsOf<RVXMLGen>(instance);
+    const auto* xslt = settingsOf<RVXSLTGen>(instance);
+    const auto* js = settingsOf<RVJSGen>(instance);
+    css_ = folderOf(instance, css ? &css->file : nullptr);
+    xml_ = folderOf(instance, xml ? &xml->file : nullptr);
+    xslt_ = folderOf(instance, xslt ? &xslt->file : nullptr);
+    js_ = folderOf(instance, js ? &js->file : nullptr);
+    sessionSpecific_ = css && rvExprEvalIntAttr(instance, css->sessionSpecific) != 0;
+    inlineData_ = xml && rvExprEvalIntAttr(instance, xml->isInline) != 0;
+}
+
+// The path names a folder, or a file whose name begins those of all others.
+PageFiles::Folder PageFiles::folderOf(const RVInstance& instance, const PublishedFile* settings) const {
+    const std::u16string path =
+        settings ? rvExprEvalStringAttr(instance, settings->publishPath) : std::u16string();
+    if (path.empty()) return {};
+    Folder result{
+        .isPublished = true, .base = rvExprEvalStringAttr(instance, settings->resourceBase), .stem = stem_};
+    std::filesystem::path folder = toUtf8(path);
+    std::error_code error;
+    const std::size_t name = path.find_last_of(slashes) + 1;
+    if (!std::filesystem::is_directory(folder, error) && path.find(u'.', name) != path.npos) {
+        result.stem = nameForFiles(path.substr(name, path.rfind(u'.') - name));
+        folder = toUtf8(path.substr(0, name));
+    }
+    if (!folder.empty()) std::filesystem::create_directory(folder, error);
+    result.folder = folder.string();
+    if (result.base.empty())
+        result.base = u"file://" + fromUtf8(std::filesystem::absolute(folder, error).generic_string());
+    if (!result.base.ends_with(u'/')) result.base += u'/';
+    if (!result.folder.empty() && !result.folder.ends_with('/')) result.folder += '/';
+    return result;
+}
+
+PageFile PageFiles::file(const Folder& folder, std::u16string_view name, std::u16string_view ending) const {
+    if (!folder.isPublished) return {};
+    const std::u16string file = folder.stem + std::u16string(name).append(ending);
+    return {folder.base + file, folder.folder + toUtf8(file)};
+}
+
+}  // namespace rowvane

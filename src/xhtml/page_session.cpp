@@ -1,0 +1,161 @@
+#include "xhtml/page_session.h"
+
+#include <algorithm>
+
+#include "core/attribute_table.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "html/markup.h"
+#include "html/page/looks.h"
+#include "html/page/page_settings.h"
+#include "html/page/page_shell.h"
+#include "html/page/row_context.h"
+#include "platform/text/text.h"
+#include "platform/values/format_code.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+// Longer texts are split: some browsers read no more rules from one file.
+constexpr std::size_t longestStyleSheet = 180224;
+
+// Whether an object may look different on each row, or stand elsewhere.
+bool looksDependOnRows(const RVInstance& instance) {
+    if (!instance.selectedRows.empty() || !instance.table->rowHeights.empty()) return true;
+    constexpr std::u16string_view others[] = {u"text", u"expression", u"visible",
+                                              u"tag",  u"protect",    u"pointer"};
+    for (const RVBand* band : instance.bands()) {
+        if (band->heightAutosize || (band->color && !band->color->isLiteral())) return true;
+        for (const auto& object : band->objects()) {
+            bool depends = object->heightAutosize || object->slideLeft || object->slideUp != SlideUp::No;
+            forEachExpression(object->attributes(), object->self(),
+                              [&](RVAttribute& value, const Attribute& row) {
+                                  const std::u16string_view name = row.name;
+                                  if (name == u"format")
+                                      depends = depends || !value->isLiteral() || hasColour(value->source);
+                                  else if (!name.starts_with(u"html.") &&
+                                           std::ranges::find(others, name) == std::end(others))
+                                      depends = depends || !value->isLiteral();
+                              });
+            if (depends) return true;
+        }
+    }
+    return false;
+}
+
+std::u16string text(std::uint64_t number) {
+    return number == 0 ? std::u16string() : fromUtf8(std::to_string(number));
+}
+
+}  // namespace
+
+PageSession::PageSession(RVInstance& instance, const PageSettings& settings, const PageFiles& files,
+                         Form form)
+    : instance_(instance), settings_(settings), files_(files), form_(form) {
+    RVHTMLGen& gen = settings.gen;
+    isFirst_ = gen.session == 0;
+    if (isFirst_) {
+        gen.pagesBefore = 0;
+        if (settings.rowCount > 0) gen.session = newPageNumber();
+    } else {
+        // Nobody needs the rows of the page before.
+        const std::u16string before = text(gen.session + gen.pagesBefore);
+        files.rowsScript(before).remove();
+        if (form == Form::Data) files.data(before).remove();
+        ++gen.pagesBefore;
+    }
+    number_ = gen.session == 0 ? u"0" : text(gen.session + gen.pagesBefore);
+    ofSession_ = files.areSessionSpecific() ? text(gen.session) : std::u16string();
+}
+
+void PageSession::choose(const CssRules& rules) {
+    const RVHTMLGen& gen = settings_.gen;
+    const CssRules::Looks looks = rules.looks();
+    const auto isKnown = [&gen](const auto& look) {
+        const auto known = gen.publishedLooks.find(look.first);
+        return known != gen.publishedLooks.end() && known->second == look.second;
+    };
+    const bool isOther = !gen.publishedLooks.empty() && !std::ranges::all_of(looks, isKnown);
+    const bool isData = form_ == Form::Data,
+               hasSummary = instance_.summary && !instance_.summary->objects().empty();
+    const std::int32_t lastPage = settings_.rowCount - settings_.rowsOnPage;
+    const bool isLast = settings_.firstRow >= lastPage;
+    const bool isAlone = settings_.rowsOnPage == 0 || !instance_.groups.empty() || isOther ||
+                         looksDependOnRows(instance_) || (isLast && hasSummary);
+    const bool hasReports =
+        instance_.holdsReports() && instance_.style != RVPresentationStyle::Composite && !isData;
+    isNumbered_ = isAlone || settings_.rowCount < settings_.rowsOnPage || hasReports ||
+                  (settings_.firstRow > lastPage && !isData);
+    writesStyles_ = isFirst_ || isNumbered_ || gen.publishedLooks.empty();
+    ofStyles_ = isNumbered_ ? number_ : ofSession_;
+}
+
+bool PageSession::needsStyles(const CssRules& rules) {
+    choose(rules);
+    return writesStyles_;
+}
+
+void PageSession::takeBack() {
+    if (!isFirst_) --settings_.gen.pagesBefore;
+}
+
+Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, std::u16string_view id) {
+    choose(rules);
+    RVHTMLGen& gen = settings_.gen;
+    if (writesStyles_ && !isFirst_ && isNumbered_) {
+        const std::u16string before = text(gen.session + gen.pagesBefore - 1);
+        for (const PageFile& old : {files_.styleSheet(before), files_.secondStyleSheet(before)}) old.remove();
+        if (form_ == Form::Data) files_.transform(before).remove();
+    }
+    if (!isNumbered_ && writesStyles_) gen.publishedLooks = rules.looks();
+    const PageFile file = files_.styleSheet(ofStyles_), second = files_.secondStyleSheet(ofStyles_);
+    const std::string text = toUtf8(rules.text());
+    if (!file.isPublished()) {
+        page.append(u"<style id=\"")
+            .append(id)
+            .append(u"\" type=\"text/css\">")
+            .append(fromUtf8(text))
+            .append(u"</style>");
+        return ok();
+    }
+    // Behind a whole rule, a third of the way.
+    std::size_t cut = text.size() > longestStyleSheet ? text.find('\n', text.size() / 3) : text.npos;
+    const bool isSplit = cut != text.npos && ++cut < text.size();
+    if (writesStyles_) {
+        if (Status written = file.write(std::string_view(text).substr(0, isSplit ? cut : text.size()));
+            !written)
+            return written;
+        if (!isSplit)
+            second.remove();
+        else if (Status written = second.write(std::string_view(text).substr(cut)); !written)
+            return written;
+    }
+    const auto link = [&](const PageFile& target, std::u16string_view name) {
+        page.append(u"<link id=\"").append(name).append(u"\" rel=\"Stylesheet\" href=\"");
+        appendEscaped(page, target.address);
+        page += u"\" type=\"text/css\" media=\"all\" />";
+    };
+    link(file, id);
+    if (second.exists()) link(second, std::u16string(id).append(u"1"));
+    return ok();
+}
+
+Status PageSession::writeScript(std::u16string& page, const PageShell& shell, const PageFile& file,
+                                std::u16string_view id, std::u16string_view code, bool isNew) const {
+    if (!file.isPublished()) {
+        shell.writeScript(page, code, id);
+        return ok();
+    }
+    // Texts in it are plain ASCII already; names of the definition may not be.
+    if (isNew)
+        if (Status written = file.write(toUtf8(code)); !written) return written;
+    page += u"<script";
+    if (!id.empty()) page.append(u" id=\"").append(id).append(u"\"");
+    appendEscaped(page += u" type=\"text/javascript\" src=\"", file.address);
+    page += u"\"></script>\n";
+    return ok();
+}
+
+}  // namespace rowvane

@@ -1,0 +1,296 @@
+#include "xhtml/xhtml_page.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "core/control_view.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/query_mode.h"
+#include "data/row_edit.h"
+#include "html/markup.h"
+#include "html/page/expression_script.h"
+#include "html/page/page_script.h"
+#include "html/page/page_shell.h"
+#include "html/page/page_work.h"
+#include "html/page/row_context.h"
+#include "html/page_scope.h"
+#include "platform/text/text.h"
+#include "xhtml/data_sheet.h"
+#include "xhtml/page_bands.h"
+#include "xhtml/page_scale.h"
+#include "xhtml/page_session.h"
+#include "xml/web_settings.h"
+
+namespace rowvane {
+
+namespace {
+
+PageSettings settingsFor(RVInstance& instance, const PageFiles& files, bool makesData) {
+    PageSettings settings(instance, PageUse::Xhtml);
+    settings.makesData = makesData;
+    const std::u16string own = rvExprEvalStringAttr(instance, settings.gen.objectName);
+    settings.name = scriptName(own.empty() ? files.stem() : own);
+    settings.prefix = prefixOf(settings.name);
+    settings.gen.firstRow = settings.firstRow;
+    return settings;
+}
+
+class XhtmlPage {
+ public:
+    XhtmlPage(RVInstance& instance, const PageSettings& settings, const PageFiles& files)
+        : instance_(instance),
+          settings_(settings),
+          files_(files),
+          session_(instance, settings, files,
+                   settings.makesData ? PageSession::Form::Data : PageSession::Form::Page),
+          work_(instance, settings, unused_),
+          functions_(instance, work_.names),
+          rules_(settings.prefix.substr(0, settings.prefix.size() - 1)) {}
+
+    Result<std::u16string> write() {
+        shell_.emplace(work_, HtmlWriter::Reader::OfXml);
+        if (settings_.hasScript) {
+            translateFields(work_, functions_);
+            work_.functions = &functions_;
+        }
+        std::u16string page = u"<div";
+        const bool hasContainer = settings_.gen.clientCallbackable;
+        if (hasContainer) page.append(u"><div id=\"").append(settings_.name).append(u"\"><div");
+        if (Status written = settings_.makesData ? writeData(page) : writeReport(page); !written)
+            return written.error();
+        if (!callbackAnswer_.empty()) return callbackAnswer_;
+        if (hasContainer) page += u"</div></div>";
+        if (settings_.hasScript)
+            if (Status written = writeScripts(page); !written) return written.error();
+        return page += u"</div>";
+    }
+
+ private:
+    std::u16string frame(const PageBands& bands) const {
+        return u" style=\"" + bands.frameStyle() + u"\" id=\"" + work_.names.ofControl(u"rowvane") + u"\">";
+    }
+    std::u16string formStart(const PageBands& bands) const {
+        if (settings_.gen.fourGLWeb) return {};
+        return u"<form name=\"" + bands.formName() +
+               u"\" method=\"\" action=\"\" onsubmit=\"{return false;}\">";
+    }
+    std::u16string_view formEnd() const { return settings_.gen.fourGLWeb ? u"" : u"</form>"; }
+
+    Status writeReport(std::u16string& page) {
+        std::u16string report;
+        TextSink sink(report);
+        PageBands bands(work_, rules_, sink, nullptr);
+        bands.write();
+        if (settings_.hasFields) addFieldRules();
+        page += frame(bands);
+        if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
+            return linked;
+        page.append(u"\n").append(formStart(bands)).append(u"\n").append(report);
+        if (settings_.pagesInBrowser) writeEmptyRow(page);
+        page += formEnd();
+        return ok();
+    }
+
+    // The browser puts the page in the place of an empty element.
+    Status writeData(std::u16string& page) {
+        DataSheet sheet(instance_, settings_, files_.stem());
+        PageBands bands(work_, rules_, sheet, nullptr);
+        bands.write();
+        if (settings_.hasFields) addFieldRules();
+        // A page in the browser that keeps its style sheet needs only the data, and the script of the rows.
+        if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && !session_.isFirst() &&
+            !settings_.gen.wantsStyleSheet) {
+            if (session_.needsStyles(rules_)) {
+                session_.takeBack();
+                callbackAnswer_ = u"<XSL-Required />";
+                return ok();
+            }
+            callbackAnswer_ = sheet.data(files_.transform(session_.ofStyles()).address);
+            std::u16string script = u"<![CDATA[";
+            if (settings_.hasScript) script += rowScript(work_, functions_, shell_->context());
+            callbackAnswer_.insert(callbackAnswer_.rfind(u'<'), script.append(u"]]>"));
+            return ok();
+        }
+        page += u'>';
+        if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
+            return linked;
+        page.append(u"\n<div id=\"").append(work_.names.ofControl(u"place")).append(u"\"></div>\n");
+        if (settings_.pagesInBrowser) writeEmptyRow(page);
+
+        // Literal braces would begin expressions.
+        std::u16string form = formStart(bands);
+        for (std::size_t at = 0; (at = form.find_first_of(u"{}", at)) != form.npos; at += 2)
+            form.insert(at, 1, form[at]);
+        const std::u16string styles =
+            sheet.sheet(u"<div" + frame(bands) + form, std::u16string(formEnd()) + u"</div>");
+        const PageFile sheetFile = files_.transform(session_.ofStyles()),
+                       dataFile = files_.data(session_.number());
+        const std::u16string data = sheet.data(sheetFile.address);
+        if (sheetFile.isPublished() && session_.writesStyles())
+            if (Status written = sheetFile.write(toUtf8(styles)); !written) return written;
+        const bool isDataInPage = files_.isDataInPage();
+        if (!isDataInPage)
+            if (Status written = dataFile.write(toUtf8(data)); !written) return written;
+        // Either is a text, or an address from which it comes.
+        std::u16string code = u"RV_makePage(";
+        appendScriptText(code, settings_.name);
+        appendScriptText(code += u",", isDataInPage ? data : dataFile.address);
+        appendScriptText(code += u",", sheetFile.isPublished() ? sheetFile.address : styles);
+        making_ = code + u");\n";
+        if (settings_.hasScript) return ok();
+        shell_->writeLibrary(page);
+        shell_->writeScript(page, making_);
+        return ok();
+    }
+
+    void writeEmptyRow(std::u16string& page) {
+        std::u16string row;
+        TextSink sink(row);
+        PageBands bands(work_, rules_, sink, nullptr);
+        bands.writeEmptyRow();
+        page.append(u"<template id=\"").append(work_.names.ofControl(u"emptyRow")).append(u"\">");
+        page.append(row).append(u"</template>\n");
+    }
+
+    // Fields are as large as their objects.
+    void addFieldRules() {
+        Declarations rules;
+        rules.add(u"box-sizing", u"border-box")
+            .add(u"margin", u"0")
+            .add(u"padding", u"0 1px")
+            .add(u"resize", u"none");
+        std::u16string selector;
+        for (std::u16string_view field : {u"input", u"select", u"textarea", u"button"}) {
+            if (!selector.empty()) selector += u',';
+            selector.append(u"#").append(work_.names.ofControl(u"rowvane")).append(u" ").append(field);
+        }
+        rules_.addRule(selector, rules);
+    }
+
+    Status writeScripts(std::u16string& page) {
+        const bool isCallback = settings_.gen.pageCallbackRendering;
+        page += u'\n';
+        if (!settings_.gen.fourGLWeb && !isCallback) shell_->writeSubmitForm(page);
+        if (settings_.hasFields)
+            page += shell_->openingElements([this](RVInstance& report, std::u16string_view name) {
+                return reportInList(report, rules_, name);
+            });
+        if (!isCallback) {
+            shell_->writeLibrary(page);
+            if (Status written =
+                    session_.writeScript(page, *shell_, files_.controlScript(session_.ofSession()), {},
+                                         controlScript(work_, functions_), session_.isFirst());
+                !written)
+                return written;
+        }
+        if (settings_.makesData) shell_->writeScript(page, making_);
+        return session_.writeScript(page, *shell_, files_.rowsScript(session_.number()),
+                                    work_.names.ofControl(u"rowscript"),
+                                    rowScript(work_, functions_, shell_->context()), true);
+    }
+
+    RVInstance& instance_;
+    const PageSettings& settings_;
+    const PageFiles& files_;
+    PageSession session_;
+    LookClasses unused_;
+    PageWork work_;
+    ScriptFunctions functions_;
+    CssRules rules_;
+    std::optional<PageShell> shell_;
+    std::u16string making_;          // the call that makes the page of its data
+    std::u16string callbackAnswer_;  // in place of a page
+};
+
+}  // namespace
+
+static Result<std::u16string> writePage(RVInstance& instance, bool makesData) {
+    const auto write = [&]() -> Result<std::u16string> {
+        if (instance.view) instance.view->bringUpToDate();
+        if (!isLaidOut(instance)) return std::u16string();
+        const PageFiles files(instance);
+        const PageSettings settings = settingsFor(instance, files, makesData);
+        const PageScope scope(instance, {settings.firstRow, settings.endRow},
+                              settings.rowsOnPage / rowsPerDetail(instance));
+        const PageScale scale(instance);
+        return XhtmlPage(instance, settings, files).write();
+    };
+    return rvHtmlGen(instance).queryModeRendering ? write() : withDataShown(instance, write);
+}
+
+namespace {
+
+// A report without rows gets one for a moment.
+class RowForTemplate {
+ public:
+    explicit RowForTemplate(RVInstance& instance) : rows_(instance.table->rows()) {
+        if (!rows_.primary.empty()) return;
+        rvRowSetInitialValues(instance, RVBuffer::Primary);
+        isNew_ = true;
+    }
+    ~RowForTemplate() {
+        if (!isNew_) return;
+        RVRowRecord* row = rows_.primary.back();
+        rows_.primary.pop_back();
+        rows_.destroyRow(row);
+    }
+    RowForTemplate(const RowForTemplate&) = delete;
+    RowForTemplate& operator=(const RowForTemplate&) = delete;
+
+ private:
+    RowSet& rows_;
+    bool isNew_ = false;
+};
+
+std::u16string templateName(const RVInstance& instance) {
+    if (!instance.libraryEntry.empty()) return nameForFiles(instance.libraryEntry);
+    const std::u16string_view title = instance.messageTitle;
+    const std::size_t blank = title.rfind(u' ');
+    const bool isNamed = blank != title.npos && blank + 1 < title.size() && title != u"Preview - (untitled)";
+    return isNamed ? nameForFiles(title.substr(blank + 1)) : u"razIV";
+}
+
+}  // namespace
+
+std::optional<PageTemplate> rvBuildXHTMLTemplate(RVInstance& instance) {
+    constexpr RVPresentationStyle without[] = {RVPresentationStyle::Crosstab, RVPresentationStyle::Composite};
+    const bool isTable = instance.table && instance.table->columnCount() > 0;
+    if (!isTable || !isLaidOut(instance) || std::ranges::find(without, instance.style) != std::end(without))
+        return std::nullopt;
+    const RowForTemplate row(instance);
+    PageSettings settings(instance, PageUse::Xhtml);
+    settings.isTemplate = settings.hasFields = true;
+    settings.hasScript = settings.pagesInBrowser = false;
+    settings.endRow = instance.table->rowCount();
+    settings.firstRow = settings.endRow - 1;
+    const std::u16string own = rvExprEvalStringAttr(instance, settings.gen.objectName);
+    settings.name = scriptName(own.empty() ? templateName(instance) : own);
+    settings.prefix = prefixOf(settings.name);
+    const PageScope scope(instance, {settings.firstRow, settings.endRow}, 0);
+    const PageScale scale(instance);
+    LookClasses unused;
+    PageWork work(instance, settings, unused);
+    CssRules rules(settings.name);
+    PageTemplate result;
+    std::u16string bands;
+    TextSink sink(bands);
+    PageBands page(work, rules, sink, nullptr);
+    page.write();
+    result.page.append(u"<form name=\"").append(page.formName());
+    result.page.append(u"\" method=\"\" action=\"\" onsubmit=\"{return false;}\">\n").append(bands);
+    result.page += u"</form>";
+    result.rules = rules.document();
+    return result;
+}
+
+Result<std::u16string> rvXhtmlPage(RVInstance& instance) {
+    return writePage(instance, false);
+}
+
+Result<std::u16string> rvXmlWebPage(RVInstance& instance) {
+    return writePage(instance, true);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,277 @@
+#include "xhtml/xhtml_page.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <regex>
+#include <stdexcept>
+
+#include "core/compile.h"
+#include "core/instance.h"
+#include "core/modify.h"
+#include "core/table_block.h"
+#include "html/post/posted_action.h"
+#include "layout/control_setup.h"
+#include "platform/files.h"
+#include "platform/text/text.h"
+#include "xml/markup.h"
+#include "xml/web_settings.h"
+
+using namespace rowvane;
+using testing::HasSubstr;
+using testing::Not;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class XhtmlPage : public testing::Test {
+ protected:
+    XhtmlPage() { std::filesystem::create_directories(folder_); }
+    ~XhtmlPage() override { std::filesystem::remove_all(folder_); }
+
+    // All parts of the page in files, where `settings` is "cssgen" and others.
+    std::u16string published(std::initializer_list<const char16_t*> settings) const {
+        std::u16string all;
+        for (const char16_t* name : settings)
+            all.append(name)
+                .append(u"(publishpath=\"")
+                .append(fromUtf8(folder_))
+                .append(u"\" resourcebase=\"http://h/c\") ");
+        return all;
+    }
+    std::vector<std::string> files() const {
+        std::vector<std::string> names;
+        for (const auto& file : std::filesystem::directory_iterator(folder_))
+            names.push_back(file.path().filename().string());
+        return names;
+    }
+    std::string content(const std::string& name) const { return *readFile(folder_ + "/" + name); }
+
+    const std::string folder_ = testing::TempDir() + "xhtml_page_test";
+};
+
+std::unique_ptr<RVInstance> compile(const std::u16string& definition) {
+    std::u16string error;
+    auto instance = rvCompile(u"release 10.5; " + definition, &error);
+    if (!instance) throw std::runtime_error(toUtf8(error));
+    setUpDataStore(*instance);
+    return instance;
+}
+
+constexpr std::u16string_view font =
+    u"font.height=\"-10\" font.weight=\"400\" font.family=\"2\" font.pitch=\"2\" font.charset=\"0\" "
+    u"background.mode=\"1\" background.color=\"536870912\" ";
+
+// Two people, and one object on each row.
+std::u16string people(const std::u16string& object, const std::u16string& rows = u"1,\"Ann\",2,\"Bob\"",
+                      const std::u16string& values = u"") {
+    return u"rowvane(units=0 processing=0 color=16777215) header(height=0 color=\"536870912\") "
+           u"summary(height=0 color=\"536870912\") footer(height=0 color=\"536870912\") detail(height=76 "
+           u"color=\"536870912\") table(column=(type=long key=yes name=id dbname=\"id\") "
+           u"column=(type=char(40) name=name dbname=\"name\" update=yes" +
+           values + u")) data(" + rows + u") " + object;
+}
+
+std::u16string hello(const std::u16string& face = u"Tahoma") {
+    return u"text(band=detail name=t_1 alignment=\"0\" text=\"Hello\" border=\"0\" color=\"33554432\" "
+           u"x=\"9\" "
+           u"y=\"8\" height=\"60\" width=\"329\" font.face=\"" +
+           face + u"\" " + std::u16string(font) + u") ";
+}
+
+const std::u16string nameColumn =
+    u"column(band=detail id=2 name=name x=\"9\" y=\"8\" height=\"60\" width=\"329\" " + std::u16string(font);
+const std::u16string openName = nameColumn + u"tabsequence=10) ", name = nameColumn + u") ";
+
+std::string page(RVInstance& instance) {
+    return toUtf8(*rvXhtmlPage(instance));
+}
+
+// Without the scripts, which have numbers that change.
+std::string shown(RVInstance& instance) {
+    const std::string text = page(instance);
+    return text.substr(0, text.find("<script"));
+}
+
+std::u16string people25() {
+    std::u16string rows;
+    for (int i = 1; i <= 25; ++i)
+        rows += (i > 1 ? u"," : u"") + fromUtf8(std::to_string(i) + ",\"P" + std::to_string(i) + "\"");
+    return rows;
+}
+
+std::u16string replaced(std::u16string text, std::u16string_view what, std::u16string_view with) {
+    const std::size_t at = text.find(what);
+    EXPECT_NE(at, text.npos) << toUtf8(text);
+    return text.replace(at, what.size(), with);
+}
+
+std::u16string usingTemplate(std::u16string_view xhtml) {
+    std::u16string text;
+    for (char16_t unit : xhtml) {
+        if (unit == u'"' || unit == u'~') text += u'~';
+        text += unit;
+    }
+    return u"export.xhtml(usetemplate=\"own\" template=(name=\"own\" comment=\"\" xhtml=\"" + text + u"\")) ";
+}
+
+}  // namespace
+
+TEST_F(XhtmlPage, HasItsLooksInAFile) {
+    auto instance = compile(people(hello()) + u"htmlgen(generatejavascript=\"0\") " + published({u"cssgen"}));
+    const std::string text = page(*instance);
+    const std::string css = files().at(0), session = css.substr(5, css.size() - 9);
+    EXPECT_EQ(css, "razIV" + session + ".css");
+    EXPECT_EQ(content(css),
+              ".razIV_band_0,.razIV_band_1{background-color:transparent;}\r\n"
+              ".razIV_band_0{position:absolute;left:0.000in;top:0.000in;width:100%;height:0.198in;}\r\n"
+              ".razIV_t_1_0,.razIV_t_1_1{background-color:transparent;color:#000000;font:10pt \"Tahoma\", "
+              "sans-serif;font-style:normal;font-weight:normal;text-decoration:none;text-align:left;"
+              "border-style:none;}\r\n"
+              ".razIV_t_1_0{position:absolute;left:0.021in;top:0.021in;width:0.750in;}\r\n"
+              ".razIV_band_1{position:absolute;left:0.000in;top:0.198in;width:100%;height:0.198in;}\r\n"
+              ".razIV_t_1_1{position:absolute;left:0.021in;top:0.021in;width:0.750in;}\r\n");
+    const std::string band =
+        "<div class=\"razIV_band_N\" id=\"razIV_detail_N\"><div class=\"razIV_t_1_N\">Hello</div></div>\n";
+    EXPECT_EQ(text,
+              "<div style=\"position:relative; height:0.396in; width:0.771in;;background-color:#ffffff;\" "
+              "id=\"razIV_rowvane\"><link id=\"razIV_stylesheet\" rel=\"Stylesheet\" href=\"http://h/c/" +
+                  css +
+                  "\" type=\"text/css\" media=\"all\" />\n<form name=\"razIV_dataForm\" method=\"\" "
+                  "action=\"\" onsubmit=\"{return false;}\">\n" +
+                  std::regex_replace(band, std::regex("N"), "0") +
+                  std::regex_replace(band, std::regex("N"), "1") + "</form></div>");
+}
+
+TEST_F(XhtmlPage, IsMadeOfDataByAStyleSheet) {
+    auto instance = compile(people(name) + u"htmlgen(generatejavascript=\"0\") " +
+                            published({u"cssgen", u"xmlgen", u"xsltgen"}));
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    for (const std::string& file : files())
+        if (file.ends_with(".xml"))
+            EXPECT_THAT(content(file),
+                        testing::ContainsRegex(
+                            "<\\?xml-stylesheet type=\"text/xsl\" href=\"http://h/c/razIV[0-9]*.xsl\"\\?>\n?"
+                            "<razIV><detail row=\"0\"><razIV_name>Ann</razIV_name></detail>"
+                            "<detail row=\"1\"><razIV_name>Bob</razIV_name></detail></razIV>"));
+    EXPECT_EQ(files().size(), 3U);
+}
+
+TEST_F(XhtmlPage, ReplacesTheRowsOfThePageBefore) {
+    auto instance =
+        compile(people(openName, people25()) + u"htmlgen(generatejavascript=\"1\" pagesize=\"10\") " +
+                published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
+    for (std::uint64_t page = 0; page < 2; ++page) {
+        ASSERT_TRUE(rvXmlWebPage(*instance));
+        const std::string number =
+            std::to_string(dynamic_cast<RVHTMLGen&>(*instance->settings.front()).session + page);
+        EXPECT_THAT(files(), UnorderedElementsAre("razIV" + number + ".xml", "razIV_rows" + number + ".js",
+                                                  "razIV_control.js", "razIV.css", "razIV.xsl"));
+        rvSetHTMLAction(*instance, u"PageNext", u"");
+    }
+}
+
+TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
+    auto instance = compile(people(openName, people25()) +
+                            u"htmlgen(generatejavascript=\"1\" pagesize=\"10\" pagingmethod=1) " +
+                            published({u"cssgen", u"xmlgen", u"xsltgen"}));
+    const std::string first = toUtf8(*rvXmlWebPage(*instance));
+    EXPECT_THAT(first, HasSubstr("RV_makePage"));
+    std::smatch numbers;
+    ASSERT_TRUE(std::regex_search(first, numbers, std::regex("xsl (\\d+ \\d+ \\d+)")));
+    const auto next = [&](const std::string& origin) {
+        EXPECT_EQ(rvSetHTMLAction(*instance, u"PageNext",
+                                  fromUtf8("(razIV 0)(" + origin + " " + numbers.str(1) + " )()")),
+                  0);
+        return toUtf8(*rvXmlWebPage(*instance));
+    };
+    const std::string data = next("xml");
+    EXPECT_THAT(data, HasSubstr(">P11</razIV_name></detail>"));
+    EXPECT_THAT(data, HasSubstr("</detail><![CDATA[razIV.showPage({firstRow:10,"));
+    EXPECT_TRUE(data.ends_with("]]></razIV>"));
+    rvModify(*instance, u"name.width=400");
+    EXPECT_EQ(next("xml"), "<XSL-Required />");
+    EXPECT_THAT(next("xsl"), HasSubstr("RV_makePage"));
+}
+
+TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
+    const std::u16string value = u"</script>]]>'\"\\\n\u2028";
+    auto instance = compile(people(openName, u"1,\"x\"") + u"htmlgen(generatejavascript=\"1\") ");
+    instance->table->rows().storeValue(*instance->table->row(0), 2, value);
+    for (auto* write : {rvXhtmlPage, rvXmlWebPage}) {
+        const auto text = write(*instance);
+        ASSERT_TRUE(text);
+        const auto read = parseXml(*text);
+        ASSERT_TRUE(read) << toUtf8(read.error().text);
+        EXPECT_THAT(toUtf8(*text),
+                    HasSubstr("\\u003C/script\\u003E]]\\u003E\\u0027\\u0022\\u005C\\u000A\\u2028"));
+    }
+}
+
+TEST_F(XhtmlPage, SplitsLongStyleSheets) {
+    const auto styles = [this](std::size_t faceLength) {
+        std::filesystem::remove_all(folder_);
+        std::filesystem::create_directories(folder_);
+        page(*compile(people(hello(std::u16string(faceLength, u'F')), people25()) +
+                      u"htmlgen(generatejavascript=\"0\") " + published({u"cssgen"})));
+        std::string all;
+        auto names = files();
+        std::ranges::sort(names, std::greater());  // "razIV2…" is the second one
+        for (const std::string& name : names)
+            if (!name.starts_with("razIV2") || names.size() == 1) all += content(name);
+        return std::pair(names.size(), all.size());
+    };
+    const std::size_t base = styles(1).second - 1;
+    EXPECT_EQ(styles(180224 - base), std::pair(std::size_t{1}, std::size_t{180224}));
+    EXPECT_EQ(styles(180225 - base).first, 2U);
+}
+
+TEST_F(XhtmlPage, FollowsATemplateThatAProgramChanged) {
+    const std::u16string report = people(hello() + replaced(openName, u"x=\"9\"", u"x=\"400\"")) +
+                                  u"htmlgen(generatejavascript=\"1\") ";
+    auto plain = compile(report);
+    const auto made = rvBuildXHTMLTemplate(*plain);
+    ASSERT_TRUE(made);
+    EXPECT_EQ(plain->table->rowCount(), 2);
+    EXPECT_THAT(toUtf8(made->rules), HasSubstr("<selector>.razIV_t_1</selector>"));
+    const std::string before = shown(*plain);
+    EXPECT_EQ(shown(*compile(report + usingTemplate(made->page))), before);
+
+    std::u16string changed =
+        replaced(made->page, u"class=\"razIV_t_1\"", u"class=\"razIV_t_1\" style=\"color:#ff0000\"");
+    changed = replaced(changed, u"type=\"text\"", u"type=\"password\" onclick=\"\"");
+    const std::string after = shown(*compile(report + usingTemplate(changed)));
+    EXPECT_THAT(after, HasSubstr(".razIV_t_1_0,.razIV_t_1_1{background-color:transparent;color:#ff0000;"));
+    EXPECT_THAT(after, testing::ContainsRegex(
+                           "type=\"password\" name=\"razIV_name_1\"[^>]*value=\"Bob\"[^>]* onclick=\"\""));
+
+    for (const char16_t* unfit : {u"<form", u"<form name=\"_dataForm\"/>", u"<form/>", u""})
+        EXPECT_EQ(shown(*compile(report + usingTemplate(unfit))), before);
+}
+
+// Field by field: what the report has, what the template has, and what the page shows.
+TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
+    const std::u16string box = u"checkbox.on=\"Y\" checkbox.off=\"N\" checkbox.text=\"\" ",
+                         buttons = u"radiobuttons.columns=1 ", list = u"ddlb.limit=0 ";
+    const std::u16string values = u" values=\"Yes\tY/No\tN/\"";
+    const struct {
+        std::u16string report, control;
+        std::string expected;
+    } cases[] = {
+        {nameColumn + box,
+         u"<div class=\"name\"><input type=\"radio\" name=\"name\" value=\"N\"/>No<input type=\"radio\" "
+         u"name=\"name\" value=\"Y\"/>Yes</div>",
+         "value=\"N\"[^>]*>No<input type=\"radio\"[^>]*value=\"Y\"[^>]*checked=\"checked\""},
+        {nameColumn + list, u"<input type=\"text\" name=\"name\" class=\"name\"/>",
+         "<input[^>]*type=\"text\"[^>]*value=\"Y\""},
+        {nameColumn + buttons,
+         u"<div class=\"name\"><input type=\"checkbox\" name=\"name\" value=\"Y\"/>Yes</div>",
+         "<input type=\"checkbox\"[^>]*value=\"Y\"[^>]*data-on=\"Y\" data-off=\"N\" checked=\"checked\""},
+    };
+    for (const auto& [report, control, expected] : cases) {
+        const std::string text = shown(*compile(
+            people(report + u"tabsequence=10) ", u"1,\"Y\"", values) + u"htmlgen(generatejavascript=\"1\") " +
+            usingTemplate(u"<form name=\"x_dataForm\">" + control + u"</form>")));
+        EXPECT_THAT(text, testing::ContainsRegex(expected));
+    }
+}
