@@ -5,9 +5,11 @@
 #include <cstdlib>
 #include <cstring>
 #include <iostream>
+#include <optional>
 #include <stdexcept>
 #include <string_view>
 
+#include "desktop.h"
 #include "options.h"
 #include "report.h"
 
@@ -25,22 +27,27 @@ void interrupt(int signal) {
 bool run(const Options& options) {
     if (const char* settings = std::getenv("ROWVANE_SETTINGS"); settings && access(settings, R_OK) != 0)
         throw std::runtime_error(std::string("ROWVANE_SETTINGS=") + settings + ": " + std::strerror(errno));
+    std::optional<Desktop> desktop;
+    if (options.window) desktop.emplace();
     Report report(options);
     for (const std::string& change : options.changes) report.modify(change);
     if (options.outline) report.outline(std::cout);
+    if (desktop) report.open();
     if (!options.database.empty()) {
         report.connect(options.database);
         if (report.hasSource() || !options.arguments.empty()) report.retrieve(options.arguments);
-    } else if (options.showsRows && report.lacksRows()) {
+    } else if (options.showsRows && options.imports.empty() && report.lacksRows()) {
         throw std::runtime_error(options.definition +
                                  ": The rows are in a database; name it with --database.");
     }
+    for (const std::string& file : options.imports) report.import(file);
     if (options.filter) report.filter(*options.filter);
     if (options.sort) report.sort(*options.sort);
     for (const std::string& request : options.requests) report.describe(request, std::cout);
     if (!std::cout.flush()) throw std::runtime_error("The standard output takes no more.");
 
     for (const Output& output : options.outputs) report.write(output, options);
+    if (desktop) desktop->run(report);
     return report.isComplete();
 }
 

@@ -25,6 +25,7 @@ const std::vector<Format>& formats() {
         {"sql", "SQL statements", RV_SAVE_SQL},
         {"xml", "XML", RV_SAVE_XML},
         {"fo", "XSL-FO, for formatters", RV_SAVE_XSLFO},
+        {"hlx", "the report with its rows, which needs no database any more", RV_SAVE_SNAPSHOT},
         {"rv", "the definition, to go on with", Format::definition},
     };
     return all;
@@ -64,12 +65,14 @@ constexpr Switch switches[] = {
     {'a', "argument", "VALUE", "a retrieval argument, in the order of the definition; a list as 'a, b'"},
     {'c', "select", "SQL", "write a definition for what this returns; ':city' in it is an argument"},
     {'y', "style", "TEXT", "how such a definition looks: 'style(type=group) group(1)'"},
+    {'i', "import", "FILE", "fill the report with the rows of a text, CSV, dBase or XML file"},
     {'m', "modify", "TEXT", "change properties: 'title.text=\"Sales\"'"},
     {'f', "filter", "EXPRESSION", "show only rows for which this is true: 'amount > 100'"},
     {'s', "sort", "KEYS", "'region A, amount D': up and down"},
     {'g', "graph", "NAME", "write only this graph, or its points as rows"},
     {'q', "describe", "REQUEST", "print properties: 'rowvane.bands title.text'"},
     {'o', "output", "FILE", "write the report, or - for the standard output; the ending tells the format"},
+    {'w', "window", nullptr, "open the report on the desktop, to look at its rows, change and print them"},
     {'t', "type", "ENDING", "the format, where the ending doesn't tell it: xls5"},
     {'e', "encoding", "NAME", "of text formats: utf-8, utf-16, utf-16be or ansi"},
     {'n', "no-headings", nullptr, "leave the names of the columns out"},
@@ -90,7 +93,9 @@ std::string usage() {
     std::string text =
         "usage: rowvane [options] definition\n"
         "       rowvane [options] --database FILE --select SQL\n\n"
-        "Retrieves the rows of a report definition and writes them; without an output, it shows them.\n\n";
+        "Retrieves the rows of a report definition and writes them; without an output, it shows them. A "
+        "report that\n"
+        "was written with its rows stands in the place of a definition.\n\n";
     for (const Switch& known : switches) {
         std::string names = std::string("  -") + known.letter + ", --" + known.word;
         if (known.value) names += std::string(" ") + known.value;
@@ -140,6 +145,9 @@ Options readOptions(int count, char** words) {
             case 'y':
                 options.style = value;
                 break;
+            case 'i':
+                options.imports.push_back(value);
+                break;
             case 'm':
                 options.changes.push_back(value);
                 break;
@@ -157,6 +165,9 @@ Options readOptions(int count, char** words) {
                 break;
             case 'o':
                 paths.push_back(value);
+                break;
+            case 'w':
+                options.window = true;
                 break;
             case 't':
                 type = formatNamed(value);
@@ -189,7 +200,7 @@ Options readOptions(int count, char** words) {
     }
     const bool asksForRows = options.requests.empty() && !options.outline;
     options.showsRows = !paths.empty() || asksForRows;
-    if (asksForRows && paths.empty()) options.requests.push_back("rowvane.data");
+    if (asksForRows && paths.empty() && !options.window) options.requests.push_back("rowvane.data");
     for (const std::string& path : paths) {
         std::size_t dot = path.rfind('.'), slash = path.rfind('/');
         bool hasEnding = dot != path.npos && (slash == path.npos || dot > slash);

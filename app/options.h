@@ -26,6 +26,7 @@ struct Output {
 struct Options {
     std::string definition, database;
     std::string select, style;  // in place of a definition
+    std::vector<std::string> imports;
     std::vector<std::string> arguments;
     std::vector<std::string> changes, requests;
     std::optional<std::string> sort, filter;
@@ -34,6 +35,7 @@ struct Options {
     int encoding = RV_UTF8;
     bool headings = true;
     bool showsRows = true;  // not only properties
+    bool window = false;    // for people to work in
     bool outline = false, help = false, reference = false;
 };
 

@@ -131,11 +131,10 @@ std::string reference() {
     return page;
 }
 
-Report::Report(const Options& options) : folder_(path(options.definition).parent_path()) {
-    const std::string& definition = options.select.empty() ? options.definition : options.select;
+Report::Report(const Options& options)
+    : name_(options.select.empty() ? path(options.definition).stem().string() : "Rowvane"),
+      folder_(path(options.definition).parent_path()) {
     if (!options.select.empty()) connect(options.database);
-    const std::u16string text = options.select.empty() ? toUtf16(readAll(definition), definition)
-                                                       : definitionFor(options.select, options.style);
     // The reports inside this one and its pictures stand beside it.
     RVHostServices services{.size = sizeof services};
     services.resolveName = [](void* host, const char16_t* name, char16_t* text, std::int32_t length) {
@@ -147,18 +146,38 @@ Report::Report(const Options& options) : folder_(path(options.definition).parent
         return 1;
     };
     rvSetHostServices(this, &services);
-    char16_t error[errorLength];
-    control_.reset(rvCompile(text.c_str(), error, this, nullptr));
-    if (!control_) {
-        std::string reason = toUtf8(error);
-        throw std::runtime_error(definition + ": " + (reason.empty() ? "There is no definition." : reason));
-    }
+    if (!options.select.empty())
+        compile(options.select, definitionFor(options.select, options.style));
+    else if (!load(options.definition))
+        compile(options.definition, toUtf16(readAll(options.definition), options.definition));
     const std::u16string folder = toUtf16(folder_.string());
     const char16_t* library = folder.empty() ? u"." : folder.c_str();
     rvSetLibrary(control_.get(), &library, 1);
     // A computed field whose expression is wrong stays empty; the report is complete all the same.
     passOnMessage();
     isComplete_ = true;
+}
+
+void Report::compile(const std::string& name, const std::u16string& definition) {
+    char16_t error[errorLength];
+    control_.reset(rvCompile(definition.c_str(), error, this, nullptr));
+    if (control_) return;
+    std::string reason = toUtf8(error);
+    throw std::runtime_error(name + ": " + (reason.empty() ? "There is no definition." : reason));
+}
+
+bool Report::load(const std::string& name) {
+    const std::u16string file = toUtf16(name);
+    control_.reset(rvLoadFile(file.c_str(), this));
+    if (!control_) {
+        if (name.ends_with(".hlx") && access(name.c_str(), R_OK) == 0)
+            throw std::runtime_error(name + ": This is no report with its rows, or a damaged one.");
+        return false;
+    }
+    if (rvLoadData(file.c_str(), control_.get()) != 0)
+        throw std::runtime_error(name + ": The rows of the report are damaged.");
+    hasOwnRows_ = true;
+    return true;
 }
 
 void Report::passOnMessage() {
@@ -210,7 +229,7 @@ bool Report::hasSource() {
 }
 
 bool Report::lacksRows() {
-    return hasSource() && send(RV_MSG_ROW_COUNT) == 0;
+    return !hasOwnRows_ && hasSource() && send(RV_MSG_ROW_COUNT) == 0;
 }
 
 void Report::retrieve(const std::vector<std::string>& arguments) {
@@ -221,6 +240,10 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
     std::vector<const char16_t*> pointers;
     for (const std::u16string& text : texts) pointers.push_back(text.c_str());
     int count = static_cast<int>(pointers.size());
+    if (window_ && arguments.empty()) {
+        rvRetrieve(control_.get(), nullptr, 1);  // people have heard of what went wrong
+        return;
+    }
     if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, watched) < 0) retrieveFailed(arguments);
     passOnMessage();
 }
@@ -243,6 +266,58 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
     char16_t reason[errorLength] = {};
     const bool isRefused = !known.empty() && rvGetDBError(control_.get(), reason, errorLength) == 0;
     fail("", "The rows can't be retrieved.", isRefused ? " The report takes " + known + "." : "");
+}
+
+void Report::open() {
+    constexpr int scrollBar = 16, narrowest = 400, widest = 1200, height = 700;
+    const int width = std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
+    constexpr std::uint32_t style = RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
+    window_ = rvCreateWindow(u"", toUtf16(name_).c_str(), style, 0, 0, width, height, nullptr, 0, nullptr,
+                             control_.get());
+    if (!window_) throw std::runtime_error(name_ + ": This report has no window.");
+}
+
+bool Report::save() {
+    constexpr std::uintptr_t takesTypedText = 1;
+    const bool isWritten = rvSendMessage(control_.get(), RV_MSG_UPDATE, takesTypedText, 0) == 0 &&
+                           rvTransactionCommit(transaction_.get(), nullptr) == 0;
+    if (!isWritten) rvTransactionRollback(transaction_.get(), nullptr);
+    return isWritten;
+}
+
+bool Report::hasHeadings(const std::string& file) {
+    std::string line;
+    std::getline(std::ifstream(file), line);
+    const auto lower = [](std::string text) {
+        std::erase_if(text, [](char sign) { return sign == '"' || sign == '\r'; });
+        for (char& sign : text) sign = static_cast<char>(std::tolower(static_cast<unsigned char>(sign)));
+        return text;
+    };
+    const char separator = lower(file).ends_with(".csv") ? ',' : '\t';
+    std::istringstream fields(lower(line));
+    std::string field;
+    for (int column = 1; std::getline(fields, field, separator); ++column) {
+        const std::string number = "#" + std::to_string(column);
+        const std::string inDatabase = lower(property(number + ".dbname"));
+        if (field != lower(property(number + ".name")) &&
+            field != inDatabase.substr(inDatabase.rfind('.') + 1))
+            return false;
+    }
+    return !line.empty();
+}
+
+void Report::import(const std::string& file) {
+    if (access(file.c_str(), R_OK) != 0) throw std::runtime_error(file + ": " + std::strerror(errno));
+    constexpr std::int32_t byEnding = 4;
+    const std::u16string name = toUtf16(file);
+    RVImportDescriptor source = {name.c_str(), byEnding, hasHeadings(file) ? 2 : 1, 0, 1, 0, 1};
+    constexpr std::intptr_t noRows = -1, wrongValue = -4, unknownEnding = -8;
+    const std::intptr_t count = send(RV_MSG_IMPORT, &source);
+    if (count == wrongValue)
+        fail(file + ": ", "Row " + std::to_string(send(RV_MSG_ROW_COUNT)) + " has a value that doesn't fit.");
+    if (count == unknownEnding)
+        throw std::runtime_error(file + ": The ending has to be txt, csv, dbf or xml.");
+    if (count < noRows) fail(file + ": ", "The rows can't be read.");
 }
 
 void Report::modify(const std::string& statements) {

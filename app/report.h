@@ -19,7 +19,15 @@ class Report {
     explicit Report(const Options&);
 
     void connect(const std::string& database);
+    // With a window people are asked for the arguments that aren't given.
     void retrieve(const std::vector<std::string>& arguments);
+    // Gives it a window, which is seen when the rows are there.
+    void open();
+    void show() { rvShowWindow(window_, 1); }
+    // Writes back what people changed, or leaves the database as it was: false.
+    bool save();
+    // Appends the rows of a file, whose ending tells the format.
+    void import(const std::string& file);
     void modify(const std::string& statements);
     void filter(const std::string& expression);
     void sort(const std::string& keys);
@@ -35,6 +43,11 @@ class Report {
     bool isComplete() const { return isComplete_; }
 
  private:
+    void compile(const std::string& name, const std::u16string& definition);
+    // A report that was saved with its rows. False when the file is none.
+    bool load(const std::string& name);
+    // Whether the file begins with the names of the columns.
+    bool hasHeadings(const std::string& file);
     std::u16string definitionFor(const std::string& select, const std::string& style);
     std::string property(const std::string& name);
     // Prints what the library had to say though it went on.
@@ -49,9 +62,12 @@ class Report {
         void operator()(RVHandle control) const { rvFree(control); }
         void operator()(RVTransactionHandle transaction) const { rvTransactionFree(transaction); }
     };
+    std::string name_;
     std::filesystem::path folder_;  // where the definition and the files stand that it names
     bool isComplete_ = true;
-    std::u16string message_;  // the last one that was passed on
+    RVHandle window_ = nullptr;
+    bool hasOwnRows_ = false;  // they came with the definition
+    std::u16string message_;   // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;
     std::unique_ptr<RVControl, End> control_;
 };

@@ -117,7 +117,7 @@ void packAndWritePages(benchmark::State& state) {
             packed.resize(compressBound(page.size()));
             uLongf size = packed.size();
             compress2(reinterpret_cast<Bytef*>(packed.data()), &size,
-                      reinterpret_cast<const Bytef*>(page.data()), page.size(), 4);
+                      reinterpret_cast<const Bytef*>(page.data()), page.size(), Z_DEFAULT_COMPRESSION);
             file.write(packed.data(), static_cast<std::streamsize>(size));
         }
     }

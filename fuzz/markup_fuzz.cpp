@@ -1,6 +1,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <span>
 #include <string_view>
 
 #include "xml/markup.h"
@@ -31,9 +32,12 @@ std::u16string written(const XmlDocument& document) {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    const auto text = decodeXml({reinterpret_cast<const char*>(data), size});
-    if (!text) return 0;
-    const Result<XmlDocument> read = parseXml(*text);
+    std::string_view rest(reinterpret_cast<const char*>(data), size);
+    const Result<XmlDocument> read = parseXml([&rest](std::span<char> buffer) {
+        const std::size_t length = rest.copy(buffer.data(), buffer.size());
+        rest.remove_prefix(length);
+        return length;
+    });
     if (!read) return 0;
     const std::u16string once = written(*read);
     const Result<XmlDocument> again = parseXml(once);

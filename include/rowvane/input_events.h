@@ -42,6 +42,7 @@ enum RVKey {
     RV_KEY_DOWN = 40,
     RV_KEY_INSERT = 45,
     RV_KEY_DELETE = 46,
+    RV_KEY_DECIMAL = 110, /* of the number pad: types the user's separator */
     RV_KEY_F4 = 115
 };
 
@@ -83,6 +84,13 @@ enum RVInputEvent {
     RV_EVENT_BUTTON_CLICKED = 0x934,       /* row, result of its action, object */
     RV_EVENT_OBJECT_PLACED = 0x935,        /* moved or resized by mouse */
     RV_EVENT_COLUMN_RESIZED = 0x936
+};
+
+/* More of RVControlMessage: what people do in the library's own dialogs. */
+enum RVDialogMessage {
+    /* As RV_MSG_PRINT, 1 to show how far the job is. People choose pages and copies, also the page that a preview shows, or
+     * a file -> 0, also when they cancelled, or -1 when the job failed */
+    RV_MSG_PRINT_DIALOG = 1366
 };
 
 #endif

@@ -60,8 +60,8 @@ RV_API int32_t rvSetItem(RVHandle control, int32_t type, int32_t row, int32_t co
 RV_API int32_t rvSetItemFromText(RVHandle control, int32_t row, int32_t column, int32_t buffer, const char16_t *text);
 RV_API int32_t rvSetItemNull(RVHandle control, int32_t row, int32_t column);
 
-/* Activates the document in a cell of a table blob. The programs that would show it are not there: RV_ERR_FAILED, or
- * before that -2 or -5 for a column without such cells. */
+/* Lets people edit the document in a cell, as a double click does; in an empty cell a new one is made. 0; -1 no such row,
+ * or no program that could do it (see rowvane/documents.h); -2 or -5 for a column without documents. */
 RV_API int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t action);
 
 #ifdef __cplusplus

@@ -25,6 +25,7 @@
 #include "rowvane/columns.h"     /* what columns hold, check and offer */
 #include "rowvane/find.h"        /* finding, sorting, filtering, grouping */
 #include "rowvane/save.h"        /* saving and printing */
+#include "rowvane/snapshots.h"   /* reports with their rows in one file */
 #include "rowvane/web_pages.h"   /* pages on which people edit */
 #include "rowvane/window.h"      /* the window, its places and its current cell */
 #include "rowvane/edit_text.h"   /* the text that is being typed */
@@ -33,7 +34,8 @@
 #include "rowvane/definitions.h" /* writing definitions */
 #include "rowvane/old_callers.h" /* nothing that new programs need */
 
-/* Not included here: chains.h for scripts, definition_walk.h, which reads definitions as records, graph.h,
- * graph_functions.h and export_settings.h. */
+/* Not included here: documents.h, for documents in cells, chains.h for scripts, definition_walk.h, which reads
+ * definitions as records, graph.h, graph_functions.h, export_settings.h and storage.h; for the desktop gtk.h, desktop.h
+ * and accessible.h. */
 
 #endif

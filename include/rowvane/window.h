@@ -10,6 +10,14 @@
 extern "C" {
 #endif
 
+/* Styles that a program needs, beside those of RVControlStyle. */
+enum RVWindowStyle {
+    RV_STYLE_SCROLLS_AT_ONCE = 0x2,    /* while a thumb is dragged, not when it is released */
+    RV_STYLE_SCROLL_ACROSS = 0x100000, /* with a scroll bar, when there is more to see */
+    RV_STYLE_SCROLL_DOWN = 0x200000,
+    RV_STYLE_VISIBLE = 0x10000000
+};
+
 /* Gives a compiled definition a window, which from then on owns it. Null when there is no window: a definition in the
  * data-store style then works without one. `menu` is the number of a child window; the module isn't used, nor the class
  * name, but for "QFGraph": see rowvane/graph.h. */
@@ -19,6 +27,8 @@ RV_API RVHandle rvCreateWindow(const char16_t *className, const char16_t *title,
 RV_API RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t *className, const char16_t *title, uint32_t style,
                                  int32_t x, int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu,
                                  void *module, RVHandle control);
+/* Shows a window that was made without RV_STYLE_VISIBLE (1), or hides it (0). 0 or -5 */
+RV_API int32_t rvShowWindow(RVHandle window, int32_t show);
 /* Whether controls in the data-store style get a window all the same (1, as at first, or 0). Answers the value
  * before. */
 RV_API int32_t rvSetDataStoreHWndBehavior(int32_t value);
@@ -44,6 +54,31 @@ RV_API intptr_t rvPaintDC(RVHandle window, const RVPixels *device, const RVRect 
 RV_API int32_t rvSetRowFocusIndicator2(RVHandle control, int32_t kind, int32_t x, int32_t y);
 /* The same with a picture from a file: RV_ERR_FAILED when there is none. */
 RV_API int32_t rvSetRowFocusIndicator(RVHandle control, const char16_t *picture, int32_t x, int32_t y);
+
+/* What the buttons of a report do, with these numbers in definitions. */
+enum RVAction {
+    RV_ACTION_RETRIEVE = 2,
+    RV_ACTION_CANCEL_RETRIEVE = 3,
+    RV_ACTION_NEXT_PAGE = 4,
+    RV_ACTION_PRIOR_PAGE = 5,
+    RV_ACTION_FIRST_ROW = 6,
+    RV_ACTION_LAST_ROW = 7,
+    RV_ACTION_SORT = 8, /* people are asked, also for the next one */
+    RV_ACTION_FILTER = 9,
+    RV_ACTION_DELETE_ROW = 10,
+    RV_ACTION_APPEND_ROW = 11,
+    RV_ACTION_INSERT_ROW = 12,
+    RV_ACTION_UPDATE = 13, /* and commits on a connection of the program */
+    RV_ACTION_SAVE_ROWS_AS = 14,
+    RV_ACTION_PRINT = 15,
+    RV_ACTION_PREVIEW = 16, /* on and off, also the next ones */
+    RV_ACTION_PREVIEW_RULERS = 17,
+    RV_ACTION_QUERY_MODE = 18,
+    RV_ACTION_QUERY_SORT = 19,
+    RV_ACTION_QUERY_CLEAR = 20
+};
+/* Does it in a control with a window, and answers what RV_EVENT_BUTTON_CLICKED tells as its result. */
+RV_API intptr_t rvRunAction(RVHandle control, int32_t action);
 
 /* --- What stands where ---------------------------------------------------------------------------------- */
 

@@ -6,6 +6,7 @@
 #include "column/column_gob.h"
 #include "core/instance.h"
 #include "core/load_library.h"
+#include "core/snapshot_record.h"
 #include "core/table_block.h"
 #include "core/value_text.h"
 #include "data/arrange.h"
@@ -86,9 +87,16 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
 }
 
 // A list that stayed empty is asked for again with the next rows of the parent.
-void DropDownReport::retrieve(const RVInstance& parent) {
+void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& column) {
     const std::uint64_t rows = parent.table->rows().generation();
     if (std::exchange(parentRows_, rows) == rows) return;
+    RVSnapshotRecord* snapshot = snapshotOf(parent);
+    if (snapshot && snapshot->readDropDownRows(*child_, column) == RVSnapshotRecord::Rows::Read) {
+        arrangeRows(*child_);
+        isListed_ = false;
+        return;
+    }
+    if (!column.dropDownReport.autoRetrieve) return;
     RVTransaction& transaction = child_->table->transaction;
     const bool isLent = !transaction.bound;
     if (isLent) {
@@ -120,9 +128,14 @@ bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& colu
     if (!child_) return false;
     const RVTableBlock& table = *child_->table;
     const bool hasRows = table.rowCount() > 0 || !table.data().filtered.empty() || table.sharePrimary;
-    if (column.dropDownReport.autoRetrieve && !hasRows) retrieve(parent);
+    if (!hasRows) retrieve(parent, column);
     if (!isListed_) listRows(parent.table->column(column.column).type);
     return data_ > 0;
+}
+
+RVInstance* DropDownReport::filledReport(const RVInstance& parent, const RVColumnGob& column) {
+    makeReady(parent, column);
+    return child_.get();
 }
 
 bool DropDownReport::appendComputed(std::u16string& out, int row) {

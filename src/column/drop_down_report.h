@@ -27,6 +27,9 @@ class DropDownReport {
     // For hosts that give it its rows; null when it can't be had.
     RVInstance* report(const RVInstance& parent, const RVColumnGob&);
 
+    // The same with its rows.
+    RVInstance* filledReport(const RVInstance& parent, const RVColumnGob&);
+
     // Appends what it shows for a value of the column, as the cell formats it. False when it doesn't have the
     // value.
     bool appendDisplay(std::u16string& out, const RVInstance& parent, const RVColumnGob&, const CellValue&,
@@ -55,7 +58,7 @@ class DropDownReport {
     // False without a list.
     bool makeReady(const RVInstance& parent, const RVColumnGob&);
     void load(const RVInstance& parent, const RVColumnGob&);
-    void retrieve(const RVInstance& parent);
+    void retrieve(const RVInstance& parent, const RVColumnGob&);
     void listRows(RVColumnType shownIn);
     std::optional<int> rowShowing(std::u16string_view text);
     bool appendComputed(std::u16string& out, int row);

@@ -170,6 +170,10 @@ class ButtonPress {
 
 }  // namespace
 
+std::intptr_t runAction(RVInstance& instance, std::int32_t action) {
+    return ButtonPress(instance, 0).run(static_cast<ButtonAction>(action));
+}
+
 void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_t row) {
     if (!button.enabled) return;
     instance.evaluation.row = row;

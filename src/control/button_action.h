@@ -11,4 +11,7 @@ class RVInstance;
 // afterwards, unless the button keeps it to itself. Throws InstanceGone.
 void rvButtonAction(RVInstance&, const RVButtonGob&, std::int32_t row);
 
+// The same without a button, by its number in definitions.
+std::intptr_t runAction(RVInstance&, std::int32_t action);
+
 }  // namespace rowvane

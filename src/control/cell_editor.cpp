@@ -268,7 +268,13 @@ WindowHandle CellEditor::make(const RVColumnGob& column, std::uint32_t style) co
         for (const auto& entry : instance.table->codeTable(column.column).entries())
             masked.codes.push_back({entry.display, entry.data});
     if (edit.spin) masked.spin = MaskSpin{std::max(edit.spinIncrement, 1), edit.spinRange};
-    if (edit.calendar) masked.calendar = MaskCalendar{.alignRight = edit.calendarRight};
+    if (edit.calendar)
+        masked.calendar = DateRequest{.alignRight = edit.calendarRight,
+                                      .text = rvColorToRGB(edit.textColor),
+                                      .titleText = rvColorToRGB(edit.titleTextColor),
+                                      .trailingText = rvColorToRGB(edit.trailingTextColor),
+                                      .background = rvColorToRGB(edit.backColor),
+                                      .titleBackground = rvColorToRGB(edit.titleBackColor)};
     creation.className = u"QFEDIT105";
     creation.parameter = &masked;
     return createWindow(creation);

@@ -13,14 +13,17 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/modify.h"
 #include "core/notify.h"
 #include "core/program_call.h"
 #include "core/table_block.h"
 #include "core/units.h"
 #include "data/arrange.h"
 #include "data/retrieve.h"
+#include "documents/activation.h"
 #include "expr/depends.h"
 #include "layout/borders.h"
+#include "layout/report_root.h"
 #include "paint/report_paint.h"
 #include "platform/draw/resource_images.h"
 #include "platform/window/input.h"
@@ -28,6 +31,7 @@
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
+#include "richtext/program_editor.h"
 
 namespace rowvane {
 
@@ -41,8 +45,9 @@ RVRowvaneCtrl* rvInstanceGetCtrl(RVInstance& instance) {
     return dynamic_cast<RVRowvaneCtrl*>(instance.view.get());
 }
 
-RVRowvaneCtrl::RVRowvaneCtrl(RVInstance& instance) : instance_(instance), view_(instance) {
-    view_.size = clientSize(window());
+RVRowvaneCtrl::RVRowvaneCtrl(RVInstance& instance)
+    : instance_(instance), view_(instance), size_(clientSize(window())) {
+    view_.size = size_;
     startTimer();
 }
 
@@ -72,7 +77,22 @@ ReportView& RVRowvaneCtrl::view() {
     isLayingOut_ = true;
     needsLayout_ = false;
     if (std::exchange(findsGroups_, false)) rvGroupsRecalc(instance_);
-    if (instance_.print.preview) pageMetrics_ = rvSetupPrintMetrics(instance_, view_.size);
+    if (instance_.print.preview) {
+        if (!preview_) preview_ = std::make_unique<PagePreview>(view_);
+        changed_.reset();
+        preview_->layOut(size_);
+        isLayingOut_ = keepsFirstRow_ = false;
+        work.isDone = true;
+        return view_;
+    }
+    if (preview_) {  // back to the screen, with the rows that were on the sheet
+        preview_.reset();
+        changed_.reset();
+        view_.scrollX = 0;
+        keepsFirstRow_ = true;
+        arrangeGrid(instance_, RVGridColumnOrder::Objects::KeepTheirColumn);
+    }
+    view_.size = size_;
     if (auto changed = std::exchange(changed_, {}))
         view_.layOutAgain(*changed);
     else
@@ -85,6 +105,11 @@ ReportView& RVRowvaneCtrl::view() {
     isLayingOut_ = keepsFirstRow_ = false;
     work.isDone = true;
     return view_;
+}
+
+std::optional<Point> RVRowvaneCtrl::onReport(Point at) {
+    const PagePreview* pages = preview();
+    return pages ? pages->onReport(at) : at;
 }
 
 void RVRowvaneCtrl::layOutLater() {
@@ -122,7 +147,8 @@ void RVRowvaneCtrl::itemChanged(int row, int column) {
         findsGroups_ = true;
         return layOutLater();
     }
-    if (instance_.detail->heightAutosize) return rowsChanged({.first = row, .before = 1, .now = 1});
+    if (instance_.detail->heightAutosize || instance_.style == RVPresentationStyle::RichText)
+        return rowsChanged({.first = row, .before = 1, .now = 1});
     if (!dependencies.rows.empty()) return repaintAll();  // what is summed up stands in many places
     rvDependsRefreshList(instance_, dependencies.ofColumn(column), row);
 }
@@ -142,7 +168,14 @@ void RVRowvaneCtrl::rowsReplaced() {
 void RVRowvaneCtrl::currentCellChanges() {
     if (!view_.selectedCells.isEmpty()) SelectCells(u"");
     if (instance_.windowStyle & controlIsPassive) selectCurrentRow();
+    if (instance_.style == RVPresentationStyle::RichText &&
+        instance_.table->currentRow != instance_.table->firstVisibleRow) {
+        // The window shows the document of another row from its start.
+        view_.scrollY = 0;
+        return layOutLater();
+    }
     if (needsLayout_) return;
+    if (preview_) return repaintAll();
     invalidateCurrentRow(view_);
     rvDependsRefreshList(instance_, rvDependencies(instance_).currentRow, -1);
 }
@@ -168,7 +201,7 @@ void RVRowvaneCtrl::objectChanged(RVGob& object, int row) {
 
 void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
     if (repaintsAll_ || instance_.printRun.active) return;
-    if (needsLayout_) return repaintAll();
+    if (needsLayout_ || preview_) return repaintAll();
     const RVTableBlock& table = *instance_.table;
     const int first = row < 0 ? table.firstVisibleRow : row, last = row < 0 ? table.lastVisibleRow + 1 : row;
     const std::int32_t evaluationRow = instance_.evaluation.row;
@@ -195,6 +228,8 @@ void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {
         return (static_cast<std::uint32_t>(effects) & ~static_cast<std::uint32_t>(some)) == 0;
     };
     if (!isOnly(places)) {
+        if (const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_))
+            editor->update(instance_);
         keepsFirstRow_ = true;
         layOutLater();
     } else if (!isOnly(unseen)) {
@@ -245,7 +280,7 @@ Region RVRowvaneCtrl::Paint(Canvas& canvas, const std::optional<Rect>& area) {
     validateRect(window(), region.bounds());
     CanvasState state(canvas);
     canvas.clip(region);
-    paintReport(view_, canvas, region.bounds());
+    paintOn(canvas, region.bounds());
     return region;
 }
 
@@ -258,7 +293,58 @@ void RVRowvaneCtrl::paintWindow() {
     updateScrollBars(*this);  // may change the size
     placeEditor();
     repaintsAll_ = false;
-    rowvane::paintWindow(view_);
+    const Painting painting(window());
+    paintOn(painting.canvas(), painting.region().bounds());
+}
+
+void RVRowvaneCtrl::paintOn(Canvas& canvas, const Rect& area) {
+    if (!preview_) {
+        const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_);
+        if (!editor || !editor->paint(instance_, canvas, area)) paintReport(view_, canvas, area);
+        return;
+    }
+    rvPaintBackground(view_, canvas, area);
+    preview_->paint(canvas, area);
+}
+
+// Margins lie outside the report, so nobody else wants to hear of the mouse there.
+std::optional<LResult> RVRowvaneCtrl::dragMargin(unsigned message, Point at) {
+    PagePreview* pages = instance_.print.preview ? preview() : nullptr;
+    if (!pages) return std::nullopt;
+    switch (message) {
+        case WM_LBUTTONDOWN:
+            if (!pages->beginDrag(at)) return std::nullopt;
+            setCapture(window());
+            return 0;
+        case WM_MOUSEMOVE:
+            if (!pages->drag(at)) return std::nullopt;
+            repaintAll();
+            return 0;
+        case WM_LBUTTONUP: {
+            const std::u16string change = pages->finishDrag(at);
+            if (change.empty()) return std::nullopt;
+            const std::uint32_t id = instance_.id;
+            releaseCapture();
+            if (!findInstance(id)) throw InstanceGone{id};
+            rvModify(instance_, change);
+            repaintAll();
+            notifyOwner(instance_, RVNotifyCode::MarginsChanged);
+            return 0;
+        }
+        case WM_CAPTURECHANGED:
+            pages->cancelDrag();
+            repaintAll();
+            return std::nullopt;
+        default:
+            return std::nullopt;
+    }
+}
+
+Cursor RVRowvaneCtrl::cursorAt(Point at) {
+    const PagePreview* pages = preview();
+    if (const Cursor cursor = pages ? pages->cursorAt(at) : Cursor(); cursor) return cursor;
+    const std::optional<Point> place = onReport(at);
+    return place ? mouseTargetAt(view_, *place).cursor : Cursor{.id = arrowCursor, .file = {}};
 }
 
 void RVRowvaneCtrl::showEditorText(std::u16string_view text) {
@@ -277,9 +363,9 @@ void RVRowvaneCtrl::takeFocus() {
 }
 
 void RVRowvaneCtrl::resize(Size size) {
-    const bool placesChanged =
-        size.height != view_.size.height || (instance_.print.preview && instance_.print.previewFits);
-    view_.size = size;
+    const bool placesChanged = instance_.print.preview ? size != size_ : size.height != size_.height;
+    size_ = size;
+    if (!preview_) view_.size = size;
     repaintsAll_ = false;
     if (placesChanged)
         layOutLater();
@@ -308,6 +394,9 @@ LResult RVRowvaneCtrl::ask(RVNotifyCode code, unsigned message, WParam wParam, L
 }
 
 LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lParam) {
+    if (message != WM_PAINT && message != WM_ERASEBKGND)
+        if (const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_))
+            if (auto answer = editor->handle(instance_, message, wParam, lParam)) return *answer;
     const WindowHandle handle = window();
     auto byDefault = [=] { return defaultWindowProcedure(handle, message, wParam, lParam); };
     if (isDataStore() && message < WM_USER && message != WM_SIZE) return byDefault();
@@ -352,7 +441,9 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             rvDependsRefreshList(instance_, rvDependencies(instance_).time, -1);
             return 0;
         case WM_CLOSE:
-            return instance_.printRun.active;  // only the host ends a control
+            // Only the host ends a control; a document that people edit has to end first.
+            return instance_.printRun.active || (instance_.documentState && instance_.documentState->active &&
+                                                 endActivation(instance_, AskAgain::Yes, handle) == 0);
         case WM_QUERYENDSESSION:
             return !instance_.printRun.active;
         case WM_GETDLGCODE:
@@ -377,7 +468,7 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_SETCURSOR:
             if (lowWord(static_cast<std::uintptr_t>(lParam)) != HTCLIENT || WindowHandle(wParam) != handle)
                 return byDefault();
-            setCursor(mouseTargetAt(view(), screenToClient(handle, mousePosition())).cursor);
+            setCursor(cursorAt(screenToClient(handle, mousePosition())));
             return 1;
         case WM_NCHITTEST:
             return ask(RVNotifyCode::HitTest, message, wParam, lParam);
@@ -391,7 +482,10 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             if (message < WM_USER) {
                 // What is printed stays as it is until the last page.
                 const bool isDeaf = staysInBackground || instance_.printRun.active;
-                const auto answer = isDeaf ? std::nullopt : input_.handle(message, wParam, lParam);
+                const auto packed = static_cast<std::uintptr_t>(lParam);
+                auto answer =
+                    isDeaf ? std::nullopt : dragMargin(message, {lowWord(packed), highWord(packed)});
+                if (!answer && !isDeaf) answer = input_.handle(message, wParam, lParam);
                 return answer ? *answer : byDefault();
             }
             return answerRequest(instance_, message, wParam, lParam).value_or(0);

@@ -1,13 +1,14 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <span>
 
 #include "control/cell_editor.h"
+#include "control/page_preview.h"
 #include "control/scroll_bars.h"
 #include "control/user_input.h"
 #include "core/control_view.h"
-#include "layout/page_metrics.h"
 #include "paint/report_view.h"
 #include "platform/window/window.h"
 
@@ -24,8 +25,12 @@ class RVRowvaneCtrl : public ControlView {
 
     // Laid out for the present rows.
     ReportView& view();
-    // Of the sheets that a preview shows; while there is one.
-    const PageMetrics& pageMetrics() { return view(), pageMetrics_; }
+    // The part of the window that shows it.
+    Size size() const { return size_; }
+    // The sheets in its place while there is a preview, otherwise null.
+    PagePreview* preview() { return view(), preview_.get(); }
+    // A point of the window as the view has it: the report may be shown smaller. None beside it.
+    std::optional<Point> onReport(Point);
     // Answers whatever a live control's window is told. The control may be gone afterwards: InstanceGone.
     LResult HandleMessage(unsigned message, WParam, LParam);
 
@@ -43,7 +48,6 @@ class RVRowvaneCtrl : public ControlView {
     CellEditor& editor() { return editor_; }
     void placeEditor() { view(), editor_.place(); }
     SplitScrollBars& splitBars() { return splitBars_; }
-    // The part of the window that shows the report.
     void resize(Size);
     // Into the editor, if there is one. The owner hears of it when the control didn't have it.
     void takeFocus();
@@ -72,12 +76,16 @@ class RVRowvaneCtrl : public ControlView {
     void startTimer();
 
     void paintWindow();
+    void paintOn(Canvas&, const Rect& area);
+    Cursor cursorAt(Point);
+    std::optional<LResult> dragMargin(unsigned message, Point);
     LResult resized(WParam kind, Size);
     LResult ask(RVNotifyCode, unsigned message, WParam, LParam);
 
     RVInstance& instance_;
     ReportView view_;
-    PageMetrics pageMetrics_;
+    Size size_;
+    std::unique_ptr<PagePreview> preview_;
     CellEditor editor_{view_};
     UserInput input_{*this};
     SplitScrollBars splitBars_;

@@ -6,11 +6,13 @@
 #include "column/column_gob.h"
 #include "control/control.h"
 #include "control/scroll_position.h"
+#include "core/instance_registry.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
 #include "data/current_cell.h"
 #include "data/edit_rules.h"
 #include "data/retrieve.h"
+#include "platform/window/window_messages.h"
 
 namespace rowvane {
 
@@ -142,11 +144,63 @@ void showColumn(RVRowvaneCtrl& control, const EditCell& cell) {
         scrollHorizontally(control, pane, std::min(right - width, left));
 }
 
+// In a preview people turn pages.
+bool turnPages(RVRowvaneCtrl& control, const PagePreview& preview, ScrollAction action, int argument) {
+    RVInstance& instance = control.view().instance;
+    const std::uint32_t id = instance.id;
+    const int before = preview.position(), beforeAcross = preview.positionAcross();
+    const int sheet = preview.sheet(), begin = sheet - sheet % preview.sheetsAcross();
+    int target = before, across = beforeAcross;
+    switch (action) {
+        case ScrollAction::NextRow:
+            target = preview.after(SB_LINEDOWN);
+            break;
+        case ScrollAction::PriorRow:
+            target = preview.after(SB_LINEUP);
+            break;
+        case ScrollAction::NextPage:
+            if (sheet + 1 < preview.sheets()) target = preview.positionOf(sheet + 1);
+            break;
+        case ScrollAction::PriorPage:
+            target = preview.positionOf(sheet - 1);
+            break;
+        case ScrollAction::FirstCell:
+            target = 0;
+            break;
+        case ScrollAction::LastCell:
+            target = preview.positionOf(preview.sheets() - 1);
+            break;
+        case ScrollAction::FirstColumn:
+            target = preview.positionOf(begin);
+            across = 0;
+            break;
+        case ScrollAction::LastColumn:
+            target = preview.positionOf(begin + preview.sheetsAcross() - 1);
+            across = preview.maximumAcross();
+            break;
+        case ScrollAction::ToRow: {
+            reaches(instance, argument);
+            const int last = instance.table->rowCount() - 1;
+            if (last >= 0)
+                target = control.preview()->positionOf(preview.sheetOfRow(std::clamp(argument, 0, last)));
+            break;
+        }
+        default:
+            break;
+    }
+    // The owner is told of each, and may end the control or the preview.
+    if (target != before) scrollVertically(control, target);
+    if (across != beforeAcross && findInstance(id)) scrollHorizontally(control, Pane::Left, across);
+    return target != before || across != beforeAcross;
+}
+
 }  // namespace
 
 bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
     const RVTableBlock& table = *instance.table;
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    if (PagePreview* preview = control ? control->preview() : nullptr)
+        return turnPages(*control, *preview, action, argument);
     if (table.rowCount() == 0) return false;
     auto current = [&] { return EditCell{table.currentRow + table.currentRowInDetail, table.currentColumn}; };
     const EditCell before = current();

@@ -37,10 +37,14 @@ int positionOfThumb(const Extent& extent, int thumb) {
 }
 
 Extent vertical(RVRowvaneCtrl& control) {
-    return {verticalScrollMaximum(control), control.view().frame().rows.height};
+    const PagePreview* preview = control.preview();
+    return {verticalScrollMaximum(control),
+            preview ? preview->page().height : control.view().frame().rows.height};
 }
 Extent horizontal(RVRowvaneCtrl& control, Pane pane) {
-    return {horizontalScrollMaximum(control, pane), paneArea(control.view(), pane).width()};
+    const PagePreview* preview = control.preview();
+    return {horizontalScrollMaximum(control, pane),
+            preview ? preview->page().width : paneArea(control.view(), pane).width()};
 }
 
 // The upper edge of the line that a step leads to.
@@ -116,7 +120,7 @@ bool SplitScrollBars::update(RVRowvaneCtrl& control) {
     auto makeRoom = [&] {
         const Size room{std::max(client.width - (down ? breadth : 0), 0),
                         std::max(client.height - (across ? breadth : 0), 0)};
-        if (room != view.size) control.resize(room);
+        if (room != control.size()) control.resize(room);
     };
     for (int pass = 0; pass < 3; ++pass) {
         makeRoom();
@@ -126,7 +130,7 @@ bool SplitScrollBars::update(RVRowvaneCtrl& control) {
     makeRoom();
     control.view();
 
-    const int width = view.size.width, height = view.size.height;
+    const int width = control.size().width, height = control.size().height;
     const int split = view.splitX, rest = split + splitBarWidth;
     auto below = [&](int left, int right) {
         return across ? Rect{left, height, right, height + breadth} : Rect();
@@ -203,7 +207,8 @@ void scrollAcross(RVRowvaneCtrl& control, Pane pane, int code, int thumb) {
 
 void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
     const ReportView& view = control.view();
-    if (view.layout.rowCount() == 0) return;
+    if (PagePreview* preview = control.preview()) preview->showNumber(code == SB_THUMBTRACK);
+    if (view.layout.rowCount() == 0 && !control.preview()) return;
     const Extent extent = vertical(control);
     std::int64_t target = 0;
     switch (code) {
@@ -211,10 +216,14 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
         case SB_LINEDOWN:
         case SB_PAGEUP:
         case SB_PAGEDOWN: {
+            if (const PagePreview* preview = control.preview()) {
+                target = preview->after(code);
+                break;
+            }
             const bool isUp = code == SB_LINEUP || code == SB_PAGEUP;
             if (view.instance.scrollsByPage) code = isUp ? SB_PAGEUP : SB_PAGEDOWN;
-            // Groups and previews move by whole pages.
-            const bool byPages = !view.instance.groups.empty() || view.instance.print.preview;
+            // Groups move by whole pages.
+            const bool byPages = !view.instance.groups.empty();
             target = byPages ? view.scrollY + (isUp ? -extent.page : extent.page) : lineBeside(view, code);
             break;
         }

@@ -30,20 +30,24 @@ int horizontalScrollMaximum(RVRowvaneCtrl& control, Pane pane) {
     const ReportView& view = control.view();
     RVInstance& instance = view.instance;
     if (pane == Pane::Right && view.splitX == 0) return 0;
-    const int width = instance.print.preview
-                          ? control.pageMetrics().extent.width
-                          : rvUnitsToPixelsX(instance, instance.designWidth) + instance.isGridLike();
+    if (const PagePreview* preview = control.preview()) return preview->maximumAcross();
+    const int width = rvUnitsToPixelsX(instance, instance.designWidth) + instance.isGridLike();
     return std::max(width - paneArea(view, pane).width(), 0);
 }
 
 int horizontalScrollPosition(RVRowvaneCtrl& control, Pane pane) {
+    if (const PagePreview* preview = control.preview()) return preview->positionAcross();
     return positionOf(control.view(), pane);
 }
 
 void scrollHorizontally(RVRowvaneCtrl& control, Pane pane, int position) {
     ReportView& view = control.view();
     position = std::clamp(position, 0, horizontalScrollMaximum(control, pane));
-    if (position == std::exchange(positionOf(view, pane), position)) return;
+    if (position == horizontalScrollPosition(control, pane)) return;
+    if (PagePreview* preview = control.preview())
+        preview->scrollAcross(position);
+    else
+        positionOf(view, pane) = position;
     repaint(view);
     NotifyWords& notify = view.instance.owner.notify;
     notify.words[0] = rvPixelsToUnitsX(view.instance, position);
@@ -52,6 +56,7 @@ void scrollHorizontally(RVRowvaneCtrl& control, Pane pane, int position) {
 }
 
 int verticalScrollMaximum(RVRowvaneCtrl& control) {
+    if (const PagePreview* preview = control.preview()) return preview->maximum();
     const ReportView& view = control.view();
     const std::int64_t page = view.frame().rows.height, height = view.layout.height();
     if (view.layout.rowCount() == 0 || page <= 0 || height <= page) return 0;
@@ -64,11 +69,19 @@ int verticalScrollMaximum(RVRowvaneCtrl& control) {
 }
 
 int verticalScrollPosition(RVRowvaneCtrl& control) {
+    if (const PagePreview* preview = control.preview()) return preview->position();
     return narrowed(control.view().scrollY);
 }
 
 void scrollVertically(RVRowvaneCtrl& control, int position) {
     ReportView& view = control.view();
+    if (PagePreview* preview = control.preview()) {
+        preview->scrollTo(position);
+        repaint(view);
+        view.instance.owner.notify.words[0] = rvPixelsToUnitsY(view.instance, preview->position());
+        notifyOwner(view.instance, RVNotifyCode::ScrolledVertically);
+        return;
+    }
     if (view.layout.rowCount() == 0) return;
     if (position >= verticalScrollMaximum(control) && rvRetrieveContinue(view.instance, false))
         control.bringUpToDate();

@@ -22,7 +22,9 @@
 #include "core/table_block.h"
 #include "data/accept_text.h"
 #include "data/current_cell.h"
+#include "documents/activation.h"
 #include "objects/button_gob.h"
+#include "objects/ole_gob.h"
 #include "objects/paint_context.h"
 #include "paint/cell_buttons.h"
 #include "paint/hit_test.h"
@@ -435,10 +437,24 @@ LResult UserInput::release(Point at) {
 // The second press of a check box counts like the first.
 LResult UserInput::doubleClick(Point at) {
     if (tellOfMouse(control_.view(), RVNotifyCode::DoubleClicked, at) != 0) return 1;
+    if (editDocument(at)) return 0;
     const CellPlace place = rvHitTestRowColumn(control_.view(), at);
     const RVColumnGob* column = currentColumn();
     if (column && place.column == column && place.row == currentRow(instance())) clickCell(*column, at);
     return 0;
+}
+
+// A document opens in the program that it belongs to. False where there is none.
+bool UserInput::editDocument(Point at) {
+    const HitPlace place = rvHitTest(control_.view(), at);
+    if (!place.gob || !showsDocuments(*place.gob) || instance().readOnly || instance().print.preview)
+        return false;
+    auto& gob = static_cast<RVDocumentGob&>(*place.gob);
+    if (gob.kind() == RVGobKind::Ole && static_cast<const RVOleGob&>(gob).activation != 1) return false;
+    const Rect rect = rvGobRect(control_.view(), gob, place.row, paneAt(control_.view(), at.x));
+    if (const Status activated = activateDocument(instance(), gob, place.row, rect); !activated)
+        instance().messageText = activated.error().text;
+    return true;
 }
 
 LResult UserInput::tell(unsigned message, Point at) {
@@ -508,18 +524,13 @@ void UserInput::openList() {
     const int percent =
         isReport && column.dropDownReport.percentWidth > 0 ? column.dropDownReport.percentWidth : 100;
     const int count = static_cast<int>(choices.entries.size());
-    const int height = std::min(count, mostLines) * font.metrics().height + borders;
-    // Above the cell where the screen ends below it.
-    Point corner = clientToScreen(window, {cell->left, cell->bottom});
-    if (corner.y + height > GetSystemMetrics(SM_CYSCREEN))
-        corner.y = std::max(corner.y - cell->height() - height, 0);
     list_ = createWindow({.className = u"LISTBOX",
                           .style = WS_POPUP | WS_BORDER | LBS_NOTIFY | (count > mostLines ? WS_VSCROLL : 0),
-                          .x = corner.x,
-                          .y = corner.y,
-                          .width = cell->width() * percent / 100,
-                          .height = height,
                           .parent = window});
+    const Point corner = clientToScreen(window, {cell->left, cell->top});
+    placeBeside(
+        list_, {corner.x, corner.y, corner.x + cell->width(), corner.y + cell->height()},
+        {cell->width() * percent / 100, std::min(count, mostLines) * font.metrics().height + borders});
     sendMessage(list_, WM_SETFONT, reinterpret_cast<WParam>(&font));
     for (const auto& entry : choices.entries)
         sendMessage(list_, LB_ADDSTRING, 0, reinterpret_cast<LParam>(entry.display.c_str()));

@@ -37,6 +37,7 @@ class UserInput {
     LResult press(Point);
     LResult release(Point);
     LResult doubleClick(Point);
+    bool editDocument(Point);
     LResult tell(unsigned message, Point);
     void wheel(int distance);
     void scrollBar(unsigned message, Pane, int code, int thumb);

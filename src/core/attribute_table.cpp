@@ -169,7 +169,12 @@ void writeValue(std::u16string& out, const Attribute& attribute, FieldPointer fi
 AttributeTable::AttributeTable(std::initializer_list<Section> sections, Listed listed) {
     for (const Section& section : sections) {
         if (auto* rows = std::get_if<std::span<const Attribute>>(&section)) {
-            for (const Attribute& row : *rows) entries_.push_back({&row, {}, listed});
+            for (const Attribute& row : *rows) {
+                std::erase_if(entries_, [&](const Entry& entry) {
+                    return !entry.path.empty() && equalCaseBlind(entry.attribute->name, row.name);
+                });
+                entries_.push_back({&row, {}, listed});
+            }
             continue;
         }
         const Part& part = std::get<Part>(section);

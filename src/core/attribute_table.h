@@ -123,7 +123,8 @@ struct Attribute {
 };
 
 // The rows of a class, together with those of the parts that it shares with other classes (font, background,
-// …). The order of the rows is the order in which they are written.
+// …). The order of the rows is the order in which they are written. A row of the class takes the place of one
+// with its name in a part before it.
 class AttributeTable {
  public:
     // Rows of a shared table, which apply to a base or one member of the class.

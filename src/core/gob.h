@@ -87,6 +87,7 @@ class RVGob : public RVObject, public GobCommon {
     struct LargeValueSource {
         int column;
         std::u16string_view table, keyClause;
+        const RVAttribute* backImage = nullptr;  // names the column of a picture that lies behind it
     };
     virtual std::optional<LargeValueSource> largeValueSource() const { return std::nullopt; }
     // The right edge by the literal place, in report units: what the report's width goes by.

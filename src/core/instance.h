@@ -20,9 +20,12 @@
 #include "core/settings_object.h"
 #include "core/types.h"
 
+struct RVOleState;  // rowvane/documents.h
+
 namespace rowvane {
 
-class ControlView;  // core/control_view.h
+class ControlView;       // core/control_view.h
+class RVSnapshotRecord;  // core/snapshot_record.h
 class RVInstance;
 enum class RVNotifyCode : std::uint16_t;
 class HostVm;          // platform/host_vm.h
@@ -143,7 +146,7 @@ class RVInstance {
     // Every band that has objects, in the order of a walk: foreground, headers, detail, footer, summary, each
     // group's header and trailer, background.
     std::vector<RVBand*> bands() const;
-    bool holdsReports() const;  // inside itself
+    bool holdsReports() const;                                   // inside itself
     RVGob* findObject(std::u16string_view lowerCaseName) const;  // the first in the order of the bands
     // The first object that shows a column of the data source.
     RVGob* findColumnObject(int column) const;
@@ -218,6 +221,7 @@ class RVInstance {
     std::uintptr_t hostContext = 0;         // handed to the callbacks of the program
     std::vector<std::u16string> libraries;  // where the reports are looked for that this one names
     std::u16string libraryEntry;            // under which it was found in one of them
+    Owned<RVSnapshotRecord> snapshot;       // when it was loaded from one
     RVInstance* parent = nullptr;           // the report that shows this one inside itself
     std::unique_ptr<RVRowvane> root;
     bool running = false;  // set up as a control or data store: see layout/control_setup.h
@@ -228,6 +232,7 @@ class RVInstance {
     Editing editing;
     PrintRun printRun;
     Owner owner;
+    Owned<RVOleState> documentState;  // of the document that people edit; made with the first that is shown
 
     SelectedRows selectedRows;
     bool queryMode = false;

@@ -1,6 +1,7 @@
 #include "core/load_library.h"
 
 #include "core/compile.h"
+#include "core/snapshot_record.h"
 #include "platform/host_vm.h"
 #include "platform/library_file.h"
 #include "platform/text/text.h"
@@ -22,6 +23,13 @@ std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> librar
 }
 
 std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view entry) {
+    // Reports inside each other without an end would take all memory.
+    constexpr int mostLevels = 32;
+    int level = 1;
+    for (const RVInstance* around = from.parent; around; around = around->parent) ++level;
+    if (level > mostLevels) return nullptr;
+    if (RVSnapshotRecord* snapshot = snapshotOf(from))
+        if (auto report = snapshot->loadReport(entry)) return report;
     std::vector<std::u16string> libraries = from.libraries;
     if (libraries.empty() && from.host) libraries = from.host->vmSessionGetLibraryList();
     std::u16string error;  // whoever shows the report tells in its own words

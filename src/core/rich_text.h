@@ -2,10 +2,14 @@
 
 #include <string>
 
+#include "core/owned.h"
 #include "core/settings_object.h"
 #include "core/types.h"
 
 namespace rowvane {
+
+class ProgramEditor;   // richtext/program_editor.h
+class ReportDocument;  // richtext/report_document.h
 
 // The document of a report in the rich-text style: the texts of its bands, and how people see and edit them.
 // Its attributes stand in the statement "rowvane(…)" and are asked for as "rowvane.richtext.toolbar".
@@ -28,6 +32,9 @@ class RVRichTextSettings : public RVSettings {
     bool headerFooter = true, popMenu = true, wordWrap = true;
     bool inputFieldNamesVisible = false, inputFieldsVisible = false, pictureFrame = false;
     bool tabsVisible = false, returnsVisible = false, spacesVisible = false, controlCharsVisible = false;
+    Owned<ReportDocument> made;             // the texts as they were read and shown last
+    std::shared_ptr<ProgramEditor> editor;  // that shows them in the window
+    bool isShownByLibrary = false;          // without one
     bool tabBar = false, rulerBar = false, toolBar = false, statusBar = false, displayOnly = false;
 };
 

@@ -198,6 +198,22 @@ void RowSet::clear() {
     generation_ = nextGeneration();
 }
 
+void RowSet::exchangeRows(RowSet& other) {
+    assert(columnCount() == other.columnCount() && rowSize_ == other.rowSize_ && "other columns");
+    other.setStorage(isOnDisk());
+    std::swap(primary, other.primary);
+    std::swap(deleted, other.deleted);
+    std::swap(filtered, other.filtered);
+    std::swap(origins, other.origins);
+    std::swap(memory_, other.memory_);
+    std::swap(memory_.leastChunk, other.memory_.leastChunk);  // a setting of the set
+    std::swap(lastId_, other.lastId_);
+    std::swap(changedRows_, other.changedRows_);
+    std::swap(knownTexts_, other.knownTexts_);
+    generation_ = nextGeneration();
+    other.generation_ = nextGeneration();
+}
+
 // --- Reading
 
 double RowSet::convertedNumber(const Cell& place, const std::byte* value) const {
@@ -416,9 +432,13 @@ bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value) {
                                       [](int c, const RowChanges::Original& o) { return c < o.column; });
         changed.originals.insert(after, original);
     }
+    markChanged(row);
+    return true;
+}
+
+void RowSet::markChanged(RVRowRecord& row) {
     countChange(row);
     row.marks_ = {.isNew = row.isNew(), .isModified = true, .isDeleted = row.marks_.isDeleted};
-    return true;
 }
 
 const RVBlobValue* RowSet::blob(const RVRowRecord& row, int column) const {
@@ -434,6 +454,12 @@ RVBlobValue* RowSet::storeBlob(RVRowRecord& row, int column) {
     put(bytes(row) + place.offset, value);
     setHasValue(row, place, true);
     return value;
+}
+
+void RowSet::changeBlob(RVRowRecord& row, int column, std::vector<std::byte> bytes) {
+    RVBlobValue& value = *storeBlob(row, column);
+    value = {.bytes = std::move(bytes), .changed = true, .background = std::move(value.background)};
+    markChanged(row);
 }
 
 void RowSet::releaseBlobs(RVRowRecord& row) {

@@ -20,6 +20,10 @@ enum class CellVersion : std::uint8_t { Current, Original };
 struct RVBlobValue {
     std::vector<std::byte> bytes;
     bool changed = false;  // since it was retrieved
+    // The picture that a drawing was made over; never written.
+    std::vector<std::byte> background = {};
+    // Tells these contents from all others. New ones come with a new value.
+    std::uint64_t generation = nextGeneration();
 };
 
 // The rows of a data source in their three buffers, with the memory in which they lie. Several controls may
@@ -63,6 +67,8 @@ class RowSet {
     void destroyRow(RVRowRecord*);
     // Destroys the rows of all buffers; ids start again.
     void clear();
+    // Takes the rows of a set with the same columns, which gets those that were here.
+    void exchangeRows(RowSet& other);
     // Changes whenever ids start again, and differs between sets: who keeps something by row id compares it.
     std::uint64_t generation() const { return generation_; }
 
@@ -103,6 +109,8 @@ class RowSet {
     const RVBlobValue* blob(const RVRowRecord&, int column) const;
     RVBlobValue* storeBlob(RVRowRecord&, int column);
     void releaseBlobs(RVRowRecord&);
+    // Puts other bytes into a cell as a change of the user.
+    void changeBlob(RVRowRecord&, int column, std::vector<std::byte> bytes);
 
     bool hasOriginal(const RVRowRecord& row, int column) const {
         return findOriginal(row, column) != nullptr;
@@ -172,6 +180,7 @@ class RowSet {
     void releaseText(Text*);
     void releaseValue(const Cell&, const std::byte* value);
     void setHasValue(RVRowRecord&, const Cell&, bool);
+    void markChanged(RVRowRecord&);
     void releaseContents(RVRowRecord&);
     void copyRowsInto(RowMemory&, std::size_t newRowSize);
 

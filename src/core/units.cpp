@@ -76,9 +76,7 @@ std::int32_t rvUnitsToPixels(const RVInstance& instance, Axis axis, std::int32_t
             break;
         }
     }
-    pixels = zoomed(pixels, instance.zoom);
-    if (instance.print.preview) pixels = zoomed(pixels, instance.print.previewZoom);
-    return limitedPixels(pixels);
+    return limitedPixels(zoomed(pixels, instance.zoom));
 }
 
 std::int32_t rvPixelsToUnits(const RVInstance& instance, Axis axis, std::int32_t pixels) {
@@ -100,9 +98,7 @@ std::int32_t rvPixelsToUnits(const RVInstance& instance, Axis axis, std::int32_t
             break;
         }
     }
-    length = unzoomed(length, instance.zoom);
-    if (instance.print.preview) length = unzoomed(length, instance.print.previewZoom);
-    return narrowed(length);
+    return narrowed(unzoomed(length, instance.zoom));
 }
 
 }  // namespace rowvane

@@ -38,8 +38,9 @@ void tellOwner(std::uint32_t crosstabId, RVInstance& rows, RVNotifyCode code) {
     from.cancelled |= to.cancelled;
 }
 
-// A report of its own for the rows of the data source, with whatever columns they have.
-std::unique_ptr<RVInstance> sourceRows(const RVInstance& crosstab) {
+}  // namespace
+
+std::unique_ptr<RVInstance> makeSourceReport(const RVInstance& crosstab) {
     auto rows = std::make_unique<RVInstance>();
     rows->table = makeOwned<RVTableBlock>();
     RVTableSource& source = rows->table->source = crosstab.table->source;
@@ -53,12 +54,10 @@ std::unique_ptr<RVInstance> sourceRows(const RVInstance& crosstab) {
     rows->host = crosstab.host;
     rows->messageTitle = crosstab.messageTitle;
     rows->noUserPrompt = crosstab.noUserPrompt;
-    rows->owner.eventWords[0] = rows->owner.eventWords[1] = ~std::uint32_t{0};
-    rows->owner.listener = [id = crosstab.id](RVInstance& from, RVNotifyCode code) {
-        tellOwner(id, from, code);
-    };
     return rows;
 }
+
+namespace {
 
 // `firstColumns` tells where the columns of each group begin; 0: it has none.
 void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table,
@@ -159,17 +158,23 @@ bool retrieveCrosstab(RVInstance& instance, const RVRetrieveArgs& args, Messages
     if (!crosstabRoot(instance) || !findCrosstab(instance)) return refuse(instance);
 
     const std::uint32_t id = instance.id;
-    std::unique_ptr<RVInstance> source = sourceRows(instance);
+    std::unique_ptr<RVInstance> source = makeSourceReport(instance);
+    source->owner.eventWords[0] = source->owner.eventWords[1] = ~std::uint32_t{0};
+    source->owner.listener = [id](RVInstance& from, RVNotifyCode code) { tellOwner(id, from, code); };
     const int retrieved = rvTableRetrieve(*source, &args, messages);
     if (!findInstance(id)) throw InstanceGone{id};
     if (!source->messageText.empty()) instance.messageText = source->messageText;
     if (retrieved <= 0) return retrieved == 0;
 
+    source->owner.listener = nullptr;
+    return takeSourceReport(instance, std::move(source));
+}
+
+bool takeSourceReport(RVInstance& instance, std::unique_ptr<RVInstance> source) {
     // The owner may have changed the definition while the rows came.
     RVCrosstabRV* root = crosstabRoot(instance);
     const RVCrosstabGob* crosstab = findCrosstab(instance);
     if (!root || !crosstab) return refuse(instance);
-    source->owner.listener = nullptr;
     source->table->transaction.bound = nullptr;
     crosstab->nameColumns(*source->table);
     // A host may have given it another select.

@@ -41,6 +41,11 @@ class RVCrosstabRV : public RVReportRoot {
 // Null for reports in other styles.
 RVCrosstabRV* crosstabRoot(const RVInstance&);
 
+// A report for the rows that a crosstab is made of, with its data source and whatever columns they have.
+std::unique_ptr<RVInstance> makeSourceReport(const RVInstance& crosstab);
+// Makes the crosstab of such rows. False, with a message, when the definition doesn't fit.
+bool takeSourceReport(RVInstance& crosstab, std::unique_ptr<RVInstance> source);
+
 // Works the rows and columns out from the source rows. False, with a message, when the definition doesn't
 // fit.
 bool calculateCrosstab(RVCrosstabRV&);

@@ -1,7 +1,9 @@
 #pragma once
 
-#include <optional>
+#include <map>
+#include <memory>
 #include <string>
+#include <vector>
 
 #include "platform/database/database.h"
 
@@ -13,13 +15,29 @@ class RVRowRecord;
 // Large values: documents and drawings in columns of type BLOB. They don't come with their row but are read
 // and written one by one, from the table and by the key that the object which shows the column names.
 
-// Puts the row's values into a key clause: "id = :id AND part = :#2". None when a value can't be written.
-std::optional<std::u16string> rvBlobExpandKeyClause(const RVInstance&, const Database&, const RVRowRecord&,
-                                                    std::u16string_view clause);
+// The row's values in a key clause like "id = :id AND part = :#2": a mark stands for each. Texts are lent.
+struct BlobKey {
+    std::u16string condition;
+    std::vector<DbParameter> values;
+};
+BlobKey rvBlobExpandKeyClause(const RVInstance&, const RVRowRecord&, std::u16string_view clause);
 
 // Whether an object shows large values, so that rows have to be read with them.
 bool showsBlobs(const RVInstance&);
-Status rvBlobFetchRow(RVInstance&, Database&, RVRowRecord&);
+
+// Reads them for one row after the other, the evaluation row, with statements that are prepared once.
+class BlobReader {
+ public:
+    BlobReader(RVInstance& instance, Database& database) : instance_(instance), database_(database) {}
+    Status rvBlobFetchRow(RVRowRecord&);
+
+ private:
+    Result<std::vector<std::byte>> read(const std::u16string& selected, const BlobKey&);
+
+    RVInstance& instance_;
+    Database& database_;
+    std::map<std::u16string, std::unique_ptr<DbCursor>> cursors_;  // by what they select
+};
 
 // Those that were changed, or also all that stand in the row itself, which is a new one in the database.
 enum class Documents : bool { Changed, OfNewRow };

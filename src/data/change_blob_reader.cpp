@@ -173,9 +173,7 @@ void ChangeBlobReader::readBlobCell(RVRowRecord& row, int column) {
     reader_.skip(4);
     std::span<const std::byte> content = reader_.readBytes(length - 4);
     reader_.skip(1);
-    RVBlobValue& value = *rows.storeBlob(row, column);
-    value.bytes.assign(content.begin(), content.end());
-    value.changed = true;
+    *rows.storeBlob(row, column) = {.bytes = {content.begin(), content.end()}, .changed = true};
 }
 
 void ChangeBlobReader::skipOldBlobCell() {

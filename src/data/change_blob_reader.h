@@ -43,7 +43,7 @@ class ChangeBlobReader {
     void readOldCell(RVRowRecord&, int column, RVColumnType);
     void readBlobCell(RVRowRecord&, int column);
     void skipOldBlobCell();
-    void fail() { reader_.skip(reader_.remaining() + 1); }
+    void fail() { reader_.fail(); }
 
     const RVInstance& instance_;
     std::vector<const RVGob*> blobObjects_;

@@ -58,10 +58,14 @@ std::u16string rvExprEvalText(RVInstance& instance, const RVExprRoot& root, std:
         auto* literal = std::get_if<std::u16string>(&root.literal);
         return literal ? *literal : std::u16string();
     }
+    return rvExprEvalText(instance, *root.tree, row);
+}
+
+std::u16string rvExprEvalText(RVInstance& instance, const RVExprNode& tree, std::int32_t row) {
     row = insideRows(instance, row);
     TextBuffer buffer;
-    CellValue value = rvExprEvalValue(*root.tree, RVExprEvalContext(instance, row), buffer);
-    RVColumnType type = formatType(rvExprStaticType(*root.tree), value);
+    CellValue value = rvExprEvalValue(tree, RVExprEvalContext(instance, row), buffer);
+    RVColumnType type = formatType(rvExprStaticType(tree), value);
     std::u16string format;
     if (type == RVColumnType::Date) format = typedDateFormat();
     if (type == RVColumnType::DateTime) format = typedDateFormat() + u" [time]";

@@ -71,10 +71,12 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
                               int column, TextChecks checks, NumberForm form) {
     const RVColumnDef& definition = instance.table->column(column);
     EditRules rules;
-    if (checks == TextChecks::All) rules = editRules(instance, column);
+    if (checks != TextChecks::WithoutEditRules) rules = editRules(instance, column);
+    const bool isMask = rules.isMask && checks == TextChecks::All;
+    const std::uint32_t moves = instance.table->rowMoves;
 
     TextValue converted{{}, true};
-    if (text) converted = typedValue(*text, definition, rules.isMask, form);
+    if (text) converted = typedValue(*text, definition, isMask, form);
     bool missing = !text && rules.required;
     bool passes = !missing && converted.fits &&
                   (!text || !rules.onlyCodes || isCode(*instance.table, column, *text)) &&
@@ -93,7 +95,8 @@ CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string
     if (!text) return {};
     const RVTableBlock& table = *instance.table;
     const RVRowRecord* record = table.row(row);
-    if (!record || equalsItem(table, *record, column, converted.value)) return {};
+    const bool isThere = moves == table.rowMoves;  // otherwise another row lies at this place
+    if (isThere && (!record || equalsItem(table, *record, column, converted.value))) return {};
     return {.value = converted.value};
 }
 

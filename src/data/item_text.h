@@ -15,7 +15,8 @@ class RVInstance;
 
 enum class TextChecks : std::uint8_t {
     All,
-    WithoutEditRules,  // those of the column object don't count: imports, rich text
+    Imported,          // but the text doesn't come through the mask of the cell
+    WithoutEditRules,  // those of the column object don't count: rich text
 };
 
 struct CheckedText {

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "core/control_view.h"
+#include "core/evaluation_row.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
@@ -36,7 +37,9 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     RVTransaction& transaction = table.transaction;
     const std::vector<int>& columns = transaction.columns;
     const std::uint32_t id = instance.id;
-    const bool hasBlobs = showsBlobs(instance);
+    const std::shared_ptr<Database> database = transaction.current;
+    std::optional<BlobReader> blobs;
+    if (showsBlobs(instance)) blobs.emplace(instance, *database);
     const std::size_t firstRows = instance.view ? static_cast<std::size_t>(instance.view->rowsThatFit()) : 0;
     FetchMark mark(instance);
     transaction.moreRows = true;
@@ -56,8 +59,10 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         for (std::size_t i = 0; i < columns.size(); ++i)
             if (columns[i] > 0) rows.storeValue(*row, columns[i], values[i]);
         rows.primary.push_back(row);
-        if (hasBlobs) {
-            if (Status read = rvBlobFetchRow(instance, *transaction.current, *row); !read) {
+        if (blobs) {
+            const EvaluationRowKept kept(instance);
+            instance.evaluation.row = static_cast<std::int32_t>(rows.primary.size()) - 1;
+            if (Status read = blobs->rvBlobFetchRow(*row); !read) {
                 transaction.moreRows = false;
                 return reportDatabaseError(instance, text_id::SelectError, read.error());
             }

@@ -85,6 +85,11 @@ std::shared_ptr<Database> openTransaction(RVInstance& instance) {
     return transaction.bound;
 }
 
+bool hasTransaction(const RVInstance& instance) {
+    const RVTransaction& transaction = instance.table->transaction;
+    return transaction.bound || transaction.current || isGiven(transaction.login);
+}
+
 void closeTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.cursor.reset();

@@ -14,6 +14,8 @@ class RVInstance;
 // The connection for the next statements: the host's, or one of the control's own. Tells the owner when there
 // is none, and answers null.
 std::shared_ptr<Database> openTransaction(RVInstance&);
+// Whether there is one, or all that it takes to connect.
+bool hasTransaction(const RVInstance&);
 // Ends the retrieve that runs or waits, and its hold on the connection.
 void closeTransaction(RVInstance&);
 

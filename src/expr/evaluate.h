@@ -54,6 +54,9 @@ inline bool isNull(std::u16string_view text) {
 // above.
 CellValue rvExprEvalValue(const RVExprNode&, const RVExprEvalContext&, TextBuffer&);
 
+// The value as people read it, like that of an attribute in core/expression.h. Implemented in data/.
+std::u16string rvExprEvalText(RVInstance&, const RVExprNode&, std::int32_t row);
+
 // The text that people see for an item, through its code table and display format. Implemented in column/.
 std::u16string itemDisplayText(RVInstance&, int row, int column);
 

@@ -57,7 +57,7 @@ class RowReader {
 
     // By series and category. Rows that belong together may stand anywhere; the groups keep the order of
     // their first rows.
-    std::vector<Group> grouped(GraphRows rows) {
+    std::vector<Group> grouped(RowSpan rows) {
         std::vector<Group> groups;
         std::unordered_map<std::string, std::size_t> places;
         std::string key;
@@ -83,7 +83,7 @@ class RowReader {
     }
 
     // Only neighbours belong together, of which the first counts.
-    std::vector<Group> neighbours(GraphRows rows) {
+    std::vector<Group> neighbours(RowSpan rows) {
         std::vector<Group> groups;
         std::string before, key;
         for (std::int32_t row = rows.first; row < rows.end; ++row, std::swap(before, key)) {
@@ -108,7 +108,7 @@ const RVExprNode* entry(const RVAttribute& list, std::size_t number) {
     return &entries[std::min(number, entries.size() - 1)];
 }
 
-void collect(RVInstance& instance, const RVGraphGob& gob, Expressions expressions, GraphRows rows,
+void collect(RVInstance& instance, const RVGraphGob& gob, Expressions expressions, RowSpan rows,
              BGRGraph& graph) {
     RowReader reader(instance, expressions);
     const bool isScatter = graph.baseType() == BGRBaseType::Scatter;
@@ -144,7 +144,7 @@ void collect(RVInstance& instance, const RVGraphGob& gob, Expressions expression
 
 }  // namespace
 
-void fillFromRows(RVInstance& instance, const RVGraphGob& gob, GraphRows rows, BGRGraph& graph) {
+void fillFromRows(RVInstance& instance, const RVGraphGob& gob, RowSpan rows, BGRGraph& graph) {
     if (rows.first >= rows.end) return;
     const EvaluationRowKept kept(instance);
     // Sorting once costs less than finding the place of each category.

@@ -7,6 +7,7 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/table_block.h"
+#include "data/row_range.h"
 #include "objects/graph_gob.h"
 #include "paint/graph_paint.h"
 #include "platform/draw/raster_canvas.h"
@@ -14,24 +15,6 @@
 namespace rowvane {
 
 namespace {
-
-GraphRows rowsOf(const RVInstance& instance, int range) {
-    const RVTableBlock& table = *instance.table;
-    const std::int32_t count = table.rowCount();
-    if (range < 0) return {std::max(table.firstVisibleRow, 0), std::min(table.lastVisibleRow + 1, count)};
-    if (range == 0) return {0, count};
-    // Groups of this level or one around it end the rows.
-    GraphRows rows{0, count};
-    for (const GroupBreaks::Start& start : instance.groupBreaks.starts) {
-        if (start.level >= range) continue;
-        if (start.row > instance.evaluation.row) {
-            rows.end = start.row;
-            break;
-        }
-        rows.first = start.row;
-    }
-    return rows;
-}
 
 // Whether anything but the data is an expression: then the graph looks different on other rows.
 bool dependsOnRow(RVGraphGob& gob) {
@@ -54,7 +37,7 @@ void announce(RVInstance& instance, const RVGraphGob& gob) {
 }  // namespace
 
 ShownGraph& graphOf(RVInstance& instance, RVGraphGob& gob, Size size) {
-    const GraphRows rows = rowsOf(instance, gob.range);
+    const RowSpan rows = rowsOfRange(instance, std::max(gob.range, rowsOfPage));
     const std::int32_t row = dependsOnRow(gob) ? instance.evaluation.row : -1;
     ReportGraph::Source source{instance.table->log.now(), rows.first, rows.end, row,
                                instance.showsDefinition};

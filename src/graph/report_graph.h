@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/row_log.h"
+#include "data/row_range.h"
 #include "graph/draw/shown_graph.h"
 
 namespace rowvane {
@@ -40,10 +41,7 @@ void applyAttributes(RVInstance&, const RVGraphGob&, BGRGraph&);
 void applyFontHeights(RVInstance&, const RVGraphGob&, BGRGraph&);
 
 // Adds the series, categories and points of these rows.
-struct GraphRows {
-    std::int32_t first, end;
-};
-void fillFromRows(RVInstance&, const RVGraphGob&, GraphRows, BGRGraph&);
+void fillFromRows(RVInstance&, const RVGraphGob&, RowSpan, BGRGraph&);
 // In which order two rows come to the first series: -1, 0 for the same series and category, or 1.
 int compareRows(RVInstance&, const RVGraphGob&, std::int32_t first, std::int32_t second);
 

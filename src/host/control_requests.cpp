@@ -5,6 +5,7 @@
 #include "column/column_gob.h"
 #include "column/drop_down_report.h"
 #include "control/control.h"
+#include "control/print_dialog.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -17,6 +18,7 @@
 #include "data/row_events.h"
 #include "data/select_statement.h"
 #include "data/update.h"
+#include "documents/activation.h"
 #include "graph/report_graph.h"
 #include "host/api_frame.h"
 #include "host/graph_frame.h"
@@ -30,6 +32,7 @@
 #include "paint/column_look.h"
 #include "paint/print_job.h"
 #include "platform/text/text.h"
+#include "platform/window/window_messages.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
 
@@ -85,7 +88,12 @@ int saveAs(RVInstance& instance, const ::RVSaveAsRequest* request, int code) {
     return saved ? *saved : failed(instance, saved.error());
 }
 
-int print(RVInstance& instance, bool cancelDialog) {
+enum class Asks : std::uint8_t { Nobody, Desktop, Dialog };
+
+int print(RVInstance& instance, bool cancelDialog, Asks asks) {
+    if (asks != Asks::Nobody && instance.parent) return RV_ERR_ROW;
+    if (asks == Asks::Desktop && !askDesktopHowToPrint(instance)) return RV_ERR_ROW;
+    if (asks == Asks::Dialog && !rvPrintDialog(instance)) return 0;
     Status printed = rvPrint(instance, {.cancelDialog = cancelDialog});
     return printed ? 0 : failed(instance, printed.error());
 }
@@ -178,7 +186,9 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
     auto text = [=] { return textOf(reinterpret_cast<const char16_t*>(lParam)); };
     switch (message) {
         case RV_MSG_PRINT:
-            return print(instance, wParam & 1);
+            return print(instance, wParam & 1, wParam & 0x10 ? Asks::Desktop : Asks::Nobody);
+        case RV_MSG_PRINT_DIALOG:
+            return print(instance, wParam != 0, Asks::Dialog);
         case RV_MSG_UPDATE:
             return withDataShown(owner, [&] {
                 return rvUpdateRun(owner, row != 0 ? UpdateFlags::Keep : UpdateFlags::Reset,
@@ -194,7 +204,8 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return saveAs(instance, reinterpret_cast<const ::RVSaveAsRequest*>(lParam),
                           static_cast<int>(wParam));
         case RV_MSG_APPEND_ROWS:
-            return lParam ? appendPostedRows(owner, *reinterpret_cast<const ::RVPostedRows*>(lParam)) : RV_ERR_HANDLE;
+            return lParam ? appendPostedRows(owner, *reinterpret_cast<const ::RVPostedRows*>(lParam))
+                          : RV_ERR_HANDLE;
         case RV_MSG_RETRIEVE:
             return retrieve(owner, reinterpret_cast<const ::RVRetrieveArgs*>(lParam), wParam != 0);
         case RV_MSG_DELETE_ROW:
@@ -248,6 +259,14 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
             return reinterpret_cast<std::intptr_t>(graphNamed(instance, text(), wParam != 0));
         case RV_MSG_IS_CHILD_NAMED:
             return isShownInside(instance, text());
+        case documentChanged:
+            if (const auto document = findDocument(reinterpret_cast<RVDocumentHandle>(lParam)))
+                takeContents(*document);
+            return 0;
+        case documentEnds:
+            if (endActivation(instance, AskAgain::No) == 1 && isWindow(WindowHandle::of(lParam)))
+                postMessage(WindowHandle::of(lParam), WM_CLOSE);
+            return 0;
         case RV_MSG_CANCEL_PRINT:
             return rvPrintCancel(instance) ? RV_DONE : RV_ERR_ROW;
         default:

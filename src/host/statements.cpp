@@ -17,6 +17,7 @@
 #include "objects/graph_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/inkpic_gob.h"
+#include "objects/ole_gob.h"
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
 #include "objects/tableblob_gob.h"
@@ -209,12 +210,15 @@ constexpr Statement all[] = {
     {u"crosstab", u"Which values of a crosstab make its rows, its columns and its cells.",
      object<RVCrosstabGob>, ofObject<RVCrosstabGob>, needsTable},
     {u"ellipse", u"An ellipse.", object<RVEllipseGob>, ofObject<RVEllipseGob>, needsTable, creatable},
-    {u"graph", u"A business graph of the rows.", object<RVGraphGob>, ofObject<RVGraphGob>, needsTable, creatable},
+    {u"graph", u"A business graph of the rows.", object<RVGraphGob>, ofObject<RVGraphGob>, needsTable,
+     creatable},
     {u"groupbox", u"A frame with a heading.", object<RVGroupBoxGob>, ofObject<RVGroupBoxGob>, needsTable,
      creatable},
     {u"inkpic", u"A picture that people draw.", object<RVInkPicGob>, ofObject<RVInkPicGob>, needsTable,
      creatable},
     {u"line", u"A line.", object<RVLineGob>, ofObject<RVLineGob>, needsTable, creatable},
+    {u"ole", u"A document of another program, which may show the rows.", object<RVOleGob>, ofObject<RVOleGob>,
+     needsTable, creatable},
     {u"oval", u"An ellipse, under its older name.", object<RVEllipseGob>, ofObject<RVEllipseGob>, needsTable,
      creatable},
     {u"rectangle", u"A rectangle.", object<RVRectGob>, ofObject<RVRectGob>, needsTable, creatable},

@@ -49,8 +49,8 @@ struct Bevel {
     SystemColor upperLeftOuter, upperLeftInner, lowerRightOuter, lowerRightInner;
 };
 constexpr Bevel bevels[] = {
-    {COLOR_3DSHADOW, COLOR_3DDKSHADOW, COLOR_3DHILIGHT, COLOR_3DLIGHT},  // Lowered
-    {COLOR_3DLIGHT, COLOR_3DHILIGHT, COLOR_3DDKSHADOW, COLOR_3DSHADOW},  // Raised
+    {COLOR_3DSHADOW, COLOR_3DLIGHT, COLOR_3DSHADOW, COLOR_3DHILIGHT},    // Lowered
+    {COLOR_3DSHADOW, COLOR_3DHILIGHT, COLOR_3DSHADOW, COLOR_3DLIGHT},    // Raised
     {COLOR_3DHILIGHT, COLOR_3DLIGHT, COLOR_3DDKSHADOW, COLOR_3DSHADOW},  // ButtonUp
     {COLOR_3DSHADOW, COLOR_3DLIGHT, COLOR_3DSHADOW, COLOR_3DLIGHT},      // ButtonDown
 };
@@ -66,7 +66,7 @@ double percent(std::int32_t zoom) {
 }  // namespace
 
 double rvZoomFactor(const RVInstance& instance) {
-    return percent(instance.zoom) * (instance.print.preview ? percent(instance.print.previewZoom) : 1);
+    return percent(instance.zoom);
 }
 
 RVPaintAccentHelper::RVPaintAccentHelper(const RVInstance& instance)

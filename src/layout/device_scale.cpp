@@ -8,13 +8,12 @@ DeviceScaleScope::DeviceScaleScope(RVInstance& instance, int dpiX, int dpiY, Zoo
     : id_(instance.id),
       device_(instance.device),
       zoom_(instance.zoom),
-      scalesForDevice_(instance.scalesForDevice),
-      preview_(instance.print.preview) {
+      zoomOf_(zoom),
+      scalesForDevice_(instance.scalesForDevice) {
     instance.device.dpiX = dpiX;
     instance.device.dpiY = dpiY;
     if (zoom == Zoom::Off) instance.zoom = 100;
     instance.scalesForDevice = true;
-    instance.print.preview = false;
     ++instance.scaleGeneration;
 }
 
@@ -22,9 +21,8 @@ DeviceScaleScope::~DeviceScaleScope() {
     RVInstance* instance = findInstance(id_);
     if (!instance) return;
     instance->device = device_;
-    instance->zoom = zoom_;
+    if (zoomOf_ == Zoom::Off) instance->zoom = zoom_;
     instance->scalesForDevice = scalesForDevice_;
-    instance->print.preview = preview_;
     ++instance->scaleGeneration;
 }
 

@@ -21,7 +21,8 @@ class DeviceScaleScope {
     std::uint32_t id_;
     DeviceScale device_;
     std::int32_t zoom_;
-    bool scalesForDevice_, preview_;
+    Zoom zoomOf_;
+    bool scalesForDevice_;
 };
 
 }  // namespace rowvane

@@ -26,6 +26,7 @@ struct LayoutRequest {
 
     Medium medium = Medium::Window;
     std::int32_t height = 0;  // of the window or of a page inside its margins; 0: there are no pages
+    std::int32_t width = 0;   // the same, for texts that are set to it
     std::int32_t begin = 0;   // how much of the first page is taken already, in each of its columns
     FontSource fonts = FontSource::Installed;  // with which autosized texts are measured
 

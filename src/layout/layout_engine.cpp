@@ -7,6 +7,7 @@
 #include "core/units.h"
 #include "expr/depends.h"
 #include "layout/label_sheet.h"
+#include "layout/rich_text_layout.h"
 #include "objects/tree_settings.h"
 #include "platform/settings.h"
 
@@ -20,12 +21,13 @@ RVLayoutEngine::RVLayoutEngine(RVInstance& instance, const LayoutRequest& reques
       context_(instance, request.fonts),
       objects_(instance, context_) {
     isLabels_ = instance.style == RVPresentationStyle::Label;
+    isRichText_ = instance.style == RVPresentationStyle::RichText;
     rowsPerLine_ = isLabels_ ? labelsOnSheet(instance) : std::max(instance.rowsPerDetail, 1);
     rowHeight_ = isLabels_ ? labelSheetHeight(instance)
                            : std::max(rvUnitsToPixelsY(instance, instance.detail->height), 0);
     isTree_ = !isLabels_ && instance.tree && instance.tree->type == 1;
-    rowsVary_ = !isLabels_ &&
-                (instance.detail->heightAutosize || (instance.table && !instance.table->rowHeights.empty()));
+    rowsVary_ = !isLabels_ && (isRichText_ || instance.detail->heightAutosize ||
+                               (instance.table && !instance.table->rowHeights.empty()));
 
     if (canReuseHeights()) previous_ = request.previous;
     result_.instance_ = &instance;
@@ -84,6 +86,9 @@ bool RVLayoutEngine::run() {
 // lower edge unless the headers need its place; the rest is for rows.
 void RVLayoutEngine::placeFrame() {
     PageFrame& frame = result_.frame_;
+    const bool hasPages = request_.medium == LayoutRequest::Medium::Pages;
+    if (isRichText_)
+        beginRichText(instance_, {request_.width, hasPages ? request_.height : 0, request_.fonts});
     std::int32_t height = std::max(request_.height, 0);
     std::int32_t y = 0;
     for (auto& header : instance_.headers) {
@@ -100,6 +105,8 @@ void RVLayoutEngine::placeFrame() {
     else if (request_.medium == LayoutRequest::Medium::Pages && height > 0)
         frame.rows.top = 0;  // headers as high as the page: rows are printed over them rather than nowhere
     if (frame.rows.height > frame.footer.height) frame.rows.height -= frame.footer.height;
+    if (isRichText_)
+        beginRichText(instance_, {request_.width, hasPages ? frame.rows.height : 0, request_.fonts});
     // Whole rows only, where all are equal.
     if (levels() == 0 && !rowsVary_ && rowHeight_ > 0 && rowHeight_ < frame.rows.height)
         frame.rows.height -= frame.rows.height % rowHeight_;
@@ -198,6 +205,13 @@ void RVLayoutEngine::measureAt(std::int64_t pageY) {
 
 std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line) {
     if (rowsAreHidden()) return 0;
+    if (isRichText_) {
+        // A window shows the document of one row.
+        const bool isWindow = request_.medium == LayoutRequest::Medium::Window;
+        if (isWindow && line.firstRow != std::max(instance_.table->currentRow, 0)) return 0;
+        const std::int32_t height = richTextHeight(instance_, *instance_.detail, line.firstRow);
+        return isWindow ? std::max(height, result_.pageHeight()) : height;
+    }
     if (!rowsVary_) return rowHeight_;
     auto own = instance_.table->rowHeights.find(instance_.table->row(line.firstRow)->id);
     if (own != instance_.table->rowHeights.end())
@@ -257,6 +271,7 @@ std::int32_t RVLayoutEngine::currentHeight(RVBand& band, std::int32_t row) {
 
 std::int32_t RVLayoutEngine::bandHeight(const RVBand& band, std::int32_t row) {
     if (isLabels_) return 0;
+    if (isRichText_) return richTextHeight(instance_, band, row);
     return band.heightAutosize ? objects_.bandHeight(band, {.firstRow = row})
                                : std::max(rvUnitsToPixelsY(instance_, band.height), 0);
 }

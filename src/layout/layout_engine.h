@@ -59,7 +59,7 @@ class RVLayoutEngine {
     RVPaintContext context_;
     RVSlidingObject objects_;
 
-    bool isLabels_ = false, isTree_ = false;
+    bool isLabels_ = false, isTree_ = false, isRichText_ = false;
     std::int32_t rowsPerLine_ = 1;
     std::int32_t rowHeight_ = 0;  // as the detail band declares it
     bool rowsVary_ = false;       // in height

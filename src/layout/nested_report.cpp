@@ -7,6 +7,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/load_library.h"
+#include "core/snapshot_record.h"
 #include "core/table_block.h"
 #include "core/units.h"
 #include "data/argument_text.h"
@@ -128,6 +129,14 @@ std::string keyOf(const std::vector<RVArgumentValue>& arguments) {
         }
     }
     return key;
+}
+
+// Whether rows that were stored with the first arguments are those for the others. Lists aren't stored.
+bool areSame(const std::vector<RVArgumentValue>& stored, const std::vector<RVArgumentValue>& wanted) {
+    if (stored.size() != wanted.size()) return stored.empty();
+    for (std::size_t i = 0; i < stored.size(); ++i)
+        if (!wanted[i].list && keyOf({stored[i]}) != keyOf({wanted[i]})) return false;
+    return true;
 }
 
 constexpr std::int64_t highest = 1 << 28;
@@ -302,7 +311,7 @@ RVInstance* RVNestedReport::showFor(std::int32_t row) {
 }
 
 // The rows that belong to a row of the parent; null when there are none or they can't be had.
-RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
+RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row, Missing missing) {
     const RVTableBlock* table = parent_.table.get();
     if (!table || !table->row(row) || isRetrieving_ || !prepare()) return nullptr;
 
@@ -311,10 +320,12 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
     std::string key = keyOf(*arguments);
     // Criteria may name columns of the parent.
     if (criteria_.find(u':') != criteria_.npos) key += std::to_string(table->row(row)->id);
+    const bool isStored = !child_->table->ownRows().primary.empty() || child_->table->sharePrimary;
+    if (missing == Missing::Leave && !isStored && !rows_.contains(key)) return nullptr;
     std::unique_ptr<Rows>& rows = rows_[std::move(key)];
     if (rows) return rows.get();
     rows = std::make_unique<Rows>();
-    if (!child_->table->ownRows().primary.empty() || child_->table->sharePrimary) {
+    if (isStored) {
         rows->areStored = true;
         turnTo(*rows);
         rvGroupsRecalc(*child_);
@@ -324,7 +335,7 @@ RVNestedReport::Rows* RVNestedReport::rowsFor(std::int32_t row) {
     turnTo(*added);
     const std::int32_t evaluationRow = std::exchange(parent_.evaluation.row, row);
     const std::uint32_t moves = table->rowMoves;
-    const bool isThere = retrieve(*arguments);
+    const bool isThere = fill(row, *arguments);
     parent_.evaluation.row = evaluationRow;
     // The owner or the user, who was asked for arguments, may have taken the row away.
     return isThere && moves == table->rowMoves ? added : nullptr;
@@ -352,6 +363,23 @@ int rvNestedRowCount(const RVInstance& instance) {
                 if (const auto& nested = static_cast<const RVReportGob&>(*object).child)
                     count += nested->rowCount();
     return count;
+}
+
+// From the snapshot in which the row came, otherwise from the database.
+bool RVNestedReport::fill(std::int32_t row, const std::vector<RVArgumentValue>& arguments) {
+    using Found = RVSnapshotRecord::Rows;
+    RVSnapshotRecord* snapshot = snapshotOf(parent_);
+    Found found = snapshot ? snapshot->readNestedRows(*child_, object_, row) : Found::Elsewhere;
+    // The values in the row may have changed since.
+    if (found == Found::Read && !areSame(child_->table->source.argumentValues, arguments)) {
+        child_->table->data().clear();
+        found = Found::Missing;
+    }
+    const bool hasDatabase = hasTransaction(*child_) || hasTransaction(outermost());
+    if (found == Found::Elsewhere || (found == Found::Missing && hasDatabase)) return retrieve(arguments);
+    shown_->arguments = child_->table->source.argumentValues = arguments;
+    arrangeRows(*child_);
+    return true;
 }
 
 // Through the connection of the outermost report.
@@ -423,6 +451,13 @@ void RVNestedReport::followParent() {
 
 RVInstance* RVNestedReport::showRow(std::int32_t row) {
     Rows* rows = rowsFor(row);
+    if (!rows) return nullptr;
+    turnTo(*rows);
+    return child_.get();
+}
+
+RVInstance* RVNestedReport::showRetrieved(std::int32_t row) {
+    Rows* rows = rowsFor(row, Missing::Leave);
     if (!rows) return nullptr;
     turnTo(*rows);
     return child_.get();

@@ -80,6 +80,8 @@ class RVNestedReport {
 
     // The report with what belongs to a row, for those who write it as text; null when there is nothing.
     RVInstance* showRow(std::int32_t row);
+    // The same without a database: only rows that were retrieved before.
+    RVInstance* showRetrieved(std::int32_t row);
 
     // Of all that it retrieved for the parent's present rows, with those of the reports in it.
     int rowCount() const;
@@ -112,8 +114,10 @@ class RVNestedReport {
     bool isCurrent() const;
     bool enterCriteria();
     void forgetRows();
-    Rows* rowsFor(std::int32_t row);
+    enum class Missing : std::uint8_t { Retrieve, Leave };
+    Rows* rowsFor(std::int32_t row, Missing = Missing::Retrieve);
     std::optional<std::vector<RVArgumentValue>> argumentsFor(std::int32_t row);
+    bool fill(std::int32_t row, const std::vector<RVArgumentValue>&);
     bool retrieve(const std::vector<RVArgumentValue>&);
     void turnTo(Rows&);
     void followParent();

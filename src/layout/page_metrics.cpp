@@ -49,11 +49,9 @@ PageMetrics rvSetupPrintMetrics(RVInstance& instance, Size window) {
         metrics.ruler = {rulerThickness(screen.dpiX), rulerThickness(screen.dpiY)};
 
     const Size rulers{2 * metrics.ruler.width, 2 * metrics.ruler.height};
-    if (instance.print.previewFits) {
+    if (instance.print.previewFits)
         instance.print.previewZoom =
             fitZoom({metrics.sheet.width + rulers.width, metrics.sheet.height + rulers.height}, window);
-        ++instance.scaleGeneration;
-    }
     const int zoom = instance.print.previewZoom > 0 ? instance.print.previewZoom : 100;
     auto zoomed = [zoom](int pixels) { return static_cast<int>(std::int64_t{pixels} * zoom / 100); };
     metrics.extent = {zoomed(metrics.sheet.width) + rulers.width,
@@ -66,6 +64,8 @@ PageMetrics rvSetupPrintMetrics(RVInstance& instance, Size window) {
                        .top = zoomed(down(inside.top + device.offsetY)) + metrics.ruler.height,
                        .right = zoomed(across(inside.right + right)) + metrics.ruler.width,
                        .bottom = zoomed(down(inside.bottom + bottom)) + metrics.ruler.height};
+    metrics.device = device;
+    metrics.paperMargins = inside;
     return metrics;
 }
 

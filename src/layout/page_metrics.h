@@ -12,6 +12,10 @@ struct PageMetrics {
     Size ruler;  // the width of those at the sides, the height of those above and below
     Size extent;
     PageMargins margins;  // from the edges of all this to the area inside the report's margins
+
+    // In pixels of the printer, without those borders on which it can't draw.
+    DeviceFacts device;
+    PageMargins paperMargins;
 };
 
 // Where the preview is to fit into its window, its zoom is chosen anew. Without a printer the sheet is a

@@ -9,6 +9,7 @@
 #include "core/instance.h"
 #include "core/units.h"
 #include "layout/device_scale.h"
+#include "platform/window/user_interface.h"
 
 namespace rowvane {
 
@@ -37,12 +38,15 @@ std::optional<std::u16string> printerInUse(RVInstance& instance) {
 std::unique_ptr<Printer> RVPrinter::GetPrinterDC() {
     const PrintSettings& print = instance_.print;
     std::optional<PrinterName> name = findPrinter(print.printerName);
+    const bool isKnownThere = !name && !print.printerName.empty() && desktopHasPrinter(print.printerName);
+    if (isKnownThere) name = PrinterName{.driver = {}, .device = print.printerName, .port = u"desktop:"};
+    isOfDesktop_ = isKnownThere && print.fileName.empty();
     if (!name && (print.printerName.empty() || print.canUseDefaultPrinter)) name = shrGetDefaultPrinter();
     if (!name) return nullptr;
     if (!print.fileName.empty()) name->port = print.fileName;
     name_ = *name;
     DEVMODE settings = BuildDevMode();
-    return CreateDCW(name_, &settings);
+    return isKnownThere ? std::make_unique<Printer>(name_, &settings) : CreateDCW(name_, &settings);
 }
 
 bool RVPrinter::makesCopies() const {

@@ -26,12 +26,15 @@ class RVPrinter {
 
     // Of the printer that was made last.
     const PrinterName& name() const { return name_; }
+    // Whether it takes finished documents, in place of writing them.
+    bool isOfDesktop() const { return isOfDesktop_; }
     // Whether it is the printer that makes several copies of each page.
     bool makesCopies() const;
 
  private:
     RVInstance& instance_;
     PrinterName name_;
+    bool isOfDesktop_ = false;
 };
 
 }  // namespace rowvane

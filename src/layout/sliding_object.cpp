@@ -12,6 +12,7 @@
 #include "core/units.h"
 #include "layout/label_sheet.h"
 #include "layout/nested_report.h"
+#include "layout/rich_text_layout.h"
 #include "objects/report_gob.h"
 
 namespace rowvane {
@@ -58,6 +59,11 @@ RVSlidingObject::Placed& RVSlidingObject::placedFor(const RVBand& band) {
 const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, const LayoutLine& line) {
     if (instance_.style == RVPresentationStyle::Label && &band == instance_.detail.get()) {
         placeLabels(band, line);
+        return sheet_;
+    }
+    if (instance_.style == RVPresentationStyle::RichText) {
+        sheet_.clear();
+        placeFields(instance_, band, line.firstRow, sheet_);
         return sheet_;
     }
     Placed& placed = placedFor(band);

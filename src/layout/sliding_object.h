@@ -69,7 +69,7 @@ class RVSlidingObject {
     RVPaintContext& context_;
     std::unordered_map<const RVBand*, Placed> bands_;
     std::optional<PagePlace> page_;
-    std::vector<PlacedObject> sheet_;  // the labels of a line
+    std::vector<PlacedObject> sheet_;  // the labels of a line, the fields of a text
 };
 
 }  // namespace rowvane

@@ -1,14 +1,14 @@
 #pragma once
 
-#include "core/gob.h"
+#include "objects/document_gob.h"
 #include "objects/shared_attributes.h"
 
 namespace rowvane {
 
 // A drawing made with a pen over a picture, kept in a blob column.
-class RVInkPicGob : public RVGob {
+class RVInkPicGob : public RVDocumentGob {
  public:
-    RVInkPicGob() : RVGob(RVGobKind::InkPicture) {}
+    RVInkPicGob() : RVDocumentGob(RVGobKind::InkPicture) {}
 
     std::u16string_view keyword() const override { return u"inkpic"; }
     const AttributeTable& attributes() const override;
@@ -16,7 +16,7 @@ class RVInkPicGob : public RVGob {
     int tableColumn() const override { return column; }
     bool complete(RVSyntaxContext&) override;
     std::optional<LargeValueSource> largeValueSource() const override {
-        return LargeValueSource{column, table, keyClause};
+        return LargeValueSource{column, table, keyClause, &backImage};
     }
 
     std::int32_t column = 0;  // the blob column, from 1

@@ -23,7 +23,6 @@ int fontHeight(const RVInstance& instance, std::int32_t height) {
     int resolution = instance.scalesForDevice ? instance.device.dpiY : instance.screen.dpiY;
     std::int32_t em = mulDiv(-std::max(height, -32767), resolution, 72);
     if (instance.zoom != 0) em = em * instance.zoom / 100;
-    if (instance.print.preview && instance.print.previewZoom != 0) em = em * instance.print.previewZoom / 100;
     return -em;
 }
 

@@ -1,14 +1,14 @@
 #pragma once
 
-#include "core/gob.h"
+#include "objects/document_gob.h"
 #include "objects/shared_attributes.h"
 
 namespace rowvane {
 
 // A document kept in a blob column, shown and edited by its own application.
-class RVTableBlobGob : public RVGob {
+class RVTableBlobGob : public RVDocumentGob {
  public:
-    RVTableBlobGob() : RVGob(RVGobKind::TableBlob) {}
+    RVTableBlobGob() : RVDocumentGob(RVGobKind::TableBlob) {}
 
     std::u16string_view keyword() const override { return u"tableblob"; }
     const AttributeTable& attributes() const override;
@@ -18,6 +18,8 @@ class RVTableBlobGob : public RVGob {
     std::optional<LargeValueSource> largeValueSource() const override {
         return LargeValueSource{column, table, keyClause};
     }
+
+    const RVAttribute* documentName() const override { return &clientName; }
 
     std::int32_t column = 0;  // the blob column, from 1
     std::u16string table, keyClause;

@@ -1,6 +1,7 @@
 #include "paint/metafile.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/control_view.h"
 #include "core/instance.h"
@@ -18,7 +19,8 @@ namespace {
 // The rows that a control shows are others while a picture of it is drawn.
 class ShownRows {
  public:
-    explicit ShownRows(RVInstance& instance) : id_(instance.id), wasPreview_(instance.print.preview) {
+    explicit ShownRows(RVInstance& instance)
+        : id_(instance.id), wasPreview_(std::exchange(instance.print.preview, false)) {
         if (!instance.table) return;
         first_ = instance.table->firstVisibleRow;
         last_ = instance.table->lastVisibleRow;
@@ -26,6 +28,7 @@ class ShownRows {
     ~ShownRows() {
         RVInstance* instance = findInstance(id_);
         if (!instance) return;
+        instance->print.preview = wasPreview_;
         if (instance->table) {
             instance->table->firstVisibleRow = first_;
             instance->table->lastVisibleRow = last_;

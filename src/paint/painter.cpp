@@ -12,6 +12,7 @@
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
 #include "objects/compute_gob.h"
+#include "objects/document_gob.h"
 #include "objects/graph_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
@@ -19,8 +20,10 @@
 #include "objects/text_gob.h"
 #include "objects/tree_settings.h"
 #include "paint/cell_focus.h"
+#include "paint/document_paint.h"
 #include "paint/graph_paint.h"
 #include "paint/nested_paint.h"
+#include "paint/rich_text_paint.h"
 
 namespace rowvane {
 
@@ -271,6 +274,8 @@ void RVPainter::fillArea(const Rect& area, const RVBand& band) {
 }
 
 void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point corner) {
+    if (instance_.style == RVPresentationStyle::RichText)
+        return paintRichText(view_, canvas_, band, line.firstRow, corner, area_);
     for (auto& [gob, place, row] : objects_.place(band, line)) {
         if (gob->suppressed && !instance_.queryMode) continue;
         if (gob->hideSnaked && !isFirstColumn_) continue;
@@ -327,10 +332,16 @@ void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
             if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);
             return paintGraph(instance_, static_cast<RVGraphGob&>(gob), canvas_,
                               gob.sizeToDisplay ? displayArea() : rect);
-        default:
-            // The content of other objects has an owner of its own; the frame shows where it will be.
+        case RVGobKind::TableBlob:
+        case RVGobKind::InkPicture:
+        case RVGobKind::Ole:
+            paintDocument(view_, static_cast<RVDocumentGob&>(gob), canvas_,
+                          gob.sizeToDisplay ? displayArea() : rect);
+            // Pictures reach up to the frame, and viewers make them a little larger.
             if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);
             return;
+        case RVGobKind::Crosstab:
+            return;  // shows nothing itself
     }
 }
 

@@ -9,6 +9,7 @@
 #include "paint/painter.h"
 #include "platform/draw/resource_images.h"
 #include "platform/draw/text_layout.h"
+#include "platform/window/control_look.h"
 #include "platform/window/window.h"
 
 // Buttons, pictures and group boxes.
@@ -30,8 +31,8 @@ const Image& defaultPicture(int action) {
 }  // namespace
 
 std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
-                                            const RVAttribute& transparentColor,
-                                            const RVAttribute& rotation, const RVAttribute& page) {
+                                            const RVAttribute& transparentColor, const RVAttribute& rotation,
+                                            const RVAttribute& page) {
     if (name.empty() || size.width <= 0 || size.height <= 0) return nullptr;
     const std::u16string file = resolveResourceName(instance_, name);
     PictureRequest request{.name = file, .size = size, .page = number(page)};
@@ -59,17 +60,19 @@ void RVPainter::paintBitmap(const RVBitmapGob& gob, const Rect& rect) {
 }
 
 void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
-    if (instance_.printRun.active ? !instance_.print.buttons
-                                  : instance_.print.preview && !instance_.print.previewButtons)
+    if (instance_.print.preview ? !instance_.print.previewButtons
+                                : instance_.printRun.active && !instance_.print.buttons)
         return;
     const bool isPressed = view_.pressedButton == &gob && view_.pressedRow == instance_.evaluation.row;
-    const int bevel = borders_.GetBorderInsets(BorderStyle::ButtonUp).left;
-    const Rect inner = shrunk(rect, bevel);
-    const Rect face = isPressed ? inner.movedBy(1, 1) : inner;
+    const Rect face = shrunk(rect, borders_.GetBorderInsets(BorderStyle::ButtonUp).left);
 
     TextLook look = textLook({gob.font, gob.background, gob.color, {}});
     const bool hasBackground = look.background.has_value();
-    if (hasBackground) canvas_.fillRect(rect, {.color = *look.background});
+    drawButton(canvas_, rect,
+               isPressed     ? ButtonLook::Pressed
+               : gob.enabled ? ButtonLook::Usual
+                             : ButtonLook::Disabled,
+               isPressed ? std::nullopt : look.background, borders_.factorX());
     look.background = std::nullopt;
 
     const std::u16string_view fileName = text(gob.fileName);
@@ -98,8 +101,6 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
         look.color = GetSysColor(COLOR_GRAYTEXT);
     }
     drawText(look, caption, face, flags);
-    if (isPressed) canvas_.drawFocusRect(shrunk(face, 1));
-    drawBorder(gob, isPressed ? BorderStyle::ButtonDown : BorderStyle::ButtonUp, inner, 0);
 }
 
 // The frame runs through the middle of its caption, which interrupts it.

@@ -7,6 +7,7 @@
 #include "paint/painter.h"
 #include "platform/draw/text_layout.h"
 #include "platform/window/button_glyphs.h"
+#include "platform/window/control_look.h"
 
 // Cells that are more than a text: check boxes, radio buttons, drop-down lists and masks with buttons.
 
@@ -76,8 +77,7 @@ void RVPainter::drawGlyph(const CellGlyph& glyph, const TextLook& look) {
                              : usualSize;
     if (!isPlain && size == usualSize && !instance_.printRun.active) {
         const auto shape = glyph.isSunken ? GlyphLook::Sunken : GlyphLook::Flat;
-        canvas_.drawImage(shrGetButtonGlyphBitmap(glyph.kind, glyph.state, glyph.background, shape),
-                          glyph.corner);
+        shrDrawButtonGlyph(canvas_, glyph.corner, glyph.kind, glyph.state, shape);
         return;
     }
     const Rect box{glyph.corner.x, glyph.corner.y, glyph.corner.x + size, glyph.corner.y + size};
@@ -156,19 +156,8 @@ bool RVPainter::isBeingEdited(const RVColumnGob& gob, std::int32_t row) const {
 
 void RVPainter::drawArrowButton(const ArrowButton& button, Color background) {
     canvas_.fillRect(button.outer, {.color = background});
-    if (button.inner.isEmpty()) return;
-    canvas_.fillRect(button.inner, {.color = GetSysColor(COLOR_BTNFACE)});
-    if (button.border > 0) borders_.DrawBorder(canvas_, BorderStyle::ButtonUp, button.inner, {});
-
-    // A triangle of lines, each shorter than the one above it.
-    const int factor = static_cast<int>(borders_.factorX()), line = factor >= 3 ? (factor + 1) / 2 : 1;
-    const int width = button.inner.width(), height = button.inner.height();
-    const int size = std::max(std::min(std::max(2 * width / 3, 2), std::max(2 * height - 1, 2)), 2);
-    const int base = std::max(size / 2 * 2 - 1, 2);
-    int y = button.inner.top + (height - size / 2 + 1) / 2;
-    int left = button.inner.left + (width - base) / 2;
-    for (int right = left + base; left < right; left += line, right -= line, y += line)
-        canvas_.fillRect({left, y, right, y + line}, {.color = 0});
+    if (!button.inner.isEmpty())
+        drawArrow(canvas_, button.inner, Arrow::Down, GetSysColor(COLOR_3DDKSHADOW), borders_.factorX());
 }
 
 void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look) {

@@ -43,9 +43,9 @@ void RVPainter::paintTreeNode(const TreeNode& node) {
         return Rect{left, top, left + size, top + size};
     };
     if (isGroup) {
-        const Image& box = shrLoadTreeBoxBitmap(node.isCollapsed ? TreeBox::Collapsed : TreeBox::Expanded);
         const Point centre = rvTreeGetNodeBoxPos(view_, pane_, node);
-        canvas_.drawImage(box, box.bounds(), around(centre, rvZoomPixelsX(instance_, treeBoxSize)));
+        shrDrawTreeBox(canvas_, around(centre, rvZoomPixelsX(instance_, treeBoxSize)),
+                       node.isCollapsed ? TreeBox::Collapsed : TreeBox::Expanded);
     }
     if (!tree.nodeIcons || static_cast<std::size_t>(node.level) >= tree.levels.size()) return;
     const RVTree::Level& level = tree.levels[static_cast<std::size_t>(node.level)];

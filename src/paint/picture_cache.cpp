@@ -10,7 +10,7 @@ std::shared_ptr<Picture> PictureCache::load(const PictureRequest& request) {
          {static_cast<std::uint32_t>(request.size.width), static_cast<std::uint32_t>(request.size.height),
           request.transparentColor.value_or(~0u),
           static_cast<std::uint32_t>(request.rotation.value_or(INT_MAX)),
-          static_cast<std::uint32_t>(request.page)}) {
+          static_cast<std::uint32_t>(request.page), std::uint32_t{request.keepsShape}}) {
         key += static_cast<char16_t>(part);
         key += static_cast<char16_t>(part >> 16);
     }

@@ -1,7 +1,10 @@
 #include "paint/print_job.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <filesystem>
 #include <optional>
+#include <utility>
 
 #include "core/control_view.h"
 #include "core/instance.h"
@@ -13,7 +16,7 @@
 #include "layout/printer.h"
 #include "layout/report_root.h"
 #include "paint/page_range.h"
-#include "paint/painter.h"
+#include "paint/printed_pages.h"
 #include "paint/report_view.h"
 #include "platform/clock.h"
 #include "platform/draw/measuring_canvas.h"
@@ -22,6 +25,7 @@
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {
@@ -58,7 +62,10 @@ class ResignedWindow {
 // What a control knows of itself while it prints.
 class PrintingState {
  public:
-    explicit PrintingState(RVInstance& instance) : id_(instance.id), pages_(instance.evaluation.pages) {
+    explicit PrintingState(RVInstance& instance)
+        : id_(instance.id),
+          pages_(instance.evaluation.pages),
+          isPreview_(std::exchange(instance.print.preview, false)) {
         instance.printRun.active = true;
         instance.printRun.cancelled = false;
         instance.printRun.moment = systemClock().now();
@@ -72,6 +79,7 @@ class PrintingState {
         instance->printRun.active = instance->printRun.cancelled = false;
         instance->printRun.moment = {};
         instance->evaluation.pages = pages_;
+        instance->print.preview = isPreview_;
         if (instance->table) {
             instance->table->firstVisibleRow = firstVisibleRow_;
             instance->table->lastVisibleRow = lastVisibleRow_;
@@ -86,7 +94,28 @@ class PrintingState {
  private:
     std::uint32_t id_;
     const RVPageLayout* pages_;
+    bool isPreview_;
     std::int32_t firstVisibleRow_ = 0, lastVisibleRow_ = 0;
+};
+
+// A PDF on its way to a printer of the desktop, in a folder that nobody else can read.
+class SpoolFile {
+ public:
+    SpoolFile() {
+        std::string folder = (std::filesystem::temp_directory_path() / "rowvane-XXXXXX").string();
+        if (mkdtemp(folder.data())) folder_ = folder;
+    }
+    ~SpoolFile() {
+        std::error_code ignored;
+        if (!folder_.empty()) std::filesystem::remove_all(folder_, ignored);
+    }
+    SpoolFile(const SpoolFile&) = delete;
+    SpoolFile& operator=(const SpoolFile&) = delete;
+
+    std::u16string path() const { return (folder_ / "pages.pdf").u16string(); }
+
+ private:
+    std::filesystem::path folder_;
 };
 
 // Shows how far the job is. It finds its own job by the control's number.
@@ -130,11 +159,8 @@ class PrintJob {
  private:
     void printAll(int copies);
     void printPage(int page);
-    void paintColumns(int page, Canvas&);
     bool isWanted(int page);
     void layOut();
-    bool isLaidOut() const;
-    int pages() const { return (view_.layout.pages() + columns_ - 1) / columns_; }
 
     bool goesOn() const { return status_ && !instance_.printRun.cancelled; }
     void pumpMessages();
@@ -153,14 +179,11 @@ class PrintJob {
     std::optional<CancelDialog> dialog_;
 
     ReportView view_;
+    PrintedPages pages_{view_};
     PageMargins margins_;
-    int columns_ = 1;  // like those of a newspaper
-    int stepAcross_ = 1;
-    std::uint32_t rowMoves_ = 0, scaleGeneration_ = 0;
 
     Status status_ = ok();
     int sheets_ = 0;
-    bool hasShownIt_ = false;
 };
 
 Status PrintJob::run() {
@@ -192,8 +215,11 @@ Status PrintJob::run() {
     layOut();
 
     const std::u16string& name = instance_.print.documentName;
-    if (own) check(own->StartDocW(name.empty() ? u"Rowvane" : name));
-    instance_.owner.notify.words[0] = pages();
+    const std::u16string title = name.empty() ? u"Rowvane" : name;
+    std::optional<SpoolFile> spool;
+    if (own && chosen.isOfDesktop()) own->SetPort(spool.emplace().path());
+    if (own) check(own->StartDocW(title));
+    instance_.owner.notify.words[0] = pages_.pages();
     notifyOwner(instance_, RVNotifyCode::PrintStart);
     printAll(isSetUp && chosen.makesCopies() ? 1 : instance_.print.copies);
     if (status_ && instance_.printRun.cancelled) status_ = cancelled();
@@ -202,9 +228,10 @@ Status PrintJob::run() {
     instance_.owner.notify.words[0] = sheets_;
     notifyOwner(instance_, RVNotifyCode::PrintEnd);
 
-    if (own && status_)
+    if (own && status_) {
         check(own->EndDoc());
-    else if (own)
+        if (status_ && spool) check(printOnDesktop(chosen.name().device, toUtf8(spool->path()), title));
+    } else if (own)
         own->AbortDoc();
     else if (isSetUp)
         printer_->ResetDCW(before);
@@ -214,29 +241,27 @@ Status PrintJob::run() {
 void PrintJob::printAll(int copies) {
     const PageRange range(instance_.print.pageRange,
                           static_cast<PageRange::Include>(instance_.print.pageRangeInclude));
-    const int announced = pages();
+    const int announced = pages_.pages();
     for (int copy = 1; copy <= copies; ++copy) {
         // The owner may add and remove rows on the way.
-        for (int page = 1; page <= std::min(announced, pages()) && goesOn(); ++page) {
+        for (int page = 1; page <= std::min(announced, pages_.pages()) && goesOn(); ++page) {
             if (!range.contains(page) || !isWanted(page)) continue;
             instance_.owner.notify.words[0] = page;
             instance_.owner.notify.words[1] = copy;
             if (notifyOwner(instance_, RVNotifyCode::PrintPage) != 0 || !goesOn()) continue;
             showProgress(page, copy, copies);
-            if (!isLaidOut()) layOut();
+            if (!pages_.isLaidOut()) layOut();
             printPage(page);
         }
     }
 }
 
 void PrintJob::printPage(int page) {
-    const int across = rvPrintGetPageColumns(view_);
-    for (int part = 0; part < across && goesOn(); ++part) {
-        view_.scrollX = part * stepAcross_;
-        view_.layout.turnAcross({part + 1, across});
+    const int across = pages_.sheetsAcross();
+    for (int sheet = 0; sheet < across && goesOn(); ++sheet) {
         check(printer_->StartPage());
         if (!status_) return;
-        paintColumns(page, printer_->canvas());
+        pages_.paint(page - 1, sheet, printer_->canvas(), options_.only);
         check(printer_->EndPage());
         ++sheets_;
         pumpMessages();
@@ -246,51 +271,14 @@ void PrintJob::printPage(int page) {
 // Whether the object stands there that is to be printed.
 bool PrintJob::isWanted(int page) {
     if (!options_.only) return true;
-    hasShownIt_ = false;
     MeasuringCanvas nothing(printer_->canvas().fontSource(), printer_->canvas().device());
-    paintColumns(page, nothing);
-    return hasShownIt_;
-}
-
-void PrintJob::paintColumns(int page, Canvas& canvas) {
-    for (int column = 0; column < columns_; ++column) {
-        const int part = (page - 1) * columns_ + column;
-        if (part >= view_.layout.pages()) return;
-        const CanvasState state(canvas);
-        canvas.moveOrigin(margins_.left + column * stepAcross_, margins_.top);
-        // A new painter for each page: what the one before knows of the definition may be gone.
-        RVPainter painter(view_, canvas);
-        if (options_.only) painter.showOnly(*options_.only);
-        painter.paintPage(part);
-        hasShownIt_ |= painter.hasShownIt();
-    }
+    for (int sheet = 0; sheet < pages_.sheetsAcross(); ++sheet)
+        if (pages_.paint(page - 1, sheet, nothing, options_.only)) return true;
+    return false;
 }
 
 void PrintJob::layOut() {
-    const DeviceFacts& device = printer_->canvas().device();
-    view_.size = {device.width - margins_.left - margins_.right,
-                  device.height - margins_.top - margins_.bottom};
-    columns_ = std::max(instance_.print.columns, 1);
-    if (columns_ > 1) {
-        const int width = rvUnitsToPixelsX(instance_, instance_.print.columnsWidth);
-        view_.size.width = std::clamp(width > 0 ? width : view_.size.width / columns_, 1, view_.size.width);
-    }
-    stepAcross_ = view_.size.width;
-    if (columns_ == 1)
-        arrangeGrid(instance_, RVGridColumnOrder::Objects::KeepTheirColumn, std::max(stepAcross_, 1));
-    view_.layout = layout(instance_, {.medium = LayoutRequest::Medium::Pages,
-                                      .height = view_.size.height,
-                                      .fonts = printer_->canvas().fontSource()});
-    instance_.evaluation.pages = &view_.layout;
-    rowMoves_ = instance_.table ? instance_.table->rowMoves : 0;
-    scaleGeneration_ = instance_.scaleGeneration;
-}
-
-// Owners and messages may have changed the rows or the definition since.
-bool PrintJob::isLaidOut() const {
-    return scaleGeneration_ == instance_.scaleGeneration &&
-           (!instance_.table || (rowMoves_ == instance_.table->rowMoves &&
-                                 view_.layout.rowCount() == instance_.table->rowCount()));
+    pages_.layOut(printer_->canvas().device(), margins_, printer_->canvas().fontSource());
 }
 
 void PrintJob::pumpMessages() {
@@ -308,8 +296,8 @@ void PrintJob::pumpMessages() {
 
 void PrintJob::showProgress(int page, int copy, int copies) {
     if (!dialog_) return;
-    dialog_->show(copies > 1 ? *rvMessageFormat(text_id::PreparingPageOfCopy, {page, pages(), copy})
-                             : *rvMessageFormat(text_id::PreparingPage, {page, pages()}));
+    dialog_->show(copies > 1 ? *rvMessageFormat(text_id::PreparingPageOfCopy, {page, pages_.pages(), copy})
+                             : *rvMessageFormat(text_id::PreparingPage, {page, pages_.pages()}));
 }
 
 }  // namespace
@@ -318,6 +306,23 @@ Status rvPrint(RVInstance& instance, const PrintOptions& options) {
     if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printRun.active) return Error{-1, u"The report is being printed already."};
     return PrintJob(instance, options).run();
+}
+
+int rvPrintPageCount(RVInstance& instance) {
+    RVPrinter chosen(instance);
+    const std::unique_ptr<Printer> printer = chosen.GetPrinterDC();
+    if (!printer || instance.printRun.active || instance.parent) return 0;
+    const std::uint32_t id = instance.id;
+    const PrintingState state(instance);
+    const DeviceFacts& device = printer->canvas().device();
+    const PageMargins margins = chosen.ComputePageMargins(device);
+    const DeviceScaleScope scale(instance, device.dotsPerInchX, device.dotsPerInchY,
+                                 DeviceScaleScope::Zoom::OfReport);
+    ReportView view(instance);
+    PrintedPages pages(view);
+    pages.layOut(device, margins, printer->canvas().fontSource());
+    if (!findInstance(id)) throw InstanceGone{id};
+    return pages.pages();
 }
 
 bool rvPrintCancel(RVInstance& instance) {

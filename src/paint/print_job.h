@@ -22,6 +22,9 @@ struct PrintOptions {
 // the pages, so the control may go away: InstanceGone. After an error there is no document.
 Status rvPrint(RVInstance&, const PrintOptions& = {});
 
+// How many pages it would print; 0 without a printer.
+int rvPrintPageCount(RVInstance&);
+
 // The running job ends before its next page. False when nothing is printed.
 bool rvPrintCancel(RVInstance&);
 

@@ -42,11 +42,6 @@ void paintReport(ReportView& view, Canvas& canvas, const Rect& area) {
                         {.color = GetSysColor(COLOR_BTNSHADOW)});
 }
 
-void paintWindow(ReportView& view) {
-    Painting painting(static_cast<WindowHandle>(view.instance.window));
-    paintReport(view, painting.canvas(), painting.region().bounds());
-}
-
 void invalidateRowFocusIndicator(const ReportView& view, std::int32_t row) {
     const RowFocusIndicator& indicator = view.rowFocusIndicator;
     const auto place = rvRowRect(view, row);

@@ -11,9 +11,6 @@ void rvPaintBackground(const ReportView&, Canvas&, const Rect&);
 // Everything that a control shows in an area of its window. While it prints, only the background.
 void paintReport(ReportView&, Canvas&, const Rect& area);
 
-// The answer to WM_PAINT.
-void paintWindow(ReportView&);
-
 // Have the marks of a row, and of the current row and cell, painted anew: when the row changes, and when the
 // control gets or loses the focus.
 void invalidateRowFocusIndicator(const ReportView&, std::int32_t row);

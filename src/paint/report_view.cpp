@@ -42,12 +42,16 @@ int toWindow(std::int64_t coordinate) {
 }  // namespace
 
 void ReportView::layOut(FontSource fonts) {
-    show(rowvane::layout(instance, {.height = size.height, .fonts = fonts}));
+    const int width = size.width - 2 * origin.x;
+    show(rowvane::layout(instance, {.height = size.height, .width = width, .fonts = fonts}));
 }
 
 void ReportView::layOutAgain(ChangedRows changed, FontSource fonts) {
-    show(rowvane::layout(instance,
-                         {.height = size.height, .fonts = fonts, .previous = &layout, .changed = changed}));
+    show(rowvane::layout(instance, {.height = size.height,
+                                    .width = size.width - 2 * origin.x,
+                                    .fonts = fonts,
+                                    .previous = &layout,
+                                    .changed = changed}));
 }
 
 void ReportView::show(RVLayout laidOut) {

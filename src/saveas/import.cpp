@@ -1,7 +1,9 @@
 #include "saveas/import.h"
 
 #include <algorithm>
+#include <fstream>
 #include <limits>
+#include <span>
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
@@ -9,11 +11,13 @@
 #include "core/table_block.h"
 #include "data/arrange.h"
 #include "data/current_cell.h"
+#include "data/edit_rules.h"
 #include "data/item_text.h"
 #include "data/query_criteria.h"
 #include "data/row_edit.h"
 #include "data/row_events.h"
 #include "data/sort.h"
+#include "data/text_value.h"
 #include "platform/files.h"
 #include "platform/text/code_page.h"
 #include "platform/text/string_table.h"
@@ -21,7 +25,6 @@
 #include "platform/window/clipboard.h"
 #include "platform/window/user_interface.h"
 #include "saveas/import_reader.h"
-#include "xml/markup.h"
 
 namespace rowvane {
 
@@ -85,20 +88,28 @@ std::string fileName(const RVImportDescriptor& wanted, int format) {
 
 std::unique_ptr<RVImportData> openSource(RVInstance& instance, const RVImportDescriptor& wanted,
                                          int& failure) {
+    constexpr int places = RVImportDescriptor::Clipboard | RVImportDescriptor::Text |
+                           RVImportDescriptor::FileByEnding | RVImportDescriptor::File;
+    failure = importRefused;
+    if ((wanted.flags & places) == 0) return nullptr;
     const int format = formatOf(wanted);
     const char16_t separator = format == RVImportDescriptor::Csv ? u',' : u'\t';
     failure = format == 0 ? formatUnknown : importRefused;
     if (format == 0) return nullptr;
     if (wanted.flags & (RVImportDescriptor::File | RVImportDescriptor::FileByEnding)) {
-        auto file = readFile(fileName(wanted, format));
         failure = format == RVImportDescriptor::Dbase ? fileMissing : sourceMissing;
+        if (format == RVImportDescriptor::Xml) {
+            std::ifstream file(fileName(wanted, format), std::ios::binary);
+            if (!file) return nullptr;
+            const XmlSource source = [&file](std::span<char> buffer) {
+                file.read(buffer.data(), static_cast<std::streamsize>(buffer.size()));
+                return static_cast<std::size_t>(file.gcount());
+            };
+            return readXmlRows(instance, source, failure);
+        }
+        auto file = readFile(fileName(wanted, format));
         if (!file) return nullptr;
         if (format == RVImportDescriptor::Dbase) return readDbaseRows(std::move(*file), failure);
-        if (format == RVImportDescriptor::Xml) {
-            const auto document = decodeXml(*file);
-            failure = documentBroken;
-            return document ? readXmlRows(instance, *document, failure) : nullptr;
-        }
         return readTextRows(decodeText(*file), separator);
     }
     if (format == RVImportDescriptor::Dbase) return nullptr;
@@ -109,7 +120,7 @@ std::unique_ptr<RVImportData> openSource(RVInstance& instance, const RVImportDes
         if (!copied) return nullptr;
         text = std::move(*copied);
     }
-    if (format == RVImportDescriptor::Xml) return readXmlRows(instance, text, failure);
+    if (format == RVImportDescriptor::Xml) return readXmlRows(instance, std::u16string_view(text), failure);
     constexpr char16_t byteOrderMark = 0xFEFF;
     if (text.starts_with(byteOrderMark)) text.erase(0, 1);
     return readTextRows(std::move(text), separator);
@@ -121,51 +132,72 @@ class Import {
  public:
     Import(RVInstance& instance, RVImportData& source, const RVImportDescriptor& wanted)
         : instance_(instance), source_(source), wanted_(wanted) {
-        const RVTableBlock& table = *instance.table;
-        for (int column = 1; column <= table.columnCount(); ++column) {
-            const RVColumnDef& definition = table.column(column);
-            if (!definition.compute && !definition.destroyed && definition.type != RVColumnType::Blob)
-                columns_.push_back(column);
-        }
-        std::erase_if(columns_, [&](int column) { return column < wanted.targetColumn; });
+        lookAtColumns();
     }
 
     // How many rows came; below 0 why it ended early.
     int run() {
+        const int first = std::max(wanted_.startRow, 1);
         const int last = wanted_.endRow > 0 ? wanted_.endRow : std::numeric_limits<int>::max();
         int count = 0;
         for (int number = 1; number <= last; ++number) {
             const int turned = source_.nextRow();
-            if (turned == noMoreRows) break;
+            if (turned == noMoreRows && (number > first || first == 1)) break;
             if (turned != 0) return turned;
-            if (number < wanted_.startRow) continue;
-            const int row = targetRow(number);
-            if (row < 0) break;
-            const bool fits = takeRow(row);
-            if (!instance_.queryMode) {
-                RVRowRecord& record = *instance_.table->row(row);
-                instance_.table->data().setMarks(record, {.isNew = true, .isModified = true});
-            }
-            if (!fits) return importStopped;
+            if (number < first) continue;
+            if (!beginRow(number)) break;
+            const bool fits = takeRow();
+            RVRowRecord* row = findRow();
+            if (row && !instance_.queryMode)
+                instance_.table->data().setMarks(*row, {.isNew = true, .isModified = true});
+            if (!fits || !row) return importStopped;
             ++count;
         }
         return count;
     }
 
  private:
-    // Criteria rows are there already.
-    int targetRow(int number) {
-        if (instance_.queryMode) return number < instance_.table->rowCount() ? number : -1;
-        rvRowSetInitialValues(instance_, RVBuffer::Primary);
-        return instance_.table->rowCount() - 1;
+    void lookAtColumns() {
+        const RVTableBlock& table = *instance_.table;
+        columns_.clear();
+        takesAll_.assign(static_cast<std::size_t>(table.columnCount()) + 1, false);
+        for (int column = 1; column <= table.columnCount(); ++column) {
+            const RVColumnDef& definition = table.column(column);
+            if (definition.compute || definition.destroyed || definition.type == RVColumnType::Blob) continue;
+            if (column >= wanted_.targetColumn) columns_.push_back(column);
+            const EditRules rules = editRules(instance_, column);
+            takesAll_[static_cast<std::size_t>(column)] = !instance_.queryMode && !definition.validation &&
+                                                          !rules.required && !rules.onlyCodes &&
+                                                          table.codeTable(column).entries().empty();
+        }
     }
 
-    bool takeRow(int row) {
+    // Criteria rows are there already.
+    bool beginRow(int number) {
+        if (!instance_.queryMode) rvRowSetInitialValues(instance_, RVBuffer::Primary);
+        const RVTableBlock& table = *instance_.table;
+        place_ = instance_.queryMode ? number : table.rowCount() - 1;
+        const RVRowRecord* row = table.row(place_);
+        if (row) id_ = row->id;
+        generation_ = table.rows().generation();
+        return row != nullptr;
+    }
+
+    // The row that takes the fields. An owner who hears of a value that doesn't fit may do anything with it.
+    RVRowRecord* findRow() {
+        RVTableBlock& table = *instance_.table;
+        if (table.rows().generation() != generation_) return nullptr;
+        if (RVRowRecord* row = table.row(place_); row && row->id == id_) return row;
+        place_ = table.rowCount() - 1;
+        while (place_ >= 0 && table.row(place_)->id != id_) --place_;
+        return table.row(place_);
+    }
+
+    bool takeRow() {
         std::u16string text;
         if (source_.column() != 0) {
             for (int column = source_.column(); source_.nextField(text); column = source_.column())
-                if (column >= wanted_.targetColumn && !text.empty() && !takeField(row, column, text))
-                    return false;
+                if (column >= wanted_.targetColumn && !text.empty() && !takeField(column, text)) return false;
             return true;
         }
         for (int column = 1; column < wanted_.startColumn; ++column)
@@ -175,27 +207,40 @@ class Import {
             wanted_.endColumn > 0 ? std::min<std::size_t>(columns_.size(), static_cast<std::size_t>(width))
                                   : columns_.size();
         for (std::size_t i = 0; i < count && source_.nextField(text); ++i)
-            if (!text.empty() && !takeField(row, columns_[i], text)) return false;
+            if (!text.empty() && !takeField(columns_[i], text)) return false;
         return true;
     }
 
     // False when the import has to end.
-    bool takeField(int row, int column, std::u16string& text) {
-        RVTableBlock& table = *instance_.table;
-        if (const RVCodeTable::Entry* entry = table.codeTable(column).findDisplay(text)) text = entry->data;
-        std::optional<std::u16string_view> value = text;
-        if (equalCaseBlind(text, u"null!")) value.reset();
-        if (instance_.queryMode) {
-            rvQueryCriteriaValidate(instance_, text, column, row);
-            return true;
+    bool takeField(int column, std::u16string& text) {
+        const NumberForm form = source_.isInvariant() ? NumberForm::Invariant : NumberForm::Regional;
+        const bool isNull = equalCaseBlind(text, nullText);
+        if (takesAll_[static_cast<std::size_t>(column)] && !isNull) {
+            const RVColumnDef& definition = instance_.table->column(column);
+            const TextValue value = valueOfText(text, definition.type, definition.length, form);
+            if (value.fits) return store(column, value.value);
         }
+        const RVCodeTable::Entry* entry = instance_.table->codeTable(column).findDisplay(text);
+        if (entry) text = entry->data;
+        if (instance_.queryMode) {
+            rvQueryCriteriaValidate(instance_, text, column, place_);
+            return findRow() != nullptr;
+        }
+        std::optional<std::u16string_view> value = text;
+        if (equalCaseBlind(text, nullText)) value.reset();
         const CheckedText checked =
-            rvItemSetFromText(instance_, value, row, column, TextChecks::WithoutEditRules,
-                              source_.isInvariant() ? NumberForm::Invariant : NumberForm::Regional);
-        if (checked.refused) return goesOn();
-        if (checked.value || !value)
-            table.data().storeValue(*table.row(row), column, checked.value.value_or(CellValue()));
-        return true;
+            rvItemSetFromText(instance_, value, place_, column, TextChecks::Imported, form);
+        if (checked.refused && !goesOn()) return false;
+        if (!findRow()) return false;
+        lookAtColumns();
+        return checked.refused || (!checked.value && value) ||
+               store(column, checked.value.value_or(CellValue()));
+    }
+
+    bool store(int column, const CellValue& value) {
+        RVRowRecord* row = findRow();
+        if (row) instance_.table->data().storeValue(*row, column, value);
+        return row != nullptr;
     }
 
     bool goesOn() {
@@ -211,10 +256,18 @@ class Import {
         return answer == BoxAnswer::Yes;
     }
 
+    static constexpr std::u16string_view nullText = u"null!";
+
     RVInstance& instance_;
     RVImportData& source_;
     const RVImportDescriptor& wanted_;
-    std::vector<int> columns_;  // that take fields, one after the other
+    std::vector<int> columns_;    // that take fields, one after the other
+    std::vector<bool> takesAll_;  // by column: whatever its type can hold
+
+    // The row that is being filled.
+    std::uint64_t generation_ = 0;
+    std::uint32_t id_ = 0;
+    int place_ = -1;
 };
 
 }  // namespace

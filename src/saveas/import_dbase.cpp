@@ -1,6 +1,9 @@
+#include <algorithm>
 #include <vector>
 
 #include "platform/text/code_page.h"
+#include "platform/text/text.h"
+#include "platform/values/datetime_text.h"
 #include "saveas/import_reader.h"
 
 namespace rowvane {
@@ -57,13 +60,16 @@ class DbaseRows final : public RVImportData {
         const Field& field = fields_[field_++];
         std::string_view bytes = record_.substr(field.offset, field.length);
         bytes = bytes.substr(0, bytes.find_last_not_of(' ') + 1);
-        if (field.type == 'D' && bytes.size() >= 4) {
+        if (field.type == 'D') {
             // 20260704; a month or day that isn't there is the first.
-            const auto part = [&](std::size_t start) {
-                return bytes.size() >= start + 2 ? bytes.substr(start, 2) : std::string_view("01");
+            const std::u16string digits = CodePage::current().decodeLossy(bytes);
+            const auto part = [&](std::size_t start, std::size_t length) {
+                const std::u16string_view found =
+                    trimSpace(std::u16string_view(digits).substr(std::min(start, digits.size()), length));
+                return found.empty() ? std::u16string_view(u"01") : found;
             };
-            text = CodePage::current().decodeLossy(std::string(bytes.substr(0, 4)) + '-' +
-                                                   std::string(part(4)) + '-' + std::string(part(6)));
+            if (!trimSpace(std::u16string_view(digits).substr(0, 4)).empty())
+                text = regionalDate(part(0, 4), part(4, 2), part(6, 2));
         } else if (field.type == 'C' || field.type == 'L' || field.type == 'N') {
             text = CodePage::current().decodeLossy(bytes);
         }

@@ -4,6 +4,9 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <variant>
+
+#include "xml/xml_reader.h"
 
 namespace rowvane {
 
@@ -44,8 +47,11 @@ std::unique_ptr<RVImportData> readTextRows(std::u16string text, char16_t separat
 // The records of a dBase II or III file that aren't deleted. Null with a reason when it is none.
 std::unique_ptr<RVImportData> readDbaseRows(std::string file, int& failure);
 
+// A file that is open, or a text that a program or the clipboard gave.
+using XmlInput = std::variant<XmlSource, std::u16string_view>;
+
 // The rows of an XML document: by the template that the report's settings choose, otherwise the elements that
 // hold the innermost values, with the values around them. Null with a reason; the report keeps the message.
-std::unique_ptr<RVImportData> readXmlRows(RVInstance&, std::u16string_view document, int& failure);
+std::unique_ptr<RVImportData> readXmlRows(RVInstance&, const XmlInput& document, int& failure);
 
 }  // namespace rowvane

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "saveas/import_reader.h"
 
 namespace rowvane {
@@ -22,7 +24,10 @@ class TextRows final : public RVImportData {
         const bool isQuoted = text_[at_] == u'"';
         if (isQuoted) readQuoted(text);
         const std::size_t start = at_;
-        while (!atLineEnd() && text_[at_] != separator_) ++at_;
+        const auto end =
+            std::find_if(text_.begin() + static_cast<std::ptrdiff_t>(at_), text_.end(),
+                         [&](char16_t unit) { return unit == separator_ || unit == u'\r' || unit == u'\n'; });
+        at_ = static_cast<std::size_t>(end - text_.begin());
         if (!isQuoted) text.assign(text_, start, at_ - start);  // what stands behind quotes doesn't count
         if (!atLineEnd()) ++at_;
         return true;

@@ -13,15 +13,109 @@ namespace rowvane {
 
 namespace {
 
+// --- Without a template
+
+// An element that holds values, of which those around it have some as well. An element is a row when all that
+// it holds are values. Their texts lie one behind the other, each with a zero at its end, which no document
+// can hold.
+struct Frame {
+    static constexpr std::uint32_t none = 0xFFFFFFFF;
+
+    std::uint32_t parent;
+    bool isRow = true;
+    std::size_t start = 0, end = 0;  // of its own values
+};
+
+class RowCollector final : public XmlEvents {
+ public:
+    void open(std::string_view name, const Attributes&) override {
+        if (!open_.empty() && open_.back().frame == Frame::none) becomeFrame();
+        const bool isLeftOut = (!open_.empty() && open_.back().isLeftOut) || name.ends_with(":schema");
+        open_.push_back({.isLeftOut = isLeftOut});
+        text_.clear();
+    }
+    void text(std::string_view text, bool) override {
+        if (open_.back().frame == Frame::none) text_ += text;
+    }
+    void close() override {
+        Open& element = open_.back();
+        if (element.frame == Frame::none) {
+            open_.pop_back();
+            if (!open_.empty()) (open_.back().values += text_) += '\0';
+            return;
+        }
+        Frame& frame = frames[element.frame];
+        frame.isRow = frame.isRow && !element.isLeftOut;
+        frame.start = values.size();
+        values += element.values;
+        frame.end = values.size();
+        open_.pop_back();
+    }
+
+    std::vector<Frame> frames;  // in the order in which they begin
+    std::string values;
+
+ private:
+    struct Open {
+        std::uint32_t frame = Frame::none;
+        bool isLeftOut = false;  // a schema tells of rows and has none
+        std::string values = {};
+    };
+
+    // The innermost element holds another one, so its own text doesn't count.
+    void becomeFrame() {
+        const std::uint32_t parent = open_.size() > 1 ? open_[open_.size() - 2].frame : Frame::none;
+        if (parent != Frame::none) frames[parent].isRow = false;
+        open_.back().frame = static_cast<std::uint32_t>(frames.size());
+        frames.push_back({parent});
+    }
+
+    std::vector<Open> open_;
+    std::string text_;  // of the innermost element
+};
+
+class PlainRows final : public RVImportData {
+ public:
+    explicit PlainRows(RowCollector read)
+        : frames_(std::move(read.frames)), values_(std::move(read.values)) {}
+
+    int nextRow() override {
+        while (next_ < frames_.size() && !frames_[next_].isRow) ++next_;
+        if (next_ == frames_.size()) return noMoreRows;
+        left_.clear();
+        for (std::uint32_t frame = next_++; frame != Frame::none; frame = frames_[frame].parent)
+            left_.push_back(std::string_view(values_).substr(frames_[frame].start,
+                                                             frames_[frame].end - frames_[frame].start));
+        return 0;
+    }
+    bool nextField(std::u16string& text) override {
+        while (!left_.empty() && left_.back().empty()) left_.pop_back();
+        if (left_.empty()) return false;
+        const std::string_view value = left_.back().substr(0, left_.back().find('\0'));
+        assignUtf8(text, value);
+        left_.back().remove_prefix(value.size() + 1);
+        return true;
+    }
+    bool isInvariant() const override { return true; }
+
+ private:
+    const std::vector<Frame> frames_;
+    const std::string values_;
+    std::uint32_t next_ = 0;
+    std::vector<std::string_view> left_;  // of this row, the outermost element last
+};
+
+// --- By a template
+
 struct Field {
-    int column;  // 0: the next one
+    int column;
     std::u16string text;
 };
 using Fields = std::vector<Field>;
 
-class XmlRows final : public RVImportData {
+class TemplateRows final : public RVImportData {
  public:
-    explicit XmlRows(std::vector<Fields> rows) : rows_(std::move(rows)) {}
+    explicit TemplateRows(std::vector<Fields> rows) : rows_(std::move(rows)) {}
 
     int nextRow() override {
         field_ = 0;
@@ -42,24 +136,6 @@ class XmlRows final : public RVImportData {
     const std::vector<Fields> rows_;
     std::size_t row_ = 0, field_ = 0;  // the number of the row, from 1
 };
-
-// --- Without a template
-
-void collectRows(const XmlNode& element, Fields& around, std::vector<Fields>& rows) {
-    const std::size_t before = around.size();
-    bool isRow = true;
-    for (const XmlNode& child : element.children)
-        if (child.hasElements())
-            isRow = false;
-        else if (child.kind == XmlNode::Kind::Element)
-            around.push_back({0, child.content()});
-    if (isRow && around.size() > before) rows.push_back(around);
-    for (const XmlNode& child : element.children)
-        if (child.hasElements() && !child.name.ends_with(u":schema")) collectRows(child, around, rows);
-    around.resize(before);
-}
-
-// --- By a template
 
 // What a program that writes documents for a report wants to know: how each text of the template was taken.
 class Trace {
@@ -187,7 +263,7 @@ class TemplateReader {
 
 }  // namespace
 
-std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, std::u16string_view document, int& failure) {
+std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlInput& document, int& failure) {
     Trace trace;
     const auto fail = [&](const std::u16string& reason) {
         trace.line(reason);
@@ -212,16 +288,25 @@ std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, std::u16string_v
             return fail(u"The XML template \"" + name + u"\" names no column of the report.");
     }
     failure = documentBroken;
-    const Result<XmlDocument> read = parseXml(document);
-    if (!read) return fail(u"The XML document can't be read. " + read.error().text);
-    std::vector<Fields> rows;
-    Fields around;
-    if (reader)
-        rows = reader->read(read->root);
-    else
-        collectRows(read->root, around, rows);
-    trace.line(u"Rows in the document: " + fromUtf8(std::to_string(rows.size())));
-    return std::make_unique<XmlRows>(std::move(rows));
+    const auto refuse = [&](const Error& error) {
+        return fail(u"The XML document can't be read. " + error.text);
+    };
+    const auto countRows = [&](std::ptrdiff_t count) {
+        trace.line(u"Rows in the document: " + fromUtf8(std::to_string(count)));
+    };
+    if (reader) {
+        const Result<XmlDocument> read =
+            std::visit([](const auto& input) { return parseXml(input); }, document);
+        if (!read) return refuse(read.error());
+        std::vector<Fields> rows = reader->read(read->root);
+        countRows(std::ssize(rows));
+        return std::make_unique<TemplateRows>(std::move(rows));
+    }
+    RowCollector rows;
+    const Status read = std::visit([&](const auto& input) { return readXml(input, rows); }, document);
+    if (!read) return refuse(read.error());
+    countRows(std::ranges::count(rows.frames, true, &Frame::isRow));
+    return std::make_unique<PlainRows>(std::move(rows));
 }
 
 }  // namespace rowvane

@@ -16,6 +16,7 @@
 #include "saveas/file_dialog.h"
 #include "saveas/report_page.h"
 #include "saveas/save_pdf.h"
+#include "saveas/snapshot_file.h"
 #include "xml/export_rows.h"
 
 namespace rowvane {
@@ -184,6 +185,8 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     WaitCursor cursor;
     if (args.type == RV_SAVE_XML) return saveAsXml(instance, args);
     if (args.type == RV_SAVE_HTML_TABLE || args.type == RV_SAVE_HTML) {
+        if (instance.style == RVPresentationStyle::RichText)
+            return Error{-1, u"A rich text can't be saved as a web page. PDF shows it as it is printed."};
         if (instance.table && !instance.queryMode) rvAcceptText(instance);
         const auto save = args.type == RV_SAVE_HTML ? saveHtmlPage : saveHtmlTable;
         Status saved = save(instance, toUtf8(args.fileName), encodingOf(args.encoding));
@@ -203,6 +206,11 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
         const std::string path = toUtf8(args.fileName);
         Status saved = args.type == RV_SAVE_PDF ? savePdf(instance, path) : saveXslFo(instance, path);
         if (!saved) return Error{-1, saved.error().text};
+        return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
+    }
+    if (args.type == RV_SAVE_SNAPSHOT) {
+        if (instance.table && !instance.queryMode) rvAcceptText(instance);
+        if (Status saved = saveSnapshotFile(instance, args.fileName); !saved) return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     std::optional<ColumnFormat> format = columnFormat(args.type);

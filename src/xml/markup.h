@@ -2,13 +2,13 @@
 
 #include <cstddef>
 #include <functional>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
 #include "platform/result.h"
+#include "xml/xml_reader.h"
 
 // XML documents as texts and as trees.
 
@@ -38,12 +38,9 @@ struct XmlDocument {
     XmlNode root;
 };
 
-// Reads a well-formed document. Nothing outside it is ever loaded, and no entities but the five of XML are
-// known: a reference to another one is an error, which names its line.
+// Reads a well-formed document by the rules of readXml.
 Result<XmlDocument> parseXml(std::u16string_view text);
-
-// The text of a file, by its byte order mark or by what it declares. None in an unknown encoding.
-std::optional<std::u16string> decodeXml(std::string_view bytes);
+Result<XmlDocument> parseXml(const XmlSource& source);
 
 bool isXmlName(std::u16string_view);
 // The same name where it is one; otherwise with "_" for what can't stand in a name.

@@ -100,8 +100,8 @@ class RVHTMLGen : public RVSettings {
          standardCompliant = false, clientCallbackable = false, pageCallbackRendering = false,
          doubleClickedEvent = false, rightButtonDownEvent = false;
     std::u16string masterObjectName;
-    std::int32_t firstRow = -1;         // of the page shown
-    std::int32_t currentPageSize = -1;  // evaluated once for each page size
+    std::int32_t firstRow = -1;                     // of the page shown
+    std::int32_t currentPageSize = -1;              // evaluated once for each page size
     std::unordered_set<std::uint64_t> pageNumbers;  // of the pages that the control made or took over
 };
 

@@ -39,15 +39,3 @@ TEST(Units, ConvertBackAndScaleForAPrinter) {
     EXPECT_EQ(rvUnitsToPixelsX(instance, 1000), 600);
     EXPECT_EQ(rvPixelsToUnitsX(instance, 600), 1000);
 }
-
-TEST(Units, ZoomOfThePreviewCountsOnlyThere) {
-    RVInstance instance;
-    instance.units = RVUnits::Pixels;
-    instance.zoom = 200;
-    instance.print.previewZoom = 50;
-    EXPECT_EQ(rvUnitsToPixelsX(instance, 5), 10);
-    EXPECT_EQ(rvPixelsToUnitsX(instance, 10), 5);
-    instance.print.preview = true;
-    EXPECT_EQ(rvUnitsToPixelsX(instance, 5), 5);
-    EXPECT_EQ(rvPixelsToUnitsX(instance, 10), 10);
-}

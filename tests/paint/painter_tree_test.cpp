@@ -37,12 +37,14 @@ std::string drawnTree(std::u16string_view settings, std::int64_t scrollY, int he
 
 TEST(PainterTree, RowsHangOnTheirGroup) {
     EXPECT_EQ(drawnTree(u"showconnectlines=yes showleafnodeconnectlines=yes", 0, 120), R"(    clip 0,0 200,121
-    image 12,7 21,16 of 9x9
+    rectangle 12,7 21,16 pen #949494 brush #FFFFFF
+    fill 14,11 19,12 brush #000000
     line 16,15 16,31 pen #7A7A7A
     line 16,31 36,31 pen #7A7A7A
     line 16,31 16,51 pen #7A7A7A
     line 16,51 36,51 pen #7A7A7A
-    image 12,67 21,76 of 9x9
+    rectangle 12,67 21,76 pen #949494 brush #FFFFFF
+    fill 14,71 19,72 brush #000000
     line 16,75 16,91 pen #7A7A7A
     line 16,91 36,91 pen #7A7A7A
     line 16,91 16,111 pen #7A7A7A
@@ -59,7 +61,9 @@ TEST(PainterTree, LinesGoOnAboveAndBelowWhatIsShown) {
 }
 
 TEST(PainterTree, BoxesStandWithoutLines) {
-    const std::string box = "    clip 0,0 200,61\n    image 12,7 21,16 of 9x9\n";
+    const std::string box =
+        "    clip 0,0 200,61\n    rectangle 12,7 21,16 pen #949494 brush #FFFFFF\n"
+        "    fill 14,11 19,12 brush #000000\n";
     EXPECT_EQ(drawnTree(u"showconnectlines=no", 0, 60), box);
     EXPECT_EQ(drawnTree(u"showconnectlines=yes showleafnodeconnectlines=no", 0, 60), box);
 }

@@ -69,7 +69,10 @@ ReportView* shown = nullptr;
 
 LResult reportProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
     if (message != WM_PAINT) return defaultWindowProcedure(window, message, wParam, lParam);
-    paintWindow(*shown);
+    {
+        const Painting painting(window);
+        paintReport(*shown, painting.canvas(), painting.region().bounds());
+    }
     return 0;
 }
 

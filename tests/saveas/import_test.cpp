@@ -8,7 +8,11 @@
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/instance.h"
+#include "core/notify.h"
 #include "core/table_block.h"
+#include "data/retrieve.h"
+#include "data/row_edit.h"
+#include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
 #include "saveas/save_as.h"
@@ -70,7 +74,86 @@ TEST(Import, TakesTheWantedPart) {
     part.startRow = 9;
     EXPECT_EQ(rvImportFile(*instance, part), -3);
     part.endRow = 0;
-    EXPECT_EQ(rvImportFile(*instance, part), 0);
+    EXPECT_EQ(rvImportFile(*instance, part), -1);
+    for (std::int32_t flags : {0, 0x100, 0x800})
+        EXPECT_EQ(rvImportFile(*instance, D{.source = u"1,a", .flags = flags}), -3) << flags;
+}
+
+TEST(Import, TakesWhatPeopleCouldTypeIntoTheCells) {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=char(5) name=a dbname=\"a\" "
+        u"values=\"One\t1/Two\t2/\")) "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" edit.codetable=yes "
+        u"edit.validatecode=yes "
+        u"edit.required=yes)");
+    instance->noUserPrompt = true;
+    EXPECT_EQ(rvImportFile(*instance, D{.source = u"One\n2", .flags = D::Text}), 2);
+    EXPECT_EQ(rvImportFile(*instance, D{.source = u"Three", .flags = D::Text}), -4);
+    EXPECT_EQ(rvImportFile(*instance, D{.source = u"null!", .flags = D::Text}), -4);
+}
+
+// While it hears of a value that doesn't fit, the owner of the control does as it likes.
+TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
+    const auto importTold = [](RVInstance& instance, std::function<void()> work) {
+        instance.owner.eventWords[0] = instance.owner.eventWords[1] = ~std::uint32_t{0};
+        instance.owner.listener = [work](RVInstance& from, RVNotifyCode code) {
+            constexpr std::int32_t accept = 2;
+            if (code != RVNotifyCode::ItemError) return;
+            work();
+            from.owner.actionCode = accept;
+        };
+        return rvImportFile(instance, D{.source = u"7\tx\tmuch too long\n8\ty", .flags = D::Text});
+    };
+    for (bool resets : {true, false}) {
+        auto instance = report();
+        EXPECT_EQ(importTold(*instance,
+                             [&] {
+                                 if (resets)
+                                     rvTableReset(*instance);
+                                 else
+                                     rvTableDeleteRow(*instance, 1, RVBuffer::Primary);
+                             }),
+                  -4);
+        EXPECT_EQ(instance->table->rowCount(), 0);
+    }
+    auto instance = report();
+    EXPECT_EQ(importTold(*instance, [&] { rvTableInsertRow(*instance, 1, RVBuffer::Primary); }), 2);
+    EXPECT_EQ(rows(*instance),
+              "data( 7,null null null  7,\"x\",\"much too long\",null  8,\"y\",null null ) ");
+    EXPECT_TRUE(instance->table->row(1)->isModified());
+    EXPECT_FALSE(instance->table->row(0)->isModified());
+}
+
+// A field of type D, eight characters long, in one record for each text.
+TEST(Import, WritesDatesFromDbaseAsTheUserDoes) {
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("rowvane-dates-" + std::to_string(getpid()) + ".dbf");
+    const std::string days[] = {"20030704", "2003    ", "        "};
+    std::string content(32, '\0');
+    content[0] = 3;
+    content[8] = 65;
+    content[10] = 9;
+    std::string field(32, '\0');
+    field.replace(0, 1, "D").replace(11, 1, "D");
+    field[16] = 8;
+    content += field + "\r";
+    for (const std::string& day : days) content += " " + day;
+    std::ofstream(file, std::ios::binary) << content;
+    for (const char16_t* order : {u"m/d/yy", u"dd.mm.yyyy", u"yyyy-mm-dd"}) {
+        settings().set(u"intl", u"sShortDate", order);
+        for (const char16_t* type : {u"char(10)", u"date"}) {
+            auto instance = rvCompile(u"release 10.5; rowvane(units=1) table(column=(type=" +
+                                      std::u16string(type) + u" name=a dbname=\"a\"))");
+            EXPECT_EQ(rvImportFile(*instance, D{.source = file.u16string()}), 3);
+            const bool isDate = type[0] == u'd';
+            const char* text = order[0] == u'm'   ? "data(\"07/04/2003\",\"01/01/2003\",null ) "
+                               : order[0] == u'd' ? "data(\"04/07/2003\",\"01/01/2003\",null ) "
+                                                  : "data(\"2003/07/04\",\"2003/01/01\",null ) ";
+            EXPECT_EQ(rows(*instance), isDate ? "data(2003-07-04,2003-01-01,null ) " : text);
+        }
+    }
+    settings().reset();
+    std::filesystem::remove(file);
 }
 
 TEST(Import, ReadsBackWhatWasSaved) {

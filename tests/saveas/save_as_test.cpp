@@ -113,7 +113,6 @@ TEST_F(SaveAsTest, RefusesWhatHasNoPlace) {
     EXPECT_EQ("The worksheet has room for 65535 rows.", message_);
     EXPECT_EQ(before, file());
 
-    EXPECT_EQ(-1, save(*instance, 12));
     EXPECT_EQ(-1, rvSaveAs(*instance, {u"/nowhere/emp", 3}).error().code);
 }
 

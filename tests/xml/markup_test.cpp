@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <span>
+#include <utility>
+
 #include "platform/text/text.h"
 
 using namespace rowvane;
@@ -43,11 +47,31 @@ TEST(Markup, WritesWhatItReads) {
     EXPECT_EQ(read->root.content(), u"a\r\n<>&\uFFFDx]]>y");
 }
 
-TEST(Markup, KnowsTheEncodingOfAFile) {
-    EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='ISO-8859-1'?><a>\xE4</a>")->at(46), u'ä');
-    EXPECT_EQ(decodeXml(std::string("<\0a\0/\0>\0", 8)), u"<a/>");
-    EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='ISO-8859-2'?><a>\xB1</a>")->at(46), u'ą');
-    EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='GB2312'?><a>\xD6\xD0</a>")->at(42), u'中');
-    EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='BIG5'?><a>\xFF</a>"), std::nullopt);
-    EXPECT_EQ(decodeXml("<?xml version='1.0' encoding='klingon'?><a/>"), std::nullopt);
+TEST(Markup, ReadsFilesInTheirEncoding) {
+    using namespace std::string_view_literals;
+    const std::pair<std::string_view, std::u16string_view> files[] = {
+        {"<a>\xC3\xA4</a>"sv, u"ä"},
+        {"<?xml version='1.0' encoding='ISO-8859-1'?><a>\xE4</a>"sv, u"ä"},
+        {"<?xml version='1.0' encoding='ISO-8859-2'?><a>\xB1</a>"sv, u"ą"},
+        {"<?xml version='1.0' encoding='windows-1252'?><a>\x80</a>"sv, u"€"},
+        {"<?xml version='1.0' encoding='GB2312'?><a>\xD6\xD0</a>"sv, u"中"},
+        {"\xFF\xFE<\0a\0>\0\xE4\0<\0/\0a\0>\0"sv, u"ä"},
+        {"<\0?\0x\0m\0l\0 \0v\0e\0r\0s\0i\0o\0n\0=\0'\0001\0.\0000\0'\0?\0>\0<\0a\0>\0x\0<\0/\0a\0>\0"sv,
+         u"x"},
+    };
+    const auto read = [](std::string_view bytes) {
+        return parseXml([&](std::span<char> buffer) {
+            const std::size_t length = bytes.copy(buffer.data(), std::min<std::size_t>(buffer.size(), 7));
+            bytes.remove_prefix(length);
+            return length;
+        });
+    };
+    for (const auto& [bytes, text] : files) {
+        const auto document = read(bytes);
+        ASSERT_TRUE(document) << bytes << toUtf8(document.error().text);
+        EXPECT_EQ(document->root.content(), text) << bytes;
+    }
+    for (std::string_view bytes : {"<?xml version='1.0' encoding='BIG5'?><a>\xFF</a>", "<a>\xE4</a>",
+                                   "<?xml version='1.0' encoding='klingon'?><a/>"})
+        EXPECT_FALSE(read(bytes)) << bytes;
 }

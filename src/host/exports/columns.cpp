@@ -59,7 +59,13 @@ int32_t withColumnObject(RVHandle control, int32_t column, Work work) {
     return withColumn(control, column, onObject(column, work));
 }
 
+// Fields of a document are typed, not chosen.
+bool isDocument(const RVInstance& instance) {
+    return instance.style == RVPresentationStyle::RichText;
+}
+
 int columnValue(const RVInstance& instance, int column, int entry, std::u16string& joined) {
+    if (isDocument(instance)) return RV_ERR_HANDLE;
     auto& entries = instance.table->codeTable(column).entries();
     if (entries.empty()) return RV_ERR_NO_COLUMN_OBJECT;
     if (entry < 1 || static_cast<std::size_t>(entry) > entries.size()) return RV_ERR_NO_CODE;
@@ -184,6 +190,7 @@ int32_t rvGetColumnValueLength(RVHandle control, int32_t column, int32_t entry) 
 int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t* text, int32_t entry) {
     return withColumn(control, column, [=](RVInstance& instance, RVColumnDef& definition) -> int32_t {
         if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_COLUMN;
+        if (isDocument(instance)) return RV_ERR_HANDLE;
         if (entry < 1) return RV_ERR_NO_CODE;
         std::vector<std::u16string> entries;
         int32_t number = 0;
@@ -200,7 +207,7 @@ int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t* text,
 }
 int32_t rvResetColumnValues(RVHandle control, int32_t column) {
     return withColumn(control, column, [=](RVInstance& instance, RVColumnDef& definition) -> int32_t {
-        if (instance.style == RVPresentationStyle::Crosstab) return RV_ERR_HANDLE;
+        if (instance.style == RVPresentationStyle::Crosstab || isDocument(instance)) return RV_ERR_HANDLE;
         if (definition.values.empty()) return RV_ERR_NO_COLUMN_OBJECT;
         setValues(instance, column, definition, {});
         return 0;

@@ -2,6 +2,7 @@
 #include <atomic>
 #include <cstdlib>
 
+#include "control/button_action.h"
 #include "control/control_requests.h"
 #include "control/window_procedure.h"
 #include "core/compile.h"
@@ -143,6 +144,14 @@ RVHandle rvCreateWindow(const char16_t* className, const char16_t* title, uint32
                         int32_t y, int32_t width, int32_t height, RVHandle parent, uintptr_t menu,
                         void* module, RVHandle control) {
     return rvCreateWindowEx(0, className, title, style, x, y, width, height, parent, menu, module, control);
+}
+
+int32_t rvShowWindow(RVHandle window, int32_t show) {
+    return guarded([=]() -> int32_t {
+        if (!isWindow(windowOf(window))) return RV_ERR_HANDLE;
+        showWindow(windowOf(window), show != 0);
+        return 0;
+    });
 }
 
 int32_t rvSetDataStoreHWndBehavior(int32_t value) {
@@ -329,6 +338,12 @@ int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
 const intptr_t* rvGetNotifyArgs(RVHandle window, RVHandle control) {
     return askControl(either(window, control),
                       [](RVInstance& instance) -> const intptr_t* { return instance.owner.notify.words; });
+}
+
+intptr_t rvRunAction(RVHandle control, int32_t action) {
+    return withControl(control, [=](RVInstance& instance) -> std::intptr_t {
+        return instance.window ? runAction(instance, action) : RV_ERR_HANDLE;
+    });
 }
 
 int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandle control) {

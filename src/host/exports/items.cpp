@@ -10,7 +10,6 @@
 #include "core/value_text.h"
 #include "data/item.h"
 #include "host/api_frame.h"
-#include "platform/draw/ole_object.h"
 
 // Reading and changing the items of a control.
 
@@ -234,19 +233,5 @@ int32_t rvSetItemNull(RVHandle control, int32_t row, int32_t column) {
         const RVTableBlock& table = *instance.table;
         if (column < 1 || column > table.columnCount()) return RV_ERR_COLUMN;
         return rvItemSetNull(instance, {row, column}, table.column(column).type);
-    });
-}
-
-int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t) {
-    return withRows(control, [=](RVInstance& instance) -> int32_t {
-        const RVTableBlock& table = *instance.table;
-        if (row < 1 || row > table.rowCount()) return RV_ERR_ROW;
-        if (column < 1 || column > table.columnCount()) return RV_ERR_COLUMN;
-        const RVGob* object = instance.findColumnObject(column);
-        if (!object) return RV_ERR_HANDLE;
-        if (object->kind() != RVGobKind::TableBlob) return RV_ERR_COLUMN;
-        const Status activated = OleObject({}).activate();
-        if (!activated) instance.messageText = activated.error().text;
-        return activated ? 0 : RV_ERR_ROW;
     });
 }

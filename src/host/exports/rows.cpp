@@ -134,7 +134,8 @@ int32_t rvGetNextModifiedRow(RVHandle control, int32_t start, int32_t buffer) {
 }
 
 int32_t rvGroupCalc(RVHandle control) {
-    return withControl(control, [](RVInstance& instance) {
+    return withControl(control, [](RVInstance& instance) -> int32_t {
+        if (instance.style == RVPresentationStyle::RichText) return RV_ERR_HANDLE;
         if (instance.groups.empty()) return 0;
         rvGroupsRecalc(instance);
         rowsReplaced(instance);

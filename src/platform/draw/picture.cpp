@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -19,6 +20,7 @@ bool isWebAddress(std::u16string_view name) {
 }
 
 std::string contentOf(const PictureRequest& request) {
+    if (request.content) return std::string(*request.content);
     if (isWebAddress(request.name)) return request.webLoad ? request.webLoad(request.name) : std::string();
     const std::filesystem::path path(toUtf8(request.name));
     std::error_code error;
@@ -34,6 +36,13 @@ ImageTurn quarterTurns(int degrees) {
                                    {.mirrorsX = true, .mirrorsY = true},
                                    {.swapsAxes = true, .mirrorsX = true}};
     return turns[((degrees % 360 + 360) % 360 + 45) / 90 % 4];
+}
+
+// The largest size of this shape that has room.
+Size fitted(Size shape, Size room) {
+    const double share = std::min(double(room.width) / shape.width, double(room.height) / shape.height);
+    return {std::clamp(static_cast<int>(std::lround(shape.width * share)), 1, std::max(room.width, 1)),
+            std::clamp(static_cast<int>(std::lround(shape.height * share)), 1, std::max(room.height, 1))};
 }
 
 Image resized(const Image& image, Size size) {
@@ -75,8 +84,9 @@ std::shared_ptr<Picture> shrPictureLoad(const PictureRequest& request) {
         if (turn != ImageTurn{}) frame.image = turned(frame.image, turn);
     }
     const Image& first = frames.front().image;
-    const Size size{request.size.width > 0 ? request.size.width : first.width,
-                    request.size.height > 0 ? request.size.height : first.height};
+    Size size{request.size.width > 0 ? request.size.width : first.width,
+              request.size.height > 0 ? request.size.height : first.height};
+    if (request.keepsShape) size = fitted({first.width, first.height}, size);
     return std::make_shared<Picture>(std::move(frames), size, std::move(file));
 }
 

@@ -14,12 +14,15 @@ namespace rowvane {
 struct PictureRequest {
     std::u16string_view name;  // a file, or an address on the web
     Size size = {};            // as drawn; 0: as the file has it
+    bool keepsShape = false;   // as large as the size has room for it
     std::optional<Color> transparentColor = {};
     // In degrees, clockwise; only quarter turns. None: as the camera was held.
     std::optional<int> rotation = {};
     int page = 1;  // of a file with several
     // Gives the content of a web address. Without it there are no pictures from there.
     std::function<std::string(std::u16string_view address)> webLoad = {};
+    // The content itself, in place of a file.
+    std::optional<std::string_view> content = {};
 };
 
 // A picture from a file (BMP, PNG, JPEG, GIF, TIFF, ICO) at the size at which it is shown.

@@ -290,31 +290,6 @@ void RasterCanvas::drawFocusRect(const Rect& rectangle) {
     if (frame.width() > 1) dots({frame.right - 1, frame.top + 1, frame.right, frame.bottom - 1});
 }
 
-Region RasterCanvas::scroll(const Rect& area, int dx, int dy) {
-    Region inside = state_.clip;
-    inside.keepWithin(place(area));
-    Region moved = inside;
-    const Rect bounds = inside.bounds();
-    if (std::abs(std::int64_t{dx}) >= bounds.width() || std::abs(std::int64_t{dy}) >= bounds.height()) {
-        moved = {};
-    } else {
-        moved.moveBy(dx, dy);
-        moved.keepWithin(inside);
-    }
-    // Rows may lie above their own source, so this needs a copy.
-    const Image before = moved.isEmpty() ? Image{} : image_;
-    for (const Rect& part : moved.rectangles()) {
-        for (int y = part.top; y < part.bottom; ++y) {
-            const std::uint32_t* source =
-                before.pixels.data() + static_cast<std::size_t>(y - dy) * before.width + part.left - dx;
-            std::copy_n(source, part.width(), &image_.at(part.left, y));
-        }
-    }
-    inside.remove(moved);
-    inside.moveBy(-state_.origin.x, -state_.origin.y);
-    return inside;
-}
-
 // --- Shapes
 
 void RasterCanvas::roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) {

@@ -23,9 +23,6 @@ class RasterCanvas : public Canvas {
     // Begins anew, as when it was made.
     void clear(Color background = 0xFFFFFF);
 
-    // Moves what is drawn inside the area and the clip, and answers what that uncovers.
-    Region scroll(const Rect& area, int dx, int dy);
-
     const DeviceFacts& device() const override { return device_; }
     void save() override;
     void restore() override;

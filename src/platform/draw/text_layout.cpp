@@ -96,13 +96,12 @@ class LineReader {
         glyphs.clear();
         pieces.clear();
         Spacing spacing{.everyCharacter = style_.characterExtra};
-        const auto from = paragraph_.begin() + line.start;
-        const auto to = paragraph_.begin() + line.end;
-        const auto blanks = static_cast<int>(std::count(from, to, u' '));
-        if (justifiedWidth && !line.endsParagraph && !hasTabs_ && blanks > 0 &&
-            *justifiedWidth > line.width) {
-            spacing.everyBlank = (*justifiedWidth - line.width) / blanks;
-            spacing.widerBlanks = (*justifiedWidth - line.width) % blanks;
+        if (justifiedWidth && !line.endsParagraph && !hasTabs_ && *justifiedWidth > line.width) {
+            const auto text = paragraph_.substr(line.start, line.end - line.start);
+            if (const auto blanks = static_cast<int>(std::ranges::count(text, u' '))) {
+                spacing.everyBlank = (*justifiedWidth - line.width) / blanks;
+                spacing.widerBlanks = (*justifiedWidth - line.width) % blanks;
+            }
         }
         int x = 0;
         for (std::uint32_t start = line.start; start <= line.end;) {
@@ -111,12 +110,16 @@ class LineReader {
             if (shaped_) {
                 x = shaped_->place(start, end, x, spacing, glyphs, pieces);
             } else {
+                const std::size_t before = glyphs.size();
+                glyphs.resize(before + (end - start));
+                Glyph* next = glyphs.data() + before;
                 for (std::uint32_t i = start; i < end; ++i) {
                     const CharGlyph& glyph = font_.glyph(paragraph_[i]);
                     if (glyph.kind == CharGlyph::Kind::Control) continue;
-                    glyphs.push_back({glyph.index, x, 0, i, 1});
+                    *next++ = {glyph.index, x, 0, i, 1};
                     x += glyph.advance + spacing.after(paragraph_[i]);
                 }
+                glyphs.resize(static_cast<std::size_t>(next - glyphs.data()));
             }
             if (end < line.end) x = nextTabStop(x);
             start = end + 1;

@@ -1,6 +1,7 @@
 #include "platform/print/pdf_content.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 
@@ -25,6 +26,11 @@ void appendByte(std::string& target, unsigned char byte) {
             break;
     }
     target += static_cast<char>(byte);
+}
+
+void appendBytes(std::string& target, std::uint32_t glyph) {
+    appendByte(target, static_cast<unsigned char>(glyph >> 8));
+    appendByte(target, static_cast<unsigned char>(glyph));
 }
 
 }  // namespace
@@ -167,6 +173,22 @@ void PdfContent::text(int x, int y, const GlyphRun& run, std::uint32_t color) {
     showGlyphs(run);
 }
 
+const Glyph* PdfContent::showLetters(const GlyphRun& run, const Glyph* glyph, int& x) {
+    const Glyph* const end = run.glyphs.data() + run.glyphs.size();
+    std::array<char, 256> written;
+    std::size_t length = 0;
+    for (; glyph != end && glyph->x == x && glyph->y == 0 && glyph->textLength == 1; ++glyph) {
+        if (glyph + 1 != end && glyph[1].textLength == 0) break;
+        const PdfFonts::Letter* letter = state_.font->letter(glyph->index, run.text[glyph->textStart]);
+        if (!letter || length + letter->bytes.size() > written.size()) break;
+        std::copy_n(letter->bytes.data(), letter->bytes.size(), written.data() + length);
+        length += letter->length;
+        x += letter->advance;
+    }
+    operators_.append(written.data(), length);
+    return glyph;
+}
+
 void PdfContent::showGlyphs(const GlyphRun& run) {
     const double toThousandths = 1000.0 / (run.font->em() * state_.stretch);
     constexpr std::string_view begin = "[(", end = ")]TJ ";
@@ -179,10 +201,13 @@ void PdfContent::showGlyphs(const GlyphRun& run) {
     int x = 0;
     int rise = 0;
     operators_ += begin;
-    for (auto glyph = run.glyphs.begin(); glyph != run.glyphs.end();) {
+    const Glyph* const last = run.glyphs.data() + run.glyphs.size();
+    for (const Glyph* glyph = run.glyphs.data(); glyph != last;) {
+        if (rise == 0 && (glyph = showLetters(run, glyph, x)) == last) break;
         // One that stands for characters, and others that show them with it.
-        const auto next = std::find_if(glyph + 1, run.glyphs.end(),
-                                       [](const Glyph& other) { return other.textLength > 0; });
+        const Glyph* const first = glyph;
+        const Glyph* const next =
+            std::find_if(glyph + 1, last, [](const Glyph& other) { return other.textLength > 0; });
         const std::u16string_view text = run.text.substr(glyph->textStart, glyph->textLength);
         const bool isReadable = state_.font->means({glyph, next}, text);
         if (!isReadable) {
@@ -204,12 +229,17 @@ void PdfContent::showGlyphs(const GlyphRun& run) {
                 operators_ += '(';
             }
             x = glyph->x + state_.font->advance(glyph->index);
-            appendByte(operators_, static_cast<unsigned char>(glyph->index >> 8));
-            appendByte(operators_, static_cast<unsigned char>(glyph->index));
+            appendBytes(operators_, glyph->index);
         }
         if (!isReadable) {
             interrupt();
             operators_ += "EMC[(";
+        } else if (next == first + 1 && text.size() == 1) {
+            std::string bytes;
+            appendBytes(bytes, first->index);
+            PdfFonts::Letter letter{text.front(), static_cast<std::uint8_t>(bytes.size()), {}, x - first->x};
+            std::ranges::copy(bytes, letter.bytes.begin());
+            state_.font->remember(first->index, letter);
         }
     }
     interrupt();

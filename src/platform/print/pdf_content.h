@@ -52,6 +52,8 @@ class PdfContent {
     void number(int value, char after);
     void endText();
     void showGlyphs(const GlyphRun& run);
+    // Writes letters that need nothing but their bytes, and returns the first glyph that needs more.
+    const Glyph* showLetters(const GlyphRun& run, const Glyph* glyph, int& x);
 
     PdfFonts& fonts_;
     std::string operators_;

@@ -83,13 +83,20 @@ int PdfFile::reserve() {
 }
 
 void PdfFile::writeObject(int number, std::string body) {
-    add({number, std::move(body), {}});
+    const std::size_t size = body.size();
+    add({number, std::move(body), {}}, size);
 }
 
 void PdfFile::writeStream(int number, std::string entries, std::string data) {
     // An empty stream is one, too.
     if (data.empty()) return writePackedStream(number, entries, data);
-    add({number, std::move(entries), std::move(data)});
+    const std::size_t size = data.size();
+    add({number, std::move(entries), std::move(data)}, size);
+}
+
+void PdfFile::writeStream(int number, std::string entries, std::size_t size,
+                          std::function<std::string()> make) {
+    add({number, std::move(entries), {}, std::move(make)}, size);
 }
 
 void PdfFile::writePackedStream(int number, std::string_view entries, std::string_view data) {
@@ -97,13 +104,13 @@ void PdfFile::writePackedStream(int number, std::string_view entries, std::strin
     body += entries;
     body += "/Length " + std::to_string(data.size()) + ">>stream\n";
     body += data;
-    add({number, body + "\nendstream", {}});
+    writeObject(number, body + "\nendstream");
 }
 
-void PdfFile::add(Object object) {
+void PdfFile::add(Object object, std::size_t size) {
     if (batches_.empty() || batches_.back().packing.valid()) batches_.emplace_back();
     Batch& batch = batches_.back();
-    batch.size += object.body.size() + object.data.size();
+    batch.size += size;
     batch.objects.push_back(std::move(object));
     if (batch.size < batchSize) return;
     batch.packing = std::async(std::launch::async | std::launch::deferred, [&batch] { pack(batch.objects); });
@@ -116,6 +123,7 @@ void PdfFile::pack(std::vector<Object>& objects) {
     deflateInit(&deflater, compressionLevel);
     std::string packed;
     for (Object& object : objects) {
+        if (object.make) object.data = std::exchange(object.make, {})();
         if (object.data.empty()) continue;
         if (object.data.size() > 2 * largePiece) {
             object.data = packInPieces(object.data);

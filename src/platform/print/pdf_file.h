@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <future>
 #include <memory>
 #include <string>
@@ -32,6 +33,8 @@ class PdfFile {
     void writeObject(int number, std::string body);
     // `entries` are those of the stream's dictionary besides length and filter.
     void writeStream(int number, std::string entries, std::string data);
+    // Large data can be made where it is packed, on another core: about so many bytes.
+    void writeStream(int number, std::string entries, std::size_t size, std::function<std::string()> make);
     // For data that is packed already; `entries` name the filter.
     void writePackedStream(int number, std::string_view entries, std::string_view data);
 
@@ -46,6 +49,7 @@ class PdfFile {
         int number;
         std::string body;  // of a stream the entries
         std::string data;  // none: no stream
+        std::function<std::string()> make = {};
     };
     // Some objects that are packed together.
     struct Batch {
@@ -55,7 +59,7 @@ class PdfFile {
     };
 
     explicit PdfFile(OutputFile file);
-    void add(Object object);
+    void add(Object object, std::size_t size);
     void writeFirst();
     static void pack(std::vector<Object>& objects);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <deque>
 #include <memory>
@@ -33,6 +34,14 @@ class PdfFonts {
  public:
     explicit PdfFonts(PdfFile& file) : file_(file) {}
 
+    // A glyph that readers take for one character, as pages have it.
+    struct Letter {
+        char16_t meaning = 0;
+        std::uint8_t length = 0;
+        std::array<char, 4> bytes = {};
+        int advance = 0;
+    };
+
     // A font at one size. Its widths are the whole-pixel advances of that size: a text then needs no
     // corrections between its letters.
     class SizedFont {
@@ -42,6 +51,16 @@ class PdfFonts {
         // Where the pen goes after this glyph, in pixels; marks the glyph as used.
         int advance(std::uint32_t glyph) {
             return glyph < advances_.size() && advances_[glyph] >= 0 ? advances_[glyph] : add(glyph);
+        }
+        // Most texts are made of letters that stood in others before. Null when this glyph isn't known to
+        // mean this character.
+        const Letter* letter(std::uint32_t glyph, char16_t character) const {
+            return glyph < letters_.size() && letters_[glyph].meaning == character ? &letters_[glyph]
+                                                                                   : nullptr;
+        }
+        void remember(std::uint32_t glyph, const Letter& letter) {
+            if (glyph >= letters_.size()) letters_.resize(glyph + 1);
+            letters_[glyph] = letter;
         }
         // Whether readers will take this text from the glyphs that show it together.
         bool means(std::span<const Glyph> glyphs, std::u16string_view text);
@@ -57,6 +76,7 @@ class PdfFonts {
         int number_;
         int object_;
         std::vector<int> advances_;  // below 0: not used
+        std::vector<Letter> letters_;
     };
 
     // Null for a font without outlines.

@@ -1,7 +1,8 @@
 #include "platform/print/pdf_pictures.h"
 
-#include <algorithm>
+#include <initializer_list>
 #include <string_view>
+#include <utility>
 
 #include "platform/print/pdf_content.h"
 #include "platform/print/pdf_fonts.h"
@@ -28,28 +29,30 @@ int PdfPictures::find(std::string_view content, Size size, Write write) {
     const std::size_t hash = std::hash<std::string_view>()(content) ^ static_cast<std::size_t>(size.width);
     const auto [first, last] = byContent_.equal_range(hash);
     for (auto known = first; known != last; ++known)
-        if (known->second.content == content) return known->second.object;
-    const int object = write();
+        if (*known->second.content == content) return known->second.object;
+    const auto kept = std::make_shared<const std::string>(content);
+    const int object = write(kept);
     images_.push_back(object);
     // A report with a picture on each of its rows needn't keep them all.
     constexpr std::size_t mostBytes = 1 << 26;
     if (remembered_ + content.size() <= mostBytes) {
         remembered_ += content.size();
-        byContent_.emplace(hash, Written{std::string(content), object});
+        byContent_.emplace(hash, Written{kept, object});
     }
     return object;
 }
 
 int PdfPictures::objectOf(const Image& image) {
     const std::string_view bytes(reinterpret_cast<const char*>(image.pixels.data()), image.pixels.size() * 4);
-    return find(bytes, {image.width, image.height}, [&] { return writePixels(image); });
+    return find(bytes, {image.width, image.height},
+                [&](const auto& kept) { return writePixels(image, kept); });
 }
 
 std::string PdfPictures::image(const FixedImage& image) {
     auto [known, isNew] = fixed_.try_emplace(image.number);
     if (isNew && image.file) {
         const JpegFile& file = *image.file;
-        known->second = find(file.bytes, file.size, [&] {
+        known->second = find(file.bytes, file.size, [&](const auto&) {
             const int object = file_.reserve();
             file_.writePackedStream(
                 object, commonEntries(file.size) + (file.isGray ? "Gray" : "RGB") + "/Filter/DCTDecode",
@@ -62,34 +65,30 @@ std::string PdfPictures::image(const FixedImage& image) {
     return name('I', known->second);
 }
 
-int PdfPictures::writePixels(const Image& image) {
-    const bool isGray = std::ranges::all_of(image.pixels, [](std::uint32_t pixel) {
-        return (pixel & 255) == ((pixel >> 8) & 255) && (pixel & 255) == ((pixel >> 16) & 255);
-    });
-    const bool isOpaque =
-        std::ranges::all_of(image.pixels, [](std::uint32_t pixel) { return pixel >> 24 == 255; });
-    std::string colors(image.pixels.size() * (isGray ? 1 : 3), '\0');
-    std::string opacity(isOpaque ? 0 : image.pixels.size(), '\0');
-    char* next = colors.data();
-    for (std::size_t i = 0; i < image.pixels.size(); ++i) {
-        const std::uint32_t pixel = image.pixels[i];
-        if (!isGray) {
-            *next++ = static_cast<char>(pixel >> 16);
-            *next++ = static_cast<char>(pixel >> 8);
-        }
-        *next++ = static_cast<char>(pixel);
-        if (!isOpaque) opacity[i] = static_cast<char>(pixel >> 24);
+int PdfPictures::writePixels(const Image& image, const std::shared_ptr<const std::string>& bytes) {
+    std::uint32_t colored = 0, opacity = 0xFF000000;
+    for (std::uint32_t pixel : image.pixels) {
+        colored |= (pixel ^ (pixel >> 8)) & 0xFFFF;
+        opacity &= pixel;
     }
-    const std::string common = commonEntries({image.width, image.height});
-    std::string mask;
-    if (!isOpaque) {
+    const std::size_t pixels = image.pixels.size();
+    // The bytes of each pixel that stay, from the lowest: blue, green, red, opacity.
+    const auto write = [&](std::string entries, std::initializer_list<int> places) {
         const int object = file_.reserve();
-        file_.writeStream(object, common + "Gray", std::move(opacity));
-        mask = "/SMask " + reference(object);
-    }
-    const int object = file_.reserve();
-    file_.writeStream(object, common + (isGray ? "Gray" : "RGB") + mask, std::move(colors));
-    return object;
+        file_.writeStream(object, std::move(entries), pixels * places.size(),
+                          [bytes, places = std::vector<int>(places)] {
+                              std::string kept(bytes->size() / 4 * places.size(), '\0');
+                              char* next = kept.data();
+                              for (std::size_t pixel = 0; pixel < bytes->size(); pixel += 4)
+                                  for (int place : places) *next++ = (*bytes)[pixel + place];
+                              return kept;
+                          });
+        return object;
+    };
+    const std::string common = commonEntries({image.width, image.height});
+    const std::string mask = opacity == 0xFF000000 ? "" : "/SMask " + reference(write(common + "Gray", {3}));
+    if (!colored) return write(common + "Gray" + mask, {0});
+    return write(common + "RGB" + mask, {2, 1, 0});
 }
 
 std::string PdfPictures::pattern(const Brush& brush, std::string_view place) {

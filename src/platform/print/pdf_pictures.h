@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -30,13 +31,14 @@ class PdfPictures {
 
  private:
     struct Written {
-        std::string content;
+        std::shared_ptr<const std::string> content;
         int object;
     };
 
     static std::string name(char kind, int object) { return kind + std::to_string(object); }
     int objectOf(const Image& image);
-    int writePixels(const Image& image);
+    // `bytes` are those of its pixels; they are packed when the picture may be gone.
+    int writePixels(const Image& image, const std::shared_ptr<const std::string>& bytes);
     // The object with this content; `write` makes it when there is none.
     template <typename Write>
     int find(std::string_view content, Size size, Write write);

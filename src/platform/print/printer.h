@@ -77,6 +77,8 @@ class Printer {
 
     // Changes paper, scale and copies from the next page on.
     void ResetDCW(const DEVMODE& settings);
+    // Where the next document goes, in place of the printer's own port.
+    void SetPort(std::u16string port) { name_.port = std::move(port); }
     // Asked at the end of each page whether to go on.
     void SetAbortProc(std::function<bool()> goesOn) { goesOn_ = std::move(goesOn); }
 

@@ -165,6 +165,17 @@ RVDateTime parseDateTime(std::u16string_view text, DateTimeKind kind) {
     return value.isNull() ? shrDateTimeParseAlt(text, kind) : value;
 }
 
+std::u16string regionalDate(std::u16string_view year, std::u16string_view month, std::u16string_view day) {
+    PartOrder order = regionalOrder();
+    if (order.front() == Year) order = yearMonthDay;  // as it is read
+    std::u16string text;
+    for (Part part : order) {
+        if (!text.empty()) text += u'/';
+        text += part == Year ? year : part == Month ? month : day;
+    }
+    return text;
+}
+
 template <class Char>
 void appendDateTime(std::basic_string<Char>& out, const RVDateTime& value, Char decimalMark,
                     FractionDigits fraction) {

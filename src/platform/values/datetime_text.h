@@ -33,6 +33,9 @@ void appendDateTime(std::basic_string<Char>& out, const RVDateTime&, Char decima
 // without the date or time asked for.
 std::u16string shrDateTimeToText(const RVDateTime& value, DateTimeKind kind);
 
+// "07/04/2003" from its parts, in the order in which shrDateTimeParse reads it.
+std::u16string regionalDate(std::u16string_view year, std::u16string_view month, std::u16string_view day);
+
 // A number with zeros before it up to a width.
 void appendPadded(std::u16string& out, unsigned number, int width);
 

@@ -9,58 +9,49 @@ namespace rowvane {
 
 namespace {
 
-constexpr int side = shrGetButtonGlyphSize();
-constexpr Rect whole{0, 0, side, side};
-constexpr Rect inner{1, 1, side - 1, side - 1};
-
-void drawTick(Canvas& canvas, Color color) {
-    for (int step = 0; step < 7; ++step) {
-        const int x = 3 + step, y = 5 + (step < 3 ? step : 4 - step);
-        canvas.fillRect({x, y, x + 1, y + 3}, {.color = color});
+void drawMark(Canvas& canvas, const Rect& box, ButtonGlyph kind, GlyphState state, Color color) {
+    const double x = box.left, y = box.top, unit = box.width() / 13.0;
+    Path mark;
+    if (kind == ButtonGlyph::RadioButton) {
+        mark.ellipse({x + 6.5 * unit, y + 6.5 * unit}, 2.75 * unit, 2.75 * unit);
+        return canvas.drawPath(mark, {}, {.color = color});
     }
+    if (state == GlyphState::Third) {  // neither on nor off
+        mark.rectangle(x + 3 * unit, y + 5.5 * unit, x + 10 * unit, y + 7.5 * unit);
+        return canvas.drawPath(mark, {}, {.color = color});
+    }
+    mark.moveTo(x + 3 * unit, y + 6.5 * unit);
+    mark.lineTo(x + 5.5 * unit, y + 9 * unit);
+    mark.lineTo(x + 10 * unit, y + 4 * unit);
+    canvas.drawPath(mark, {.width = 1.75 * unit, .color = color}, noBrush);
 }
 
 }  // namespace
 
-Image shrGetButtonGlyphBitmap(ButtonGlyph kind, GlyphState state, Color background, GlyphLook look) {
-    const bool round = kind == ButtonGlyph::RadioButton;
-    const bool sunken = look == GlyphLook::Sunken;
-    RasterCanvas canvas({side, side}, background);
-    const auto ring = [&](const Rect& box, int color) {
-        const Pen pen{.color = GetSysColor(color)};
-        const Brush inside{.color = GetSysColor(state == GlyphState::Third ? COLOR_3DLIGHT : COLOR_WINDOW)};
-        round ? canvas.ellipse(box, pen, inside) : canvas.rectangle(box, pen, inside);
-    };
-    if (sunken) {
-        ring(whole, COLOR_3DSHADOW);
-        ring(inner, COLOR_3DDKSHADOW);
-        // Light falls on the edges at the right and bottom.
-        Region lit;
-        for (int y = 0; y < side; ++y) lit.add(Rect{side - y, y, side, y + 1});
-        CanvasState outside(canvas);
-        canvas.clip(lit);
-        ring(whole, COLOR_3DHILIGHT);
-        ring(inner, COLOR_3DLIGHT);
-    } else {
-        ring(whole, COLOR_WINDOWTEXT);
-    }
-    if (state != GlyphState::Off) {
-        const Color mark = GetSysColor(state == GlyphState::Third ? COLOR_3DSHADOW : COLOR_WINDOWTEXT);
-        round ? canvas.ellipse({4, 4, 9, 9}, {.color = mark}, {.color = mark}) : drawTick(canvas, mark);
-    }
-    return canvas.image();
+void shrDrawButtonGlyph(Canvas& canvas, Point corner, ButtonGlyph kind, GlyphState state, GlyphLook look) {
+    constexpr int side = shrGetButtonGlyphSize();
+    const Rect box{corner.x, corner.y, corner.x + side, corner.y + side};
+    const Color edge = GetSysColor(look == GlyphLook::Sunken ? COLOR_3DSHADOW : COLOR_WINDOWTEXT);
+    Path outline;
+    if (kind == ButtonGlyph::RadioButton)
+        outline.ellipse({box.left + side / 2.0, box.top + side / 2.0}, side / 2.0 - 0.5, side / 2.0 - 0.5);
+    else
+        outline.rectangle(box.left + 0.5, box.top + 0.5, box.right - 0.5, box.bottom - 0.5);
+    canvas.drawPath(outline, {.width = 1, .color = edge}, {.color = GetSysColor(COLOR_WINDOW)});
+    if (state != GlyphState::Off)
+        drawMark(canvas, box, kind, state,
+                 GetSysColor(state == GlyphState::Third ? COLOR_3DSHADOW : COLOR_WINDOWTEXT));
 }
 
-const Image& shrLoadTreeBoxBitmap(TreeBox box) {
-    static const auto draw = [](TreeBox wanted) {
-        RasterCanvas canvas({9, 9});
-        canvas.rectangle({0, 0, 9, 9}, {.color = GetSysColor(COLOR_3DSHADOW)}, {});
-        canvas.line({2, 4}, {7, 4}, {});
-        if (wanted == TreeBox::Collapsed) canvas.line({4, 2}, {4, 7}, {});
-        return canvas.image();
-    };
-    static const Image expanded = draw(TreeBox::Expanded), collapsed = draw(TreeBox::Collapsed);
-    return box == TreeBox::Expanded ? expanded : collapsed;
+void shrDrawTreeBox(Canvas& canvas, const Rect& box, TreeBox state) {
+    canvas.rectangle(box, {.color = GetSysColor(COLOR_3DSHADOW)}, {});
+    const int line = std::max(box.width() / 9, 1), inset = box.width() * 2 / 9;
+    const int x = (box.left + box.right - line) / 2, y = (box.top + box.bottom - line) / 2;
+    canvas.fillRect({box.left + inset, y, box.right - inset, y + line},
+                    {.color = GetSysColor(COLOR_WINDOWTEXT)});
+    if (state == TreeBox::Collapsed)
+        canvas.fillRect({x, box.top + inset, x + line, box.bottom - inset},
+                        {.color = GetSysColor(COLOR_WINDOWTEXT)});
 }
 
 void shrDrawDisabledArea(Canvas& canvas, const Rect& area) {
@@ -77,10 +68,8 @@ void shrSpinDrawButtons(Canvas& canvas, const Rect& strip, Color background) {
     const int middle = strip.top + strip.height() / 2;
     const Rect up{strip.left, strip.top, strip.right, middle},
         down{strip.left, middle, strip.right, strip.bottom};
-    drawRaised(canvas, up);
-    drawArrow(canvas, up, Arrow::Up, GetSysColor(COLOR_BTNTEXT));
-    drawRaised(canvas, down);
-    drawArrow(canvas, down, Arrow::Down, GetSysColor(COLOR_BTNTEXT));
+    drawArrow(canvas, up, Arrow::Up, GetSysColor(COLOR_3DDKSHADOW));
+    drawArrow(canvas, down, Arrow::Down, GetSysColor(COLOR_3DDKSHADOW));
 }
 
 void shrCalendarDrawButton(Canvas& canvas, const Rect& strip, Color background) {
@@ -88,9 +77,7 @@ void shrCalendarDrawButton(Canvas& canvas, const Rect& strip, Color background) 
     CanvasState outside(canvas);
     canvas.clip(strip);
     canvas.fillRect(strip, {.color = background});
-    const Rect button{strip.left + 1, strip.top + 1, strip.right - 1, strip.bottom - 1};
-    drawRaised(canvas, button);
-    drawArrow(canvas, button, Arrow::Down, GetSysColor(COLOR_BTNTEXT));
+    drawArrow(canvas, strip, Arrow::Down, GetSysColor(COLOR_3DDKSHADOW));
 }
 
 }  // namespace rowvane

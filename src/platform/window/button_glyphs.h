@@ -15,10 +15,10 @@ enum class GlyphLook : std::uint8_t { Flat, Sunken };
 constexpr int shrGetButtonGlyphSize() {
     return 13;
 }
-Image shrGetButtonGlyphBitmap(ButtonGlyph kind, GlyphState state, Color background, GlyphLook look);
+void shrDrawButtonGlyph(Canvas& canvas, Point corner, ButtonGlyph kind, GlyphState state, GlyphLook look);
 
 enum class TreeBox : std::uint8_t { Expanded, Collapsed };
-const Image& shrLoadTreeBoxBitmap(TreeBox box);
+void shrDrawTreeBox(Canvas& canvas, const Rect& box, TreeBox state);
 
 // Makes what is drawn there look out of use.
 void shrDrawDisabledArea(Canvas& canvas, const Rect& area);

@@ -6,6 +6,14 @@
 
 namespace rowvane {
 
+namespace {
+
+void tellDesktop() {
+    if (Desktop* desktop = windowThread().desktop) desktop->copied();
+}
+
+}  // namespace
+
 void Clipboard::setBusy(bool busy) {
     windowThread().clipboardBusy = busy;
 }
@@ -15,6 +23,7 @@ bool Clipboard::setText(std::u16string text) {
     if (thread.clipboardBusy) return false;
     thread.clipboard = std::move(text);
     thread.clipboardPicture.reset();
+    tellDesktop();
     return true;
 }
 
@@ -23,6 +32,7 @@ bool Clipboard::setPicture(Image picture) {
     if (thread.clipboardBusy) return false;
     thread.clipboardPicture = std::move(picture);
     thread.clipboard.reset();
+    tellDesktop();
     return true;
 }
 

@@ -8,7 +8,7 @@
 namespace rowvane {
 
 // What was copied last in this thread: people who work in different threads of a server don't see each
-// other's texts. A desktop that joins it to its own clipboard sets and reads it from outside.
+// other's texts. A desktop joins it to its own clipboard.
 class Clipboard {
  public:
     // While another program holds the clipboard, nothing can be read or written.

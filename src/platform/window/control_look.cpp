@@ -1,39 +1,67 @@
 #include "platform/window/control_look.h"
 
+#include <algorithm>
+
 namespace rowvane {
 
 namespace {
 
-void drawEdges(Canvas& canvas, const Rect& box, Color leftTop, Color rightBottom) {
-    canvas.fillRect({box.left, box.top, box.right, box.top + 1}, {.color = leftTop});
-    canvas.fillRect({box.left, box.top, box.left + 1, box.bottom}, {.color = leftTop});
-    canvas.fillRect({box.left, box.bottom - 1, box.right, box.bottom}, {.color = rightBottom});
-    canvas.fillRect({box.right - 1, box.top, box.right, box.bottom}, {.color = rightBottom});
+// Through the middle of the outermost pixels.
+Path roundBox(const Rect& box, double radius, double line) {
+    constexpr double straight = 0.5523;  // of a curve's handles that make it a quarter of a circle
+    const double left = box.left + line / 2, top = box.top + line / 2, right = box.right - line / 2,
+                 bottom = box.bottom - line / 2;
+    const double rest = radius * (1 - straight);
+    Path path;
+    path.moveTo(left + radius, top);
+    path.lineTo(right - radius, top);
+    path.curveTo({right - rest, top}, {right, top + rest}, {right, top + radius});
+    path.lineTo(right, bottom - radius);
+    path.curveTo({right, bottom - rest}, {right - rest, bottom}, {right - radius, bottom});
+    path.lineTo(left + radius, bottom);
+    path.curveTo({left + rest, bottom}, {left, bottom - rest}, {left, bottom - radius});
+    path.lineTo(left, top + radius);
+    path.curveTo({left, top + rest}, {left + rest, top}, {left + radius, top});
+    path.close();
+    return path;
 }
 
 }  // namespace
 
-void drawRaised(Canvas& canvas, const Rect& box) {
-    canvas.fillRect(box, {.color = GetSysColor(COLOR_BTNFACE)});
-    drawEdges(canvas, box, GetSysColor(COLOR_BTNHIGHLIGHT), GetSysColor(COLOR_BTNSHADOW));
+void drawButton(Canvas& canvas, const Rect& box, ButtonLook look, std::optional<Color> face, double line) {
+    if (box.width() < 2 || box.height() < 2) return;
+    constexpr Color plain = 0xFDFDFD, pressed = 0xDCDCDC, faint = 0xCFCFCF;
+    const double radius = std::min({3 * line, box.width() / 4.0, box.height() / 4.0});
+    const Color edge = look == ButtonLook::Default    ? GetSysColor(COLOR_HIGHLIGHT)
+                       : look == ButtonLook::Disabled ? faint
+                                                      : GetSysColor(COLOR_BTNSHADOW);
+    const Color usual = look == ButtonLook::Pressed    ? pressed
+                        : look == ButtonLook::Disabled ? GetSysColor(COLOR_BTNFACE)
+                                                       : plain;
+    canvas.drawPath(roundBox(box, radius, line), {.width = line, .color = edge},
+                    {.color = face.value_or(usual)});
 }
 
-void drawSunken(Canvas& canvas, const Rect& box, Color inside) {
+void drawField(Canvas& canvas, const Rect& box, Color inside) {
     canvas.fillRect(box, {.color = inside});
-    drawEdges(canvas, box, GetSysColor(COLOR_BTNSHADOW), GetSysColor(COLOR_BTNHIGHLIGHT));
+    canvas.frameRect(box, {.color = GetSysColor(COLOR_BTNSHADOW)});
 }
 
-void drawArrow(Canvas& canvas, const Rect& box, Arrow direction, Color color) {
-    int x = (box.left + box.right) / 2, y = (box.top + box.bottom) / 2;
-    bool upright = direction == Arrow::Up || direction == Arrow::Down;
-    bool forwards = direction == Arrow::Down || direction == Arrow::Right;
-    constexpr int lines = 4;
-    for (int line = 0; line < lines; ++line) {
-        int along = forwards ? lines / 2 - 1 - line : line - lines / 2;
-        canvas.fillRect(upright ? Rect{x - line, y + along, x + line + 1, y + along + 1}
-                                : Rect{x + along, y - line, x + along + 1, y + line + 1},
-                        {.color = color});
-    }
+void drawArrow(Canvas& canvas, const Rect& box, Arrow direction, Color color, double line) {
+    const double x = (box.left + box.right) / 2.0, y = (box.top + box.bottom) / 2.0;
+    const bool isUpright = direction == Arrow::Up || direction == Arrow::Down;
+    const bool isForward = direction == Arrow::Down || direction == Arrow::Right;
+    const double half = std::min({3.5 * line, box.width() / 3.0, box.height() / 3.0}),
+                 tip = isForward ? half / 2 : -half / 2;
+    Path path;
+    const auto point = [&](double across, double along) {
+        return isUpright ? PathPoint{x + across, y + along} : PathPoint{x + along, y + across};
+    };
+    const PathPoint begin = point(-half, -tip), middle = point(0, tip), end = point(half, -tip);
+    path.moveTo(begin.x, begin.y);
+    path.lineTo(middle.x, middle.y);
+    path.lineTo(end.x, end.y);
+    canvas.drawPath(path, {.width = 1.5 * line, .color = color}, noBrush);
 }
 
 bool askColors(WindowHandle control, unsigned message, ControlColors& colors) {

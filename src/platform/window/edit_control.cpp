@@ -528,7 +528,9 @@ void EditControl::paint(Canvas& canvas) {
         }
         if (focused && lineOf(caret_) == number) {
             int x = place.left + widthOf(line.start, std::min(caret_, line.end));
-            canvas.invertRect({x, place.top, x + 1, place.bottom});
+            const Rect caret{x, place.top, x + 1, place.bottom};
+            canvas.invertRect(caret);
+            setCaret(window(), caret);
         }
         y = place.bottom;
     }

@@ -62,7 +62,8 @@ Target targetAmong(const std::vector<WindowHandle>& windows, Point onScreen) {
 
 Target mouseTarget(Point onScreen) {
     if (WindowHandle capture = captureWindow()) return {capture, HTCLIENT};
-    return targetAmong(childrenOf({}), onScreen);
+    const WindowHandle named = windowThread().underMouse;
+    return targetAmong(isWindow(named) ? std::vector{named} : childrenOf({}), onScreen);
 }
 
 void sendToClient(WindowHandle window, unsigned message, Point onScreen) {
@@ -97,9 +98,10 @@ void trackMouseLeave(WindowHandle window) {
     windowThread().leaveWanted = window;
 }
 
-void moveMouse(Point onScreen) {
+void moveMouse(Point onScreen, WindowHandle topLevel) {
     startMessage();
     windowThread().mouse = onScreen;
+    windowThread().underMouse = topLevel;
     if (dragScrollBar(onScreen, false)) return;
     Target target = mouseTarget(onScreen);
     WindowHandle left = windowThread().leaveWanted;

@@ -18,7 +18,9 @@ WindowHandle windowAt(Point onScreen);
 Point mousePosition();
 // Without telling any window.
 void setMousePosition(Point onScreen);
-void moveMouse(Point onScreen);
+// A desktop, which alone knows how windows lie over each other there, names the one at the top level that is
+// under it.
+void moveMouse(Point onScreen, WindowHandle topLevel = {});
 void pressMouse(MouseButton button = MouseButton::Left);
 void releaseMouse(MouseButton button = MouseButton::Left);
 // Up is positive, a notch of the wheel is 120.

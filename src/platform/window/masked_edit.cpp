@@ -89,7 +89,7 @@ void MaskedEdit::setSpin(std::optional<MaskSpin> spin) {
     invalidateWindow(window(), Erase::Yes);
 }
 
-void MaskedEdit::setCalendar(std::optional<MaskCalendar> calendar) {
+void MaskedEdit::setCalendar(std::optional<DateRequest> calendar) {
     calendar_ = calendar;
     if (calendar_) spin_.reset();
     invalidateWindow(window(), Erase::Yes);
@@ -281,7 +281,10 @@ void MaskedEdit::chooseDate() {
     if (hasStyle(ES_READONLY)) return;
     EditMask::Value now = value().value_or(EditMask::Value());
     auto date = std::get_if<RVDateTime>(&now);
-    std::optional<RVDateTime> chosen = currentUser().chooseDate(window(), date ? *date : systemClock().now());
+    DateRequest request = calendar_.value_or(DateRequest());
+    request.field = window();
+    request.day = date ? *date : systemClock().now();
+    std::optional<RVDateTime> chosen = currentUser().chooseDate(request);
     if (!chosen || !alive()) return;
     if (date) {  // only the day is new
         chosen->hour = date->hour;

@@ -8,6 +8,7 @@
 #include "platform/draw/image.h"
 #include "platform/values/edit_mask.h"
 #include "platform/window/edit_control.h"
+#include "platform/window/user_interface.h"
 
 namespace rowvane {
 
@@ -17,16 +18,6 @@ struct MaskSpin {
     std::u16string range = {};  // "1~100"; either end may be missing
 };
 
-// A button that asks for a date. The colours are kept for the one who shows the calendar.
-struct MaskCalendar {
-    bool alignRight = false;
-    Color text = 0;
-    Color titleText = 0;
-    Color trailingText = 0;
-    Color background = 0xFFFFFF;
-    Color titleBackground = 0xFFFFFF;
-};
-
 // What WM_CREATE's parameter points to for the class "QFEDIT105".
 struct MaskedEditCreation {
     std::u16string mask = {};
@@ -34,7 +25,7 @@ struct MaskedEditCreation {
     std::vector<EditMask::Code> codes = {};
     bool autoSkip = false;  // a full field asks for the next one
     std::optional<MaskSpin> spin = {};
-    std::optional<MaskCalendar> calendar = {};
+    std::optional<DateRequest> calendar = {};  // how it looks; the rest follows
 };
 
 // An edit field for the values of one kind. Where every character of the mask has its place, what is typed
@@ -51,7 +42,7 @@ class MaskedEdit final : public EditControl {
     void setCodes(std::vector<EditMask::Code> codes);
     void setAutoSkip(bool autoSkip) { autoSkip_ = autoSkip; }
     void setSpin(std::optional<MaskSpin> spin);
-    void setCalendar(std::optional<MaskCalendar> calendar);
+    void setCalendar(std::optional<DateRequest> calendar);
 
     void setValue(const EditMask::Value& value);
     // None when what stands there is no value. A text is good until the next call.
@@ -80,7 +71,7 @@ class MaskedEdit final : public EditControl {
     std::vector<EditMask::Code> codes_;
     bool autoSkip_ = false;
     std::optional<MaskSpin> spin_;
-    std::optional<MaskCalendar> calendar_;
+    std::optional<DateRequest> calendar_;
 
     // With places of its own for every character: which of them are typed, and the text of an empty field.
     std::vector<bool> places_;

@@ -206,13 +206,17 @@ void drawBar(Canvas& canvas, const Rect& place, const ScrollInfo& info, bool ver
     };
     canvas.fillRect(place, {.color = GetSysColor(COLOR_SCROLLBAR)});
     bool usable = info.end() > info.minimum;
-    Color sign = GetSysColor(usable ? COLOR_BTNTEXT : COLOR_GRAYTEXT);
+    Color sign = GetSysColor(usable ? COLOR_3DDKSHADOW : COLOR_BTNSHADOW);
     Rect back = part(0, shape.button), forth = part(shape.length - shape.button, shape.length);
-    drawRaised(canvas, back);
     drawArrow(canvas, back, vertical ? Arrow::Up : Arrow::Left, sign);
-    drawRaised(canvas, forth);
     drawArrow(canvas, forth, vertical ? Arrow::Down : Arrow::Right, sign);
-    if (usable) drawRaised(canvas, part(shape.thumbStart, shape.thumbStart + shape.thumbLength));
+    if (!usable) return;
+    const Rect thumb = part(shape.thumbStart, shape.thumbStart + shape.thumbLength);
+    constexpr int space = 3;  // beside it
+    constexpr Color gray = 0xC2C2C2;
+    canvas.fillRect(vertical ? Rect{thumb.left + space, thumb.top, thumb.right - space, thumb.bottom}
+                             : Rect{thumb.left, thumb.top + space, thumb.right, thumb.bottom - space},
+                    {.color = gray});
 }
 
 class ScrollBarControl final : public Control {

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "platform/draw/text_layout.h"
 #include "platform/text/text.h"
+#include "platform/window/button_glyphs.h"
 #include "platform/window/control_look.h"
 #include "platform/window/edit_control.h"
 #include "platform/window/masked_edit.h"
@@ -61,14 +63,18 @@ class ButtonControl final : public Control {
             case WM_LBUTTONDBLCLK:
                 setFocus(window());
                 if (alive()) setCapture(window());
+                press(true);
+                return 0;
+            case WM_MOUSEMOVE:
+                press(captureWindow() == window() && isInside(lParam));
+                return 0;
+            case WM_CAPTURECHANGED:
+                press(false);
                 return 0;
             case WM_LBUTTONUP:
                 if (captureWindow() != window()) return 0;
                 releaseCapture();
-                if (alive() && isInside(lowWord(static_cast<std::uintptr_t>(lParam)),
-                                        highWord(static_cast<std::uintptr_t>(lParam)))) {
-                    click();
-                }
+                if (alive() && isInside(lParam)) click();
                 return 0;
             case WM_KEYDOWN:
                 if (wParam == VK_SPACE) click();
@@ -94,8 +100,12 @@ class ButtonControl final : public Control {
         std::u16string text = windowText(window());
         int lineHeight = font().metrics().height;
         if (kind() == BS_PUSHBUTTON || kind() == BS_DEFPUSHBUTTON) {
-            drawRaised(canvas, area);
-            if (kind() == BS_DEFPUSHBUTTON) canvas.frameRect(area, {.color = 0});
+            canvas.fillRect(area, {.color = GetSysColor(COLOR_BTNFACE)});
+            drawButton(canvas, area,
+                       !isWindowEnabled(window())   ? ButtonLook::Disabled
+                       : isPressed_                 ? ButtonLook::Pressed
+                       : kind() == BS_DEFPUSHBUTTON ? ButtonLook::Default
+                                                    : ButtonLook::Usual);
             if (focusWindow() == window()) canvas.drawFocusRect({4, 4, size.width - 4, size.height - 4});
             shrDrawText(canvas, style, text, area, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
             return;
@@ -111,19 +121,13 @@ class ButtonControl final : public Control {
             shrDrawText(canvas, style, text, title, DT_SINGLELINE);
             return;
         }
-        constexpr int glyph = 13;
-        int top = std::max((size.height - glyph) / 2, 0);
-        Rect box{0, top, glyph, top + glyph};
-        Rect mark{4, top + 4, glyph - 4, top + glyph - 4};
-        Pen frame{.color = GetSysColor(COLOR_BTNSHADOW)};
-        Brush inside{.color = GetSysColor(COLOR_WINDOW)}, sign{.color = style.color};
-        if (kind() == BS_AUTORADIOBUTTON) {
-            canvas.ellipse(box, frame, inside);
-            if (state_) canvas.ellipse(mark, {.color = style.color}, sign);
-        } else {
-            canvas.rectangle(box, frame, inside);
-            if (state_) canvas.fillRect(mark, sign);
-        }
+        constexpr int glyph = shrGetButtonGlyphSize();
+        shrDrawButtonGlyph(canvas, {0, std::max((size.height - glyph) / 2, 0)},
+                           kind() == BS_AUTORADIOBUTTON ? ButtonGlyph::RadioButton : ButtonGlyph::CheckBox,
+                           state_ == 0   ? GlyphState::Off
+                           : state_ == 1 ? GlyphState::On
+                                         : GlyphState::Third,
+                           GlyphLook::Sunken);
         area.left = glyph + 5;
         shrDrawText(canvas, style, text, area, DT_VCENTER | DT_SINGLELINE);
     }
@@ -136,9 +140,14 @@ class ButtonControl final : public Control {
         invalidateWindow(window(), Erase::No);
     }
 
-    bool isInside(int x, int y) const {
-        const Window* self = findWindow(window());
-        return self && x >= 0 && y >= 0 && x < self->width && y < self->height;
+    void press(bool isPressed) {
+        if (isPressed != std::exchange(isPressed_, isPressed)) invalidateWindow(window(), Erase::No);
+    }
+
+    bool isInside(LParam place) const {
+        const Size size = clientSize(window());
+        return Rect{0, 0, size.width, size.height}.contains(
+            {lowWord(static_cast<std::uintptr_t>(place)), highWord(static_cast<std::uintptr_t>(place))});
     }
 
     void click() {
@@ -164,6 +173,7 @@ class ButtonControl final : public Control {
     }
 
     int state_ = 0;
+    bool isPressed_ = false;
 };
 
 enum class ListRequest : std::uint8_t {
@@ -264,12 +274,11 @@ class ListControl : public Control {
         if (colors.background)
             canvas.fillRect({0, 0, size.width, size.height}, {.color = *colors.background});
         if (kind_ == Kind::ComboBox) {
-            drawSunken(canvas, {0, 0, size.width, closedHeight()}, GetSysColor(COLOR_WINDOW));
+            drawField(canvas, {0, 0, size.width, closedHeight()}, GetSysColor(COLOR_WINDOW));
             Rect place{3, 2, size.width - scrollBarBreadth, closedHeight()};
             shrDrawText(canvas, {.font = &font(), .color = colors.text}, windowText(window()), place,
                         DT_SINGLELINE | DT_NOPREFIX);
             Rect button{size.width - scrollBarBreadth, 1, size.width - 1, closedHeight() - 1};
-            drawRaised(canvas, button);
             drawArrow(canvas, button, Arrow::Down, colors.text);
             return;
         }
@@ -305,15 +314,13 @@ class ListControl : public Control {
     void openDropDown() {
         constexpr int mostLines = 8;
         int lines = std::clamp(static_cast<int>(items_.size()), 1, mostLines);
-        Point corner = clientToScreen(window(), {0, closedHeight()});
         std::uint32_t scrolls = static_cast<int>(items_.size()) > mostLines ? WS_VSCROLL : 0;
         dropDown_ = createWindow({.className = u"LISTBOX",
                                   .style = WS_POPUP | WS_BORDER | LBS_NOTIFY | scrolls,
-                                  .x = corner.x,
-                                  .y = corner.y,
-                                  .width = clientSize(window()).width,
-                                  .height = lines * lineHeight() + 2,
                                   .parent = window()});
+        Point corner = clientToScreen(window(), {});
+        Size size{clientSize(window()).width, lines * lineHeight() + 2};
+        placeBeside(dropDown_, {corner.x, corner.y, corner.x + size.width, corner.y + closedHeight()}, size);
         sendMessage(dropDown_, WM_SETFONT, reinterpret_cast<WParam>(&font()));
         for (const Item& item : items_) {
             sendMessage(dropDown_, LB_ADDSTRING, 0, reinterpret_cast<LParam>(item.text.c_str()));

@@ -22,7 +22,7 @@ void invalidateRect(WindowHandle handle, const Rect& area, Erase erase) {
     if (!std::exchange(window->listed, true)) thread.invalid.push_back(handle);
     window->update.add(inside);
     if (erase == Erase::Yes) window->erase = true;
-    if (thread.desktop) thread.desktop->paintWanted(topLevelOf(handle));
+    wakeDesktop();
 }
 
 void validateWindow(WindowHandle handle) {

@@ -64,8 +64,9 @@ std::optional<FileChoice> shrGetSaveFileName(FileRequest request) {
     return chooseFile(request);
 }
 
-bool shrPrintDialog(WindowHandle, PrintRequest& request) {
+bool shrPrintDialog(WindowHandle owner, PrintRequest& request) {
     noteShown(Shown::Kind::Print, {}, request.printer);
+    request.owner = owner;
     // A cancelled dialog leaves the caller's settings as they were.
     PrintRequest chosen = request;
     if (!currentUser().setUpPrint(chosen)) return false;
@@ -76,6 +77,14 @@ bool shrPrintDialog(WindowHandle, PrintRequest& request) {
 std::optional<std::u16string> shrPrinterSetupDialog(WindowHandle owner, const std::u16string& current) {
     noteShown(Shown::Kind::Print, {}, current);
     return currentUser().choosePrinter(owner, current);
+}
+
+bool desktopHasPrinter(const std::u16string& name) {
+    return currentUser().hasPrinter(name);
+}
+
+Status printOnDesktop(const std::u16string& printer, const std::string& path, const std::u16string& title) {
+    return currentUser().printFile(printer, path, title);
 }
 
 void showHelp(const HelpRequest& request) {

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/draw/image.h"
+#include "platform/result.h"
 #include "platform/values/datetime.h"
 #include "platform/window/window.h"
 
@@ -69,18 +71,16 @@ struct FileChoice {
     int encoding = -1;
 };
 
-// What people are asked before a print job; they may change everything but the limits.
+// What people are asked before a print job; they may change everything but the number of pages.
 struct PrintRequest {
     enum class Range : std::uint8_t { Unchanged, All, Pages };
 
+    WindowHandle owner = {};
     Range range = Range::All;
-    bool richText = false;
+    std::u16string pages = {};  // "2,5,8-10", of the last kind of range
+    int pageCount = 0;          // 0: nobody knows
     bool collate = false;
     int copies = 1;
-    int firstPage = 0;
-    int lastPage = 0;
-    int minimumPage = 0;
-    int maximumPage = 0;
     std::u16string printer = {};
     int orientation = 0;
     int color = 0;
@@ -100,6 +100,18 @@ struct HelpRequest {
     std::u16string topic = {};
 };
 
+// The calendar of a date field, which opens below it on this day.
+struct DateRequest {
+    WindowHandle field = {};
+    RVDateTime day = {};
+    bool alignRight = false;
+    Color text = 0;
+    Color titleText = 0;
+    Color trailingText = 0;
+    Color background = 0xFFFFFF;
+    Color titleBackground = 0xFFFFFF;
+};
+
 // The people in front of the library: a desktop, or a test that plays them. Every question has an answer that
 // changes nothing, and that is what comes back at once when nobody is there.
 class UserInterface {
@@ -116,8 +128,13 @@ class UserInterface {
     virtual std::optional<std::u16string> choosePrinter(WindowHandle, const std::u16string& /*current*/) {
         return std::nullopt;
     }
-    // From the calendar of a date field, which opens on this day.
-    virtual std::optional<RVDateTime> chooseDate(WindowHandle, const RVDateTime&) { return std::nullopt; }
+    virtual std::optional<RVDateTime> chooseDate(const DateRequest&) { return std::nullopt; }
+    // Printers of the desktop take a finished PDF.
+    virtual bool hasPrinter(const std::u16string&) { return false; }
+    virtual Status printFile(const std::u16string& /*printer*/, const std::string& /*path*/,
+                             const std::u16string& /*title*/) {
+        return Error{-1, u"There is no such printer."};
+    }
     virtual void help(const HelpRequest&) {}
     virtual void beep() {}
 };
@@ -141,6 +158,8 @@ std::optional<FileChoice> shrGetOpenFileName(FileRequest request);
 std::optional<FileChoice> shrGetSaveFileName(FileRequest request);
 bool shrPrintDialog(WindowHandle owner, PrintRequest& request);
 std::optional<std::u16string> shrPrinterSetupDialog(WindowHandle owner, const std::u16string& current);
+bool desktopHasPrinter(const std::u16string& name);
+Status printOnDesktop(const std::u16string& printer, const std::string& path, const std::u16string& title);
 void showHelp(const HelpRequest& request);
 void messageBeep();
 

@@ -218,6 +218,7 @@ void destroyTree(WindowHandle handle) {
     if (thread.focus == handle) thread.focus = {};
     std::erase(siblingsOf(*window), handle);
     removeWindow(handle);
+    if (thread.desktop && !window->isChild()) thread.desktop->windowChanged(handle);
 }
 
 }  // namespace
@@ -490,6 +491,21 @@ void moveWindow(WindowHandle handle, int x, int y, int width, int height) {
     tellSize(handle);
 }
 
+void placeBeside(WindowHandle popup, const Rect& anchor, Size size) {
+    Window* window = findWindow(popup);
+    if (!window) return;
+    window->anchor = anchor;
+    int top = anchor.bottom;
+    if (!windowThread().desktop && top + size.height > GetSystemMetrics(SM_CYSCREEN))
+        top = std::max(anchor.top - size.height, 0);
+    moveWindow(popup, anchor.left, top, size.width, size.height);
+}
+
+Rect anchorOf(WindowHandle popup) {
+    Window* window = findWindow(popup);
+    return window ? window->anchor : Rect();
+}
+
 Rect clientArea(const Window& window) {
     int border = window.style & WS_BORDER ? 1 : 0;
     Rect area{border, border, window.width - border, window.height - border};
@@ -638,14 +654,20 @@ LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wPa
     }
 }
 
+void wakeDesktop() {
+    if (Desktop* desktop = windowThread().desktop) desktop->messageWaits();
+}
+
 bool postMessage(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
     if (window && !isWindow(window)) return false;
     windowThread().queue.push_back({window, message, wParam, lParam, systemClock().ticks()});
+    wakeDesktop();
     return true;
 }
 
 void postQuit(int exitCode) {
     windowThread().quit = exitCode;
+    wakeDesktop();
 }
 
 namespace {
@@ -716,6 +738,19 @@ void setTimer(WindowHandle window, std::uintptr_t id, std::uint32_t milliseconds
     // Nobody counts finer than 10 ms, and a timer of 0 would keep the queue from ever being empty.
     milliseconds = std::clamp(milliseconds, 10u, 0x7FFFFFFFu);
     windowThread().timers.push_back({window, id, milliseconds, systemClock().ticks() + milliseconds});
+    wakeDesktop();
+}
+
+std::optional<std::uint32_t> idleTime() {
+    const WindowThread& thread = windowThread();
+    if (!thread.queue.empty() || thread.quit || nextToPaint()) return 0;
+    const std::uint32_t now = systemClock().ticks();
+    std::optional<std::uint32_t> soonest;
+    for (const Timer& timer : thread.timers) {
+        const std::uint32_t rest = isDue(timer, now) ? 0 : timer.due - now;
+        soonest = std::min(soonest.value_or(rest), rest);
+    }
+    return soonest;
 }
 
 bool killTimer(WindowHandle window, std::uintptr_t id) {
@@ -755,6 +790,32 @@ void releaseCapture() {
     setCapture({});
 }
 
+void activateWindow(WindowHandle topLevel, bool active) {
+    Window* window = findWindow(topLevel);
+    if (!window) return;
+    const WindowHandle focus = focusWindow();
+    const bool isInside = focus && topLevelOf(focus) == topLevel;
+    if (active == isInside) return;
+    if (active) {
+        const WindowHandle last = std::exchange(window->lastFocus, {});
+        setFocus(isWindowVisible(last) && isWindowEnabled(last) ? last : topLevel);
+    } else {
+        window->lastFocus = focus;
+        setFocus({});
+    }
+}
+
+void setCaret(WindowHandle window, const Rect& place) {
+    windowThread().caret = {window, place};
+}
+
+std::optional<Rect> caretOnScreen() {
+    const auto& caret = windowThread().caret;
+    if (!caret.window || caret.window != focusWindow()) return std::nullopt;
+    const Point corner = clientToScreen(caret.window, {});
+    return caret.place.movedBy(corner.x, corner.y);
+}
+
 Cursor shrLoadCursor(std::u16string_view file) {
     std::error_code error;
     if (file.empty() || !std::filesystem::is_regular_file(toUtf8(file), error)) return {};
@@ -792,6 +853,16 @@ void notifyWinEvent(const AccessibleEvent& event) {
 
 void setDesktop(Desktop* desktop) {
     windowThread().desktop = desktop;
+}
+
+void setDesktopScale(double scale) {
+    WindowThread& thread = windowThread();
+    if (scale <= 0 || scale == std::exchange(thread.scale, scale)) return;
+    for (WindowHandle window : std::vector(thread.topLevel)) invalidateTree(window);
+}
+
+double desktopScale() {
+    return windowThread().scale;
 }
 
 }  // namespace rowvane

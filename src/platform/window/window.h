@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -154,6 +155,12 @@ bool isWindowVisible(WindowHandle window);  // with all that it lies in
 void enableWindow(WindowHandle window, bool enable);
 bool isWindowEnabled(WindowHandle window);
 void moveWindow(WindowHandle window, int x, int y, int width, int height);
+// Puts a window that people open for a moment, such as a list, below what it belongs to (on the screen), or
+// above it where the screen ends. A desktop, which alone knows the real screen, may find another place beside
+// it.
+void placeBeside(WindowHandle popup, const Rect& anchor, Size size);
+// None for a window that wasn't placed so.
+Rect anchorOf(WindowHandle popup);
 void bringToTop(WindowHandle window);
 
 // On the screen, with border and scroll bars.
@@ -195,6 +202,9 @@ std::uint32_t messageTime();
 // taken. Another one with the same id replaces it.
 void setTimer(WindowHandle window, std::uintptr_t id, std::uint32_t milliseconds);
 bool killTimer(WindowHandle window, std::uintptr_t id);
+// How many milliseconds takeMessage has nothing to do, unless something new comes; none when it would never
+// have.
+std::optional<std::uint32_t> idleTime();
 
 // --- Focus, capture, pointer and keys
 
@@ -206,6 +216,13 @@ WindowHandle captureWindow();
 // All mouse messages go to this window, until it is released or taken: WM_CAPTURECHANGED.
 WindowHandle setCapture(WindowHandle window);
 void releaseCapture();
+// The desktop brings a window at the top level to the front, or people turn to another program. The focus
+// leaves the window with them and comes back to where it was.
+void activateWindow(WindowHandle topLevel, bool active);
+
+// Where people type in the window with the focus, in its client area: a desktop opens the input method there.
+void setCaret(WindowHandle window, const Rect& place);
+std::optional<Rect> caretOnScreen();
 
 // A mouse pointer: one of the system (32512 arrow, 32513 text, 32514 wait, …), one of the library's own
 // (below 32512), or one from a file.
@@ -252,18 +269,24 @@ class Desktop {
     virtual ~Desktop() = default;
     // Messages are being taken: a chance to bring input in.
     virtual void pump() {}
-    // A top-level window appeared, moved, changed its size or text, or went away.
+    // There is something to take that wasn't there before.
+    virtual void messageWaits() {}
+    // A top-level window appeared, moved, changed its size or text, or went away: then it is no window any
+    // more.
     virtual void windowChanged(WindowHandle) {}
-    // Something in a top-level window wants to be painted.
-    virtual void paintWanted(WindowHandle) {}
     // It was painted: windowImage tells how it looks now.
     virtual void painted(WindowHandle) {}
     virtual void cursorChanged(const Cursor&) {}
+    // The clipboard has another text or picture.
+    virtual void copied() {}
     // For people who don't see the window: something in it got the focus, appeared, went or changed.
     virtual void accessibleEvent(const AccessibleEvent&) {}
 };
 
 // For this thread; null for none. Lent: it must stay until it is taken away.
 void setDesktop(Desktop* desktop);
+// How many pixels of the desktop one of the library's is wide: windows are painted as finely as that.
+void setDesktopScale(double scale);
+double desktopScale();
 
 }  // namespace rowvane

@@ -1,6 +1,7 @@
 #include "platform/window/window_paint.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "platform/draw/raster_canvas.h"
@@ -11,28 +12,36 @@
 namespace rowvane {
 
 struct WindowSurface {
-    explicit WindowSurface(Size size) : canvas(size), size(size) {}
+    explicit WindowSurface(Size size)
+        : canvas(scaled(size), 0xFFFFFF, {}, windowThread().scale), size(size), scale(windowThread().scale) {}
+
+    static Size scaled(Size size) {
+        const auto pixels = [](int length) {
+            return static_cast<int>(std::lround(length * windowThread().scale));
+        };
+        return {pixels(size.width), pixels(size.height)};
+    }
+    void drawOn(Canvas& target, Point corner) const {
+        target.drawImage(canvas.image(), canvas.image().bounds(),
+                         {corner.x, corner.y, corner.x + size.width, corner.y + size.height});
+    }
 
     RasterCanvas canvas;
     Size size;
+    double scale;
 };
 
 namespace {
-
-Rect wholeOf(Size size) {
-    return {0, 0, size.width, size.height};
-}
 
 // What was painted stays when the window gets another size.
 std::shared_ptr<WindowSurface> surfaceOf(WindowHandle handle) {
     Window* window = findWindow(handle);
     Size size = clientSize(handle);
     if (!window) return std::make_shared<WindowSurface>(size);
-    if (!window->surface || window->surface->size != size) {
+    const bool isUsable = window->surface && window->surface->scale == windowThread().scale;
+    if (!isUsable || window->surface->size != size) {
         auto surface = std::make_shared<WindowSurface>(size);
-        if (window->surface) {
-            surface->canvas.drawImage(window->surface->canvas.image(), Point{});
-        }
+        if (isUsable) window->surface->drawOn(surface->canvas, {});
         window->surface = std::move(surface);
     }
     return window->surface;
@@ -81,23 +90,6 @@ Canvas& WindowCanvas::canvas() const {
     return surface_->canvas;
 }
 
-Region scrollWindow(WindowHandle handle, int dx, int dy, const Rect& area) {
-    Window* window = findWindow(handle);
-    if (!window) return {};
-    Rect inside = intersect(area, wholeOf(clientSize(handle)));
-    Region uncovered = surfaceOf(handle)->canvas.scroll(inside, dx, dy);
-    // What was invalid moves along.
-    Region invalid = window->update;
-    invalid.keepWithin(inside);
-    window->update.remove(inside);
-    invalid.moveBy(dx, dy);
-    invalid.keepWithin(inside);
-    invalid.add(uncovered);
-    for (const Rect& part : invalid.rectangles()) invalidateRect(handle, part, Erase::Yes);
-    tellPainted(handle);
-    return uncovered;
-}
-
 // --- The view from outside
 
 namespace {
@@ -108,12 +100,10 @@ void show(Canvas& canvas, const Window& window, Point corner) {
     Rect outline{corner.x, corner.y, corner.x + window.width, corner.y + window.height};
     canvas.clip(outline);
     canvas.fillRect(outline, {.color = GetSysColor(COLOR_BTNFACE)});
-    if (window.style & WS_BORDER) canvas.frameRect(outline, {.color = GetSysColor(COLOR_WINDOWFRAME)});
+    if (window.style & WS_BORDER) canvas.frameRect(outline, {.color = GetSysColor(COLOR_BTNSHADOW)});
     drawScrollBars(canvas, window, corner);
     canvas.clip(client);
-    if (window.surface) {
-        canvas.drawImage(window.surface->canvas.image(), Point{client.left, client.top});
-    }
+    if (window.surface) window.surface->drawOn(canvas, {client.left, client.top});
     for (auto child = window.children.rbegin(); child != window.children.rend(); ++child) {
         const Window* lower = findWindow(*child);
         if (lower && (lower->style & WS_VISIBLE)) {
@@ -128,7 +118,8 @@ void show(Canvas& canvas, const Window& window, Point corner) {
 Image windowImage(WindowHandle handle) {
     const Window* window = findWindow(handle);
     if (!window) return {};
-    RasterCanvas canvas(Size{window->width, window->height});
+    RasterCanvas canvas(WindowSurface::scaled({window->width, window->height}), 0xFFFFFF, {},
+                        windowThread().scale);
     show(canvas, *window, {});
     return canvas.image();
 }

@@ -31,7 +31,7 @@ class Painting {
     Region region_;
 };
 
-// For drawing at other times: feedback while something is dragged, the parts that a move uncovered.
+// For drawing at other times: feedback while something is dragged.
 class WindowCanvas {
  public:
     explicit WindowCanvas(WindowHandle window);
@@ -46,10 +46,8 @@ class WindowCanvas {
     std::shared_ptr<WindowSurface> surface_;
 };
 
-// Moves what is painted inside the area and answers what it uncovers, which becomes invalid.
-Region scrollWindow(WindowHandle window, int dx, int dy, const Rect& area);
-
-// What a window and all in it look like. Paints nothing: dispatchMessages() first, or updateWindow.
+// What a window and all in it look like, in pixels of the desktop. Paints nothing: dispatchMessages() first,
+// or updateWindow.
 Image windowImage(WindowHandle window);
 
 // How a parent wants its control drawn. With WM_CTLCOLOREDIT and its companions wParam points to the colours

@@ -43,6 +43,8 @@ struct Window {
     int y = 0;
     int width = 0;
     int height = 0;
+    Rect anchor;             // of a popup, on the screen
+    WindowHandle lastFocus;  // of a top-level window that isn't active
 
     Size toldSize;  // of the client area, by the last WM_SIZE
     std::array<ScrollInfo, 3> bars;
@@ -105,6 +107,7 @@ struct WindowThread {
     int cursorCount = 0;
     std::bitset<256> keysDown;
     Point mouse;
+    WindowHandle underMouse;  // a top-level window; none: whichever lies there
     unsigned buttonsDown = 0;
     WindowHandle leaveWanted;
     struct {
@@ -121,7 +124,12 @@ struct WindowThread {
     std::optional<std::u16string> clipboard;
     std::optional<Image> clipboardPicture;
     bool clipboardBusy = false;
+    struct {
+        WindowHandle window;
+        Rect place;
+    } caret;
     Desktop* desktop = nullptr;
+    double scale = 1;  // pixels of the desktop for one of the library's
     UserInterface* user = nullptr;
     std::deque<Shown> shown;
 };
@@ -132,6 +140,7 @@ Window* findWindow(WindowHandle handle);
 // Keeps the window's memory, though not its life, while messages go out.
 std::shared_ptr<Window> pinWindow(WindowHandle handle);
 std::vector<WindowHandle>& siblingsOf(const Window& window);
+void wakeDesktop();
 
 UserInterface& currentUser();
 void noteShown(Shown::Kind kind, std::u16string caption, std::u16string text);

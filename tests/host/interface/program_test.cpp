@@ -90,6 +90,28 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
 }
 
+TEST_F(Program, FillsAReportFromAFile) {
+    std::ofstream(folder + "more.csv") << "dept,amt\r\nC,40\r\n";
+    std::ofstream(folder + "plain.csv") << "D,50\n";
+    EXPECT_EQ(run("staff.rv --import more.csv -i plain.csv"), "C\t40\r\nD\t50\n");
+    EXPECT_EQ(run("staff.rv -d staff.db -a 25 -i more.csv"), "B\t30\r\nC\t40\n");
+    EXPECT_EQ(status, 0);
+    std::ofstream(folder + "wrong.csv") << "E,60\nF,many\n";
+    EXPECT_THAT(run("staff.rv -i wrong.csv"), testing::StartsWith("rowvane: wrong.csv: "));
+    EXPECT_EQ(status, 1);
+}
+
+TEST_F(Program, WritesAReportThatNeedsNoDatabaseAnyMore) {
+    EXPECT_EQ(run("staff.rv -d staff.db -a 15 -s 'amt D' -o staff.hlx -o staff.txt"), "");
+    std::filesystem::remove(folder + "staff.db");
+    std::filesystem::remove(folder + "staff.rv");
+    EXPECT_EQ(run("staff.hlx -o - -t txt"), content("staff.txt"));
+    EXPECT_EQ(run("staff.hlx -q \"evaluate('least', 1)\""), "15\n");
+    std::filesystem::resize_file(folder + "staff.hlx", 2000);
+    EXPECT_THAT(run("staff.hlx"), testing::HasSubstr("staff.hlx: "));
+    EXPECT_EQ(status, 1);
+}
+
 TEST_F(Program, ShowsNumbersAsTheUserWritesThem) {
     std::ofstream(folder + "german.ini") << "[intl]\nsDecimal=,\nsThousand=.\n";
     setenv("ROWVANE_SETTINGS", "german.ini", 1);

@@ -235,22 +235,6 @@ TEST(RasterCanvas, ForgetsMarksThatAreDrawnTwice) {
     EXPECT_EQ(canvas.image().pixels, before);
 }
 
-TEST(RasterCanvas, ScrollsInsideTheClipAndTellsWhatIsLeft) {
-    RasterCanvas canvas({8, 6});
-    canvas.line({0, 0}, {8, 0}, {});
-    canvas.line({0, 1}, {8, 1}, {.color = gray});
-    canvas.clip(Rect{2, 0, 6, 6});
-    EXPECT_EQ(canvas.scroll({0, 0, 8, 6}, 0, 1), Region(Rect{2, 0, 6, 1}));
-    EXPECT_EQ(show(canvas),
-              "########\n"
-              "++####++\n"
-              "..++++..\n"
-              "........\n"
-              "........\n"
-              "........\n");
-    EXPECT_EQ(canvas.scroll({0, 0, 8, 6}, INT_MIN, 0), Region(Rect{2, 0, 6, 6}));
-}
-
 TEST(RasterCanvas, DrawsTextsInGrayAndTurned) {
     const char16_t text[] = u"l";
     const auto drawnArea = [&](int escapement) {
@@ -300,7 +284,6 @@ TEST(RasterCanvas, StandsAnyCoordinates) {
                 canvas.drawFocusRect({a, a, b, b});
                 canvas.drawImage(image, {a, a, b, b}, {a, a, b, b});
                 canvas.drawImage(image, image.bounds(), {a, a, b, b});
-                canvas.scroll({a, a, b, b}, a, b);
             }
         }
     }

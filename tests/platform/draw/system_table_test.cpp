@@ -8,9 +8,9 @@ namespace rowvane {
 namespace {
 
 TEST(SystemTable, AnswersColorsWithRedInTheLowestByte) {
-    EXPECT_EQ(GetSysColor(COLOR_HIGHLIGHT), 0x6A240Au);
-    EXPECT_EQ(GetSysColor(COLOR_INFOBK), 0xE1FFFFu);
-    EXPECT_EQ(GetSysColor(30), 0xC8D0D4u);
+    EXPECT_EQ(GetSysColor(COLOR_HIGHLIGHT), 0xA86D2Fu);
+    EXPECT_EQ(GetSysColor(COLOR_INFOBK), 0xE8FFFFu);
+    EXPECT_EQ(GetSysColor(30), 0xF2F2F2u);
     EXPECT_EQ(GetSysColor(31), 0u);
     EXPECT_EQ(GetSysColor(-1), 0u);
 }

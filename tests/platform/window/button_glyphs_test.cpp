@@ -17,16 +17,13 @@ TEST(ButtonGlyphs, LookDifferentInEveryState) {
     for (ButtonGlyph kind : {ButtonGlyph::CheckBox, ButtonGlyph::RadioButton}) {
         for (GlyphLook look : {GlyphLook::Flat, GlyphLook::Sunken}) {
             for (GlyphState state : {GlyphState::Off, GlyphState::On, GlyphState::Third}) {
-                const Image image = shrGetButtonGlyphBitmap(kind, state, 0x123456, look);
-                EXPECT_EQ(image.bounds(), (Rect{0, 0, 13, 13}));
-                EXPECT_EQ(colorOf(image.at(0, 0)) == 0x123456, kind == ButtonGlyph::RadioButton);
-                seen.insert(image.pixels);
+                RasterCanvas canvas({13, 13});
+                shrDrawButtonGlyph(canvas, {}, kind, state, look);
+                seen.insert(canvas.image().pixels);
             }
         }
     }
     EXPECT_EQ(seen.size(), 12u);
-    EXPECT_NE(shrLoadTreeBoxBitmap(TreeBox::Expanded).pixels,
-              shrLoadTreeBoxBitmap(TreeBox::Collapsed).pixels);
 }
 
 TEST(ButtonGlyphs, StayInTheirStrip) {

@@ -115,13 +115,13 @@ TEST_F(MaskedEditTest, SpinsThroughValuesWithinTheRange) {
 }
 
 TEST_F(MaskedEditTest, TheCalendarSetsTheDay) {
-    make({.mask = u"yyyy-mm-dd hh:mm", .kind = Kind::DateTime, .calendar = MaskCalendar{}});
+    make({.mask = u"yyyy-mm-dd hh:mm", .kind = Kind::DateTime, .calendar = DateRequest{}});
     edit->setValue(shrDateTimeMake(2003, 7, 4, 12, 30, 0));
     click(window, {195, 5});  // nobody chooses
     EXPECT_EQ(text(), u"2003-07-04 12:30");
     struct Chooser : UserInterface {
-        std::optional<RVDateTime> chooseDate(WindowHandle, const RVDateTime& day) override {
-            return shrDateAddDays(day, 1);
+        std::optional<RVDateTime> chooseDate(const DateRequest& request) override {
+            return shrDateAddDays(request.day, 1);
         }
     } person;
     UserPresence here(person);

@@ -63,25 +63,6 @@ TEST(WindowPaint, PaintsOnlyWhatIsInvalid) {
     destroyWindow(top);
 }
 
-TEST(WindowPaint, ScrollingMovesPixelsAndWhatIsInvalid) {
-    WindowHandle top = make({0, 0, 20, 20});
-    dispatchMessages();
-    {
-        WindowCanvas drawing(top);
-        drawing.canvas().fillRect({0, 10, 20, 11}, {.color = blue});
-    }
-    invalidateRect(top, {0, 15, 5, 16}, Erase::No);
-    Region uncovered = scrollWindow(top, 0, -4, {0, 0, 20, 20});
-    EXPECT_EQ(uncovered, Region({0, 16, 20, 20}));
-    EXPECT_EQ(at(windowImage(top), 3, 6), blue);
-    Region invalid = uncovered;
-    invalid.add(Rect{0, 11, 5, 12});
-    EXPECT_EQ(updateRegion(top), invalid);
-    scrollWindow(top, 50, 0, {0, 0, 20, 20});
-    EXPECT_EQ(updateRegion(top), Region({0, 0, 20, 20}));
-    destroyWindow(top);
-}
-
 TEST(WindowPaint, WhatPaintingInvalidatesComesAfterwards) {
     WindowHandle top = make({0, 0, 20, 20});
     {

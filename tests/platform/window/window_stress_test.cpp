@@ -74,7 +74,6 @@ class Turmoil {
                 break;
             default:
                 setScrollInfo(window, dice(3), {0, dice(100), dice(20), dice(100)});
-                scrollWindow(window, dice(20) - 10, dice(20) - 10, {0, 0, dice(100), dice(100)});
                 windowImage(window);
         }
         --depth_;

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <memory>
+
+class Report;
+
+// Where people work with a report. Its library is loaded for them alone, so that nobody else needs a desktop.
+// Throws a std::runtime_error without one.
+class Desktop {
+ public:
+    Desktop();
+    ~Desktop();
+    Desktop(const Desktop&) = delete;
+    Desktop& operator=(const Desktop&) = delete;
+
+    // Until the window is closed.
+    void run(Report&);
+
+ private:
+    struct Library;
+    std::unique_ptr<Library> library_;
+    Report* report_ = nullptr;
+};

@@ -1,0 +1,339 @@
+#include "accessible.h"
+
+#include <gtk/gtk-a11y.h>
+
+#include <algorithm>
+#include <climits>
+#include <string>
+#include <unordered_map>
+#include <utility>
+
+#include "rowvane/accessible.h"
+#include "text.h"
+
+// ATK asks objects, the library answers for numbers. An object is made for a child when somebody asks for it,
+// so that a report with a million rows has as many as a reader looks at.
+
+namespace {
+
+struct Role {
+    std::int32_t number;
+    AtkRole role;
+};
+constexpr Role roles[] = {
+    {RV_ROLE_WINDOW, ATK_ROLE_PANEL},
+    {RV_ROLE_GROUPING, ATK_ROLE_GROUPING},
+    {RV_ROLE_LIST_ITEM, ATK_ROLE_LIST_ITEM},
+    {RV_ROLE_GRAPHIC, ATK_ROLE_IMAGE},
+    {RV_ROLE_STATIC_TEXT, ATK_ROLE_LABEL},
+    {RV_ROLE_TEXT, ATK_ROLE_ENTRY},
+    {RV_ROLE_PUSH_BUTTON, ATK_ROLE_PUSH_BUTTON},
+    {RV_ROLE_CHECK_BUTTON, ATK_ROLE_CHECK_BOX},
+    {RV_ROLE_RADIO_BUTTON, ATK_ROLE_RADIO_BUTTON},
+    {RV_ROLE_COMBO_BOX, ATK_ROLE_COMBO_BOX},
+    {RV_ROLE_DROP_LIST, ATK_ROLE_COMBO_BOX},
+};
+
+constexpr const char* controlKey = "rowvane-control";
+
+// --- A child
+
+struct Child {
+    AtkObject parent;
+    AtkObject* report;
+    RVHandle control;
+    std::int64_t number;
+    std::string* texts;  // by RVAccessibleText: ATK borrows them
+};
+struct ChildClass {
+    AtkObjectClass parent;
+};
+
+const RVAccessible* functionsOf(RVHandle control) {
+    return QF_CreateRowvaneAccessible(control);
+}
+
+Child& childOf(gpointer object) {
+    return *static_cast<Child*>(object);
+}
+
+const std::string& textOf(gpointer object, std::int32_t kind) {
+    Child& child = childOf(object);
+    const RVAccessible* functions = functionsOf(child.control);
+    char16_t* text = functions ? functions->text(child.control, child.number, 0, kind) : nullptr;
+    child.texts[kind] = toUtf8(text);
+    rvStgFree(child.control, text);
+    return child.texts[kind];
+}
+
+std::int32_t stateOf(const Child& child) {
+    const RVAccessible* functions = functionsOf(child.control);
+    return functions ? functions->state(child.control, child.number, 0) : RV_ERR_HANDLE;
+}
+
+bool hasFocus(const Child& child) {
+    const RVAccessible* functions = functionsOf(child.control);
+    return functions && functions->childWithFocus(child.control) == child.number;
+}
+
+AtkStateSet* refStates(AtkObject* object) {
+    const Child& child = childOf(object);
+    AtkStateSet* states = atk_state_set_new();
+    const std::int32_t state = stateOf(child);
+    if (state < 0) {
+        atk_state_set_add_state(states, ATK_STATE_DEFUNCT);
+        return states;
+    }
+    const AtkRole role = atk_object_get_role(object);
+    const auto add = [states](AtkStateType type, bool is) {
+        if (is) atk_state_set_add_state(states, type);
+    };
+    const bool isEditable = role == ATK_ROLE_ENTRY && !(state & RV_STATE_READ_ONLY);
+    const bool isReached = role != ATK_ROLE_LABEL && role != ATK_ROLE_IMAGE && role != ATK_ROLE_PANEL;
+    add(ATK_STATE_ENABLED, true);
+    add(ATK_STATE_SENSITIVE, !(state & RV_STATE_READ_ONLY));
+    add(ATK_STATE_VISIBLE, !(state & RV_STATE_INVISIBLE) || state & RV_STATE_OFF_SCREEN);
+    add(ATK_STATE_SHOWING, !(state & RV_STATE_INVISIBLE));
+    add(ATK_STATE_CHECKABLE, role == ATK_ROLE_CHECK_BOX || role == ATK_ROLE_RADIO_BUTTON);
+    add(ATK_STATE_CHECKED, state & RV_STATE_CHECKED);
+    add(ATK_STATE_EDITABLE, isEditable);
+    add(ATK_STATE_READ_ONLY, state & RV_STATE_READ_ONLY);
+    add(ATK_STATE_FOCUSABLE, isReached);
+    add(ATK_STATE_FOCUSED, isReached && hasFocus(child));
+    add(ATK_STATE_TRANSIENT, true);  // there may be very many of them
+    return states;
+}
+
+AtkRole roleOf(AtkObject* object) {
+    const Child& child = childOf(object);
+    const RVAccessible* functions = functionsOf(child.control);
+    const std::int32_t number = functions ? functions->role(child.control, child.number, 0) : 0;
+    if (stateOf(child) >= 0 && stateOf(child) & RV_STATE_PROTECTED) return ATK_ROLE_PASSWORD_TEXT;
+    for (const Role& known : roles)
+        if (known.number == number) return known.role;
+    return ATK_ROLE_UNKNOWN;
+}
+
+void finalizeChild(GObject*);
+
+void beginChildClass(gpointer type, gpointer) {
+    auto* object = static_cast<AtkObjectClass*>(type);
+    object->get_name = [](AtkObject* child) { return textOf(child, RV_ACCESSIBLE_NAME).c_str(); };
+    object->get_description = [](AtkObject* child) {
+        return textOf(child, RV_ACCESSIBLE_DESCRIPTION).c_str();
+    };
+    object->get_parent = [](AtkObject* child) { return childOf(child).report; };
+    object->get_index_in_parent = [](AtkObject* child) {
+        return static_cast<gint>(std::min<std::int64_t>(childOf(child).number - 1, INT_MAX));
+    };
+    object->get_role = roleOf;
+    object->ref_state_set = refStates;
+    G_OBJECT_CLASS(type)->finalize = finalizeChild;
+}
+
+void beginComponent(gpointer type, gpointer) {
+    static_cast<AtkComponentIface*>(type)->get_extents =
+        [](AtkComponent* component, gint* x, gint* y, gint* width, gint* height, AtkCoordType relativeTo) {
+            const Child& child = childOf(component);
+            const RVAccessible* functions = functionsOf(child.control);
+            RVRect place{};
+            *x = *y = *width = *height = -1;
+            if (!functions || functions->place(child.control, child.number, &place) != 0) return;
+            atk_component_get_extents(ATK_COMPONENT(child.report), x, y, width, height, relativeTo);
+            *x += place.left;
+            *y += place.top;
+            *width = place.right - place.left;
+            *height = place.bottom - place.top;
+        };
+}
+
+void beginAction(gpointer type, gpointer) {
+    auto* action = static_cast<AtkActionIface*>(type);
+    action->get_n_actions = [](AtkAction* child) {
+        return textOf(child, RV_ACCESSIBLE_ACTION).empty() ? 0 : 1;
+    };
+    action->get_name = [](AtkAction* child, gint) { return textOf(child, RV_ACCESSIBLE_ACTION).c_str(); };
+    action->get_keybinding = [](AtkAction* child, gint) {
+        return textOf(child, RV_ACCESSIBLE_SHORTCUT).c_str();
+    };
+    action->do_action = [](AtkAction* object, gint) -> gboolean {
+        // Later: a dialog may open, and who asked waits for the answer.
+        const auto act = +[](gpointer held) -> gboolean {
+            const Child& child = childOf(held);
+            const RVAccessible* functions = functionsOf(child.control);
+            if (functions) functions->act(child.control, child.number, 0);
+            return G_SOURCE_REMOVE;
+        };
+        if (textOf(object, RV_ACCESSIBLE_ACTION).empty()) return FALSE;
+        g_idle_add_full(G_PRIORITY_DEFAULT, act, g_object_ref(object), g_object_unref);
+        return TRUE;
+    };
+}
+
+void beginText(gpointer type, gpointer) {
+    auto* text = static_cast<AtkTextIface*>(type);
+    text->get_character_count = [](AtkText* child) {
+        return static_cast<gint>(g_utf8_strlen(textOf(child, RV_ACCESSIBLE_VALUE).c_str(), -1));
+    };
+    text->get_text = [](AtkText* child, gint start, gint end) -> gchar* {
+        const std::string& value = textOf(child, RV_ACCESSIBLE_VALUE);
+        const auto length = static_cast<gint>(g_utf8_strlen(value.c_str(), -1));
+        if (end < 0 || end > length) end = length;
+        start = CLAMP(start, 0, end);
+        return g_utf8_substring(value.c_str(), start, end);
+    };
+}
+
+GType childType() {
+    static const GType type = [] {
+        const GType made = g_type_register_static_simple(
+            ATK_TYPE_OBJECT, "RowvaneAccessibleChild", sizeof(ChildClass),
+            reinterpret_cast<GClassInitFunc>(beginChildClass), sizeof(Child), nullptr, GTypeFlags{});
+        const auto implement = [made](GType interface, GInterfaceInitFunc begin) {
+            const GInterfaceInfo info{begin, nullptr, nullptr};
+            g_type_add_interface_static(made, interface, &info);
+        };
+        implement(ATK_TYPE_COMPONENT, beginComponent);
+        implement(ATK_TYPE_ACTION, beginAction);
+        implement(ATK_TYPE_TEXT, beginText);
+        return made;
+    }();
+    return type;
+}
+
+// --- The control
+
+struct Report {
+    GtkWidgetAccessible parent;
+    // Those that somebody still holds.
+    std::unordered_map<std::int64_t, AtkObject*>* children;
+    std::int64_t focus;
+    std::int32_t focusState;
+};
+
+Report& reportOf(gpointer object) {
+    return *static_cast<Report*>(object);
+}
+
+RVHandle controlOf(AtkObject* report) {
+    GtkWidget* widget = gtk_accessible_get_widget(GTK_ACCESSIBLE(report));
+    return widget ? static_cast<RVHandle>(g_object_get_data(G_OBJECT(widget), controlKey)) : nullptr;
+}
+
+gpointer childParentClass() {
+    return g_type_class_peek(ATK_TYPE_OBJECT);
+}
+
+void finalizeChild(GObject* object) {
+    Child& child = childOf(object);
+    if (child.report) {
+        if (auto* children = reportOf(child.report).children) children->erase(child.number);
+        g_object_remove_weak_pointer(G_OBJECT(child.report), reinterpret_cast<gpointer*>(&child.report));
+    }
+    delete[] child.texts;
+    G_OBJECT_CLASS(childParentClass())->finalize(object);
+}
+
+AtkObject* refChild(AtkObject* report, std::int64_t number) {
+    auto*& children = reportOf(report).children;
+    if (!children) children = new std::unordered_map<std::int64_t, AtkObject*>;
+    if (const auto known = children->find(number); known != children->end())
+        return ATK_OBJECT(g_object_ref(known->second));
+    auto* object = static_cast<AtkObject*>(g_object_new(childType(), nullptr));
+    Child& child = childOf(object);
+    child.control = controlOf(report);
+    child.number = number;
+    child.texts = new std::string[RV_ACCESSIBLE_ACTION + 1];
+    child.report = report;
+    g_object_add_weak_pointer(G_OBJECT(report), reinterpret_cast<gpointer*>(&child.report));
+    children->emplace(number, object);
+    return object;
+}
+
+std::int64_t countOf(AtkObject* report) {
+    const RVHandle control = controlOf(report);
+    const RVAccessible* functions = functionsOf(control);
+    return functions ? std::max<std::int64_t>(functions->count(control, 0), 0) : 0;
+}
+
+AtkObjectClass* reportParent = nullptr;
+
+void beginReportClass(gpointer type, gpointer) {
+    reportParent = static_cast<AtkObjectClass*>(g_type_class_peek_parent(type));
+    auto* object = static_cast<AtkObjectClass*>(type);
+    object->get_n_children = [](AtkObject* report) {
+        return static_cast<gint>(std::min<std::int64_t>(countOf(report), INT_MAX));
+    };
+    object->ref_child = [](AtkObject* report, gint index) -> AtkObject* {
+        return index >= 0 && index < countOf(report) ? refChild(report, std::int64_t{index} + 1) : nullptr;
+    };
+    object->ref_state_set = [](AtkObject* report) {
+        AtkStateSet* states = reportParent->ref_state_set(report);
+        atk_state_set_add_state(states, ATK_STATE_MANAGES_DESCENDANTS);
+        return states;
+    };
+    G_OBJECT_CLASS(type)->finalize = [](GObject* report) {
+        delete std::exchange(reportOf(report).children, nullptr);
+        G_OBJECT_CLASS(reportParent)->finalize(report);
+    };
+}
+
+GType reportType() {
+    static const GType type = [] {
+        GTypeQuery parent;
+        g_type_query(GTK_TYPE_WIDGET_ACCESSIBLE, &parent);
+        return g_type_register_static_simple(
+            GTK_TYPE_WIDGET_ACCESSIBLE, "RowvaneAccessibleReport", parent.class_size,
+            reinterpret_cast<GClassInitFunc>(beginReportClass), sizeof(Report), nullptr, GTypeFlags{});
+    }();
+    return type;
+}
+
+GType pictureType() {
+    static const GType type = [] {
+        GTypeQuery parent;
+        g_type_query(GTK_TYPE_DRAWING_AREA, &parent);
+        const auto begin = +[](gpointer type, gpointer) {
+            gtk_widget_class_set_accessible_type(GTK_WIDGET_CLASS(type), reportType());
+            gtk_widget_class_set_accessible_role(GTK_WIDGET_CLASS(type), ATK_ROLE_DOCUMENT_FRAME);
+        };
+        return g_type_register_static_simple(GTK_TYPE_DRAWING_AREA, "RowvanePicture", parent.class_size,
+                                             reinterpret_cast<GClassInitFunc>(begin), parent.instance_size,
+                                             nullptr, GTypeFlags{});
+    }();
+    return type;
+}
+
+}  // namespace
+
+GtkWidget* makePicture(RVHandle control) {
+    if (!functionsOf(control)) return gtk_drawing_area_new();
+    auto* picture = static_cast<GtkWidget*>(g_object_new(pictureType(), nullptr));
+    g_object_set_data(G_OBJECT(picture), controlKey, control);
+    char16_t* name = functionsOf(control)->text(control, 0, 0, RV_ACCESSIBLE_NAME);
+    atk_object_set_name(gtk_widget_get_accessible(picture), toUtf8(name).c_str());
+    rvStgFree(control, name);
+    return picture;
+}
+
+void tellScreenReaders(GtkWidget* picture) {
+    if (G_OBJECT_TYPE(picture) != pictureType()) return;
+    AtkObject* accessible = gtk_widget_get_accessible(picture);
+    Report& report = reportOf(accessible);
+    const RVHandle control = controlOf(accessible);
+    const RVAccessible* functions = functionsOf(control);
+    if (!functions) return;
+    const std::int64_t focus = functions->childWithFocus(control);
+    const std::int32_t state = focus > 0 ? functions->state(control, focus, 0) : 0;
+    const bool isOther = focus != std::exchange(report.focus, focus);
+    const std::int32_t changed = std::exchange(report.focusState, state) ^ state;
+    if (focus <= 0 || (!isOther && !(changed & RV_STATE_CHECKED))) return;
+    AtkObject* child = refChild(accessible, focus);
+    if (isOther) {
+        g_signal_emit_by_name(accessible, "active-descendant-changed", child);
+        atk_object_notify_state_change(child, ATK_STATE_FOCUSED, TRUE);
+    } else {
+        atk_object_notify_state_change(child, ATK_STATE_CHECKED, (state & RV_STATE_CHECKED) != 0);
+    }
+    g_object_unref(child);
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include "rowvane/rowvane.h"
+
+// A widget to draw a control on, which tells screen readers what it shows. For other windows it is plain.
+GtkWidget* makePicture(RVHandle control);
+// People may have gone to another cell, or changed one.
+void tellScreenReaders(GtkWidget* picture);

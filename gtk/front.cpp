@@ -1,0 +1,271 @@
+#include "front.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <utility>
+
+#include "accessible.h"
+#include "printing.h"
+#include "questions.h"
+#include "text.h"
+
+namespace {
+
+Front& frontOf(void* context) {
+    return *static_cast<Front*>(context);
+}
+
+const char* cursorName(std::int32_t shape) {
+    switch (shape) {
+        case RV_POINTER_TEXT:
+            return "text";
+        case RV_POINTER_WAIT:
+            return "wait";
+        case RV_POINTER_CROSS:
+            return "crosshair";
+        case RV_POINTER_UP_ARROW:
+            return "up-arrow";
+        case RV_POINTER_SIZE_FALLING:
+            return "nwse-resize";
+        case RV_POINTER_SIZE_RISING:
+            return "nesw-resize";
+        case RV_POINTER_SIZE_ACROSS:
+            return "ew-resize";
+        case RV_POINTER_SIZE_DOWN:
+            return "ns-resize";
+        case RV_POINTER_MOVE:
+            return "move";
+        case RV_POINTER_NO:
+            return "not-allowed";
+        case RV_POINTER_HAND:
+            return "pointer";
+        case RV_POINTER_COLUMN_EDGE:
+            return "col-resize";
+        case RV_POINTER_ROW_EDGE:
+            return "row-resize";
+        default:
+            return "default";
+    }
+}
+
+}  // namespace
+
+Front::Front(const RVGtkProgram* program) : clipboard_(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD)) {
+    if (program) std::memcpy(&program_, program, std::min<std::size_t>(program->size, sizeof program_));
+    RVDesktop desktop{};
+    desktop.size = sizeof desktop;
+    desktop.context = this;
+    desktop.windowChanged = [](void* context, RVHandle window, const RVWindowState* state) {
+        frontOf(context).windowChanged(window, state);
+    };
+    desktop.painted = [](void* context, RVHandle window) {
+        const auto& windows = frontOf(context).windows_;
+        const auto shown = windows.find(window);
+        if (shown == windows.end()) return;
+        shown->second->repaint();
+    };
+    desktop.workWaits = [](void* context) { frontOf(context).workWaits(); };
+    desktop.letPeopleIn = [](void*) {
+        while (gtk_events_pending()) gtk_main_iteration_do(FALSE);
+    };
+    desktop.pointerChanged = [](void* context, std::int32_t shape, const char16_t* file) {
+        frontOf(context).showPointer(shape, file);
+    };
+    desktop.copied = [](void* context, const char16_t* text, const RVPixels* picture) {
+        frontOf(context).copy(text, picture);
+    };
+    desktop.beep = [](void*) { gdk_display_beep(gdk_display_get_default()); };
+    desktop.runDialog = [](void* context, RVHandle dialog) { frontOf(context).runDialog(dialog); };
+    desktop.showMessage = [](void* context, const RVMessageQuestion* question) {
+        return showMessage(frontOf(context), *question);
+    };
+    desktop.chooseFile = [](void* context, RVFileQuestion* question) {
+        return chooseFile(frontOf(context), *question);
+    };
+    desktop.chooseDate = [](void* context, RVDateQuestion* question) {
+        return chooseDate(frontOf(context), *question);
+    };
+    desktop.setUpPrint = [](void* context, RVPrintQuestion* question) {
+        return setUpPrint(frontOf(context), *question);
+    };
+    desktop.choosePrinter = [](void* context, RVHandle owner, const char16_t* current) {
+        return choosePrinter(frontOf(context), owner, current);
+    };
+    desktop.hasPrinter = [](void*, const char16_t* name) { return hasPrinter(name); };
+    desktop.printFile = [](void*, const char16_t* printer, const char* path, const char16_t* title) {
+        return printFile(printer, path, title);
+    };
+    desktop.help = [](void* context, const char16_t* file, const char16_t*) {
+        showHelp(frontOf(context), file);
+    };
+
+    clipboardSignal_ = g_signal_connect_swapped(
+        clipboard_, "owner-change", G_CALLBACK(+[](Front* self) { self->takeClipboard(); }), this);
+    input_ = rvSetDesktop(&desktop);
+    takeClipboard();
+    workWaits();
+}
+
+Front::~Front() {
+    rvSetDesktop(nullptr);
+    windows_.clear();
+    g_signal_handler_disconnect(clipboard_, clipboardSignal_);
+    gtk_clipboard_store(clipboard_);  // for those who paste when the program has ended
+    if (idle_) g_source_remove(idle_);
+    if (timer_) g_source_remove(timer_);
+}
+
+GtkWindow* Front::windowOf(RVHandle handle) const {
+    const auto shown = windows_.find(handle);
+    return shown == windows_.end() ? nullptr : shown->second->window();
+}
+
+GtkWidget* Front::pictureOf(RVHandle handle) const {
+    const auto shown = windows_.find(handle);
+    return shown == windows_.end() ? nullptr : shown->second->picture();
+}
+
+void Front::windowChanged(RVHandle handle, const RVWindowState* state) {
+    if (!state) {
+        windows_.erase(handle);
+        return;
+    }
+    auto shown = windows_.find(handle);
+    if (shown == windows_.end()) {
+        if (!state->isVisible) return;
+        shown = windows_.emplace(handle, std::make_shared<ShownWindow>(*this, handle, *state)).first;
+    }
+    const std::shared_ptr<ShownWindow> window = shown->second;
+    window->update(*state);
+}
+
+// --- Work
+
+void Front::workWaits() {
+    if (idle_) return;
+    const auto begin = +[](gpointer self) -> gboolean {
+        static_cast<Front*>(self)->idle_ = 0;  // a dialog may open, and needs the next one
+        static_cast<Front*>(self)->work();
+        return G_SOURCE_REMOVE;
+    };
+    idle_ = g_idle_add_full(G_PRIORITY_HIGH_IDLE, begin, this, nullptr);
+}
+
+void Front::work() {
+    const std::int32_t rest = input_->work();
+    // What the library is asked may end a window.
+    const auto windows = windows_;
+    for (const auto& [handle, shown] : windows) tellScreenReaders(shown->picture());
+    if (timer_) g_source_remove(std::exchange(timer_, 0));
+    if (rest < 0) return;
+    const auto due = +[](gpointer self) -> gboolean {
+        static_cast<Front*>(self)->timer_ = 0;
+        static_cast<Front*>(self)->work();
+        return G_SOURCE_REMOVE;
+    };
+    timer_ = g_timeout_add(static_cast<guint>(rest), due, this);
+}
+
+bool Front::isOpen() const {
+    return std::ranges::any_of(windows_, [](const auto& shown) { return shown.second->isProgramWindow(); });
+}
+
+void Front::run() {
+    hasQuit_ = false;
+    while (!hasQuit_ && isOpen()) gtk_main_iteration();
+}
+
+void Front::runDialog(RVHandle dialog) {
+    while (!hasQuit_ && input_->isOpen(dialog)) gtk_main_iteration();
+}
+
+// --- Closing
+
+void Front::close(RVHandle window) {
+    if (!input_->close(window)) return;
+    const bool isComplete = rvSendMessage(window, RV_MSG_ACCEPT_TEXT, 0, 0) != -1;
+    const bool isChanged = rvSendMessage(window, RV_MSG_MODIFIED_COUNT, 0, 0) > 0 ||
+                           rvSendMessage(window, RV_MSG_DELETED_COUNT, 0, 0) > 0;
+    if (program_.save && (isChanged || !isComplete)) {
+        const std::string title = windowOf(window) ? gtk_window_get_title(windowOf(window)) : "";
+        GtkWidget* box =
+            gtk_message_dialog_new(windowOf(window), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE,
+                                   "Save the changes in “%s” before closing?", title.c_str());
+        gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "Without saving, they are lost.");
+        gtk_window_set_title(GTK_WINDOW(box), "Unsaved Changes");
+        gtk_dialog_add_buttons(GTK_DIALOG(box), "Close _without Saving", GTK_RESPONSE_NO, "_Cancel",
+                               GTK_RESPONSE_CANCEL, "_Save", GTK_RESPONSE_YES, nullptr);
+        gtk_dialog_set_default_response(GTK_DIALOG(box), GTK_RESPONSE_YES);
+        const gint answer = gtk_dialog_run(GTK_DIALOG(box));
+        gtk_widget_destroy(box);
+        if (answer != GTK_RESPONSE_YES && answer != GTK_RESPONSE_NO) return;
+        if (answer == GTK_RESPONSE_YES && program_.save(program_.context, window) != 0) return;
+    }
+    rvFree(window);
+}
+
+// --- Pointer and clipboard
+
+void Front::showPointer(std::int32_t shape, const char16_t* file) {
+    GdkDisplay* display = gdk_display_get_default();
+    GdkCursor* cursor = nullptr;
+    if (file && *file) {
+        if (GdkPixbuf* picture = gdk_pixbuf_new_from_file(toUtf8(file).c_str(), nullptr)) {
+            cursor = gdk_cursor_new_from_pixbuf(display, picture, 0, 0);
+            g_object_unref(picture);
+        }
+    }
+    if (!cursor) cursor = gdk_cursor_new_from_name(display, cursorName(shape));
+    for (const auto& [handle, shown] : windows_) shown->setCursor(cursor);
+    if (cursor) g_object_unref(cursor);
+}
+
+void Front::copy(const char16_t* text, const RVPixels* picture) {
+    if (text) return gtk_clipboard_set_text(clipboard_, toUtf8(text).c_str(), -1);
+    if (!picture) return;
+    cairo_surface_t* surface = cairo_image_surface_create_for_data(
+        reinterpret_cast<unsigned char*>(picture->pixels), CAIRO_FORMAT_RGB24, picture->width,
+        picture->height, picture->stride * 4);
+    GdkPixbuf* copy = gdk_pixbuf_get_from_surface(surface, 0, 0, picture->width, picture->height);
+    cairo_surface_destroy(surface);
+    gtk_clipboard_set_image(clipboard_, copy);
+    g_object_unref(copy);
+}
+
+// What other programs copied comes when they copy it, since pasting can't wait for them.
+void Front::takeClipboard() {
+    // The answer may come when this object is gone; the table of functions always stays.
+    const auto got = +[](GtkClipboard*, const gchar* text, gpointer input) {
+        const std::u16string copy = toUtf16(text);
+        static_cast<const RVDesktopInput*>(input)->setClipboard(text ? copy.c_str() : nullptr, nullptr);
+    };
+    gtk_clipboard_request_text(clipboard_, got, const_cast<RVDesktopInput*>(input_));
+}
+
+// --- For programs
+
+namespace {
+
+thread_local std::unique_ptr<Front> front;
+
+}  // namespace
+
+std::int32_t rvGtkOpen(const RVGtkProgram* program) {
+    if (!gtk_init_check(nullptr, nullptr)) return -1;
+    front.reset();
+    front = std::make_unique<Front>(program);
+    return 0;
+}
+
+void rvGtkRun() {
+    if (front) front->run();
+}
+
+void rvGtkQuit() {
+    if (front) front->quit();
+}
+
+void rvGtkClose() {
+    front.reset();
+}

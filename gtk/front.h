@@ -1,0 +1,49 @@
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "rowvane/desktop.h"
+#include "rowvane/gtk.h"
+#include "shown_window.h"
+
+// The library's windows on the desktop of this thread, and the work that they wait for.
+class Front {
+ public:
+    explicit Front(const RVGtkProgram* program);
+    ~Front();
+    Front(const Front&) = delete;
+    Front& operator=(const Front&) = delete;
+
+    const RVDesktopInput& input() const { return *input_; }
+    // Null for none that is shown.
+    GtkWindow* windowOf(RVHandle) const;
+    GtkWidget* pictureOf(RVHandle) const;
+
+    bool hasMenu() const { return program_.hasMenu; }
+
+    void run();
+    void quit() { hasQuit_ = true; }
+    // People close a window of the program.
+    void close(RVHandle window);
+
+    void workWaits();
+
+ private:
+    void windowChanged(RVHandle, const RVWindowState*);
+    void runDialog(RVHandle);
+    void work();
+    void wakeIn(std::int32_t milliseconds);
+    void showPointer(std::int32_t shape, const char16_t* file);
+    void copy(const char16_t* text, const RVPixels* picture);
+    void takeClipboard();
+    bool isOpen() const;
+
+    RVGtkProgram program_{};
+    const RVDesktopInput* input_ = nullptr;
+    std::map<RVHandle, std::shared_ptr<ShownWindow>> windows_;
+    GtkClipboard* clipboard_;
+    gulong clipboardSignal_ = 0;
+    guint idle_ = 0, timer_ = 0;
+    bool hasQuit_ = false;
+};

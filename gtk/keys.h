@@ -1,0 +1,10 @@
+#pragma once
+
+#include <gdk/gdk.h>
+
+#include <cstdint>
+
+// The number by which the library knows a key; 0 for one that it has no use for.
+std::int32_t keyNumber(const GdkEventKey& event);
+// Shift, control and alt, as RVHeldKeys.
+std::int32_t heldKeys(GdkModifierType state);

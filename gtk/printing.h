@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+
+#include "rowvane/desktop.h"
+
+class Front;
+
+// The printers of the desktop: the dialog that shows them, and pages on their way there.
+std::int32_t setUpPrint(const Front&, RVPrintQuestion&);
+const char16_t* choosePrinter(const Front&, RVHandle owner, const char16_t* current);
+std::int32_t hasPrinter(const char16_t* name);
+std::int32_t printFile(const char16_t* printer, const char* path, const char16_t* title);

@@ -1,0 +1,193 @@
+#include "questions.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "front.h"
+#include "text.h"
+
+// --- Messages
+
+namespace {
+
+struct Button {
+    const char* text;
+    std::int32_t answer;
+};
+using Buttons = std::vector<Button>;  // the last one is the usual answer
+
+Buttons buttonsOf(std::int32_t kind) {
+    constexpr Button ok{"_OK", RV_ANSWER_OK}, cancel{"_Cancel", RV_ANSWER_CANCEL},
+        abort{"_Abort", RV_ANSWER_ABORT}, retry{"_Retry", RV_ANSWER_RETRY},
+        ignore{"_Ignore", RV_ANSWER_IGNORE}, yes{"_Yes", RV_ANSWER_YES}, no{"_No", RV_ANSWER_NO};
+    switch (kind) {
+        case 1:
+            return {cancel, ok};
+        case 2:
+            return {abort, ignore, retry};
+        case 3:
+            return {cancel, no, yes};
+        case 4:
+            return {no, yes};
+        case 5:
+            return {cancel, retry};
+        default:
+            return {ok};
+    }
+}
+
+GtkMessageType signOf(std::int32_t sign) {
+    constexpr GtkMessageType signs[] = {GTK_MESSAGE_OTHER, GTK_MESSAGE_ERROR, GTK_MESSAGE_QUESTION,
+                                        GTK_MESSAGE_WARNING, GTK_MESSAGE_INFO};
+    return sign >= 0 && sign < 5 ? signs[sign] : GTK_MESSAGE_OTHER;
+}
+
+}  // namespace
+
+std::int32_t showMessage(const Front& front, const RVMessageQuestion& question) {
+    GtkWidget* box =
+        gtk_message_dialog_new(front.windowOf(question.owner), GTK_DIALOG_MODAL, signOf(question.sign),
+                               GTK_BUTTONS_NONE, "%s", toUtf8(question.text).c_str());
+    gtk_window_set_title(GTK_WINDOW(box), toUtf8(question.title).c_str());
+    for (const Button& button : buttonsOf(question.buttons)) {
+        gtk_dialog_add_button(GTK_DIALOG(box), button.text, button.answer);
+        gtk_dialog_set_default_response(GTK_DIALOG(box), button.answer);
+    }
+    const gint answer = gtk_dialog_run(GTK_DIALOG(box));
+    gtk_widget_destroy(box);
+    return answer;  // that of a closed box is below 0: the library takes the one that changes nothing
+}
+
+// --- Files
+
+namespace {
+
+// How the texts of a file are stored; the list follows the type.
+struct EncodingChoice {
+    const RVFileQuestion& question;
+    GtkWidget *row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6), *list = gtk_combo_box_text_new();
+
+    explicit EncodingChoice(const RVFileQuestion& asked) : question(asked) {
+        gtk_container_add(GTK_CONTAINER(row), gtk_label_new("Encoding:"));
+        gtk_container_add(GTK_CONTAINER(row), list);
+        gtk_widget_show_all(row);
+    }
+
+    void follow(std::int32_t type) {
+        gtk_combo_box_text_remove_all(GTK_COMBO_BOX_TEXT(list));
+        const bool any = type >= 0 && type < question.typeCount && question.types[type].encodingCount > 0;
+        gtk_widget_set_visible(row, any);
+        if (!any) return;
+        const RVFileType& chosen = question.types[type];
+        for (std::int32_t i = 0; i < chosen.encodingCount; ++i) {
+            gtk_combo_box_text_append_text(GTK_COMBO_BOX_TEXT(list),
+                                           toUtf8(chosen.encodings[i].name).c_str());
+            if (chosen.encodings[i].code == chosen.encoding) gtk_combo_box_set_active(GTK_COMBO_BOX(list), i);
+        }
+    }
+    std::int32_t code(std::int32_t type) const {
+        const gint entry = gtk_combo_box_get_active(GTK_COMBO_BOX(list));
+        const bool any = type >= 0 && type < question.typeCount && entry >= 0 &&
+                         entry < question.types[type].encodingCount;
+        return any ? question.types[type].encodings[entry].code : -1;
+    }
+};
+
+constexpr const char* typeNumber = "rowvane-type";
+
+std::int32_t typeOf(GtkFileChooser* chooser) {
+    GtkFileFilter* filter = gtk_file_chooser_get_filter(chooser);
+    return filter ? GPOINTER_TO_INT(g_object_get_data(G_OBJECT(filter), typeNumber)) : 0;
+}
+
+// Patterns are written in lower case, but "SALES.TXT" is a text, too.
+std::string inAnyCase(const std::string& pattern) {
+    std::string result;
+    for (char sign : pattern) {
+        if (g_ascii_isalpha(sign))
+            result += {'[', g_ascii_tolower(sign), g_ascii_toupper(sign), ']'};
+        else
+            result += sign;
+    }
+    return result;
+}
+
+void addTypes(GtkFileChooser* chooser, const RVFileQuestion& question) {
+    for (std::int32_t i = 0; i < question.typeCount; ++i) {
+        GtkFileFilter* filter = gtk_file_filter_new();
+        gtk_file_filter_set_name(filter, toUtf8(question.types[i].name).c_str());
+        gchar** patterns = g_strsplit(toUtf8(question.types[i].pattern).c_str(), ";", -1);
+        for (gchar** pattern = patterns; *pattern; ++pattern)
+            gtk_file_filter_add_pattern(filter,
+                                        g_strcmp0(*pattern, "*.*") == 0 ? "*" : inAnyCase(*pattern).c_str());
+        g_strfreev(patterns);
+        g_object_set_data(G_OBJECT(filter), typeNumber, GINT_TO_POINTER(i));
+        gtk_file_chooser_add_filter(chooser, filter);
+        if (i == question.type) gtk_file_chooser_set_filter(chooser, filter);
+    }
+}
+
+}  // namespace
+
+std::int32_t chooseFile(const Front& front, RVFileQuestion& question) {
+    const bool saves = question.saves;
+    GtkWidget* dialog = gtk_file_chooser_dialog_new(
+        toUtf8(question.title).c_str(), front.windowOf(question.owner),
+        saves ? GTK_FILE_CHOOSER_ACTION_SAVE : GTK_FILE_CHOOSER_ACTION_OPEN, "_Cancel", GTK_RESPONSE_CANCEL,
+        saves ? "_Save" : "_Open", GTK_RESPONSE_ACCEPT, nullptr);
+    gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
+    GtkFileChooser* chooser = GTK_FILE_CHOOSER(dialog);
+    gtk_file_chooser_set_do_overwrite_confirmation(chooser, TRUE);
+    const std::string folder = toUtf8(question.folder), path = toUtf8(question.path);
+    if (!folder.empty()) gtk_file_chooser_set_current_folder(chooser, folder.c_str());
+    if (!path.empty() && saves) {
+        gchar* name = g_path_get_basename(path.c_str());
+        gtk_file_chooser_set_current_name(chooser, name);
+        g_free(name);
+    } else if (!path.empty()) {
+        gtk_file_chooser_set_filename(chooser, path.c_str());
+    }
+    addTypes(chooser, question);
+    EncodingChoice encodings(question);
+    gtk_file_chooser_set_extra_widget(chooser, encodings.row);
+    encodings.follow(question.type);
+    const auto typeChanged = +[](GtkFileChooser* source, GParamSpec*, gpointer data) {
+        static_cast<EncodingChoice*>(data)->follow(typeOf(source));
+    };
+    g_signal_connect(chooser, "notify::filter", G_CALLBACK(typeChanged), &encodings);
+
+    static thread_local std::u16string chosen;
+    gchar* name = gtk_dialog_run(GTK_DIALOG(dialog)) == GTK_RESPONSE_ACCEPT
+                      ? gtk_file_chooser_get_filename(chooser)
+                      : nullptr;
+    if (name) {
+        const std::string ending = toUtf8(question.ending);
+        gchar* base = g_path_get_basename(name);
+        const bool hasEnding = std::string(base).find('.') != std::string::npos;
+        g_free(base);
+        chosen = toUtf16(
+            (saves && !hasEnding && !ending.empty() ? name + ("." + ending) : std::string(name)).c_str());
+        g_free(name);
+        question.path = chosen.c_str();
+        question.type = typeOf(chooser);
+        question.encoding = encodings.code(question.type);
+    }
+    gtk_widget_destroy(dialog);
+    return name != nullptr;
+}
+
+// --- Help
+
+void showHelp(const Front& front, const char16_t* file) {
+    const std::string name = toUtf8(file);
+    gchar* path = g_canonicalize_filename(name.c_str(), nullptr);
+    gchar* uri = g_filename_to_uri(path, nullptr, nullptr);
+    const bool isShown =
+        !name.empty() && uri && gtk_show_uri_on_window(nullptr, uri, GDK_CURRENT_TIME, nullptr);
+    g_free(uri);
+    g_free(path);
+    if (isShown) return;
+    const std::u16string text =
+        name.empty() ? u"There is no help." : u"The help can't be shown: " + toUtf16(name.c_str());
+    showMessage(front, {.owner = nullptr, .title = u"Help", .text = text.c_str(), .buttons = 0, .sign = 4});
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+
+#include "rowvane/desktop.h"
+
+class Front;
+
+// What the library asks people, as RVDesktop has it.
+std::int32_t showMessage(const Front&, const RVMessageQuestion&);
+std::int32_t chooseFile(const Front&, RVFileQuestion&);
+std::int32_t chooseDate(const Front&, RVDateQuestion&);
+void showHelp(const Front&, const char16_t* file);

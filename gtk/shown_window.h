@@ -1,0 +1,59 @@
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <memory>
+
+#include "rowvane/desktop.h"
+
+class Front;
+
+// One of the library's windows on the desktop: shows its picture and tells what people do there.
+class ShownWindow : public std::enable_shared_from_this<ShownWindow> {
+ public:
+    ShownWindow(Front&, RVHandle window, const RVWindowState&);
+    ~ShownWindow();
+    ShownWindow(const ShownWindow&) = delete;
+    ShownWindow& operator=(const ShownWindow&) = delete;
+
+    void update(const RVWindowState&);
+    void repaint();
+    void setCursor(GdkCursor*);
+
+    bool isProgramWindow() const { return kind_ == RV_WINDOW_CONTROL; }
+    GtkWindow* window() const { return GTK_WINDOW(window_); }
+    GtkWidget* picture() const { return picture_; }
+
+ private:
+    // Handlers of GTK's signals. The library may end this window inside any call, so they keep it until they
+    // return.
+    template <auto handler, typename Widget, typename Event>
+    static gboolean onEvent(Widget*, Event* event, gpointer self) {
+        const auto window = static_cast<ShownWindow*>(self)->shared_from_this();
+        return (window.get()->*handler)(event);
+    }
+
+    gboolean draw(cairo_t*);
+    gboolean allocate(GdkRectangle*);
+    gboolean move(GdkEventMotion*);
+    gboolean button(GdkEventButton*);
+    gboolean scroll(GdkEventScroll*);
+    gboolean leave(GdkEventCrossing*);
+    gboolean key(GdkEventKey*);
+    gboolean focus(GdkEventFocus*);
+    gboolean close(GdkEvent*);
+    gboolean typed(const char* text);
+    void placePopup();
+    void placeInputMethod();
+
+    Front& front_;
+    const RVHandle handle_;
+    const std::int32_t kind_;
+    GtkWidget *window_, *picture_;
+    RVHandle owner_ = nullptr;
+    GtkIMContext* inputMethod_;
+    cairo_surface_t* surface_ = nullptr;
+    GdkRectangle anchor_{};
+    int width_ = 0, height_ = 0;
+    bool isStale_ = true, isPainting_ = false;
+};

@@ -1,0 +1,42 @@
+#ifndef ROWVANE_GTK_H
+#define ROWVANE_GTK_H
+
+/* Shows the controls of a program on the desktop, under X11 and Wayland. These functions are in a library of their own,
+ * librowvane-gtk.so, which brings GTK 3 along.
+ *
+ *   rvGtkOpen, then make controls and give them windows with rvCreateWindow, then rvGtkRun.
+ *
+ * All of it belongs to one thread. Programs that use GTK themselves may run their own main loop in place of rvGtkRun. */
+
+#include <stddef.h>
+
+#include "rowvane/rowvane.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+typedef struct RVGtkProgram {
+    size_t size; /* sizeof(RVGtkProgram) */
+    void *context; /* handed to the functions */
+    /* People close the window of a control and want to keep the changes in it: writes them back. 0, or any other code to
+     * leave the window open. Without this function they aren't asked, and unsaved changes are lost. */
+    int32_t (*save)(void *context, RVHandle control);
+    /* 1: windows of controls have a menu with what the buttons of reports do. */
+    int32_t hasMenu;
+} RVGtkProgram;
+
+/* From now on windows at the top level appear on the desktop, and people answer dialogs. 0, or -1 without a display.
+ * `program` may be null. */
+RV_API int32_t rvGtkOpen(const RVGtkProgram *program);
+/* Lets people work until no control has a window any more, or rvGtkQuit was called. */
+RV_API void rvGtkRun(void);
+RV_API void rvGtkQuit(void);
+/* Takes the windows off the desktop. The controls stay. */
+RV_API void rvGtkClose(void);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

@@ -1,0 +1,192 @@
+#include "control/print_dialog.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "control/control.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/modify.h"
+#include "core/table_block.h"
+#include "paint/print_job.h"
+#include "platform/print/printer.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/user_interface.h"
+#include "platform/window/window_messages.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int templateNumber = 3502;
+constexpr std::u16string_view instanceProperty = u"PPRINTDLG";
+
+enum ControlId : int {
+    PrinterText = 3110,
+    Copies = 3111,
+    AllPages = 3112,
+    CurrentPage = 3113,
+    SomePages = 3114,
+    PageList = 3115,
+    Include = 3116,
+    ChoosePrinter = 3117,
+    ToFile = 3119,
+    Collate = 3120,
+};
+
+// What is chosen for a print job is no change of the definition.
+void endPreview(RVInstance& instance) {
+    if (!instance.print.preview) return;
+    const bool wasModified = instance.syntaxModified;
+    rvModify(instance, u"rowvane.print.preview=no");
+    instance.syntaxModified = wasModified;
+}
+
+void usePrinter(RVInstance& instance, const std::u16string& name) {
+    instance.print.printerName = name;
+    if (instance.view) instance.view->definitionChanged(Effect::Relayout, {});
+}
+
+// --- The library's dialog
+
+struct State {
+    std::uint32_t id;
+    bool toFile = false;
+};
+
+void showPrinter(WindowHandle dialog, RVInstance& instance) {
+    setWindowText(childWithId(dialog, PrinterText), printerInUse(instance).value_or(u""));
+}
+
+void begin(WindowHandle dialog, RVInstance& instance) {
+    showPrinter(dialog, instance);
+    setWindowText(childWithId(dialog, Copies), u"1");
+    checkRadioButton(dialog, AllPages, SomePages, AllPages);
+    checkButton(dialog, Collate, 1);
+    for (int text : {text_id::AllPagesInRange, text_id::EvenPages, text_id::OddPages}) {
+        const std::u16string entry = stringOrNotice(text);
+        sendMessage(childWithId(dialog, Include), CB_ADDSTRING, 0, reinterpret_cast<LParam>(entry.c_str()));
+    }
+    sendMessage(childWithId(dialog, Include), CB_SETCURSEL, 0);
+    enableWindow(childWithId(dialog, CurrentPage), instance.print.preview);
+}
+
+// The page that is seen, which groups that count anew don't change.
+std::u16string currentPage(RVInstance& instance) {
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    if (PagePreview* preview = control ? control->preview() : nullptr)
+        return fromUtf8(std::to_string(preview->sheet() / preview->sheetsAcross() + 1));
+    return {};
+}
+
+void apply(WindowHandle dialog, RVInstance& instance, State& state) {
+    PrintSettings& print = instance.print;
+    constexpr std::uint32_t mostCopies = INT16_MAX;
+    print.copies =
+        static_cast<std::int32_t>(std::clamp(dialogNumber(dialog, Copies).value_or(1), 1u, mostCopies));
+    print.collate = buttonState(dialog, Collate) != 0;
+    print.pageRange = buttonState(dialog, CurrentPage) ? currentPage(instance)
+                      : buttonState(dialog, SomePages) ? windowText(childWithId(dialog, PageList))
+                                                       : std::u16string();
+    print.pageRangeInclude =
+        std::max(static_cast<std::int32_t>(sendMessage(childWithId(dialog, Include), CB_GETCURSEL)), 0);
+    print.fileName.clear();
+    state.toFile = buttonState(dialog, ToFile) != 0;
+}
+
+LResult procedure(WindowHandle dialog, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_INITDIALOG)
+        setWindowProperty(dialog, instanceProperty, static_cast<std::uintptr_t>(lParam));
+    if (message != WM_INITDIALOG && message != WM_COMMAND) return 0;
+    State& state = *reinterpret_cast<State*>(windowProperty(dialog, instanceProperty));
+    RVInstance* instance = findInstance(state.id);
+    if (!instance) return endDialog(dialog, 0), 1;
+    if (message == WM_INITDIALOG) return begin(dialog, *instance), 1;
+    switch (lowWord(wParam)) {
+        case PageList:
+            if (highWord(wParam) == EN_CHANGE) checkRadioButton(dialog, AllPages, SomePages, SomePages);
+            break;
+        case ChoosePrinter:
+            if (const auto chosen = shrPrinterSetupDialog(dialog, instance->print.printerName)) {
+                if ((instance = findInstance(state.id))) {
+                    usePrinter(*instance, *chosen);
+                    showPrinter(dialog, *instance);
+                }
+            }
+            break;
+        case static_cast<int>(BoxAnswer::Ok):
+            apply(dialog, *instance, state);
+            endDialog(dialog, 1);
+            break;
+        case static_cast<int>(BoxAnswer::Cancel):
+            endDialog(dialog, 0);
+            break;
+        default:
+            break;
+    }
+    return 1;
+}
+
+std::optional<std::u16string> choosePrintFile(WindowHandle owner) {
+    const std::u16string filter = stringOrNotice(text_id::PrintFileTypes);
+    const std::size_t tab = std::min(filter.find(u'\t'), filter.size());
+    std::u16string pattern = filter.substr(std::min(tab + 1, filter.size()));
+    while (!pattern.empty() && pattern.back() == u'\t') pattern.pop_back();
+    const auto chosen = shrGetSaveFileName({.owner = owner,
+                                            .title = stringOrNotice(text_id::PrintToFile),
+                                            .types = {{filter.substr(0, tab), pattern}}});
+    return chosen ? std::optional(chosen->path) : std::nullopt;
+}
+
+}  // namespace
+
+bool askDesktopHowToPrint(RVInstance& instance) {
+    const std::uint32_t id = instance.id;
+    PrintSettings& print = instance.print;
+    const auto asNumber = [](int value) { return static_cast<std::int32_t>(value); };
+    PrintRequest request{.pageCount = rvPrintPageCount(instance),
+                         .collate = print.collate,
+                         .copies = print.copies,
+                         .printer = print.printerName,
+                         .orientation = print.orientation,
+                         .color = print.color,
+                         .duplex = print.duplex,
+                         .paperSize = print.paperSize,
+                         .paperSource = print.paperSource,
+                         .scale = print.scale,
+                         .quality = print.quality};
+    const bool isConfirmed = shrPrintDialog(WindowHandle(instance.window), request);
+    if (!findInstance(id)) throw InstanceGone{id};
+    endPreview(instance);
+    if (!isConfirmed) return false;
+    if (request.range != PrintRequest::Range::Unchanged)
+        print.pageRange = request.range == PrintRequest::Range::Pages ? request.pages : std::u16string();
+    print.collate = true;
+    print.copies = std::max(asNumber(request.copies), 1);
+    print.orientation = asNumber(request.orientation);
+    print.color = asNumber(request.color);
+    print.duplex = asNumber(request.duplex);
+    print.paperSize = asNumber(request.paperSize);
+    print.paperSource = asNumber(request.paperSource);
+    print.scale = asNumber(request.scale);
+    print.quality = asNumber(request.quality);
+    usePrinter(instance, request.printer);
+    return true;
+}
+
+bool rvPrintDialog(RVInstance& instance) {
+    State state{instance.id};
+    const WindowHandle owner(instance.window);
+    const bool isConfirmed = shrDialogBoxParam(templateNumber, owner, procedure, &state) == 1;
+    if (!findInstance(state.id)) throw InstanceGone{state.id};
+    if (!isConfirmed || !state.toFile) return isConfirmed;
+    const std::optional<std::u16string> file = choosePrintFile(owner);
+    if (!findInstance(state.id)) throw InstanceGone{state.id};
+    if (file) instance.print.fileName = *file;
+    return file.has_value();
+}
+
+}  // namespace rowvane

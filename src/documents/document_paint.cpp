@@ -1,0 +1,98 @@
+#include "paint/document_paint.h"
+
+#include "core/table_block.h"
+#include "data/row_range.h"
+#include "documents/sent_rows.h"
+#include "documents/shown_documents.h"
+#include "objects/ole_gob.h"
+#include "paint/report_view.h"
+#include "platform/draw/image_formats.h"
+#include "platform/draw/system_table.h"
+#include "platform/draw/text_layout.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int finestDotsPerInch = 300;  // of what programs draw for paper
+
+bool drawByProgram(const RVInstance& instance, ProgramDocument& document, Canvas& canvas, const Rect& place) {
+    const int device = canvas.device().dotsPerInchY, own = std::min(device, finestDotsPerInch);
+    std::optional<Image> image =
+        imageOfSize(mulDiv(place.width(), own, device), mulDiv(place.height(), own, device));
+    if (!image) return false;
+    const RVPixels pixels{image->pixels.data(), image->width, image->height, image->width};
+    if (document.ask(instance, document.server().draw, &pixels, own) != 1) return false;
+    canvas.drawImage(*image, image->bounds(), place);
+    return true;
+}
+
+// In the middle of its place.
+bool drawPicture(ReportView& view, Canvas& canvas, const Rect& place, std::span<const std::byte> bytes,
+                 std::uint64_t generation) {
+    if (bytes.empty()) return false;
+    const std::u16string name = u"content " + fromUtf8(std::to_string(generation));
+    const std::string_view content(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    const auto picture = view.pictures.load(
+        {.name = name, .size = {place.width(), place.height()}, .keepsShape = true, .content = content});
+    if (!picture) return false;
+    const Size size = picture->size();
+    shrPictureDraw(
+        canvas, *picture,
+        {place.left + (place.width() - size.width) / 2, place.top + (place.height() - size.height) / 2});
+    return true;
+}
+
+// A grey frame tells where a document is that nobody can draw.
+void drawFrame(Canvas& canvas, const Rect& place, std::u16string_view name) {
+    canvas.frameRect(place, {.color = GetSysColor(COLOR_BTNSHADOW)});
+    const CanvasState state(canvas);
+    canvas.clip(place);
+    Rect area{place.left + 2, place.top + 2, place.right - 2, place.bottom - 2};
+    constexpr int linesPerInch = 9;  // as tall on every device
+    const auto font = shrFontCreate(
+        {.height = -canvas.device().dotsPerInchY / linesPerInch, .face = u"Tahoma"}, canvas.fontSource());
+    shrDrawText(canvas, {.font = font.get(), .color = GetSysColor(COLOR_GRAYTEXT)}, name, area,
+                DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
+}
+
+// A document that shows rows has them when it is drawn. False when there are none to show.
+bool bringRows(const DocumentCell& cell, ShownDocument& shown) {
+    if (cell.gob.kind() != RVGobKind::Ole) return true;
+    const auto& ole = static_cast<const RVOleGob&>(cell.gob);
+    if (!ole.target) return true;
+    const RowSpan rows = rowsOfRange(cell.instance, ole.range);
+    if (rows.first >= rows.end) return false;
+    const RowLog::Moment now = cell.instance.table->log.now();
+    if (shown.rows == now && ole.range == allOfTheRows) return true;
+    sendRows(cell.instance, ole, rows, *shown.program);
+    shown.rows = now;
+    return true;
+}
+
+}  // namespace
+
+void paintDocument(ReportView& view, RVDocumentGob& gob, Canvas& canvas, const Rect& place) {
+    RVInstance& instance = view.instance;
+    const auto cell = place.isEmpty() ? std::nullopt : documentCell(instance, gob, instance.evaluation.row);
+    const RVBlobValue* content = cell ? cell->content() : nullptr;
+    if (!cell || (!content && !gob.shown)) return;
+    const std::uint64_t generation = content ? content->generation : 0;
+    if (content) drawPicture(view, canvas, place, content->background, ~generation);
+
+    ShownDocument& shown = openDocument(*cell);
+    shown.place = place;
+    if (shown.isBusy) return;  // it asked for this itself
+    if (const ProgramDocumentPointer document = shown.program) {
+        shown.isBusy = true;
+        const bool isDrawn = bringRows(*cell, shown) && drawByProgram(instance, *document, canvas, place);
+        shown.isBusy = false;
+        if (isDrawn) return;
+    }
+    content = cell->content();
+    if (!content || content->bytes.empty()) return;
+    if (!drawPicture(view, canvas, place, content->bytes, generation))
+        drawFrame(canvas, place, documentName(*cell));
+}
+
+}  // namespace rowvane

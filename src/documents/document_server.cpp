@@ -1,0 +1,80 @@
+#include "documents/document_server.h"
+
+#include <algorithm>
+#include <cstring>
+#include <mutex>
+
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+struct Servers {
+    std::mutex mutex;
+    std::vector<DocumentServerPointer> all;
+};
+Servers& servers() {
+    static Servers only;
+    return only;
+}
+
+ProgramDocumentPointer opened(std::uint32_t instance, const DocumentServerPointer& server, void* document) {
+    ProgramDocumentPointer made = document ? std::make_shared<ProgramDocument>(server, document) : nullptr;
+    if (!findInstance(instance)) throw InstanceGone{instance};
+    return made;
+}
+
+}  // namespace
+
+bool registerDocumentServer(std::u16string_view className, const RVDocumentServer* functions) {
+    DocumentServer server{std::u16string(className), {}};
+    if (functions) {
+        // Of a program that knows fewer functions, or more.
+        std::memcpy(&server.functions, functions, std::min<std::size_t>(functions->size, sizeof *functions));
+        const RVDocumentServer& own = server.functions;
+        if (className.empty() || !own.load || !own.close || !own.contents || !own.draw) return false;
+    }
+    std::lock_guard lock(servers().mutex);
+    std::erase_if(servers().all,
+                  [&](const auto& other) { return equalCaseBlind(other->className, className); });
+    if (functions) servers().all.push_back(std::make_shared<const DocumentServer>(std::move(server)));
+    return true;
+}
+
+std::vector<DocumentServerPointer> documentServers(RVDocumentKind kind) {
+    std::lock_guard lock(servers().mutex);
+    std::vector<DocumentServerPointer> found = servers().all;
+    std::erase_if(found, [kind](const auto& server) { return server->functions.kind != kind; });
+    return found;
+}
+
+ProgramDocumentPointer loadDocument(const RVInstance& instance, RVDocumentKind kind, RVDocumentHandle place,
+                                    std::span<const std::byte> contents) {
+    // The cell may get others while the program reads them.
+    const std::vector<std::byte> bytes(contents.begin(), contents.end());
+    const ProgramCall guard(instance);
+    const std::uint32_t id = instance.id;
+    for (const DocumentServerPointer& server : documentServers(kind)) {
+        const RVDocumentServer& own = server->functions;
+        if (auto document = opened(id, server, own.load(own.context, place, bytes.data(), bytes.size())))
+            return document;
+    }
+    return nullptr;
+}
+
+ProgramDocumentPointer makeDocument(const RVInstance& instance, RVDocumentKind kind, RVDocumentHandle place,
+                                    const std::u16string& className, const std::u16string& templateFile) {
+    const ProgramCall guard(instance);
+    const std::uint32_t id = instance.id;
+    for (const DocumentServerPointer& server : documentServers(kind)) {
+        const RVDocumentServer& own = server->functions;
+        if (!own.create || !(className.empty() || equalCaseBlind(className, server->className))) continue;
+        void* document = own.create(own.context, place, className.empty() ? nullptr : className.c_str(),
+                                    className.empty() ? templateFile.c_str() : nullptr);
+        if (auto made = opened(id, server, document)) return made;
+    }
+    return nullptr;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,357 @@
+#include "rowvane/desktop.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "host/api_frame.h"
+#include "host/exports/program_pixels.h"
+#include "platform/clock.h"
+#include "platform/text/text.h"
+#include "platform/window/clipboard.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/input.h"
+#include "platform/window/update_region.h"
+#include "platform/window/user_interface.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_paint.h"
+
+// The windows of a thread on the desktop of a program.
+
+using namespace rowvane;
+
+namespace {
+
+RVRect toProgram(const Rect& r) {
+    return {r.left, r.top, r.right, r.bottom};
+}
+
+bool isDialog(WindowHandle window) {
+    return equalCaseBlind(classNameOf(window), u"dialog");
+}
+
+WindowHandle ownerOf(WindowHandle topLevel) {
+    return topLevelOf(parentOf(topLevel));
+}
+
+class ProgramDesktop final : public Desktop, public UserInterface {
+ public:
+    explicit ProgramDesktop(const RVDesktop& program) {
+        std::memcpy(&program_, &program, std::min<std::size_t>(program.size, sizeof program_));
+        setDesktop(this);
+        presence_.emplace(*this);
+        for (WindowHandle window : childrenOf({})) windowChanged(window);
+    }
+    ~ProgramDesktop() override { setDesktop(nullptr); }
+
+    std::int32_t work() {
+        Message message;
+        isWorking_ = true;
+        while (takeMessage(message)) {
+            isWorking_ = false;
+            if (message.message == WM_QUIT) break;  // a program has its own way to end
+            dispatchMessage(message);
+            isWorking_ = true;
+        }
+        isWorking_ = false;
+        const std::optional<std::uint32_t> idle = idleTime();
+        return idle ? static_cast<std::int32_t>(std::min<std::uint32_t>(*idle, INT32_MAX)) : -1;
+    }
+
+    void setClipboard(const char16_t* text, const RVPixels* picture) {
+        isCopying_ = true;
+        if (text)
+            Clipboard::setText(text);
+        else if (isDevice(picture))
+            Clipboard::setPicture(readPixels(*picture));
+        else
+            Clipboard::clear();
+        isCopying_ = false;
+    }
+
+    // --- Desktop
+
+    void pump() override {
+        constexpr std::uint32_t rhythm = 20;  // ms: fast enough for hands, seldom enough for long work
+        const std::uint32_t now = systemClock().ticks();
+        if (isWorking_ || now - lastPump_ < rhythm) return;
+        lastPump_ = now;
+        tell(program_.letPeopleIn);
+    }
+    void messageWaits() override {
+        if (!isWorking_) tell(program_.workWaits);
+    }
+    void windowChanged(WindowHandle window) override {
+        if (!program_.windowChanged) return;
+        if (!isWindow(window)) return program_.windowChanged(program_.context, handleOf(window), nullptr);
+        const std::u16string title = windowText(window);
+        const Rect place = windowRect(window);
+        const WindowHandle owner = ownerOf(window);
+        const bool isPopup = owner && (windowStyle(window) & WS_POPUP);
+        Rect anchor = anchorOf(window);
+        if (anchor.isEmpty()) anchor = {place.left, place.top, place.right, place.top};
+        const Rect above = windowRect(owner);
+        const RVWindowState state{.kind = isDialog(window) ? RV_WINDOW_DIALOG
+                                          : isPopup        ? RV_WINDOW_POPUP
+                                                           : RV_WINDOW_CONTROL,
+                                  .isVisible = isWindowVisible(window),
+                                  .owner = handleOf(owner),
+                                  .width = place.width(),
+                                  .height = place.height(),
+                                  .anchor = toProgram(anchor.movedBy(-above.left, -above.top)),
+                                  .title = title.c_str()};
+        program_.windowChanged(program_.context, handleOf(window), &state);
+    }
+    void painted(WindowHandle window) override { tell(program_.painted, handleOf(window)); }
+    void cursorChanged(const Cursor& cursor) override {
+        tell(program_.pointerChanged, cursor.id, cursor.file.c_str());
+    }
+    void copied() override {
+        if (isCopying_) return;
+        const std::optional<std::u16string> text = Clipboard::text();
+        std::optional<Image> picture = Clipboard::picture();
+        RVPixels pixels{};
+        if (picture) pixels = {picture->pixels.data(), picture->width, picture->height, picture->width};
+        tell(program_.copied, text ? text->c_str() : nullptr, picture ? &pixels : nullptr);
+    }
+    void accessibleEvent(const AccessibleEvent& event) override {
+        const RVAccessibleEvent told{event.event, handleOf(event.window), event.object, event.child};
+        tell(program_.accessible, &told);
+    }
+
+    // --- UserInterface
+
+    void answerDialog(Dialog& dialog) override { tell(program_.runDialog, handleOf(dialog.window())); }
+
+    BoxAnswer answerMessage(const MessageBox& box) override {
+        if (!program_.showMessage) return box.safeChoice();
+        const auto sign = static_cast<std::int32_t>(box.style >> 4 & 15);
+        const RVMessageQuestion question{handleOf(topLevelOf(box.owner)), box.caption.c_str(),
+                                         box.text.c_str(), static_cast<std::int32_t>(box.style & 15), sign};
+        const std::int32_t answer = program_.showMessage(program_.context, &question);
+        return answer < RV_ANSWER_OK || answer > RV_ANSWER_NO ? box.safeChoice()
+                                                              : static_cast<BoxAnswer>(answer);
+    }
+
+    std::optional<FileChoice> chooseFile(const FileRequest& request) override {
+        if (!program_.chooseFile) return std::nullopt;
+        std::vector<FileRequest::Encodings> encodings(request.types.size());
+        std::vector<std::vector<RVFileEncoding>> lists(request.types.size());
+        std::vector<RVFileType> types;
+        for (std::size_t i = 0; i < request.types.size(); ++i) {
+            if (request.encodings) encodings[i] = request.encodings(static_cast<int>(i));
+            for (const auto& encoding : encodings[i].all)
+                lists[i].push_back({encoding.name.c_str(), encoding.code});
+            types.push_back({request.types[i].description.c_str(), request.types[i].pattern.c_str(),
+                             lists[i].data(), static_cast<std::int32_t>(lists[i].size()),
+                             encodings[i].chosen});
+        }
+        RVFileQuestion question{.owner = handleOf(topLevelOf(request.owner)),
+                                .title = request.title.c_str(),
+                                .path = request.path.c_str(),
+                                .folder = request.folder.c_str(),
+                                .ending = request.defaultExtension.c_str(),
+                                .saves = request.save,
+                                .types = types.data(),
+                                .typeCount = static_cast<std::int32_t>(types.size()),
+                                .type = request.type,
+                                .encoding = -1};
+        if (program_.chooseFile(program_.context, &question) != 1) return std::nullopt;
+        return FileChoice{std::u16string(textOf(question.path)), question.type, question.encoding};
+    }
+
+    std::optional<rowvane::RVDateTime> chooseDate(const DateRequest& request) override {
+        if (!program_.chooseDate) return std::nullopt;
+        const WindowHandle owner = topLevelOf(request.field);
+        const Rect above = windowRect(owner);
+        RVDateQuestion question{
+            .owner = handleOf(owner),
+            .field = toProgram(windowRect(request.field).movedBy(-above.left, -above.top)),
+            .alignRight = request.alignRight,
+            .textColor = request.text,
+            .titleTextColor = request.titleText,
+            .otherMonthColor = request.trailingText,
+            .color = request.background,
+            .titleColor = request.titleBackground,
+            .day = std::bit_cast<::RVDateTime>(request.day)};
+        if (program_.chooseDate(program_.context, &question) != 1) return std::nullopt;
+        return std::bit_cast<rowvane::RVDateTime>(question.day);
+    }
+
+    bool setUpPrint(PrintRequest& request) override {
+        if (!program_.setUpPrint) return false;
+        RVPrintQuestion question{.owner = handleOf(topLevelOf(request.owner)),
+                                 .printer = request.printer.c_str(),
+                                 .range = static_cast<std::int32_t>(request.range),
+                                 .pages = request.pages.c_str(),
+                                 .pageCount = request.pageCount,
+                                 .copies = request.copies,
+                                 .collate = request.collate,
+                                 .orientation = request.orientation,
+                                 .color = request.color,
+                                 .duplex = request.duplex,
+                                 .paperSize = request.paperSize,
+                                 .paperSource = request.paperSource,
+                                 .scale = request.scale,
+                                 .quality = request.quality};
+        if (program_.setUpPrint(program_.context, &question) != 1) return false;
+        request = {.owner = request.owner,
+                   .range = static_cast<PrintRequest::Range>(std::clamp(question.range, 0, 2)),
+                   .pages = std::u16string(textOf(question.pages)),
+                   .pageCount = request.pageCount,
+                   .collate = question.collate != 0,
+                   .copies = question.copies,
+                   .printer = std::u16string(textOf(question.printer)),
+                   .orientation = question.orientation,
+                   .color = question.color,
+                   .duplex = question.duplex,
+                   .paperSize = question.paperSize,
+                   .paperSource = question.paperSource,
+                   .scale = question.scale,
+                   .quality = question.quality};
+        return true;
+    }
+
+    std::optional<std::u16string> choosePrinter(WindowHandle owner, const std::u16string& current) override {
+        if (!program_.choosePrinter) return std::nullopt;
+        const char16_t* chosen =
+            program_.choosePrinter(program_.context, handleOf(topLevelOf(owner)), current.c_str());
+        return chosen ? std::optional(std::u16string(chosen)) : std::nullopt;
+    }
+
+    bool hasPrinter(const std::u16string& name) override {
+        return program_.hasPrinter && program_.hasPrinter(program_.context, name.c_str()) == 1;
+    }
+    Status printFile(const std::u16string& printer, const std::string& path,
+                     const std::u16string& title) override {
+        const bool isTaken = program_.printFile && program_.printFile(program_.context, printer.c_str(),
+                                                                      path.c_str(), title.c_str()) == 1;
+        return isTaken ? ok() : Status(Error{-1, u"The printer \"" + printer + u"\" took nothing."});
+    }
+
+    void help(const HelpRequest& request) override {
+        tell(program_.help, request.file.c_str(), request.topic.empty() ? nullptr : request.topic.c_str());
+    }
+    void beep() override { tell(program_.beep); }
+
+ private:
+    template <typename... Types, typename... Arguments>
+    void tell(void (*function)(void*, Types...), Arguments... arguments) const {
+        if (function) function(program_.context, arguments...);
+    }
+
+    RVDesktop program_{};
+    std::optional<UserPresence> presence_;
+    bool isWorking_ = false, isCopying_ = false;
+    std::uint32_t lastPump_ = 0;
+};
+
+thread_local std::unique_ptr<ProgramDesktop> desktop;
+
+// --- What the program tells
+
+// An owner may end a control in the middle: then there is nothing more to do.
+template <typename Work>
+std::int32_t attempt(Work work) {
+    return guarded([&]() -> std::int32_t { return work(); });
+}
+
+constexpr RVDesktopInput input = {
+    .size = sizeof(RVDesktopInput),
+    .work = [] { return attempt([] { return desktop ? desktop->work() : -1; }); },
+    .setScale = [](double scale) { setDesktopScale(scale); },
+    .paint = [](RVHandle window, const RVPixels* pixels) -> std::int32_t {
+        return attempt([=] {
+            if (!isWindow(windowOf(window)) || !isDevice(pixels)) return 0;
+            // What waits to be painted comes at once, so that a new size is never seen with the old picture.
+            updateWindow(windowOf(window));
+            for (WindowHandle inside : descendantsOf(windowOf(window))) updateWindow(inside);
+            const Image image = windowImage(windowOf(window));
+            writePixels(*pixels, image,
+                        Region(intersect(image.bounds(), {0, 0, pixels->width, pixels->height})));
+            return 1;
+        });
+    },
+    .resize =
+        [](RVHandle handle, std::int32_t width, std::int32_t height) {
+            attempt([=] {
+                const WindowHandle window = windowOf(handle);
+                const Rect place = windowRect(window);
+                if (place.width() != width || place.height() != height)
+                    moveWindow(window, place.left, place.top, width, height);
+                return 0;
+            });
+        },
+    .movePopup =
+        [](RVHandle handle, std::int32_t x, std::int32_t y) {
+            attempt([=] {
+                const WindowHandle window = windowOf(handle);
+                const Rect place = windowRect(window), above = windowRect(ownerOf(window));
+                if (place.left != above.left + x || place.top != above.top + y)
+                    moveWindow(window, above.left + x, above.top + y, place.width(), place.height());
+                return 0;
+            });
+        },
+    .activate =
+        [](RVHandle window, std::int32_t active) {
+            attempt([=] { return activateWindow(windowOf(window), active != 0), 0; });
+        },
+    .close = [](RVHandle handle) -> std::int32_t {
+        return attempt([=] {
+            const WindowHandle window = windowOf(handle);
+            const bool answers = isDialog(window);
+            return sendMessage(window, WM_CLOSE) == 0 && !answers && isWindow(window) ? 1 : 0;
+        });
+    },
+    .isOpen = [](RVHandle dialog) -> std::int32_t { return Dialog(windowOf(dialog)).isOpen(); },
+    .holdKeys =
+        [](std::int32_t keys) {
+            setKeyDown(VK_SHIFT, keys & RV_HELD_SHIFT);
+            setKeyDown(VK_CONTROL, keys & RV_HELD_CONTROL);
+            setKeyDown(VK_MENU, keys & RV_HELD_ALT);
+        },
+    .moveMouse =
+        [](RVHandle handle, std::int32_t x, std::int32_t y) {
+            attempt([=] {
+                const Rect place = windowRect(windowOf(handle));
+                return moveMouse({place.left + x, place.top + y}, windowOf(handle)), 0;
+            });
+        },
+    .pressMouse =
+        [](std::int32_t button, std::int32_t down) {
+            if (button < RV_BUTTON_LEFT || button > RV_BUTTON_MIDDLE) return;
+            const auto which = static_cast<MouseButton>(button);
+            attempt([=] { return down ? pressMouse(which) : releaseMouse(which), 0; });
+        },
+    .turnWheel = [](std::int32_t distance) { attempt([=] { return turnWheel(distance), 0; }); },
+    .pressKey = [](std::int32_t key,
+                   std::int32_t down) { attempt([=] { return down ? pressKey(key) : releaseKey(key), 0; }); },
+    .type = [](const char16_t* text) { attempt([=] { return typeText(textOf(text)), 0; }); },
+    .caret = [](RVHandle window, RVRect* place) -> std::int32_t {
+        const std::optional<Rect> caret = caretOnScreen();
+        if (!caret || !place || topLevelOf(focusWindow()) != windowOf(window)) return 0;
+        const Rect corner = windowRect(windowOf(window));
+        *place = toProgram(caret->movedBy(-corner.left, -corner.top));
+        return 1;
+    },
+    .setClipboard =
+        [](const char16_t* text, const RVPixels* picture) {
+            attempt([=] {
+                if (desktop) desktop->setClipboard(text, picture);
+                return 0;
+            });
+        },
+};
+
+}  // namespace
+
+const RVDesktopInput* rvSetDesktop(const RVDesktop* program) {
+    return guarded([=]() -> const RVDesktopInput* {
+        desktop.reset();
+        if (program) desktop = std::make_unique<ProgramDesktop>(*program);
+        return &input;
+    });
+}

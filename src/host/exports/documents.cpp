@@ -1,0 +1,157 @@
+#include "rowvane/documents.h"
+
+#include <algorithm>
+
+#include "control/control.h"
+#include "core/table_block.h"
+#include "documents/activation.h"
+#include "documents/sent_rows.h"
+#include "host/api_frame.h"
+#include "objects/ole_gob.h"
+#include "platform/text/text.h"
+
+// Documents inside reports, and the programs that show them.
+
+using namespace rowvane;
+
+namespace {
+
+RVDocumentGob* documentObject(RVInstance& instance, const char16_t* name) {
+    RVGob* object = instance.findObject(toLower(textOf(name)));
+    return object && showsDocuments(*object) ? static_cast<RVDocumentGob*>(object) : nullptr;
+}
+
+// Calls work(cell) for what an object shows on a row, from 1; 0 stands for the current one.
+template <typename Work>
+auto onDocument(RVInstance& instance, const char16_t* name, int32_t row, Work work) {
+    using Answer = std::invoke_result_t<Work, const DocumentCell&>;
+    RVDocumentGob* object = documentObject(instance, name);
+    if (!object) return Answer{RV_ERR_COLUMN};
+    const RVTableBlock& table = *instance.table;
+    const auto cell =
+        documentCell(instance, *object, row > 0 ? row - 1 : table.currentRow + table.currentRowInDetail);
+    return cell ? work(*cell) : Answer{RV_ERR_ROW};
+}
+
+template <typename Work>
+void forEachDocumentObject(RVInstance& instance, Work work) {
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects())
+            if (showsDocuments(*object)) work(static_cast<RVDocumentGob&>(*object));
+}
+
+}  // namespace
+
+int32_t rvRegisterDocumentServer(const char16_t* className, const RVDocumentServer* server) {
+    return guarded(
+        [=] { return registerDocumentServer(textOf(className), server) ? 0 : int{RV_ERR_HANDLE}; });
+}
+
+int64_t rvGetDocument(RVHandle control, const char16_t* object, int32_t row, void* bytes, int64_t length) {
+    return askControl(control, [=](RVInstance& instance) {
+        return onDocument(instance, object, row, [=](const DocumentCell& cell) -> int64_t {
+            const RVBlobValue* content = cell.content();
+            if (!content) return 0;
+            const auto size = static_cast<int64_t>(content->bytes.size());
+            if (bytes && length > 0)
+                std::copy_n(content->bytes.data(), std::min(length, size), static_cast<std::byte*>(bytes));
+            return size;
+        });
+    });
+}
+
+int32_t rvSetDocument(RVHandle control, const char16_t* object, int32_t row, const void* bytes,
+                      int64_t length) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        if (length < 0 || (length > 0 && !bytes)) return RV_ERR_HANDLE;
+        return onDocument(instance, object, row, [=](const DocumentCell& cell) -> int32_t {
+            const auto* first = static_cast<const std::byte*>(bytes);
+            cell.change(std::vector<std::byte>(first, first + length));
+            return 0;
+        });
+    });
+}
+
+int32_t rvResetInk(RVHandle control, const char16_t* object, int32_t row) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        RVDocumentGob* gob = documentObject(instance, object);
+        if (!gob || gob->kind() != RVGobKind::InkPicture) return RV_ERR_HANDLE;
+        bool hadInk = false;
+        const int32_t first = row > 0 ? row - 1 : 0, end = row > 0 ? row : instance.table->rowCount();
+        for (int32_t at = first; at < end && at < instance.table->rowCount(); ++at) {
+            const auto cell = documentCell(instance, *gob, at);
+            if (!cell || !cell->content() || cell->content()->bytes.empty()) continue;
+            cell->change({});
+            hadInk = true;
+        }
+        return hadInk ? 1 : -1;
+    });
+}
+
+int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        const RVTableBlock& table = *instance.table;
+        if (row < 1 || row > table.rowCount()) return RV_ERR_ROW;
+        if (column < 1 || column > table.columnCount()) return RV_ERR_COLUMN;
+        RVGob* object = instance.findColumnObject(column);
+        if (!object) return RV_ERR_HANDLE;
+        if (!showsDocuments(*object)) return RV_ERR_COLUMN;
+        RVRowvaneCtrl* window = rvInstanceGetCtrl(instance);
+        const auto place = window ? rvObjectRowRect(window->view(), *object, row - 1) : std::nullopt;
+        const Status activated =
+            activateDocument(instance, static_cast<RVDocumentGob&>(*object), row - 1, place.value_or(Rect{}));
+        if (!activated) instance.messageText = activated.error().text;
+        return activated ? 0 : RV_ERR_ROW;
+    });
+}
+
+int32_t RV_ole_control_notify(RVDocumentHandle place, RVDocumentNotice* notice) {
+    return guarded([=] {
+        const auto found = notice ? findDocument(place) : std::nullopt;
+        return found ? answerNotice(*found, *notice) : 0;
+    });
+}
+
+RVOleState* rvOleGetControlInfo(RVHandle window) {
+    return askControl(window, [](RVInstance& instance) { return instance.documentState.get(); });
+}
+
+void rvOleReset(RVHandle window, int32_t closes) {
+    withControl(window, [=](RVInstance& instance) {
+        forEachDocumentObject(instance, [=](RVDocumentGob& gob) {
+            if (closes)
+                gob.shown.reset();
+            else if (gob.shown)
+                gob.shown->sendRowsAgain();
+        });
+        return 0;
+    });
+}
+
+int32_t rvOleDeactivate(RVHandle window, int32_t once, RVHandle toClose) {
+    return withControl(window, [=](RVInstance& instance) {
+        return endActivation(instance, once ? AskAgain::No : AskAgain::Yes, windowOf(toClose));
+    });
+}
+
+void rvOleIPResize(RVHandle window) {
+    withControl(window, [](RVInstance& instance) {
+        resizeActive(instance);
+        return 0;
+    });
+}
+
+void rvOleIPactivate(RVHandle window, int32_t shows) {
+    withControl(window, [=](RVInstance& instance) {
+        showBarsOfActive(instance, shows != 0);
+        return 0;
+    });
+}
+
+int32_t rvOleSortCmp(RVHandle control, const char16_t* object, int32_t first, int32_t second) {
+    return askControl(control, [=](RVInstance& instance) {
+        RVDocumentGob* gob = documentObject(instance, object);
+        if (!gob || gob->kind() != RVGobKind::Ole) return 0;
+        return compareSentRows(instance, static_cast<const RVOleGob&>(*gob), first - 1, second - 1);
+    });
+}

@@ -1,0 +1,215 @@
+#include "rowvane/snapshots.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "core/instance.h"
+#include "core/snapshot_record.h"
+#include "core/table_block.h"
+#include "host/api_frame.h"
+#include "host/exports/host_services.h"
+#include "platform/storage/container.h"
+#include "snapshot/load_snapshot.h"
+#include "snapshot/save_snapshot.h"
+
+// Reports in files, storages and blocks of memory.
+
+using namespace rowvane;
+
+namespace {
+
+RVHandle handOutReport(std::unique_ptr<RVInstance> instance, void* host) {
+    if (!instance) return nullptr;
+    instance->hostContext = reinterpret_cast<std::uintptr_t>(host);
+    return handleOf(*instance.release());
+}
+
+// 0, or the code of the failure.
+int32_t codeOf(const Status& status) {
+    return status ? 0 : status.error().code;
+}
+
+// Changes a storage that is there. What a program hands in, it commits itself.
+template <typename Change>
+int32_t changeFile(const char16_t* fileName, Change change) {
+    if (textOf(fileName).empty()) return RV_ERR_HANDLE;
+    return guarded([=]() -> int32_t {
+        const Result<Held<RVStorage>> storage = openStorageFile(textOf(fileName));
+        if (!storage) return RV_ERR_STORAGE;
+        if (const int32_t fault = change(**storage)) return fault;
+        return (*storage)->Commit(0) == RV_STG_OK ? 0 : RV_ERR_STORAGE;
+    });
+}
+
+int32_t saveRows(RVStorage& storage, RVHandle control) {
+    if (!control) return codeOf(saveEmptyData(storage));
+    return withRows(control, [&](RVInstance& instance) -> int32_t {
+        return codeOf(SaveDataToStorage(instance, storage, RowStates::Without));
+    });
+}
+
+int32_t loadRows(RVStorage& storage, RVHandle control) {
+    return withRows(control, [&](RVInstance& instance) -> int32_t {
+        return hasData(storage) ? codeOf(loadData(instance, storage)) : 0;
+    });
+}
+
+// 1, 0 when it can't be written.
+int32_t saveText(RVStorage& storage, const char16_t* definition, RVHandle compiled) {
+    const Status status = saveDefinition(storage, textOf(definition), findControl(compiled));
+    return status ? 1 : status.error().code == RV_ERR_STORAGE ? 0 : status.error().code;
+}
+
+bool haveSameColumns(const RVInstance& a, const RVInstance& b) {
+    const auto family = [](RVColumnType type) {
+        return type == RVColumnType::Date ? RVColumnType::DateTime : type;
+    };
+    const int count = a.table->columnCount();
+    if (count != b.table->columnCount()) return false;
+    for (int column = 1; column <= count; ++column)
+        if (family(a.table->column(column).type) != family(b.table->column(column).type)) return false;
+    return true;
+}
+
+}  // namespace
+
+RVHandle rvLoadFile(const char16_t* fileName, void* host) {
+    return guarded([=]() -> RVHandle {
+        const Result<Held<RVStorage>> storage = openStorageFile(textOf(fileName));
+        return storage ? rvLoadStorage(storage->get(), host) : nullptr;
+    });
+}
+
+RVHandle rvLoadStorage(RVStorage* storage, void* host) {
+    return guarded([=]() -> RVHandle {
+        return storage ? handOutReport(loadSnapshot(*storage, servicesOf(host)), host) : nullptr;
+    });
+}
+
+RVHandle rvLoadRV(RVHandle control, const char16_t* name) {
+    return guarded([=]() -> RVHandle {
+        RVInstance* instance = findControl(control);
+        RVSnapshotRecord* snapshot = instance ? snapshotOf(*instance) : nullptr;
+        if (!snapshot) return nullptr;
+        return handOutReport(snapshot->loadReport(textOf(name)),
+                             reinterpret_cast<void*>(instance->hostContext));
+    });
+}
+
+void rvInfoSetHLXFileName(RVHandle control, const char16_t* fileName, void*) {
+    guarded([=]() -> int32_t {
+        RVInstance* instance = findControl(control);
+        if (!instance || instance->snapshot) return RV_ERR_HANDLE;
+        if (const Result<Held<RVStorage>> storage = openStorageFile(textOf(fileName)))
+            keepSnapshot(*instance, **storage);
+        return 0;
+    });
+}
+
+int32_t rvLoadData(const char16_t* fileName, RVHandle control) {
+    if (textOf(fileName).empty() || !findControl(control)) return RV_ERR_HANDLE;
+    return guarded([=]() -> int32_t {
+        const Result<Held<RVStorage>> storage = openStorageFile(textOf(fileName));
+        return storage ? loadRows(**storage, control) : 0;
+    });
+}
+
+int32_t rvLoadDataProg(const char16_t* fileName, RVHandle control) {
+    return rvLoadData(fileName, control);
+}
+
+int32_t rvLoadDataStorage(RVStorage* storage, RVHandle control, int32_t) {
+    return storage ? loadRows(*storage, control) : RV_ERR_HANDLE;
+}
+
+int32_t rvSaveFile(const char16_t* fileName, const char16_t* definition, RVHandle compiled, void*, void*) {
+    if (textOf(fileName).empty()) return RV_ERR_HANDLE;
+    return guarded([=]() -> int32_t {
+        const Result<Held<RVStorage>> storage = createStorageFile(textOf(fileName));
+        if (!storage) return RV_ERR_ROW;
+        const int32_t answer = saveText(**storage, definition, compiled);
+        return answer == 1 && (*storage)->Commit(0) != RV_STG_OK ? 0 : answer;
+    });
+}
+
+int32_t rvSaveStorage(RVStorage* storage, const char16_t* definition, RVHandle compiled, void*, void*) {
+    if (!storage) return RV_ERR_HANDLE;
+    return guarded([=]() -> int32_t { return saveText(*storage, definition, compiled); });
+}
+
+int32_t rvSaveObjects(const char16_t* fileName, RVHandle control) {
+    return changeFile(fileName, [=](RVStorage& storage) {
+        return withControl(control, [&](RVInstance& instance) -> int32_t {
+            return codeOf(saveInnerReports(instance, storage));
+        });
+    });
+}
+
+int32_t rvSaveData(const char16_t* fileName, RVHandle control) {
+    return changeFile(fileName, [=](RVStorage& storage) { return saveRows(storage, control); });
+}
+
+int32_t rvSaveDataStorage(RVStorage* storage, RVHandle control) {
+    return storage ? guarded([=]() -> int32_t { return saveRows(*storage, control); }) : RV_ERR_HANDLE;
+}
+
+int32_t rvSaveDataCopy(const char16_t* target, const char16_t* source) {
+    if (textOf(source).empty()) return RV_ERR_HANDLE;
+    return changeFile(target, [=](RVStorage& storage) -> int32_t {
+        const Result<Held<RVStorage>> from = openStorageFile(textOf(source));
+        return from ? codeOf(copyData(storage, **from, CopiedParts::Rows)) : RV_ERR_STORAGE;
+    });
+}
+
+int32_t rvSaveDataCopyStorage(RVStorage* target, RVStorage* source) {
+    if (!target || !source) return RV_ERR_HANDLE;
+    return guarded([=]() -> int32_t { return codeOf(copyData(*target, *source, CopiedParts::All)); });
+}
+
+int32_t rvGetHlxDataVersion(const char16_t* fileName) {
+    return guarded([=]() -> int32_t { return rowvane::rvGetHlxDataVersion(textOf(fileName)).value_or(-1); });
+}
+
+int64_t rvSnapshotSaveToBlob(RVHandle control, void** bytes, int32_t* rows) {
+    if (!bytes) return RV_ERR_HANDLE;
+    *bytes = nullptr;
+    if (rows) *rows = 0;
+    return withRows(control, [=](RVInstance& instance) -> int64_t {
+        const std::vector<std::byte> blob = saveSnapshotToMemory(instance);
+        if (blob.empty()) return RV_ERR_ROW;
+        *bytes = std::malloc(blob.size());
+        if (!*bytes) return RV_ERR_ROW;
+        std::memcpy(*bytes, blob.data(), blob.size());
+        if (rows) *rows = instance.table->rowCount();
+        return static_cast<int64_t>(blob.size());
+    });
+}
+
+int32_t rvSnapshotLoadFromBlob(RVHandle before, const void* bytes, int64_t length, void* host,
+                               RVHandle* control) {
+    if (!control) return RV_ERR_HANDLE;
+    *control = nullptr;
+    if (!bytes || length <= 0) return RV_ERR_ROW;
+    return guarded([=]() -> int32_t {
+        const std::span blob(static_cast<const std::byte*>(bytes), static_cast<std::size_t>(length));
+        auto instance = loadSnapshotFromMemory(blob, servicesOf(host));
+        if (!instance) return RV_ERR_ROW;
+        constexpr int32_t sameReport = 1, otherReport = 2, newReport = 3;
+        int32_t answer = newReport;
+        if (const RVInstance* old = findControl(before)) {
+            const bool isSame = haveSameColumns(*old, *instance) && old->style == instance->style;
+            const bool becomesComposite =
+                old->style != instance->style && instance->style == RVPresentationStyle::Composite;
+            answer = isSame ? sameReport : becomesComposite ? newReport : otherReport;
+            instance->windowStyle = old->windowStyle;
+            if (isSame) {
+                instance->owner.listener = old->owner.listener;
+                instance->dataStoreWidth = old->dataStoreWidth;
+                instance->dataStoreHeight = old->dataStoreHeight;
+                instance->zoom = old->zoom;
+            }
+        }
+        *control = handOutReport(std::move(instance), host);
+        return answer;
+    });
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/draw/canvas.h"
+
+namespace rowvane {
+
+class RVDocumentGob;
+struct ReportView;
+
+// Paints the document that an object shows on the evaluation row. Implemented in documents/.
+void paintDocument(ReportView&, RVDocumentGob&, Canvas&, const Rect& place);
+
+}  // namespace rowvane

@@ -1,0 +1,69 @@
+#include "paint/printed_pages.h"
+
+#include <algorithm>
+
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "core/units.h"
+#include "layout/report_root.h"
+#include "paint/painter.h"
+
+namespace rowvane {
+
+void PrintedPages::layOut(const DeviceFacts& device, const PageMargins& margins, FontSource fonts) {
+    RVInstance& instance = view_.instance;
+    margins_ = margins;
+    view_.size = {device.width - margins.left - margins.right, device.height - margins.top - margins.bottom};
+    columns_ = std::max(instance.print.columns, 1);
+    if (columns_ > 1) {
+        const int width = rvUnitsToPixelsX(instance, instance.print.columnsWidth);
+        view_.size.width = std::clamp(width > 0 ? width : view_.size.width / columns_, 1, view_.size.width);
+    }
+    stepAcross_ = view_.size.width;
+    if (columns_ == 1)
+        arrangeGrid(instance, RVGridColumnOrder::Objects::KeepTheirColumn, std::max(stepAcross_, 1));
+    view_.layout = layout(instance, {.medium = LayoutRequest::Medium::Pages,
+                                     .height = view_.size.height,
+                                     .width = view_.size.width,
+                                     .fonts = fonts});
+    instance.evaluation.pages = &view_.layout;
+    rowMoves_ = instance.table ? instance.table->rowMoves : 0;
+    scaleGeneration_ = instance.scaleGeneration;
+}
+
+bool PrintedPages::isLaidOut() const {
+    const RVInstance& instance = view_.instance;
+    return scaleGeneration_ == instance.scaleGeneration &&
+           (!instance.table ||
+            (rowMoves_ == instance.table->rowMoves && view_.layout.rowCount() == instance.table->rowCount()));
+}
+
+int PrintedPages::sheetsAcross() const {
+    return std::max(rvPrintGetPageColumns(view_), 1);
+}
+
+void PrintedPages::turnTo(int page, int sheet) {
+    view_.scrollX = sheet * stepAcross_;
+    view_.layout.turnAcross({sheet + 1, sheetsAcross()});
+    view_.scrollY = std::int64_t{page} * columns_ * view_.layout.pageHeight();
+    rvVisibleRowsCompute(view_);
+}
+
+bool PrintedPages::paint(int page, int sheet, Canvas& canvas, const RVGob* only) {
+    turnTo(page, sheet);
+    bool hasShownIt = false;
+    for (int column = 0; column < columns_; ++column) {
+        const int part = page * columns_ + column;
+        if (part >= view_.layout.pages()) break;
+        const CanvasState state(canvas);
+        canvas.moveOrigin(margins_.left + column * stepAcross_, margins_.top);
+        // A new painter for each page: what the one before knows of the definition may be gone.
+        RVPainter painter(view_, canvas);
+        if (only) painter.showOnly(*only);
+        painter.paintPage(part);
+        hasShownIt |= painter.hasShownIt();
+    }
+    return hasShownIt;
+}
+
+}  // namespace rowvane

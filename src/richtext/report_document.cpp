@@ -1,0 +1,233 @@
+#include "richtext/report_document.h"
+
+#include <algorithm>
+
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "core/colors.h"
+#include "core/evaluation_row.h"
+#include "core/resource_name.h"
+#include "core/rich_text.h"
+#include "core/table_block.h"
+#include "expr/evaluate.h"
+#include "objects/compute_gob.h"
+#include "paint/report_view.h"
+#include "paint/rich_text_paint.h"
+#include "platform/draw/text_layout.h"
+#include "platform/files.h"
+#include "richtext/rtf_reader.h"
+
+namespace rowvane {
+
+namespace {
+
+int dotsPerInch(const RVInstance& instance) {
+    return instance.scalesForDevice ? instance.device.dpiY : instance.screen.dpiY;
+}
+
+double pixelsPerInch(const RVInstance& instance) {
+    const std::int32_t zoom = instance.zoom > 0 ? instance.zoom : 100;
+    return std::max(dotsPerInch(instance) * zoom / 100.0, 1.0);
+}
+
+// In a field that holds one line the others follow behind a blank.
+void joinLines(std::u16string& text) {
+    for (std::size_t at = 0; (at = text.find_first_of(u"\r\n", at)) != text.npos; ++at) {
+        const std::size_t length = text.compare(at, 2, u"\r\n") == 0 ? 2 : 1;
+        text.replace(at, length, u" ");
+    }
+}
+
+// The columns that people may type into.
+RVGob* editableColumn(const RVInstance& instance, std::u16string_view name) {
+    RVGob* object = instance.findObject(toLower(name));
+    return object && object->kind() == RVGobKind::Column ? object : nullptr;
+}
+
+}  // namespace
+
+FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_t row) {
+    if (field.kind != FieldPiece::Kind::Merge) return {u"1"};  // until it is drawn
+    const std::u16string name = toLower(field.name);
+    const RVRichTextSettings& settings = richTextOf(instance);
+    RVGob* object = instance.findObject(name);
+    const bool isOnPaper = instance.scalesForDevice;
+    if (instance.showsDefinition || (settings.inputFieldNamesVisible && !isOnPaper))
+        return {object ? object->name : field.name};
+    const EvaluationRowKept kept(instance);
+    instance.evaluation.row = row;
+    FieldValue value;
+    std::uint32_t color = 0;
+    bool isMultiLine = false;
+    if (object && object->kind() == RVGobKind::Column) {
+        const auto& column = static_cast<const RVColumnGob&>(*object);
+        if (instance.table->row(row)) color = rvCellText(value.text, instance, column, row);
+        if (column.editStyle == RVEditStyleKind::Edit && column.edit.password)
+            value.text.assign(value.text.size(), u'*');
+        value.removesLine = column.lineRemove;
+        isMultiLine = column.multiLine;
+    } else if (object && object->kind() == RVGobKind::Compute) {
+        const auto& compute = static_cast<const RVComputeGob&>(*object);
+        color = rvComputeFormatText(value.text, instance, compute);
+        value.removesLine = compute.lineRemove;
+        isMultiLine = compute.multiLine;
+    } else if (const int column = instance.table->findColumn(name)) {
+        if (instance.table->row(row)) value.text = itemDisplayText(instance, row, column);
+    } else {
+        value.text = field.result;
+    }
+    if (color != 0) value.color = rvColorToRGB(color);
+    if (!isMultiLine) joinLines(value.text);
+    return value;
+}
+
+ReportDocument& ReportDocument::of(RVInstance& instance) {
+    RVRichTextSettings& settings = richTextOf(instance);
+    if (!settings.made) settings.made = makeOwned<ReportDocument>();
+    return *settings.made;
+}
+
+void ReportDocument::begin(RVInstance& instance, const RichTextSpace& space) {
+    const RVRichTextSettings& settings = richTextOf(instance);
+    const bool isWindow = space.pageHeight == 0 && !instance.scalesForDevice;
+    FlowSpace set{.width = space.width,
+                  .pageHeight = space.pageHeight,
+                  .pixelsPerInch = pixelsPerInch(instance),
+                  .fonts = space.fonts};
+    margin_ = 0;
+    if (isWindow) {
+        constexpr int marginsPerInch = 8, emptyFieldsPerInch = 2;
+        margin_ = static_cast<int>(set.pixelsPerInch) / marginsPerInch;
+        set.width = settings.wordWrap ? std::max(set.width - 2 * margin_, 1) : 0;
+        set.showsTabs = settings.tabsVisible || settings.controlCharsVisible;
+        set.showsReturns = settings.returnsVisible || settings.controlCharsVisible;
+        set.showsSpaces = settings.spacesVisible || settings.controlCharsVisible;
+        if (!settings.displayOnly)
+            set.emptyFieldWidth = static_cast<int>(set.pixelsPerInch) / emptyFieldsPerInch;
+    }
+    if (set == flowSpace_) return;
+    flowSpace_ = set;
+    lately_.clear();
+}
+
+const RichDocument& ReportDocument::read(Text& text, const std::u16string& source) {
+    if (text.isRead && text.source == source) return text.document;
+    text = {source, true, readRtf(source)};
+    lately_.clear();
+    return text.document;
+}
+
+const RichText& ReportDocument::text(RVInstance& instance, RVBandKind band) {
+    const RVRichTextSettings& settings = richTextOf(instance);
+    const std::u16string& source = settings.detail;
+    if (source.empty() && !settings.initialFile.empty() && !initial_.isRead) {
+        const auto bytes = readFile(toUtf8(resolveResourceName(instance, settings.initialFile)));
+        initial_ = {{}, true, bytes ? readRtfFile(*bytes) : RichDocument()};
+    }
+    const RichDocument& document =
+        source.empty() && initial_.isRead ? initial_.document : read(detail_, source);
+    if (band == RVBandKind::Detail) return document.body;
+    static const RichText none;
+    if (!settings.headerFooter) return none;
+    // Those of the definition come before those that the document brings along.
+    if (band == RVBandKind::Header)
+        return settings.header.empty() ? document.header : read(header_, settings.header).body;
+    if (band == RVBandKind::Footer)
+        return settings.footer.empty() ? document.footer : read(footer_, settings.footer).body;
+    return none;
+}
+
+std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const RVBand& band,
+                                                     std::int32_t row) {
+    const RichText& source = text(instance, band.kind());
+    const RowLog::Moment now = instance.table->log.now();
+    for (const Set& set : lately_)
+        if (set.band == band.kind() && set.row == row && set.moment == now) return set.flow;
+    FlowSpace space = flowSpace_;
+    if (band.kind() != RVBandKind::Detail) space.pageHeight = 0;
+    // Functions that the fields call may end the control, and this with it.
+    const std::uint32_t id = instance.id;
+    auto made = std::make_shared<const TextFlow>(setText(source, space, [&](const FieldPiece& field) {
+        FieldValue value = fieldValue(instance, field, row);
+        if (!findInstance(id)) throw InstanceGone{id};
+        return value;
+    }));
+    constexpr std::size_t most = 16;
+    if (lately_.size() == most) lately_.pop_front();
+    lately_.push_back({band.kind(), row, now, made});
+    return made;
+}
+
+void beginRichText(RVInstance& instance, const RichTextSpace& space) {
+    ReportDocument::of(instance).begin(instance, space);
+}
+
+std::int32_t richTextHeight(RVInstance& instance, const RVBand& band, std::int32_t row) {
+    if (!instance.table) return 0;
+    ReportDocument& document = ReportDocument::of(instance);
+    const std::int64_t height = document.flow(instance, band, row)->height;
+    if (height == 0) return 0;
+    return nearby(height + 2 * document.margin());
+}
+
+void placeFields(RVInstance& instance, const RVBand& band, std::int32_t row,
+                 std::vector<PlacedObject>& placed) {
+    if (!instance.table || band.kind() != RVBandKind::Detail || richTextOf(instance).displayOnly) return;
+    ReportDocument& document = ReportDocument::of(instance);
+    const int margin = document.margin();
+    for (const TextFlow::Field& field : document.flow(instance, band, row)->fields)
+        if (RVGob* column = editableColumn(instance, field.name))
+            placed.push_back({column, field.place.movedBy(margin, margin), row});
+}
+
+void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::int32_t row, Point corner,
+                   const Rect& area) {
+    RVInstance& instance = view.instance;
+    if (!instance.table) return;
+    ReportDocument& document = ReportDocument::of(instance);
+    const RVRichTextSettings& settings = richTextOf(instance);
+    const bool isWindow = !instance.printRun.active && !instance.print.preview;
+    const std::shared_ptr<const TextFlow> flow = document.flow(instance, band, row);
+    const CanvasState state(canvas);
+    canvas.clip(area);
+    if (isWindow && !isTransparent(settings.backColor))
+        canvas.fillRect(area, {.color = rvColorToRGB(settings.backColor)});
+    const int margin = document.margin();
+    const auto placeOf = [&](const Rect& rect) { return rect.movedBy(corner.x + margin, corner.y + margin); };
+    const auto isSeen = [&](const Rect& place) { return place.bottom > area.top && place.top < area.bottom; };
+
+    for (const TextFlow::Box& box : flow->boxes)
+        if (const Rect place = placeOf(box.place); isSeen(place))
+            canvas.fillRect(place, {.color = box.color});
+    if (isWindow && settings.inputFieldsVisible)
+        for (const TextFlow::Field& field : flow->fields)
+            canvas.fillRect(placeOf(field.place), {.color = rvColorToRGB(settings.inputFieldBackColor)});
+    for (const TextFlow::Picture& picture : flow->pictures) {
+        const Rect place = placeOf(picture.place);
+        if (!isSeen(place)) continue;
+        const std::size_t number = std::hash<std::string>()(*picture.content);
+        const auto image = view.pictures.load({.name = u"text " + fromUtf8(std::to_string(number)),
+                                               .size = {place.width(), place.height()},
+                                               .content = *picture.content});
+        if (image) shrPictureDraw(canvas, *image, {place.left, place.top});
+        if (!image || (isWindow && settings.pictureFrame)) canvas.frameRect(place, {.color = 0x808080});
+    }
+    const std::int64_t top =
+        band.kind() == RVBandKind::Detail && view.layout.line(row) ? view.layout.line(row)->top : 0;
+    for (const TextFlow::Text& text : flow->texts) {
+        Rect place = placeOf(text.place);
+        if (!isSeen(place)) continue;
+        std::u16string shown = text.text;
+        if (text.kind != FieldPiece::Kind::Merge) {
+            const bool scrolls = band.kind() == RVBandKind::Detail;
+            if (scrolls) view.layout.turnTo(view.layout.pageAt(top + text.place.top));
+            const bool isCount = text.kind == FieldPiece::Kind::PageCount;
+            shown = fromUtf8(std::to_string(isCount ? view.layout.pageCount(row) : view.layout.page(row)));
+            if (scrolls) view.layout.turnTo(std::nullopt);
+        }
+        shrDrawText(canvas, {.font = text.font.get(), .color = text.color, .background = text.background},
+                    shown, place, DT_SINGLELINE | DT_NOPREFIX | DT_NOCLIP);
+    }
+}
+
+}  // namespace rowvane

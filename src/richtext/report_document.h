@@ -1,0 +1,52 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+
+#include "core/row_log.h"
+#include "layout/rich_text_layout.h"
+#include "richtext/text_flow.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// The document of a report in the rich-text style: its texts as they were read, and as they were set lately.
+class ReportDocument {
+ public:
+    // Made when it is asked for.
+    static ReportDocument& of(RVInstance&);
+
+    void begin(RVInstance&, const RichTextSpace&);
+    // The text of a band with the values of a row. Good until the next one is asked for.
+    std::shared_ptr<const TextFlow> flow(RVInstance&, const RVBand&, std::int32_t row);
+    // How far the text lies inside the window.
+    int margin() const { return margin_; }
+
+ private:
+    struct Text {
+        std::u16string source;
+        bool isRead = false;
+        RichDocument document;
+    };
+    struct Set {
+        RVBandKind band;
+        std::int32_t row;
+        RowLog::Moment moment;
+        std::shared_ptr<const TextFlow> flow;
+    };
+
+    const RichText& text(RVInstance&, RVBandKind);
+    const RichDocument& read(Text&, const std::u16string& source);
+
+    Text detail_, header_, footer_, initial_;
+    RichTextSpace space_;
+    FlowSpace flowSpace_;
+    int margin_ = 0;
+    std::deque<Set> lately_;
+};
+
+// What a field shows on a row.
+FieldValue fieldValue(RVInstance&, const FieldPiece&, std::int32_t row);
+
+}  // namespace rowvane

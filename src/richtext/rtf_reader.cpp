@@ -1,0 +1,622 @@
+#include "richtext/rtf_reader.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <unordered_map>
+
+#include "platform/draw/font.h"
+#include "platform/text/code_page.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int ansiCodePage = 1252;
+constexpr int largestNumber = 100'000'000, longestLength = 100'000;  // far more than paper has
+
+// Charsets of fonts, each with its code page.
+constexpr std::pair<int, int> codePages[] = {{0, ansiCodePage}, {77, 10000}, {128, 932},  {129, 949},
+                                             {134, 936},        {136, 950},  {161, 1253}, {162, 1254},
+                                             {163, 1258},       {177, 1255}, {178, 1256}, {186, 1257},
+                                             {204, 1251},       {222, 874},  {238, 1250}, {254, 437}};
+
+// 0 for that of the document.
+int codePageOf(int charset) {
+    for (auto [known, page] : codePages)
+        if (known == charset && charset != 0) return page;
+    return 0;
+}
+
+bool isCodePage(int number) {
+    return std::ranges::find(codePages, number, &std::pair<int, int>::second) != std::end(codePages);
+}
+
+class RtfReader {
+ public:
+    explicit RtfReader(std::u16string_view text) : text_(text) {}
+    RichDocument read();
+
+ private:
+    enum class Goal : std::uint8_t { Text, Skipped, Fonts, Colors, Instruction, Picture };
+
+    // What holds until the end of a group.
+    struct State {
+        Goal goal = Goal::Text;
+        TextLook look;
+        ParagraphLook paragraph;
+        TabStop::Kind nextTab = TabStop::Kind::Left;
+        bool isInTable = false;
+        int font = 0, codePage = 0;
+        int unitsBehindUnicode = 1;
+        std::size_t part = 0;  // of the document: its body, header or footer
+        bool opensField = false, opensPicture = false;
+    };
+    struct TypeFont {
+        std::u16string face;
+        int codePage = 0;
+    };
+    struct Field {
+        std::u16string instruction;
+        std::vector<RichPiece> result;
+        TextLook look;
+    };
+    struct Picture {
+        std::string content;
+        int width = 0, height = 0, percentX = 100, percentY = 100;
+        int halfByte = -1;
+    };
+    // A part of the document while it is read.
+    struct Part {
+        RichText blocks;
+        std::vector<RichPiece> pieces;              // of the present paragraph
+        TableRow row;                               // as it is declared
+        std::vector<Paragraph> cell;                // the present one
+        std::vector<std::vector<Paragraph>> cells;  // those before it
+    };
+    struct Word {
+        int fallback;  // in place of a missing number
+        void (*apply)(RtfReader&, int);
+    };
+    using Words = std::unordered_map<std::string_view, Word>;
+    static const Words& words();
+
+    State& state() { return groups_.back(); }
+    Part& part() { return parts_[state().part]; }
+    bool isInField() const { return !fields_.empty(); }
+
+    void controlWord();
+    void controlSign(char16_t sign);
+    void apply(const std::string& word, std::optional<int> number);
+    void closeGroup();
+    void unit(char16_t);
+    void flushBytes();
+    void put(std::u16string_view);
+    void put(RichPiece);
+
+    void endParagraph();
+    void endCell();
+    void endRow();
+    void endTable();
+    void endField();
+    void endPicture();
+    void pictureByte(unsigned char byte) { picture_.content += static_cast<char>(byte); }
+
+    std::u16string_view text_;
+    std::size_t at_ = 0;
+    std::vector<State> groups_{State()};
+    std::array<Part, 3> parts_;
+    std::vector<Field> fields_;
+    Picture picture_;
+    std::map<int, TypeFont> fonts_;
+    std::vector<std::uint32_t> colors_;
+    std::uint32_t color_ = 0;  // that is being read
+    std::string bytes_;        // of characters in the code page
+    int documentCodePage_ = ansiCodePage, defaultFont_ = 0;
+    int skipped_ = 0;          // units that stand for a character which was read already
+    bool isOptional_ = false;  // the next word names something that old readers may leave out
+    CellBorder* border_ = nullptr;
+    TableCell nextCell_;
+};
+
+// --- The words of the format. What isn't here is left out.
+
+const RtfReader::Words& RtfReader::words() {
+    using R = RtfReader;
+    constexpr int on = 1;
+    static constexpr auto skip = [](R& r, int) { r.state().goal = Goal::Skipped; };
+    static constexpr auto startPart = [](R& r, std::size_t part) {
+        r.state().part = part;
+        r.state().goal = Goal::Text;
+    };
+    static constexpr auto setFont = [](R& r, int number) {
+        r.state().font = number;
+        auto font = r.fonts_.find(number);
+        if (r.state().goal == Goal::Fonts || font == r.fonts_.end()) return;
+        r.state().look.face = font->second.face;
+        r.state().codePage = font->second.codePage;
+    };
+    static constexpr auto colorOf = [](R& r, int number) {
+        const auto index = static_cast<std::size_t>(number);
+        return number > 0 && index < r.colors_.size() ? std::optional(r.colors_[index]) : std::nullopt;
+    };
+    static constexpr auto startBorder = [](R& r, CellBorder TableCell::*border) {
+        r.border_ = &(r.nextCell_.*border);
+    };
+    static constexpr auto align = [](R& r, TextAlignment alignment) {
+        r.state().paragraph.alignment = alignment;
+    };
+    static const Words all = {
+        // Where text goes.
+        {"fonttbl", {0, [](R& r, int) { r.state().goal = Goal::Fonts; }}},
+        {"colortbl", {0, [](R& r, int) { r.state().goal = Goal::Colors; }}},
+        {"stylesheet", {0, skip}},
+        {"info", {0, skip}},
+        {"footnote", {0, skip}},
+        {"annotation", {0, skip}},
+        {"nonshppict", {0, skip}},
+        {"pntxta", {0, skip}},
+        {"pntxtb", {0, skip}},
+        {"headerl", {0, skip}},
+        {"headerf", {0, skip}},
+        {"footerl", {0, skip}},
+        {"footerf", {0, skip}},
+        {"shppict", {0, [](R&, int) {}}},
+        {"header", {0, [](R& r, int) { startPart(r, 1); }}},
+        {"headerr", {0, [](R& r, int) { startPart(r, 1); }}},
+        {"footer", {0, [](R& r, int) { startPart(r, 2); }}},
+        {"footerr", {0, [](R& r, int) { startPart(r, 2); }}},
+        {"field",
+         {0,
+          [](R& r, int) {
+              if (r.state().opensField) return;
+              r.state().opensField = true;
+              r.fields_.push_back({.look = r.state().look});
+          }}},
+        {"fldinst",
+         {0, [](R& r, int) { r.state().goal = r.isInField() ? Goal::Instruction : Goal::Skipped; }}},
+        {"fldrslt", {0, [](R& r, int) { r.state().goal = Goal::Text; }}},
+        {"pict",
+         {0,
+          [](R& r, int) {
+              r.state().goal = Goal::Picture;
+              r.state().opensPicture = true;
+              r.picture_ = {};
+          }}},
+        {"picwgoal", {0, [](R& r, int n) { r.picture_.width = n; }}},
+        {"pichgoal", {0, [](R& r, int n) { r.picture_.height = n; }}},
+        {"picscalex", {100, [](R& r, int n) { r.picture_.percentX = n; }}},
+        {"picscaley", {100, [](R& r, int n) { r.picture_.percentY = n; }}},
+        // The document.
+        {"ansicpg", {ansiCodePage, [](R& r, int n) { if (isCodePage(n)) r.documentCodePage_ = n; }}},
+        {"deff", {0, [](R& r, int n) { r.defaultFont_ = n; }}},
+        {"uc", {1, [](R& r, int n) { r.state().unitsBehindUnicode = std::clamp(n, 0, 100); }}},
+        {"fcharset", {0, [](R& r, int n) { r.fonts_[r.state().font].codePage = codePageOf(n); }}},
+        {"red", {0, [](R& r, int n) { r.color_ |= static_cast<std::uint32_t>(n & 255); }}},
+        {"green", {0, [](R& r, int n) { r.color_ |= static_cast<std::uint32_t>(n & 255) << 8; }}},
+        {"blue", {0, [](R& r, int n) { r.color_ |= static_cast<std::uint32_t>(n & 255) << 16; }}},
+        // How text looks.
+        {"plain",
+         {0,
+          [](R& r, int) {
+              r.state().look = {};
+              setFont(r, r.defaultFont_);
+          }}},
+        {"f", {0, [](R& r, int n) { setFont(r, n); }}},
+        {"fs", {24, [](R& r, int n) { r.state().look.halfPoints = std::clamp(n, 2, 2000); }}},
+        {"b", {on, [](R& r, int n) { r.state().look.isBold = n != 0; }}},
+        {"i", {on, [](R& r, int n) { r.state().look.isItalic = n != 0; }}},
+        {"ul", {on, [](R& r, int n) { r.state().look.isUnderlined = n != 0; }}},
+        {"uld", {on, [](R& r, int n) { r.state().look.isUnderlined = n != 0; }}},
+        {"uldb", {on, [](R& r, int n) { r.state().look.isUnderlined = n != 0; }}},
+        {"ulw", {on, [](R& r, int n) { r.state().look.isUnderlined = n != 0; }}},
+        {"ulnone", {0, [](R& r, int) { r.state().look.isUnderlined = false; }}},
+        {"strike", {on, [](R& r, int n) { r.state().look.isStruckOut = n != 0; }}},
+        {"v", {on, [](R& r, int n) { r.state().look.isHidden = n != 0; }}},
+        {"super", {0, [](R& r, int) { r.state().look.raised = 1; }}},
+        {"sub", {0, [](R& r, int) { r.state().look.raised = -1; }}},
+        {"nosupersub", {0, [](R& r, int) { r.state().look.raised = 0; }}},
+        {"up", {6, [](R& r, int n) { r.state().look.raised = n > 0; }}},
+        {"dn", {6, [](R& r, int n) { r.state().look.raised = n > 0 ? -1 : 0; }}},
+        {"cf", {0, [](R& r, int n) { r.state().look.color = colorOf(r, n).value_or(0); }}},
+        {"cb", {0, [](R& r, int n) { r.state().look.background = colorOf(r, n); }}},
+        {"chcbpat", {0, [](R& r, int n) { r.state().look.background = colorOf(r, n); }}},
+        {"highlight", {0, [](R& r, int n) { r.state().look.background = colorOf(r, n); }}},
+        // Paragraphs.
+        {"pard",
+         {0,
+          [](R& r, int) {
+              r.state().paragraph = {};
+              r.state().isInTable = false;
+          }}},
+        {"ql", {0, [](R& r, int) { align(r, TextAlignment::Left); }}},
+        {"qr", {0, [](R& r, int) { align(r, TextAlignment::Right); }}},
+        {"qc", {0, [](R& r, int) { align(r, TextAlignment::Centre); }}},
+        {"qj", {0, [](R& r, int) { align(r, TextAlignment::Justified); }}},
+        {"li", {0, [](R& r, int n) { r.state().paragraph.left = n; }}},
+        {"ri", {0, [](R& r, int n) { r.state().paragraph.right = n; }}},
+        {"fi", {0, [](R& r, int n) { r.state().paragraph.first = n; }}},
+        {"sb", {0, [](R& r, int n) { r.state().paragraph.above = std::max(n, 0); }}},
+        {"sa", {0, [](R& r, int n) { r.state().paragraph.below = std::max(n, 0); }}},
+        {"sl", {0, [](R& r, int n) { r.state().paragraph.lineHeight = n; }}},
+        {"slmult", {0, [](R& r, int n) { r.state().paragraph.isFactor = n != 0; }}},
+        {"pagebb", {on, [](R& r, int n) { r.state().paragraph.startsPage = n != 0; }}},
+        {"tqr", {0, [](R& r, int) { r.state().nextTab = TabStop::Kind::Right; }}},
+        {"tqc", {0, [](R& r, int) { r.state().nextTab = TabStop::Kind::Centre; }}},
+        {"tqdec", {0, [](R& r, int) { r.state().nextTab = TabStop::Kind::Decimal; }}},
+        {"tx",
+         {0,
+          [](R& r, int n) {
+              auto& tabs = r.state().paragraph.tabs;
+              const TabStop tab{n, std::exchange(r.state().nextTab, TabStop::Kind::Left)};
+              tabs.insert(std::ranges::upper_bound(tabs, n, {}, &TabStop::position), tab);
+          }}},
+        // Tables.
+        {"intbl", {0, [](R& r, int) { r.state().isInTable = true; }}},
+        {"itap", {0, [](R& r, int n) { r.state().isInTable = n > 0; }}},
+        {"trowd",
+         {0,
+          [](R& r, int) {
+              r.part().row = {};
+              r.nextCell_ = {};
+              r.border_ = nullptr;
+          }}},
+        {"trleft", {0, [](R& r, int n) { r.part().row.left = n; }}},
+        {"trgaph", {0, [](R& r, int n) { r.part().row.gap = std::max(n, 0); }}},
+        {"trpaddl", {0, [](R& r, int n) { r.part().row.gap = std::max(n, 0); }}},
+        {"trrh", {0, [](R& r, int n) { r.part().row.height = n; }}},
+        {"clbrdrl", {0, [](R& r, int) { startBorder(r, &TableCell::left); }}},
+        {"clbrdrt", {0, [](R& r, int) { startBorder(r, &TableCell::top); }}},
+        {"clbrdrr", {0, [](R& r, int) { startBorder(r, &TableCell::right); }}},
+        {"clbrdrb", {0, [](R& r, int) { startBorder(r, &TableCell::bottom); }}},
+        {"brdrs", {0, [](R& r, int) { if (r.border_ && r.border_->width == 0) r.border_->width = 15; }}},
+        {"brdrnone", {0, [](R& r, int) { if (r.border_) *r.border_ = {}; }}},
+        {"brdrw", {15, [](R& r, int n) { if (r.border_) r.border_->width = std::clamp(n, 0, 1440); }}},
+        {"brdrcf", {0, [](R& r, int n) { if (r.border_) r.border_->color = colorOf(r, n).value_or(0); }}},
+        {"clcbpat", {0, [](R& r, int n) { r.nextCell_.background = colorOf(r, n); }}},
+        {"clvertalt", {0, [](R& r, int) { r.nextCell_.place = TableCell::Place::Top; }}},
+        {"clvertalc", {0, [](R& r, int) { r.nextCell_.place = TableCell::Place::Centre; }}},
+        {"clvertalb", {0, [](R& r, int) { r.nextCell_.place = TableCell::Place::Bottom; }}},
+        {"cellx",
+         {0,
+          [](R& r, int n) {
+              r.nextCell_.rightEdge = n;
+              r.part().row.cells.push_back(std::exchange(r.nextCell_, {}));
+              r.border_ = nullptr;
+          }}},
+        {"cell", {0, [](R& r, int) { r.endCell(); }}},
+        {"row", {0, [](R& r, int) { r.endRow(); }}},
+        {"nestcell", {0, [](R& r, int) { r.put(u"\t"); }}},
+        {"nestrow", {0, [](R& r, int) { r.put(u"\n"); }}},
+        // Characters.
+        {"par", {0, [](R& r, int) { r.isInField() ? r.put(u"\n") : r.endParagraph(); }}},
+        {"line", {0, [](R& r, int) { r.put(u"\n"); }}},
+        {"tab", {0, [](R& r, int) { r.put(u"\t"); }}},
+        {"page", {0, [](R& r, int) { r.put(u"\f"); }}},
+        {"emdash", {0, [](R& r, int) { r.put(u"\u2014"); }}},
+        {"endash", {0, [](R& r, int) { r.put(u"\u2013"); }}},
+        {"bullet", {0, [](R& r, int) { r.put(u"\u2022"); }}},
+        {"lquote", {0, [](R& r, int) { r.put(u"\u2018"); }}},
+        {"rquote", {0, [](R& r, int) { r.put(u"\u2019"); }}},
+        {"ldblquote", {0, [](R& r, int) { r.put(u"\u201C"); }}},
+        {"rdblquote", {0, [](R& r, int) { r.put(u"\u201D"); }}},
+        {"emspace", {0, [](R& r, int) { r.put(u"\u2003"); }}},
+        {"enspace", {0, [](R& r, int) { r.put(u"\u2002"); }}},
+        {"chpgn",
+         {0,
+          [](R& r, int) {
+              r.put(RichPiece{r.state().look, FieldPiece{.kind = FieldPiece::Kind::Page}});
+          }}},
+    };
+    return all;
+}
+
+// --- Tokens
+
+RichDocument RtfReader::read() {
+    constexpr std::size_t deepest = 1000;
+    while (at_ < text_.size()) {
+        const char16_t next = text_[at_++];
+        if (next == u'\\') {
+            controlWord();
+        } else if (next == u'{') {
+            flushBytes();
+            skipped_ = 0;
+            if (groups_.size() == deepest) break;
+            groups_.push_back(state());
+            state().opensField = state().opensPicture = false;
+        } else if (next == u'}') {
+            flushBytes();
+            skipped_ = 0;
+            if (groups_.size() <= 2) break;  // that of the document
+            closeGroup();
+        } else if (next != u'\r' && next != u'\n' && next != u'\0') {
+            unit(next);
+        }
+    }
+    flushBytes();
+    while (groups_.size() > 2) closeGroup();
+    if (!part().pieces.empty()) endParagraph();
+    RichDocument document;
+    RichText* const texts[] = {&document.body, &document.header, &document.footer};
+    for (std::size_t i = 0; i < parts_.size(); ++i) {
+        state().part = i;
+        state().isInTable = false;
+        if (!part().pieces.empty()) endParagraph();
+        endTable();
+        *texts[i] = std::move(part().blocks);
+    }
+    return document;
+}
+
+void RtfReader::controlWord() {
+    if (at_ == text_.size()) return;
+    const auto isWordLetter = [](char16_t unit) {
+        return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z');
+    };
+    if (!isWordLetter(text_[at_])) return controlSign(text_[at_++]);
+    std::string word;
+    while (at_ < text_.size() && isWordLetter(text_[at_])) word += static_cast<char>(text_[at_++]);
+    const bool isNegative = at_ < text_.size() && text_[at_] == u'-';
+    std::size_t digits = at_ + isNegative;
+    std::optional<int> number;
+    for (; digits < text_.size() && isDigit(text_[digits]); ++digits)
+        number = std::min(number.value_or(0) * 10 + (text_[digits] - u'0'), largestNumber);
+    if (number) at_ = digits;
+    if (number && isNegative) number = -*number;
+    if (at_ < text_.size() && text_[at_] == u' ') ++at_;
+    apply(word, number);
+}
+
+void RtfReader::apply(const std::string& word, std::optional<int> number) {
+    if (word == "u") {
+        flushBytes();
+        skipped_ = 0;
+        const char16_t unit = static_cast<char16_t>(number.value_or(u'?'));
+        put(std::u16string_view(&unit, 1));
+        skipped_ = state().unitsBehindUnicode;
+        return;
+    }
+    flushBytes();
+    skipped_ = 0;
+    if (word == "bin") {
+        const std::size_t length = std::min<std::size_t>(std::max(number.value_or(0), 0), text_.size() - at_);
+        if (state().goal == Goal::Picture)
+            for (char16_t byte : text_.substr(at_, length)) pictureByte(static_cast<unsigned char>(byte));
+        at_ += length;
+        return;
+    }
+    const bool isOptional = std::exchange(isOptional_, false);
+    const auto known = words().find(word);
+    if (known == words().end()) {
+        if (isOptional) state().goal = Goal::Skipped;
+        return;
+    }
+    if (state().goal != Goal::Skipped)
+        known->second.apply(
+            *this, std::clamp(number.value_or(known->second.fallback), -longestLength, longestLength));
+}
+
+void RtfReader::controlSign(char16_t sign) {
+    if (sign == u'\'') {
+        const auto digit = [](char16_t unit) {
+            if (isDigit(unit)) return unit - u'0';
+            const char16_t letter = unit | 0x20;
+            return letter >= u'a' && letter <= u'f' ? letter - u'a' + 10 : -1;
+        };
+        const int high = at_ + 1 < text_.size() ? digit(text_[at_]) : -1;
+        const int low = high < 0 ? -1 : digit(text_[at_ + 1]);
+        if (low < 0) return;
+        at_ += 2;
+        if (skipped_ > 0) {
+            --skipped_;
+            return;
+        }
+        bytes_ += static_cast<char>(high * 16 + low);
+        return;
+    }
+    flushBytes();
+    switch (sign) {
+        case u'*':
+            isOptional_ = true;
+            return;
+        case u'~':
+            return put(u"\u00A0");
+        case u'_':
+            return put(u"\u2011");
+        case u'\r':
+        case u'\n':
+            return apply("par", {});
+        case u'\\':
+        case u'{':
+        case u'}':
+            return unit(sign);
+        default:
+            return;
+    }
+}
+
+void RtfReader::flushBytes() {
+    if (bytes_.empty()) return;
+    const int own = state().codePage;
+    const std::string bytes = std::exchange(bytes_, {});
+    put(CodePage::of(own ? own : documentCodePage_).decodeLossy(bytes));
+}
+
+void RtfReader::unit(char16_t unit) {
+    if (skipped_ > 0) {
+        --skipped_;
+        return;
+    }
+    flushBytes();
+    put(std::u16string_view(&unit, 1));
+}
+
+// --- Where text goes
+
+void RtfReader::put(std::u16string_view text) {
+    switch (state().goal) {
+        case Goal::Skipped:
+            return;
+        case Goal::Fonts: {
+            std::u16string& face = fonts_[state().font].face;
+            for (char16_t unit : text)
+                if (unit != u';') face += unit;
+            return;
+        }
+        case Goal::Colors:
+            for (char16_t unit : text)
+                if (unit == u';') colors_.push_back(std::exchange(color_, 0));
+            return;
+        case Goal::Instruction:
+            if (isInField()) fields_.back().instruction += text;
+            return;
+        case Goal::Picture:
+            for (char16_t unit : text) {
+                const std::string_view digits = "0123456789abcdef";
+                const std::size_t digit =
+                    unit < 0x80 ? digits.find(static_cast<char>(toLower(unit))) : digits.npos;
+                if (digit == digits.npos) continue;
+                if (picture_.halfByte < 0) {
+                    picture_.halfByte = static_cast<int>(digit);
+                } else {
+                    pictureByte(static_cast<unsigned char>(picture_.halfByte * 16 + static_cast<int>(digit)));
+                    picture_.halfByte = -1;
+                }
+            }
+            return;
+        case Goal::Text:
+            break;
+    }
+    if (state().look.isHidden) return;
+    std::u16string seen(text);
+    std::erase_if(seen, [](char16_t unit) {
+        return isControl(unit) && unit != u'\t' && unit != u'\n' && unit != u'\f';
+    });
+    if (!seen.empty()) put(RichPiece{state().look, TextPiece{std::move(seen)}});
+}
+
+void RtfReader::put(RichPiece piece) {
+    std::vector<RichPiece>& pieces = isInField() ? fields_.back().result : part().pieces;
+    auto* text = std::get_if<TextPiece>(&piece.content);
+    auto* before = pieces.empty() ? nullptr : std::get_if<TextPiece>(&pieces.back().content);
+    if (text && before && pieces.back().look == piece.look)
+        before->text += text->text;
+    else
+        pieces.push_back(std::move(piece));
+}
+
+void RtfReader::closeGroup() {
+    const State closed = std::move(state());
+    groups_.pop_back();
+    if (closed.opensPicture) endPicture();
+    if (closed.opensField) endField();
+}
+
+void RtfReader::endPicture() {
+    const Picture picture = std::exchange(picture_, {});
+    if (picture.content.empty() || state().goal != Goal::Text) return;
+    const auto scaled = [](int length, int percent) {
+        return static_cast<int>(std::clamp<std::int64_t>(std::int64_t{length} * percent / 100, 0, 100'000));
+    };
+    put(RichPiece{state().look, PicturePiece{std::make_shared<const std::string>(picture.content),
+                                             scaled(picture.width, picture.percentX),
+                                             scaled(picture.height, picture.percentY)}});
+}
+
+// What is no field here keeps the text that it had.
+void RtfReader::endField() {
+    if (!isInField()) return;
+    Field field = std::move(fields_.back());
+    fields_.pop_back();
+    std::u16string_view rest = trimSpace(field.instruction);
+    const std::u16string_view word = rest.substr(0, rest.find_first_of(u" \t\n\f\""));
+    rest = trimSpace(rest.substr(word.size()));
+    FieldPiece piece;
+    if (equalCaseBlind(word, u"PAGE")) {
+        piece.kind = FieldPiece::Kind::Page;
+    } else if (equalCaseBlind(word, u"NUMPAGES")) {
+        piece.kind = FieldPiece::Kind::PageCount;
+    } else if (equalCaseBlind(word, u"MERGEFIELD")) {
+        const bool isQuoted = rest.starts_with(u'"');
+        if (isQuoted) rest.remove_prefix(1);
+        piece.name = rest.substr(0, rest.find_first_of(isQuoted ? u"\"" : u" \t\n\f\\"));
+    }
+    if (piece.kind == FieldPiece::Kind::Merge && piece.name.empty()) {
+        for (RichPiece& result : field.result) put(std::move(result));
+        return;
+    }
+    for (const RichPiece& result : field.result)
+        if (auto* text = std::get_if<TextPiece>(&result.content)) piece.result += text->text;
+    put(RichPiece{field.result.empty() ? field.look : field.result.front().look, std::move(piece)});
+}
+
+void RtfReader::endParagraph() {
+    Part& part = this->part();
+    Paragraph ended{state().paragraph, std::exchange(part.pieces, {}), state().look};
+    if (state().isInTable) {
+        part.cell.push_back(std::move(ended));
+    } else {
+        endTable();
+        part.blocks.emplace_back(std::move(ended));
+    }
+}
+
+void RtfReader::endCell() {
+    state().isInTable = true;
+    endParagraph();
+    part().cells.push_back(std::exchange(part().cell, {}));
+}
+
+// The declaration may stand before the cells or behind them.
+void RtfReader::endRow() {
+    Part& part = this->part();
+    if (!part.cell.empty() || !part.pieces.empty()) endCell();
+    std::vector<std::vector<Paragraph>> contents = std::exchange(part.cells, {});
+    TableRow row = part.row;
+    constexpr int usualWidth = 1440;
+    while (row.cells.size() < contents.size()) {
+        const int left = row.cells.empty() ? row.left : row.cells.back().rightEdge;
+        row.cells.push_back({.rightEdge = std::min(left, longestLength - usualWidth) + usualWidth});
+    }
+    contents.resize(row.cells.size(), {Paragraph()});
+    for (std::size_t i = 0; i < contents.size(); ++i) row.cells[i].paragraphs = std::move(contents[i]);
+    if (!row.cells.empty()) part.blocks.emplace_back(std::move(row));
+}
+
+// A broken document may leave its last row open.
+void RtfReader::endTable() {
+    if (!part().cells.empty() || !part().cell.empty()) endRow();
+}
+
+}  // namespace
+
+RichText plainText(std::u16string_view text) {
+    RichText paragraphs;
+    while (!text.empty()) {
+        const std::size_t end = std::min(text.find_first_of(u"\r\n"), text.size());
+        Paragraph& paragraph = std::get<Paragraph>(paragraphs.emplace_back(Paragraph()));
+        if (end > 0) paragraph.pieces.push_back({{}, TextPiece{std::u16string(text.substr(0, end))}});
+        text.remove_prefix(end);
+        text.remove_prefix(text.starts_with(u"\r\n") ? 2 : text.empty() ? 0 : 1);
+    }
+    return paragraphs;
+}
+
+RichDocument readRtf(std::u16string_view text) {
+    if (!trimSpace(text).starts_with(u"{\\rtf")) return {.body = plainText(text)};
+    return RtfReader(trimSpace(text)).read();
+}
+
+RichDocument readRtfFile(std::string_view bytes) {
+    constexpr std::string_view start = "{\\rtf";
+    if (!bytes.starts_with(start)) return {.body = plainText(decodeText(bytes))};
+    // A byte for each unit: the reader knows the code page.
+    std::u16string text;
+    text.reserve(bytes.size());
+    for (char byte : bytes) text += static_cast<unsigned char>(byte);
+    return readRtf(text);
+}
+
+}  // namespace rowvane

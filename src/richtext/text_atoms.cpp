@@ -1,0 +1,169 @@
+#include "richtext/text_atoms.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/draw/image.h"
+#include "platform/draw/text_layout.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int twipsPerInch = 1440, halfPointsPerInch = 144;
+
+// Between Asian characters lines may end.
+bool standsAlone(char16_t unit) {
+    return (unit >= 0x2E80 && unit < 0xD7A4) || (unit >= 0xF900 && unit < 0xFB00) || unit >= 0xFF00;
+}
+
+// A part that stays together: up to a blank, a hyphen or a character that stands alone.
+std::size_t wordLength(std::u16string_view text) {
+    constexpr std::size_t longest = 500;  // what is longer is broken anyway
+    std::size_t length = 1;
+    while (length < std::min(text.size(), longest) && text[length - 1] != u'-' && text[length] > u' ' &&
+           !standsAlone(text[length]))
+        ++length;
+    return length;
+}
+
+}  // namespace
+
+int toPixels(const FlowSpace& space, std::int64_t twips) {
+    return static_cast<int>(std::lround(static_cast<double>(twips) * space.pixelsPerInch / twipsPerInch));
+}
+
+int widthOf(const TextAtom& atom) {
+    if (atom.text.empty() || atom.kind == TextAtom::Kind::Tab) return 0;
+    return measureText({.font = atom.font.get()}, atom.text, 0, DT_SINGLELINE | DT_NOPREFIX).width;
+}
+
+int raiseOf(const TextAtom& atom, const FlowSpace& space) {
+    constexpr int part = 3;  // of the font's height
+    return atom.look->raised *
+           static_cast<int>(atom.look->halfPoints * space.pixelsPerInch / halfPointsPerInch / part);
+}
+
+std::shared_ptr<const RealFont> TextAtoms::font(const TextLook& look) {
+    for (const auto& [known, font] : fonts_)
+        if (known == look) return font;
+    double size = look.halfPoints * space_.pixelsPerInch / halfPointsPerInch;
+    if (look.raised != 0) size *= 0.65;
+    auto made = shrFontCreate({.height = -std::max(static_cast<int>(std::lround(size)), 1),
+                               .weight = look.isBold ? 700 : 400,
+                               .italic = look.isItalic,
+                               .underline = look.isUnderlined,
+                               .strikeOut = look.isStruckOut,
+                               .face = look.face},
+                              space_.fonts);
+    fonts_.emplace_back(look, made);
+    return made;
+}
+
+std::optional<std::vector<TextAtom>> TextAtoms::of(const Paragraph& paragraph) {
+    std::vector<TextAtom> atoms;
+    bool isRemoved = false;
+    breaksNext_ = false;
+    for (const RichPiece& piece : paragraph.pieces) {
+        const std::size_t first = atoms.size();
+        const bool breaks = std::exchange(breaksNext_, false);
+        if (auto* text = std::get_if<TextPiece>(&piece.content))
+            addText(atoms, text->text, piece.look, -1);
+        else if (auto* picture = std::get_if<PicturePiece>(&piece.content))
+            atoms.push_back(pictureAtom(*picture, piece.look));
+        else
+            isRemoved |= addField(atoms, std::get<FieldPiece>(piece.content), piece.look);
+        if (first < atoms.size()) atoms[first].breaksBefore |= breaks;
+    }
+    if (isRemoved && std::ranges::none_of(atoms, &TextAtom::isSeen)) return std::nullopt;
+    if (space_.showsReturns) addText(atoms, u"¶", paragraph.endLook, -1);
+    return atoms;
+}
+
+void TextAtoms::addText(std::vector<TextAtom>& atoms, std::u16string_view text, const TextLook& look,
+                        int field) {
+    using Kind = TextAtom::Kind;
+    bool breaksBefore = false;
+    while (!text.empty()) {
+        TextAtom atom{.look = &look, .font = font(look), .field = field, .breaksBefore = breaksBefore};
+        std::size_t length = 1;
+        breaksBefore = false;
+        switch (text.front()) {
+            case u'\t':
+                atom.kind = Kind::Tab;
+                if (space_.showsTabs) atom.text = u"→";
+                break;
+            case u'\n':
+                atom.kind = Kind::LineEnd;
+                if (space_.showsReturns) atom.text = u"↵";
+                break;
+            case u'\f':
+                atom.kind = Kind::PageEnd;
+                break;
+            case u' ':
+                length = std::min(text.find_first_not_of(u' '), text.size());
+                atom.kind = Kind::Blank;
+                atom.text.assign(length, space_.showsSpaces ? u'·' : u' ');
+                breaksBefore = true;
+                break;
+            default:
+                atom.breaksBefore |= standsAlone(text.front());
+                length = standsAlone(text.front()) ? 1 : wordLength(text);
+                atom.text = text.substr(0, length);
+                breaksBefore = standsAlone(text.front()) || text[length - 1] == u'-';
+        }
+        atom.width = widthOf(atom);
+        atoms.push_back(std::move(atom));
+        text.remove_prefix(length);
+    }
+    breaksNext_ = breaksBefore;
+}
+
+// True when it is empty and takes its line along.
+bool TextAtoms::addField(std::vector<TextAtom>& atoms, const FieldPiece& field, const TextLook& look) {
+    const FieldValue value = values_(field);
+    const int number = static_cast<int>(fields_.size());
+    fields_.push_back(&field);
+    const TextLook* shown = &look;
+    if (value.color) {
+        looks_.push_back(std::make_unique<TextLook>(look));
+        looks_.back()->color = *value.color;
+        shown = looks_.back().get();
+    }
+    addText(atoms, value.text, *shown, number);
+    if (!value.text.empty()) return false;
+    if (value.removesLine) return true;
+    if (space_.emptyFieldWidth > 0)
+        atoms.push_back(
+            {.look = &look, .font = font(look), .width = space_.emptyFieldWidth, .field = number});
+    return false;
+}
+
+TextAtom TextAtoms::pictureAtom(const PicturePiece& piece, const TextLook& look) {
+    Size size{toPixels(space_, piece.width), toPixels(space_, piece.height)};
+    if (size.width <= 0 || size.height <= 0) {
+        constexpr int usualPixelsPerInch = 96;
+        const std::optional<Image> image = readImage(*piece.content);
+        const Size own =
+            image ? Size{image->width, image->height} : Size{usualPixelsPerInch, usualPixelsPerInch};
+        constexpr int twipsPerPixel = twipsPerInch / usualPixelsPerInch;
+        size = {toPixels(space_, std::int64_t{own.width} * twipsPerPixel),
+                toPixels(space_, std::int64_t{own.height} * twipsPerPixel)};
+    }
+    // A picture that is too large keeps its shape.
+    if (space_.width > 0 && size.width > space_.width)
+        size = {space_.width, mulDiv(size.height, space_.width, size.width)};
+    if (space_.pageHeight > 0 && size.height > space_.pageHeight)
+        size = {mulDiv(size.width, space_.pageHeight, size.height), space_.pageHeight};
+    return {.kind = TextAtom::Kind::Picture,
+            .look = &look,
+            .font = font(look),
+            .width = size.width,
+            .height = size.height,
+            .breaksBefore = true,
+            .picture = piece.content};
+}
+
+}  // namespace rowvane

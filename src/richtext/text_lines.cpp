@@ -1,0 +1,247 @@
+#include "richtext/text_lines.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/draw/text_layout.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+using Kind = TextAtom::Kind;
+
+int textWidth(const TextAtom& atom, std::u16string_view part) {
+    return measureText({.font = atom.font.get()}, part, 0, DT_SINGLELINE | DT_NOPREFIX).width;
+}
+
+class LineSetter {
+ public:
+    LineSetter(std::vector<TextAtom> atoms, const ParagraphLook& look, const FlowSpace& space,
+               LineEdges edges)
+        : atoms_(std::move(atoms)), look_(look), space_(space), edges_(edges) {}
+
+    std::vector<SetLine> run(const RealFont& emptyFont) {
+        std::vector<SetLine> lines;
+        bool startsPage = look_.startsPage;
+        do {
+            line_ = {.startsPage = startsPage};
+            x_ = breakX_ = edges_.left + pixels(look_.left + (lines.empty() ? look_.first : 0));
+            limit_ = std::max(edges_.right - pixels(look_.right), x_ + 1);
+            breakAt_ = 0;
+            const End end = fill();
+            startsPage = end == End::OfPage;
+            closeTab();
+            if (limit_ < farRight / 2) align(end == End::Full);
+            measure(emptyFont);
+            lines.push_back(std::move(line_));
+        } while (next_ < atoms_.size());
+        lines.front().above = pixels(look_.above);
+        lines.back().height += pixels(look_.below);
+        return lines;
+    }
+
+ private:
+    enum class End : std::uint8_t { OfText, OfLine, OfPage, Full };
+
+    int pixels(std::int64_t twips) const { return toPixels(space_, twips); }
+
+    End fill() {
+        for (; next_ < atoms_.size(); ++next_) {
+            const Kind kind = atoms_[next_].kind;
+            if (kind == Kind::Tab) {
+                if (!addTab()) return End::Full;
+                continue;
+            }
+            if (atoms_[next_].breaksBefore) noteBreak();
+            const bool ends = kind == Kind::LineEnd || kind == Kind::PageEnd;
+            if (!ends && kind != Kind::Blank && x_ + atoms_[next_].width > limit_) {
+                if (breakAt_ > 0) {
+                    takeBack();
+                    return End::Full;
+                }
+                if (kind == Kind::Word) splitWord();
+            }
+            const TextAtom& atom = atoms_[next_];
+            line_.places.push_back({x_, atom});
+            x_ += atom.width;
+            if (!ends) continue;
+            ++next_;
+            return kind == Kind::PageEnd ? End::OfPage : End::OfLine;
+        }
+        return End::OfText;
+    }
+
+    void noteBreak() {
+        breakAt_ = line_.places.size();
+        breakX_ = x_;
+    }
+    // What stands behind the last place for a break comes to the next line.
+    void takeBack() {
+        next_ -= line_.places.size() - breakAt_;
+        line_.places.resize(breakAt_);
+        x_ = breakX_;
+    }
+
+    // A word that is wider than the line goes on in the next one.
+    void splitWord() {
+        TextAtom& atom = atoms_[next_];
+        std::size_t fits = characterAt(atom.text, 0).length;
+        for (std::size_t end = fits; end < atom.text.size(); fits = end) {
+            end += characterAt(atom.text, end).length;
+            if (x_ + textWidth(atom, std::u16string_view(atom.text).substr(0, end)) > limit_) break;
+        }
+        if (fits >= atom.text.size()) return;
+        TextAtom rest = atom;
+        rest.text.erase(0, fits);
+        rest.width = widthOf(rest);
+        rest.breaksBefore = true;
+        atom.text.resize(fits);
+        atom.width = widthOf(atom);
+        atoms_.insert(atoms_.begin() + static_cast<std::ptrdiff_t>(next_) + 1, std::move(rest));
+    }
+
+    // --- Tabs
+
+    TabStop nextStop() const {
+        for (const TabStop& tab : look_.tabs)
+            if (edges_.left + pixels(tab.position) > x_)
+                return {edges_.left + pixels(tab.position), tab.kind};
+        // A hanging first line has one at the indent of the others.
+        if (look_.first < 0 && edges_.left + pixels(look_.left) > x_)
+            return {edges_.left + pixels(look_.left)};
+        constexpr int usualDistance = 720;
+        const int distance = std::max(pixels(usualDistance), 1);
+        return {edges_.left + ((x_ - edges_.left) / distance + 1) * distance};
+    }
+
+    // False when it belongs to the next line.
+    bool addTab() {
+        closeTab();
+        const TabStop stop = nextStop();
+        if (stop.position > limit_ && !line_.places.empty()) return false;
+        tab_ = OpenTab{stop, x_, line_.places.size() + 1};
+        line_.places.push_back({x_, atoms_[next_]});
+        if (stop.kind == TabStop::Kind::Left) x_ = stop.position;
+        noteBreak();
+        return true;
+    }
+
+    // What stands behind a tab finds its place when it is known how wide it is.
+    void closeTab() {
+        if (!tab_) return;
+        const OpenTab open = *std::exchange(tab_, std::nullopt);
+        const int width = x_ - open.x;
+        int before = 0;  // how much of it stands before the stop
+        switch (open.stop.kind) {
+            case TabStop::Kind::Left:
+                return;
+            case TabStop::Kind::Right:
+                before = width;
+                break;
+            case TabStop::Kind::Centre:
+                before = width / 2;
+                break;
+            case TabStop::Kind::Decimal:
+                before = widthBeforePoint(open.first);
+        }
+        const int shift = std::max(open.stop.position - before - open.x, 0);
+        for (std::size_t i = open.first; i < line_.places.size(); ++i) line_.places[i].x += shift;
+        x_ += shift;
+    }
+
+    int widthBeforePoint(std::size_t first) const {
+        int width = 0;
+        for (std::size_t i = first; i < line_.places.size(); ++i) {
+            const TextAtom& atom = line_.places[i].atom;
+            const std::size_t point = atom.text.find_first_of(u".,");
+            width += textWidth(atom, std::u16string_view(atom.text).substr(0, point));
+            if (point != atom.text.npos) break;
+        }
+        return width;
+    }
+
+    // --- The whole line
+
+    void align(bool isFull) {
+        auto& places = line_.places;
+        const auto last =
+            std::find_if(places.rbegin(), places.rend(), [](const auto& p) { return p.atom.isSeen(); });
+        if (last == places.rend() || look_.alignment == TextAlignment::Left) return;
+        const int free = limit_ - (last->x + last->atom.width);
+        if (free <= 0) return;
+        if (look_.alignment != TextAlignment::Justified) {
+            const int shift = look_.alignment == TextAlignment::Right ? free : free / 2;
+            for (auto& place : places) place.x += shift;
+        } else if (isFull) {
+            justify(static_cast<std::size_t>(places.rend() - last), free);
+        }
+    }
+
+    // Blanks behind the last tab grow.
+    void justify(std::size_t end, int free) {
+        auto& places = line_.places;
+        std::size_t first = end;
+        while (first > 0 && places[first - 1].atom.kind != Kind::Tab) --first;
+        const auto isBlank = [&](std::size_t i) { return i < end && places[i].atom.kind == Kind::Blank; };
+        int blanks = 0, passed = 0;
+        for (std::size_t i = first; i < end; ++i) blanks += isBlank(i);
+        for (std::size_t i = first; i < places.size() && blanks > 0; ++i) {
+            places[i].x += static_cast<int>(std::int64_t{free} * passed / blanks);
+            passed += isBlank(i);
+        }
+    }
+
+    void measure(const RealFont& emptyFont) {
+        int descent = 0;
+        const auto add = [&](const RealFont& font, int raise) {
+            line_.ascent = std::max(line_.ascent, font.metrics().ascent + raise);
+            descent = std::max(descent, font.metrics().descent + font.metrics().externalLeading - raise);
+        };
+        for (const auto& [x, atom] : line_.places) {
+            if (atom.kind == Kind::Picture)
+                line_.ascent = std::max(line_.ascent, atom.height);
+            else
+                add(*atom.font, raiseOf(atom, space_));
+        }
+        if (line_.places.empty()) add(emptyFont, 0);
+        const int natural = line_.height = line_.ascent + descent;
+        constexpr int whole = 240;  // of a factor
+        if (look_.isFactor && look_.lineHeight != 0)
+            line_.height =
+                mulDiv(natural, std::clamp(std::abs(look_.lineHeight), whole / 10, whole * 100), whole);
+        else if (look_.lineHeight < 0)
+            line_.height = std::max(pixels(-std::int64_t{look_.lineHeight}), 1);
+        else
+            line_.height = std::max(natural, pixels(look_.lineHeight));
+        line_.ascent += line_.height - natural;
+    }
+
+    struct OpenTab {
+        TabStop stop;
+        int x;              // where it begins
+        std::size_t first;  // of the places behind it
+    };
+
+    std::vector<TextAtom> atoms_;
+    const ParagraphLook& look_;
+    const FlowSpace& space_;
+    const LineEdges edges_;
+    std::size_t next_ = 0;  // atom
+
+    SetLine line_;
+    int x_ = 0, limit_ = 0;
+    std::size_t breakAt_ = 0;  // the line may end before this place
+    int breakX_ = 0;
+    std::optional<OpenTab> tab_;
+};
+
+}  // namespace
+
+std::vector<SetLine> setLines(std::vector<TextAtom> atoms, const ParagraphLook& look, const FlowSpace& space,
+                              LineEdges edges, const RealFont& emptyFont) {
+    return LineSetter(std::move(atoms), look, space, edges).run(emptyFont);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <unordered_map>
+
+#include "core/snapshot_record.h"
+#include "core/types.h"
+#include "platform/storage/held.h"
+#include "rowvane/storage.h"
+#include "snapshot/definition_stream.h"
+#include "snapshot/elements.h"
+#include "snapshot/row_stream.h"
+
+namespace rowvane {
+
+// The snapshot of a report that was loaded. Its file stays open.
+class KeptSnapshot final : public RVSnapshotRecord {
+ public:
+    KeptSnapshot(RVStorage& storage, TextForm form, HostVm* host)
+        : storage_(&storage), form_(form), host_(host) {}
+
+    std::unique_ptr<RVInstance> loadReport(std::u16string_view name) override;
+    Rows readNestedRows(RVInstance& nested, const RVGob& object, std::int32_t row) override;
+    Rows readDropDownRows(RVInstance& list, const RVGob& column) override;
+
+    // Tells where the reports inside the rows are found that a report got from a storage.
+    void rowsWereRead(const RVInstance&, RVStorage&, RowStates);
+
+ private:
+    // Where a row stood.
+    struct Place {
+        RVStorage* nestedRows;
+        std::uint32_t number;  // by which the reports inside it are found
+        std::uint32_t place;   // among the others, from 1
+    };
+    // The rows of one report.
+    struct KnownRows {
+        ReportPath path;
+        Held<RVStorage> nestedRows, ofHiddenRows;
+        std::unordered_map<std::uint32_t, Place> places;  // by id
+    };
+    KnownRows* find(const RVInstance& around);
+
+    const Held<RVStorage> storage_;
+    const TextForm form_;
+    HostVm* const host_;
+    std::optional<std::unordered_map<std::u16string, int>> reports_;
+    std::unordered_map<std::uint64_t, KnownRows> rows_;  // by their generation
+};
+
+}  // namespace rowvane

@@ -1,0 +1,113 @@
+#include "snapshot/load_snapshot.h"
+
+#include "core/table_block.h"
+#include "data/arrange.h"
+#include "data/current_cell.h"
+#include "data/query_mode.h"
+#include "data/retrieve.h"
+#include "data/row_events.h"
+#include "data/row_state.h"
+#include "data/sort.h"
+#include "platform/storage/container.h"
+#include "platform/storage/open_element.h"
+#include "snapshot/definition_stream.h"
+#include "snapshot/kept_snapshot.h"
+#include "snapshot/loaded_rows.h"
+
+namespace rowvane {
+
+namespace {
+
+Error damaged() {
+    return {RV_ERR_STORAGE, u"The snapshot has no rows for this report, or damaged ones."};
+}
+
+// The control itself, and the one where the rows were made.
+RVRsmList readOrigins(RVStorage& storage) {
+    RVRsmList origins{{.owner = newOwner()}, {.owner = newOwner()}};
+    if (const Held<RVStream> stream = streamIn(storage, element::origins)) {
+        StreamReader reader(*stream);
+        const bool hasAny = reader.readULong() != 0;
+        const std::uint32_t owner = reader.readULong(), changes = reader.readULong();
+        if (hasAny && !reader.failed() && owner != 0) origins[1] = {owner, changes, changes};
+    }
+    return origins;
+}
+
+bool readAll(LoadedRows& loaded, RVStorage& storage) {
+    for (const BufferElements& elements : bufferElements) {
+        const Held<RVStream> stream = streamIn(storage, elements.rows);
+        if (!stream && elements.buffer == RVBuffer::Primary) return false;
+        if (stream && !loaded.read(*stream, elements.buffer)) return false;
+    }
+    for (const BufferElements& elements : bufferElements)
+        if (const Held<RVStream> stream = streamIn(storage, elements.originalValues))
+            if (!loaded.readOriginalValues(*stream, elements.buffer)) return false;
+    return true;
+}
+
+}  // namespace
+
+std::unique_ptr<RVInstance> loadDefinition(RVStorage& storage, HostVm* host, std::u16string* error) {
+    const std::optional<TextForm> form = textForm(storage);
+    return form ? readDefinition(storage, element::object, element::source, *form, host, error) : nullptr;
+}
+
+std::unique_ptr<RVInstance> loadSnapshot(RVStorage& storage, HostVm* host, std::u16string* error) {
+    auto instance = loadDefinition(storage, host, error);
+    if (instance) keepSnapshot(*instance, storage);
+    return instance;
+}
+
+void keepSnapshot(RVInstance& instance, RVStorage& storage) {
+    const std::optional<TextForm> form = textForm(storage);
+    if (form)
+        instance.snapshot = {new KeptSnapshot(storage, *form, instance.host),
+                             {[](RVSnapshotRecord* record) { delete record; }}};
+}
+
+bool hasData(RVStorage& storage) {
+    return static_cast<bool>(streamIn(storage, bufferElements[0].rows));
+}
+
+Status loadData(RVInstance& instance, RVStorage& storage) {
+    if (!instance.table) return damaged();
+    LoadedRows loaded(instance);
+    if (!readAll(loaded, storage)) return damaged();
+
+    const bool isRead = withDataShown(instance, [&] {
+        if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
+        if (!loaded.moveInto(instance)) return false;
+        const bool hasStates = loaded.states() == RowStates::With;
+        auto* snapshot = static_cast<KeptSnapshot*>(instance.snapshot.get());
+        if (hasStates) instance.table->data().origins = readOrigins(storage);
+        if (snapshot) snapshot->rowsWereRead(instance, storage, loaded.states());
+        // A snapshot of this very report has them in order, and those that the filter hides apart.
+        if (!snapshot && !hasStates) {
+            rvTableResort(instance);
+            if (instance.table->source.filter) rvFilterApply(instance);
+        }
+        rvGroupsRecalc(instance);
+        rowsReplaced(instance);
+        return true;
+    });
+    if (!isRead) return damaged();
+    rvSetEditCell(instance, instance.table->rowCount() > 0 ? 0 : -1);
+    return ok();
+}
+
+std::optional<int> rvGetHlxDataVersion(std::u16string_view fileName) {
+    const Result<Held<RVStorage>> storage = openStorageFile(fileName);
+    const Held<RVStream> stream = storage ? streamIn(**storage, bufferElements[0].rows) : Held<RVStream>();
+    return stream ? dataVersion(*stream) : std::nullopt;
+}
+
+std::unique_ptr<RVInstance> loadSnapshotFromMemory(std::span<const std::byte> bytes, HostVm* host) {
+    const Result<Held<RVStorage>> storage = rvStgOpenFromMemory(bytes);
+    if (!storage) return nullptr;
+    auto instance = loadSnapshot(**storage, host);
+    if (!instance || !loadData(*instance, **storage)) return nullptr;
+    return instance;
+}
+
+}  // namespace rowvane

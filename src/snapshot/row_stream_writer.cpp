@@ -1,0 +1,220 @@
+#include <algorithm>
+#include <thread>
+
+#include "core/gob.h"
+#include "core/instance.h"
+#include "core/stored_value.h"
+#include "core/table_block.h"
+#include "core/value_text.h"
+#include "data/update.h"
+#include "platform/parallel.h"
+#include "snapshot/row_stream.h"
+#include "snapshot/row_stream_format.h"
+
+namespace rowvane {
+
+using namespace row_stream;
+
+namespace {
+
+constexpr std::size_t rowsInBlock = 4096;
+
+StreamColumn::Content contentOf(const RVInstance& instance, int column, RVColumnType type) {
+    using Content = StreamColumn::Content;
+    if (type != RVColumnType::Blob && type != RVColumnType::LargeValue)
+        return hasStoredForm(type) ? Content::Value : Content::Nothing;
+    const RVGob* object = instance.findColumnObject(column);
+    if (object && object->kind() == RVGobKind::TableBlob) return Content::Document;
+    return object && object->kind() == RVGobKind::InkPicture ? Content::Drawing : Content::Nothing;
+}
+
+std::uint32_t widthOf(const RVColumnDef& column) {
+    return static_cast<std::uint32_t>(
+        column.type == RVColumnType::Char ? column.length + 1 : static_cast<int>(storedSize(column.type)));
+}
+
+void writeHead(ByteWriter& out, std::size_t columns, bool hasArguments) {
+    for (char letter : mark) out.writeByte(static_cast<std::uint8_t>(letter));
+    for (char digit : {'1', '0', '5'}) out.writeByte(static_cast<std::uint8_t>(digit));
+    out.writeByte(0);  // the least significant byte comes first
+    out.writeByte(hasArguments);
+    out.writeULong(static_cast<std::uint32_t>(columns) + 1);
+}
+
+void writeColumn(ByteWriter& out, std::u16string_view name, std::uint32_t width, std::uint32_t type,
+                 std::uint8_t decimals) {
+    for (std::size_t i = 0; i < nameLength; ++i)
+        out.writeUShort(i < std::min(name.size(), nameLength - 1) ? name[i] : 0);
+    out.writeULong(width);
+    out.writeByte(static_cast<std::uint8_t>(type));
+    out.writeByte(decimals);
+}
+
+void writeCounted(ByteWriter& out, RVColumnType type, const CellValue& value) {
+    const std::size_t start = out.size();
+    out.writeULong(0);
+    writeStoredValue(out, type, value);
+    out.writeULongAt(start, static_cast<std::uint32_t>(out.size() - start - 4));
+}
+
+void writeBlob(ByteWriter& out, std::span<const std::byte> bytes) {
+    out.writeULong(static_cast<std::uint32_t>(bytes.size()) + 4);
+    out.writeULong(static_cast<std::uint32_t>(bytes.size()));
+    out.writeBytes(bytes);
+}
+
+// An update has written the row, and only those with whom rows are exchanged still have to hear of it.
+bool isAsInDatabase(const RVRowRecord& row) {
+    return row.marks().isWritten || row.marks().isUntold;
+}
+
+void writeState(ByteWriter& out, const RVTableBlock& table, const RVRowRecord& row) {
+    const RowMarks& marks = row.marks();
+    std::uint16_t status = 0;
+    if (!isAsInDatabase(row))
+        status = static_cast<std::uint16_t>((marks.isNew ? New : 0) | (marks.isModified ? Modified : 0) |
+                                            (marks.isDeleted ? Deleted : 0) |
+                                            (isKeyChanged(table, row) ? KeyChanged : 0));
+    out.writeUShort(status);
+    out.writeULong(row.id);
+    // For others, the row was made here.
+    const RowChanges* changes = table.data().changesIfAny(row);
+    out.writeULong(row.id);
+    out.writeULong(changes ? changes->count : 0);
+    out.writeULong(0);
+}
+
+void writeRow(ByteWriter& out, const RowSet& rows, const RVRowRecord& row,
+              const std::vector<StreamColumn>& columns) {
+    out.writeULong(none);
+    for (const StreamColumn& column : columns) {
+        if (column.content == StreamColumn::Content::Value) {
+            const CellValue value = rows.value(row, column.number);
+            isNull(value) ? out.writeULong(none) : writeCounted(out, column.type, value);
+            continue;
+        }
+        const bool hasContent = column.content != StreamColumn::Content::Nothing;
+        const RVBlobValue* blob = hasContent ? rows.blob(row, column.number) : nullptr;
+        blob ? writeBlob(out, blob->bytes) : out.writeULong(none);
+        if (column.content == StreamColumn::Content::Drawing) out.writeULong(none);  // the picture under it
+    }
+}
+
+void writeOriginals(ByteWriter& out, const RowSet& rows, const RVRowRecord& row,
+                    const std::vector<StreamColumn>& columns) {
+    out.writeULong(none);
+    const bool hasAny = row.hasOriginals() && !isAsInDatabase(row);
+    for (const StreamColumn& column : columns) {
+        if (!hasAny || column.content != StreamColumn::Content::Value ||
+            !rows.hasOriginal(row, column.number)) {
+            out.writeULong(none);
+            continue;
+        }
+        const CellValue value = rows.value(row, column.number, CellVersion::Original);
+        isNull(value) ? out.writeULong(originalNull) : writeCounted(out, column.type, value);
+    }
+}
+
+void writeArguments(ByteWriter& out, const std::vector<RVArgumentValue>& arguments) {
+    out.writeUShort(static_cast<std::uint16_t>(arguments.size()));
+    for (const RVArgumentValue& argument : arguments) {
+        out.writeByte(static_cast<std::uint8_t>(argument.type));
+        out.writeUShort(0xFFFF);  // a single value; lists have no stored form
+        const CellValue value =
+            argument.list || argument.values.empty() ? CellValue() : cellValue(argument.values.front());
+        isNull(value) ? out.writeULong(none) : writeCounted(out, argument.type, value);
+    }
+}
+
+bool write(RVStream& stream, const ByteWriter& bytes) {
+    std::uint32_t written = 0;
+    const auto size = static_cast<std::uint32_t>(bytes.size());
+    return size == bytes.size() &&
+           (size == 0 ||
+            (stream.Write(bytes.bytes().data(), size, &written) == RV_STG_OK && written == size));
+}
+
+// Many rows are written on all cores, a block on each.
+template <typename WriteRow>
+bool writeInBlocks(RVStream& stream, const std::vector<const RVRowRecord*>& rows, WriteRow writeRow) {
+    std::vector<ByteWriter> blocks(std::max(1u, std::thread::hardware_concurrency()));
+    for (ByteWriter& block : blocks) block = ByteWriter(std::endian::little, 1 << 16);
+    for (std::size_t first = 0; first < rows.size(); first += blocks.size() * rowsInBlock) {
+        const std::size_t count =
+            std::min(blocks.size(), (rows.size() - first + rowsInBlock - 1) / rowsInBlock);
+        const auto fill = [&](std::size_t i) {
+            blocks[i].clear();
+            const std::size_t begin = first + i * rowsInBlock,
+                              end = std::min(begin + rowsInBlock, rows.size());
+            for (std::size_t row = begin; row < end; ++row) writeRow(blocks[i], *rows[row]);
+        };
+        if (count == 1)
+            fill(0);
+        else
+            inParallel(count, fill);
+        for (std::size_t i = 0; i < count; ++i)
+            if (!write(stream, blocks[i])) return false;
+    }
+    return true;
+}
+
+// Those that others have any use for. A deleted row that is gone from the database has none.
+std::vector<const RVRowRecord*> rowsToWrite(const RVInstance& instance, RVBuffer code) {
+    std::vector<const RVRowRecord*> rows;
+    for (const RVRowRecord* row : instance.table->data().buffer(code))
+        if (code != RVBuffer::Delete || !isAsInDatabase(*row)) rows.push_back(row);
+    return rows;
+}
+
+}  // namespace
+
+std::vector<StreamColumn> streamColumns(const RVInstance& instance) {
+    std::vector<StreamColumn> columns;
+    for (int number = 1; number <= instance.table->columnCount(); ++number) {
+        const RVColumnDef& column = instance.table->column(number);
+        if (column.destroyed) continue;
+        const bool isDecimal = column.type == RVColumnType::Decimal;
+        columns.push_back({number, column.name, column.type, widthOf(column),
+                           static_cast<std::uint8_t>(isDecimal ? column.length : 0),
+                           contentOf(instance, number, column.type)});
+    }
+    return columns;
+}
+
+bool writeRowStream(RVStream& stream, const RVInstance& instance, RVBuffer code, RowStates states) {
+    const std::vector<StreamColumn> columns = streamColumns(instance);
+    const RVTableBlock& table = *instance.table;
+    const std::vector<RVArgumentValue>& arguments = table.source.argumentValues;
+    const std::vector<const RVRowRecord*> rows = rowsToWrite(instance, code);
+
+    ByteWriter out;
+    writeHead(out, columns.size(), !arguments.empty());
+    if (code == RVBuffer::Primary) {
+        writeColumn(out, {}, headWidth, headType, 0);
+        for (const StreamColumn& column : columns)
+            writeColumn(out, column.name, column.width, static_cast<std::uint32_t>(column.type),
+                        column.decimals);
+    }
+    out.writeULong(static_cast<std::uint32_t>(rows.size()));
+    if (!write(stream, out)) return false;
+    const bool done = writeInBlocks(stream, rows, [&](ByteWriter& block, const RVRowRecord& row) {
+        if (states == RowStates::With) writeState(block, table, row);
+        writeRow(block, table.data(), row, columns);
+    });
+    out.clear();
+    if (code == RVBuffer::Primary && !arguments.empty()) writeArguments(out, arguments);
+    return done && write(stream, out);
+}
+
+bool writeOriginalValues(RVStream& stream, const RVInstance& instance, RVBuffer code) {
+    const std::vector<StreamColumn> columns = streamColumns(instance);
+    const std::vector<const RVRowRecord*> rows = rowsToWrite(instance, code);
+    ByteWriter out;
+    writeHead(out, columns.size(), false);
+    out.writeULong(static_cast<std::uint32_t>(rows.size()));
+    return write(stream, out) && writeInBlocks(stream, rows, [&](ByteWriter& block, const RVRowRecord& row) {
+               writeOriginals(block, instance.table->data(), row, columns);
+           });
+}
+
+}  // namespace rowvane

@@ -1,0 +1,351 @@
+#include "snapshot/save_snapshot.h"
+
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "column/column_gob.h"
+#include "column/drop_down_report.h"
+#include "core/compile.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/snapshot_record.h"
+#include "core/table_block.h"
+#include "crosstab/crosstab_requests.h"
+#include "crosstab/crosstab_root.h"
+#include "data/row_state.h"
+#include "data/transaction.h"
+#include "layout/nested_report.h"
+#include "objects/report_gob.h"
+#include "platform/storage/container.h"
+#include "platform/storage/open_element.h"
+#include "platform/values/byte_writer.h"
+#include "saveas/snapshot_file.h"
+#include "snapshot/elements.h"
+
+namespace rowvane {
+
+namespace {
+
+Error cannotWrite() {
+    return {RV_ERR_STORAGE, u"The snapshot can't be written."};
+}
+
+Status writeBytes(RVStorage& storage, const char16_t* name, std::span<const std::byte> bytes) {
+    Held<RVStream> stream;
+    if (storage.CreateStream(name, 0, 0, 0, stream.fill()) != RV_STG_OK) return cannotWrite();
+    for (constexpr std::size_t most = 1 << 30; !bytes.empty();) {
+        const auto count = static_cast<std::uint32_t>(std::min(bytes.size(), most));
+        std::uint32_t written = 0;
+        if (stream->Write(bytes.data(), count, &written) != RV_STG_OK || written != count)
+            return cannotWrite();
+        bytes = bytes.subspan(count);
+    }
+    return ok();
+}
+
+Result<Held<RVStorage>> addStorage(RVStorage& storage, const char16_t* name) {
+    Held<RVStorage> added;
+    if (storage.CreateStorage(name, 0, 0, 0, added.fill()) != RV_STG_OK) return cannotWrite();
+    return added;
+}
+
+Status writeFormat(RVStorage& storage) {
+    constexpr std::uint16_t size = 132, version = 105;
+    ByteWriter out;
+    out.writeUShort(size);
+    out.writeUShort(version);
+    while (out.size() < size) out.writeByte(0);
+    return writeBytes(storage, element::format, out.bytes());
+}
+
+Status writeSource(RVStorage& storage, const std::u16string& name, std::u16string_view definition) {
+    return writeBytes(storage, name.c_str(), std::as_bytes(std::span(definition)));
+}
+
+// Readers compile the text when no stored definition is here.
+Status writeObject(RVStorage& storage, const std::u16string& name, RVInstance&) {
+    return writeBytes(storage, name.c_str(), {});
+}
+
+// The control that was saved is the one where its rows were made, for all who load them.
+Status writeOrigin(RVStorage& storage, RVInstance& instance) {
+    RVRsmList& origins = instance.table->data().origins;
+    if (origins.empty()) origins.push_back({.owner = newOwner()});
+    if (origins.front().owner == 0) origins.front().owner = newOwner();
+    ByteWriter out;
+    out.writeULong(1);
+    for (std::uint32_t word : {origins.front().owner, origins.front().changes, origins.front().changes})
+        out.writeULong(word);
+    return writeBytes(storage, element::origins, out.bytes());
+}
+
+// The reports inside another one: their definitions, each once, and their rows for every row around them.
+class InnerReports {
+ public:
+    // Without a storage for definitions only the rows are written.
+    InnerReports(RVInstance& outermost, RVStorage* definitions)
+        : outermost_(outermost.id),
+          isConnected_(hasTransaction(outermost) || snapshotOf(outermost)),
+          definitions_(definitions) {}
+
+    // Without a storage for rows only the definitions.
+    Status write(RVInstance& around, RVBuffer code, RVStorage* rows, RowStates states) {
+        usedNames_.clear();
+        rowStorage_ = rows;
+        states_ = around.style == RVPresentationStyle::Composite ? RowStates::Without : states;
+        if (code != RVBuffer::Filter) return writeInside(around, {});
+        // Expressions only know the rows that are shown.
+        const RowsShown shown(*around.table);
+        return writeInside(around, {});
+    }
+
+    Status writeList() {
+        ByteWriter out;
+        out.writeULong(static_cast<std::uint32_t>(names_.size()));
+        for (std::size_t i = 0; i < names_.size(); ++i) {
+            for (std::size_t at = 0; at <= longestReportName; ++at)
+                out.writeUShort(at < std::min(names_[i].size(), longestReportName) ? names_[i][at] : 0);
+            out.writeUShort(static_cast<std::uint16_t>(i + 1));
+        }
+        return writeBytes(*definitions_, element::reportList, out.bytes());
+    }
+
+ private:
+    // Hidden rows in the place of the others.
+    class RowsShown {
+     public:
+        explicit RowsShown(RVTableBlock& table) : table_(table) { exchange(); }
+        ~RowsShown() { exchange(); }
+        RowsShown(const RowsShown&) = delete;
+        RowsShown& operator=(const RowsShown&) = delete;
+
+     private:
+        void exchange() {
+            std::swap(table_.data().primary, table_.data().filtered);
+            table_.log.everythingChanged();
+        }
+        RVTableBlock& table_;
+    };
+
+    Status writeInside(RVInstance& around, const ReportPath& path) {
+        for (const RVBand* band : around.bands())
+            for (const auto& object : band->objects()) {
+                if (object->kind() != RVGobKind::Column) continue;
+                auto& column = static_cast<RVColumnGob&>(*object);
+                if (column.editStyle != RVEditStyleKind::DropDownReport) continue;
+                if (Status status = writeDropDown(around, column, path); !status) return status;
+            }
+        for (const RVBand* band : around.bands())
+            for (const auto& object : band->objects())
+                if (object->kind() == RVGobKind::Report)
+                    if (Status status = writeNested(around, static_cast<RVReportGob&>(*object), path);
+                        !status)
+                        return status;
+        return ok();
+    }
+
+    Status writeDropDown(RVInstance& around, const RVColumnGob& column, const ReportPath& path) {
+        RVInstance* list = DropDownReport::of(column).filledReport(around, column);
+        if (!list) return ok();  // there is none here either
+        if (Status status = writeDefinition(column.dropDownReport.name, *list); !status) return status;
+        if (!rowStorage_) return ok();
+        std::u16string name = dropDownRowsName(*around.table, column, path);
+        if (!usedNames_.insert(name).second) name = longDropDownRowsName(*around.table, column, path);
+        return writeRows(name, *list);
+    }
+
+    Status writeNested(RVInstance& around, RVReportGob& object, const ReportPath& path) {
+        RVNestedReport& nested = RVNestedReport::of(around, object);
+        // Outside the detail band, a report is shown for some rows only; neighbours often have the same.
+        const bool isOnEachRow = object.band->kind() == RVBandKind::Detail || states_ == RowStates::With;
+        std::uint64_t written = 0;
+        for (std::int32_t row = 0; row < around.table->rowCount(); ++row) {
+            RVInstance* report = isConnected_ ? nested.showRow(row) : nested.showRetrieved(row);
+            if (!findInstance(outermost_)) throw InstanceGone{outermost_};
+            if (!nested.instance()) return ok();  // it can't be had here either
+            if (!report && isConnected_)
+                return Error{RV_ERR_STORAGE, u"The rows of a nested report can't be read."};
+            if (!report) continue;
+            const std::uint64_t rows = report->table->data().generation();
+            if (!isOnEachRow && std::exchange(written, rows) == rows) continue;
+            if (Status status = writeDefinition(object.definition, *report); !status) return status;
+            const auto place = static_cast<std::uint32_t>(row) + 1;
+            const bool isById = path.depth == 0 && states_ == RowStates::With;
+            const std::uint32_t number = isById ? around.table->row(row)->id + 1 : place;
+            if (rowStorage_)
+                if (Status status = writeRows(nestedRowsName(object, number, path), *report); !status)
+                    return status;
+            if (Status status = writeInside(*report, pathOf(object, place, path)); !status) return status;
+        }
+        return ok();
+    }
+
+    Status writeRows(const std::u16string& name, RVInstance& report);
+
+    Status writeDefinition(std::u16string_view name, RVInstance& report) {
+        if (!definitions_) return ok();
+        const auto [known, isNew] = numbers_.emplace(name.substr(0, longestReportName), name);
+        if (!isNew && known->second == name) return ok();
+        if (!isNew) return Error{RV_ERR_STORAGE, u"The names of two reports inside this one begin alike."};
+        names_.emplace_back(name);
+        const int number = static_cast<int>(names_.size());
+        const std::u16string text = describeReport(report, u"rowvane.syntax");
+        auto compiled = rvCompile(text, nullptr, report.host);
+        if (!compiled) return Error{-1, u"The definition of a report inside this one can't be written."};
+        Status status = writeSource(*definitions_, numbered(element::source, number), text);
+        return status ? writeObject(*definitions_, numbered(element::object, number), *compiled) : status;
+    }
+
+    const std::uint32_t outermost_;
+    const bool isConnected_;
+    RVStorage* const definitions_;
+    RVStorage* rowStorage_ = nullptr;
+    RowStates states_ = RowStates::Without;
+    std::vector<std::u16string> names_;
+    std::unordered_map<std::u16string, std::u16string> numbers_;  // whole names by their stored part
+    std::unordered_set<std::u16string> usedNames_;                // of lists
+};
+
+// Of a crosstab the rows that it is made of.
+Status writeBuffer(RVStorage& storage, const std::u16string& name, RVInstance& instance, RVBuffer code,
+                   RowStates states) {
+    const RVCrosstabRV* crosstab = crosstabRoot(instance);
+    if (crosstab && !crosstab->source) return writeBytes(storage, name.c_str(), std::vector<std::byte>(4));
+    Held<RVStream> stream;
+    if (storage.CreateStream(name.c_str(), 0, 0, 0, stream.fill()) != RV_STG_OK) return cannotWrite();
+    const RVInstance& rows = crosstab ? *crosstab->source : instance;
+    if (!writeRowStream(*stream, rows, code, crosstab ? RowStates::Without : states)) return cannotWrite();
+    return ok();
+}
+
+Status InnerReports::writeRows(const std::u16string& name, RVInstance& report) {
+    return writeBuffer(*rowStorage_, name, report, RVBuffer::Primary, RowStates::Without);
+}
+
+// Rows first, then what they were before they were changed.
+Status writeData(RVInstance& instance, RVStorage& storage, RowStates states, InnerReports& inner) {
+    const bool isCrosstab = crosstabRoot(instance) != nullptr;
+    const auto isWritten = [&](RVBuffer code) {
+        return code == RVBuffer::Primary || (!isCrosstab && !instance.table->data().buffer(code).empty());
+    };
+    for (const BufferElements& elements : bufferElements) {
+        if (!isWritten(elements.buffer)) continue;
+        Result<Held<RVStorage>> nested = addStorage(storage, elements.nestedRows);
+        if (!nested) return nested.error();
+        Status status = writeBuffer(storage, elements.rows, instance, elements.buffer, states);
+        // The reports inside deleted rows aren't shown any more.
+        if (status && elements.buffer != RVBuffer::Delete)
+            status = inner.write(instance, elements.buffer, nested->get(), states);
+        if (!status) return status;
+    }
+    for (const BufferElements& elements : bufferElements) {
+        if (!isWritten(elements.buffer) || isCrosstab) continue;
+        Held<RVStream> stream;
+        if (storage.CreateStream(elements.originalValues, 0, 0, 0, stream.fill()) != RV_STG_OK ||
+            !writeOriginalValues(*stream, instance, elements.buffer))
+            return cannotWrite();
+    }
+    return ok();
+}
+
+}  // namespace
+
+Status saveDefinition(RVStorage& storage, std::u16string_view text, RVInstance* compiled) {
+    std::unique_ptr<RVInstance> own;
+    if (!compiled) own = rvCompile(text, nullptr);
+    if (!compiled) compiled = own.get();
+    if (!compiled) return Error{-1, u"The definition of the report can't be written."};
+    if (Result<Held<RVStorage>> documents = addStorage(storage, element::documents); !documents)
+        return documents.error();
+    Status status = writeSource(storage, element::source, text);
+    return status ? writeObject(storage, element::object, *compiled) : status;
+}
+
+Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
+    if (!instance.table) return Error{-1, u"The report has no rows."};
+    const std::u16string text = describeReport(instance, u"rowvane.syntax");
+    auto compiled = rvCompile(text, nullptr, instance.host);
+    if (!compiled) return Error{-1, u"The definition of the report can't be written."};
+    if (Status status = writeFormat(storage); !status) return status;
+    if (Status status = saveDefinition(storage, text, compiled.get()); !status) return status;
+    if (Status status = writeOrigin(storage, instance); !status) return status;
+    Result<Held<RVStorage>> reports = addStorage(storage, element::reports);
+    if (!reports) return reports.error();
+    InnerReports inner(instance, reports->get());
+    if (Status status = writeData(instance, storage, states, inner); !status) return status;
+    return inner.writeList();
+}
+
+Status SaveDataToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
+    if (!instance.table) return Error{RV_ERR_STORAGE, u"The report has no rows."};
+    InnerReports inner(instance, nullptr);
+    return writeData(instance, storage, states, inner);
+}
+
+Status saveInnerReports(RVInstance& instance, RVStorage& storage) {
+    Result<Held<RVStorage>> reports = addStorage(storage, element::reports);
+    if (!reports) return reports.error();
+    InnerReports inner(instance, reports->get());
+    const Status status = inner.write(instance, RVBuffer::Primary, nullptr, RowStates::Without);
+    return status ? inner.writeList() : status;
+}
+
+Status saveEmptyData(RVStorage& storage) {
+    if (Status status = writeBytes(storage, bufferElements[0].rows, std::vector<std::byte>(4)); !status)
+        return status;
+    if (Result<Held<RVStorage>> added = addStorage(storage, bufferElements[0].nestedRows); !added)
+        return added.error();
+    if (storageIn(storage, element::documents)) return ok();
+    const Result<Held<RVStorage>> added = addStorage(storage, element::documents);
+    return added ? ok() : Status(added.error());
+}
+
+Status copyData(RVStorage& target, RVStorage& source, CopiedParts parts) {
+    // Read whole first.
+    const Held<RVStgStorage> copy = rvStgCreateInMemory();
+    const auto copyStream = [](RVStorage& from, RVStorage& to, const char16_t* name) {
+        const Held<RVStream> read = streamIn(from, name);
+        Held<RVStream> written;
+        RVStorageElement element{};
+        std::uint64_t count = 0;
+        return read && read->Stat(&element, 1) == RV_STG_OK &&
+               to.CreateStream(name, 0, 0, 0, written.fill()) == RV_STG_OK &&
+               read->CopyTo(written.get(), element.size, nullptr, &count) == RV_STG_OK &&
+               count == element.size;
+    };
+    std::vector<const char16_t*> storages = {bufferElements[0].nestedRows};
+    if (parts == CopiedParts::All) storages.insert(storages.end(), {element::reports, element::documents});
+    const auto copyAll = [&](RVStorage& from, RVStorage& to) {
+        if (!copyStream(from, to, bufferElements[0].rows)) return false;
+        for (const char16_t* name : storages) {
+            const Held<RVStorage> read = storageIn(from, name);
+            if (!read) continue;
+            Held<RVStorage> written;
+            if (to.CreateStorage(name, 0, 0, 0, written.fill()) != RV_STG_OK ||
+                read->CopyTo(0, nullptr, nullptr, written.get()) != RV_STG_OK)
+                return false;
+        }
+        return true;
+    };
+    if (copyAll(source, *copy) && copyAll(*copy, target)) return ok();
+    if (!streamIn(target, bufferElements[0].rows)) (void)!saveEmptyData(target);
+    return cannotWrite();
+}
+
+std::vector<std::byte> saveSnapshotToMemory(RVInstance& instance) {
+    const Held<RVStgStorage> storage = rvStgCreateInMemory();
+    if (!SaveHLXToStorage(instance, *storage, RowStates::With)) return {};
+    return rvStgSaveToMemory(*storage);
+}
+
+Status saveSnapshotFile(RVInstance& instance, std::u16string_view fileName) {
+    Result<Held<RVStorage>> storage = createStorageFile(fileName);
+    if (!storage) return storage.error();
+    if (Status status = SaveHLXToStorage(instance, **storage, RowStates::Without); !status) return status;
+    return (*storage)->Commit(0) == RV_STG_OK ? ok() : Status(cannotWrite());
+}
+
+}  // namespace rowvane

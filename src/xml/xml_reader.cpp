@@ -1,0 +1,182 @@
+#include "xml/xml_reader.h"
+
+#include <libxml/parser.h>
+#include <libxml/parserInternals.h>
+
+#include <algorithm>
+#include <array>
+#include <exception>
+#include <memory>
+
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+std::string_view viewOf(const xmlChar* text) {
+    return text ? reinterpret_cast<const char*>(text) : std::string_view();
+}
+
+// The parser remembers the last one.
+void ignoreMessage(void*, const char*, ...) {}
+
+// Some messages would go to the error output otherwise. Each thread has a setting of its own.
+class QuietParser {
+ public:
+    QuietParser() { xmlSetGenericErrorFunc(nullptr, ignoreMessage); }
+    ~QuietParser() { xmlSetGenericErrorFunc(context_, before_); }
+    QuietParser(const QuietParser&) = delete;
+
+ private:
+    const xmlGenericErrorFunc before_ = xmlGenericError;
+    void* const context_ = xmlGenericErrorContext;
+};
+
+class Reader {
+ public:
+    Reader(XmlEvents& events, const char* encoding) : events_(events) {
+        xmlSAXHandler calls{};
+        calls.startDocument = [](void* self) { of(self).declaration(); };
+        calls.internalSubset = [](void* self, const xmlChar* name, const xmlChar*, const xmlChar*) {
+            of(self).tell([&](XmlEvents& to) { to.documentType(viewOf(name)); });
+        };
+        calls.startElement = [](void* self, const xmlChar* name, const xmlChar** attributes) {
+            of(self).open(viewOf(name), attributes);
+        };
+        calls.endElement = [](void* self, const xmlChar*) {
+            --of(self).depth_;
+            of(self).tell([](XmlEvents& to) { to.close(); });
+        };
+        calls.characters = calls.ignorableWhitespace = [](void* self, const xmlChar* text, int length) {
+            of(self).text(text, length, false);
+        };
+        calls.cdataBlock = [](void* self, const xmlChar* text, int length) {
+            of(self).text(text, length, true);
+        };
+        calls.comment = [](void* self, const xmlChar* text) {
+            if (of(self).parser_->inSubset) return;
+            of(self).tell([&](XmlEvents& to) { to.comment(viewOf(text)); });
+        };
+        calls.processingInstruction = [](void* self, const xmlChar* target, const xmlChar* data) {
+            if (of(self).parser_->inSubset) return;
+            of(self).tell([&](XmlEvents& to) { to.instruction(viewOf(target), viewOf(data)); });
+        };
+        // It is asked for all but the five, also where they are declared.
+        calls.getEntity = [](void* self, const xmlChar*) -> xmlEntityPtr {
+            if (!of(self).parser_->inSubset) of(self).stop(u"There is an entity that isn't known.");
+            return nullptr;
+        };
+        calls.error = calls.warning = calls.fatalError = ignoreMessage;
+        calls.initialized = 1;  // names stay as they are written, also where their prefix isn't declared
+
+        parser_.reset(xmlCreatePushParserCtxt(&calls, this, nullptr, 0, nullptr));
+        if (!parser_) throw std::bad_alloc();
+        // Long texts are no attack here: memory is as large as the document, whose depth has a bound of ours.
+        xmlCtxtUseOptions(parser_.get(), XML_PARSE_NONET | XML_PARSE_HUGE | XML_PARSE_NOENT |
+                                             (encoding ? XML_PARSE_IGNORE_ENC : 0));
+        if (encoding) xmlSwitchToEncoding(parser_.get(), xmlFindCharEncodingHandler(encoding));
+    }
+    Reader(const Reader&) = delete;
+
+    Status read(const XmlSource& source) {
+        const QuietParser quiet;
+        std::array<char, 1 << 16> piece;
+        std::size_t length = 0;
+        do {
+            length = source(piece);
+            const int outcome =
+                xmlParseChunk(parser_.get(), piece.data(), static_cast<int>(length), length == 0);
+            if (failure_) std::rethrow_exception(failure_);
+            if (outcome < 0 || outcome == XML_ERR_INVALID_ENCODING)
+                stop(u"The text isn't in the encoding that it names.");
+        } while (length > 0 && reason_.empty() && parser_->wellFormed);
+        if (!reason_.empty()) return Error{-1, place(line_) + reason_};
+        if (parser_->wellFormed) return ok();
+        const xmlError* error = xmlCtxtGetLastError(parser_.get());
+        if (!error || !error->message) return Error{-1, u"It is no XML document."};
+        if (error->code == XML_ERR_TAG_NAME_MISMATCH)
+            return Error{-1, place(error->line) + u"An end tag doesn't fit its element."};
+        return Error{-1, place(error->line) + std::u16string(trimSpace(fromUtf8(error->message)))};
+    }
+
+ private:
+    // Whoever walks a tree needs a call for each level.
+    static constexpr int deepest = 500;
+
+    static Reader& of(void* self) { return *static_cast<Reader*>(self); }
+    static std::u16string place(int line) { return u"Line " + fromUtf8(std::to_string(line)) + u": "; }
+
+    void stop(std::u16string_view reason) {
+        if (reason_.empty()) {
+            reason_ = reason;
+            line_ = xmlSAX2GetLineNumber(parser_.get());
+        }
+        xmlStopParser(parser_.get());
+    }
+    // No exception may pass through the library.
+    template <typename Tell>
+    void tell(Tell what) {
+        if (failure_ || !reason_.empty()) return;
+        try {
+            what(events_);
+        } catch (...) {
+            failure_ = std::current_exception();
+            xmlStopParser(parser_.get());
+        }
+    }
+    void declaration() {
+        constexpr int notDeclared = -1, notSaid = -2;
+        const int standalone = parser_->standalone;
+        if (standalone == notDeclared) return;
+        tell([&](XmlEvents& to) {
+            to.declaration(viewOf(parser_->version), standalone == notSaid ? "" : standalone ? "yes" : "no");
+        });
+    }
+    void open(std::string_view name, const xmlChar** attributes) {
+        if (++depth_ > deepest) return stop(u"There are too many elements inside each other.");
+        attributes_.clear();
+        for (; attributes && *attributes; attributes += 2)
+            attributes_.emplace_back(viewOf(attributes[0]), viewOf(attributes[1]));
+        tell([&](XmlEvents& to) { to.open(name, attributes_); });
+    }
+    void text(const xmlChar* text, int length, bool isCData) {
+        const std::string_view part(reinterpret_cast<const char*>(text), static_cast<std::size_t>(length));
+        tell([&](XmlEvents& to) { to.text(part, isCData); });
+    }
+
+    struct Free {
+        void operator()(xmlParserCtxtPtr parser) const {
+            if (parser->myDoc) xmlFreeDoc(parser->myDoc);
+            xmlFreeParserCtxt(parser);
+        }
+    };
+
+    XmlEvents& events_;
+    std::unique_ptr<xmlParserCtxt, Free> parser_;
+    XmlEvents::Attributes attributes_;
+    int depth_ = 0;
+    int line_ = 0;
+    std::u16string reason_;  // why we stopped
+    std::exception_ptr failure_;
+};
+
+}  // namespace
+
+Status readXml(const XmlSource& source, XmlEvents& events, const char* encoding) {
+    return Reader(events, encoding).read(source);
+}
+
+Status readXml(std::u16string_view text, XmlEvents& events) {
+    if (text.starts_with(u'\uFEFF')) text.remove_prefix(1);
+    const std::string bytes = toUtf8(text);
+    std::string_view rest = bytes;
+    const auto source = [&rest](std::span<char> buffer) {
+        const std::size_t length = rest.copy(buffer.data(), buffer.size());
+        rest.remove_prefix(length);
+        return length;
+    };
+    return readXml(source, events, "UTF-8");
+}
+
+}  // namespace rowvane

@@ -1,0 +1,148 @@
+#include "control/page_preview.h"
+
+#include <gtest/gtest.h>
+
+#include "control/control.h"
+#include "control/print_dialog.h"
+#include "control/scroll_actions.h"
+#include "control/window_procedure.h"
+#include "core/describe.h"
+#include "core/instance_registry.h"
+#include "core/modify.h"
+#include "data/arrange.h"
+#include "paint/print_job.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/input.h"
+#include "platform/window/user_interface.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_paint.h"
+#include "tests/layout/report.h"
+
+using namespace rowvane;
+
+namespace {
+
+class PagePreviewTest : public testing::Test {
+ protected:
+    ~PagePreviewTest() override { destroyWindow(window_); }
+
+    // In a window that shows a whole sheet.
+    RVInstance& open(std::u16string_view statements, int rows) {
+        std::vector<double> values;
+        for (int i = 0; i < rows; ++i) values.push_back(i + 1);
+        auto instance = report(statements, values);
+        arrangeRows(*instance);
+        id_ = instance->id;
+        window_ = createWindow({.className = controlWindowClass(),
+                                .style = WS_VISIBLE,
+                                .width = 1000,
+                                .height = 1200,
+                                .parameter = reinterpret_cast<void*>(std::uintptr_t{id_})});
+        RVInstance& control = *instance.release();  // the window has it
+        modify(control, u"rowvane.print.preview=yes");
+        return control;
+    }
+    static void modify(RVInstance& control, std::u16string_view change) {
+        EXPECT_EQ(rvModify(control, change), u"");
+    }
+    Image image() const {
+        dispatchMessages();
+        return windowImage(window_);
+    }
+
+    WindowHandle window_;
+    std::uint32_t id_ = 0;
+};
+
+constexpr std::u16string_view tenToAPage =
+    u"rowvane(units=1 print.margin.top=28 print.margin.bottom=28) header(height=0) detail(height=99) "
+    u"footer(height=0) "
+    u"compute(band=detail name=p expression=\"page() * 100 + pagecount()\" x=\"0\" y=\"0\" width=\"90\" "
+    u"height=\"20\")";
+
+}  // namespace
+
+TEST_F(PagePreviewTest, ShowsASheetWithRulersAroundIt) {
+    RVInstance& control = open(u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0)", 3);
+    modify(control, u"rowvane.print.preview.rulers=yes rowvane.print.preview.outline=no");
+    const std::uint32_t black = pixelOf(0), white = pixelOf(0xFFFFFF),
+                        beside = pixelOf(GetSysColor(COLOR_BTNFACE));
+    struct {
+        std::u16string_view zoom;
+        int right, bottom;
+    } cases[] = {{u"100", 834, 1074}, {u"50", 426, 546}};
+    for (const auto& [zoom, right, bottom] : cases) {
+        modify(control, u"rowvane.print.preview.zoom=" + std::u16string(zoom));
+        const Image shown = image();
+        for (const Point corner : {Point{18, 18}, Point{right, 18}, Point{18, bottom}, Point{right, bottom}})
+            EXPECT_EQ(shown.at(corner.x, corner.y), black) << corner.x << ',' << corner.y;
+        EXPECT_EQ(shown.at(right - 5, bottom - 5), white);
+        EXPECT_EQ(shown.at(right + 25, bottom - 5), beside);
+    }
+}
+
+TEST_F(PagePreviewTest, HasThePagesOfPaper) {
+    RVInstance& control = open(tenToAPage, 45);
+    RVRowvaneCtrl& view = *rvInstanceGetCtrl(control);
+    ASSERT_EQ(view.preview()->sheets(), 5);
+    EXPECT_EQ(rvPrintPageCount(control), 5);
+    // Whatever the size of the window.
+    moveWindow(window_, 0, 0, 300, 200);
+    EXPECT_EQ(view.preview()->sheets(), 5);
+
+    scroll(control, ScrollAction::NextPage, 0);
+    EXPECT_EQ(view.preview()->sheet(), 1);
+    EXPECT_EQ(control.table->firstVisibleRow, 10);
+    EXPECT_EQ(rvDescribe(control, u"evaluate('p',11)"), u"205");
+    scroll(control, ScrollAction::ToRow, 44);
+    EXPECT_EQ(view.preview()->sheet(), 4);
+    scroll(control, ScrollAction::NextPage, 0);
+    EXPECT_EQ(view.preview()->sheet(), 4);
+
+    // Steps go through a sheet that is higher than the window, and then on to the next one.
+    scroll(control, ScrollAction::FirstCell, 0);
+    int steps = 0;
+    for (; view.preview()->sheet() == 0 && steps < 100; ++steps) scroll(control, ScrollAction::NextRow, 0);
+    EXPECT_GT(steps, 3);
+    EXPECT_EQ(view.preview()->position(), view.preview()->positionOf(1));
+
+    modify(control, u"rowvane.print.preview=no");
+    EXPECT_EQ(view.preview(), nullptr);
+    EXPECT_EQ(control.table->firstVisibleRow, 10);  // goes on with the rows of the sheet
+}
+
+TEST_F(PagePreviewTest, MarginsAreDraggedInTheRulers) {
+    RVInstance& control =
+        open(u"rowvane(units=1 print.margin.left=96) header(height=0) detail(height=20)", 3);
+    modify(control, u"rowvane.print.preview.rulers=yes rowvane.print.preview.zoom=50");
+    dispatchMessages();
+    const Point margin{18 + 48, 5};
+    moveMouse(clientToScreen(window_, margin));
+    EXPECT_EQ(currentCursor().id, 3);
+    drag(window_, margin, {18 + 100, 5});
+    EXPECT_NEAR(control.print.marginLeft, 200, 3);
+    drag(window_, {18 + 100, 5}, {990, 5});  // no further than the other margin
+    EXPECT_NEAR(control.print.marginLeft, 816 - 24, 3);
+}
+
+TEST_F(PagePreviewTest, TheDialogPrintsThePageThatIsSeen) {
+    struct Person : UserInterface {
+        void answerDialog(Dialog& dialog) override {
+            canChoose = dialog.canReach(3113);
+            dialog.press(3113);
+            dialog.type(3111, u"2");
+            dialog.press(1);
+        }
+        bool canChoose = false;
+    } person;
+    UserPresence here(person);
+    RVInstance& control = open(tenToAPage, 45);
+    scroll(control, ScrollAction::ToRow, 25);
+    EXPECT_TRUE(rvPrintDialog(control));
+    EXPECT_TRUE(person.canChoose);
+    EXPECT_EQ(control.print.pageRange, u"3");
+    EXPECT_EQ(control.print.copies, 2);
+    modify(control, u"rowvane.print.preview=no");
+    rvPrintDialog(control);
+    EXPECT_FALSE(person.canChoose);
+}

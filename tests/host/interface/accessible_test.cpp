@@ -1,0 +1,115 @@
+#include "rowvane/accessible.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+// Two rows with a check box, radio buttons and a button, below a title.
+constexpr const char16_t* definition =
+    u"release 10.5; rowvane(units=1) header(height=20) detail(height=40) footer(height=0) "
+    u"table(column=(type=char(1) name=paid dbname=\"paid\") "
+    u"column=(type=char(1) name=way dbname=\"way\" values=\"&Air\ta/Sea\ts/Road\tr\") "
+    u"column=(type=char(9) name=code dbname=\"code\")) data(\"y\",\"a\",\"secret\",\"n\",\"s\",\"more\") "
+    u"text(band=header name=title text=\"&Orders\" x=\"0\" y=\"0\" width=\"90\" height=\"16\") "
+    u"rectangle(band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" brush.hatch=\"6\" brush.color=\"255\" "
+    u"pen.style=\"0\" pen.width=\"1\" pen.color=\"0\") "
+    u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"16\" tabsequence=10 "
+    u"checkbox.text=\"&Paid\" "
+    u"checkbox.on=\"y\" checkbox.off=\"n\" accessibledescription=\"Whether the money came\") "
+    u"column(band=detail id=2 name=way x=\"100\" y=\"0\" width=\"90\" height=\"40\" tabsequence=20 "
+    u"radiobuttons.columns=1) "
+    u"column(band=detail id=3 name=code x=\"200\" y=\"0\" width=\"90\" height=\"16\" tabsequence=30 "
+    u"edit.password=yes) "
+    u"button(band=detail name=b text=\"Next\" action=\"4\" x=\"300\" y=\"0\" width=\"50\" height=\"16\")";
+
+class Accessible : public testing::Test {
+ protected:
+    void SetUp() override {
+        char16_t error[256] = {};
+        control = rvCompile(definition, error, nullptr, nullptr);
+        ASSERT_NE(control, nullptr) << std::string(error, error + std::char_traits<char16_t>::length(error));
+        window = rvCreateWindow(nullptr, u"&Sales", RV_STYLE_VISIBLE, 0, 0, 400, 300, nullptr, 0, nullptr,
+                                control);
+        report = QF_CreateRowvaneAccessible(window);
+        ASSERT_NE(report, nullptr);
+    }
+    void TearDown() override { rvFree(control); }
+
+    std::u16string text(std::int64_t child, std::int32_t kind) const {
+        char16_t* found = report->text(window, child, 0, kind);
+        const std::u16string answer = found ? found : u"";
+        rvStgFree(control, found);
+        return answer;
+    }
+
+    RVHandle control = nullptr, window = nullptr;
+    const RVAccessible* report = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Accessible, TellsWhatEachChildIs) {
+    EXPECT_EQ(text(0, RV_ACCESSIBLE_NAME), u"Sales");
+    EXPECT_EQ(text(0, RV_ACCESSIBLE_SHORTCUT), u"Alt+S");
+    ASSERT_EQ(report->count(window, 0), 1 + 2 * 6);
+    const struct {
+        std::int64_t child;
+        std::int32_t role, state;
+        const char16_t *name, *value, *shortcut, *action;
+    } cases[] = {
+        {1, RV_ROLE_STATIC_TEXT, 0, u"title", u"Orders", u"", u""},
+        {2, RV_ROLE_CHECK_BUTTON, RV_STATE_CHECKED, u"Paid", u"", u"Alt+P", u"Uncheck"},
+        {3, RV_ROLE_RADIO_BUTTON, RV_STATE_CHECKED, u"Air", u"", u"Alt+A", u"Check"},
+        {4, RV_ROLE_RADIO_BUTTON, 0, u"Sea", u"", u"", u"Check"},
+        {6, RV_ROLE_TEXT, RV_STATE_PROTECTED, u"code", u"******", u"", u""},
+        {7, RV_ROLE_PUSH_BUTTON, 0, u"Next", u"", u"", u"Press"},
+        {8, RV_ROLE_CHECK_BUTTON, 0, u"Paid", u"", u"Alt+P", u"Check"},
+        {10, RV_ROLE_RADIO_BUTTON, RV_STATE_CHECKED, u"Sea", u"", u"", u"Check"},
+    };
+    for (const auto& [child, role, state, name, value, shortcut, action] : cases) {
+        EXPECT_EQ(report->role(window, child, 0), role) << child;
+        EXPECT_EQ(report->state(window, child, 0), state) << child;
+        EXPECT_EQ(text(child, RV_ACCESSIBLE_NAME), name) << child;
+        EXPECT_EQ(text(child, RV_ACCESSIBLE_VALUE), value) << child;
+        EXPECT_EQ(text(child, RV_ACCESSIBLE_SHORTCUT), shortcut) << child;
+        EXPECT_EQ(text(child, RV_ACCESSIBLE_ACTION), action) << child;
+    }
+    EXPECT_EQ(text(2, RV_ACCESSIBLE_DESCRIPTION), u"Whether the money came");
+}
+
+TEST_F(Accessible, DoesWhatAClickWould) {
+    EXPECT_EQ(report->act(window, 8, 0), 0);
+    EXPECT_EQ(report->state(window, 8, 0), RV_STATE_CHECKED);
+    EXPECT_EQ(report->act(window, 11, 0), 0);
+    EXPECT_EQ(report->state(window, 10, 0), 0);
+    char16_t value[4] = {};
+    EXPECT_EQ(rvGetItemString(control, 2, 2, value, 4, RV_PRIMARY, 0), 0);
+    EXPECT_EQ(std::u16string(value), u"r");
+    EXPECT_EQ(report->act(window, 1, 0), -1);
+}
+
+TEST_F(Accessible, FindsChildrenByPlaceFocusAndTabOrder) {
+    RVRect place;
+    ASSERT_EQ(report->place(window, 8, &place), 0);
+    EXPECT_EQ(report->childAt(window, place.left + 1, place.top + 1), 8);
+    EXPECT_EQ(report->childAt(window, 395, 295), 0);
+    EXPECT_EQ(report->navigate(window, RV_WAY_FIRST, 7), 2);
+    EXPECT_EQ(report->navigate(window, RV_WAY_LAST, 1), 12);
+    EXPECT_EQ(report->navigate(window, RV_WAY_NEXT, 2), 3);
+    EXPECT_EQ(report->navigate(window, RV_WAY_NEXT, 12), 0);  // there is no higher place in the tab order
+    EXPECT_EQ(report->navigate(window, RV_WAY_PREVIOUS, 12), 9);
+    rvSetCurrentRowCol(control, 2, 1);
+    EXPECT_EQ(report->childWithFocus(window), 8);
+}
+
+TEST_F(Accessible, WhatIsGoneSaysSo) {
+    RVRect place;
+    EXPECT_EQ(report->role(window, 14, 0), -1);
+    EXPECT_EQ(report->place(window, -3, &place), -1);
+    rvFree(control);
+    EXPECT_EQ(report->count(window, 0), -5);
+    EXPECT_EQ(report->text(window, 2, 0, RV_ACCESSIBLE_NAME), nullptr);
+    EXPECT_EQ(QF_CreateRowvaneAccessible(window), nullptr);
+}

@@ -1,0 +1,135 @@
+#include "rowvane/desktop.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace {
+
+// A program that keeps what a desktop would show.
+class DesktopTest : public testing::Test {
+ protected:
+    struct Shown {
+        RVWindowState state;
+        std::u16string title;
+    };
+
+    void SetUp() override {
+        RVDesktop desktop{};
+        desktop.size = sizeof desktop;
+        desktop.context = this;
+        desktop.windowChanged = [](void* self, RVHandle window, const RVWindowState* state) {
+            auto& windows = static_cast<DesktopTest*>(self)->windows;
+            if (state)
+                windows[window] = {*state, state->title};
+            else
+                windows.erase(window);
+        };
+        desktop.workWaits = [](void* self) { static_cast<DesktopTest*>(self)->hasWork = true; };
+        desktop.copied = [](void* self, const char16_t* text, const RVPixels*) {
+            static_cast<DesktopTest*>(self)->copied = text ? text : u"";
+        };
+        desktop.showMessage = [](void* self, const RVMessageQuestion* question) -> std::int32_t {
+            static_cast<DesktopTest*>(self)->questions.emplace_back(question->text);
+            return RV_ANSWER_OK;
+        };
+        input = rvSetDesktop(&desktop);
+        control = rvCompile(
+            u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+            u"table(column=(type=char(20) name=a dbname=\"a\" validation=\"len(gettext()) < 9\") "
+            u"column=(type=char(1) name=b dbname=\"b\" values=\"Air\ta/Sea\ts\")) "
+            u"data(\"one\",\"a\",\"two\",\"s\") "
+            u"column(band=detail id=1 name=a x=\"0\" y=\"0\" width=\"90\" height=\"16\" tabsequence=10) "
+            u"column(band=detail id=2 name=b x=\"100\" y=\"0\" width=\"90\" height=\"16\" tabsequence=20 "
+            u"ddlb.limit=0)",
+            nullptr, nullptr, nullptr);
+        window =
+            rvCreateWindow(nullptr, u"Ways", RV_STYLE_VISIBLE, 0, 0, 200, 100, nullptr, 0, nullptr, control);
+        input->work();
+    }
+    void TearDown() override {
+        input->moveMouse(nullptr, 0, 0);
+        rvFree(control);
+        EXPECT_TRUE(windows.empty());
+        rvSetDesktop(nullptr);
+    }
+
+    void click(RVHandle where, int x, int y) {
+        input->moveMouse(where, x, y);
+        input->pressMouse(RV_BUTTON_LEFT, 1);
+        input->pressMouse(RV_BUTTON_LEFT, 0);
+        input->work();
+    }
+    std::u16string item(int row, int column) const {
+        char16_t text[40] = {};
+        rvGetItemString(control, row, column, text, 39, RV_PRIMARY, 0);
+        return text;
+    }
+
+    const RVDesktopInput* input = nullptr;
+    RVHandle control = nullptr, window = nullptr;
+    std::map<RVHandle, Shown> windows;
+    std::vector<std::u16string> questions;
+    std::u16string copied;
+    bool hasWork = false;
+};
+
+}  // namespace
+
+TEST_F(DesktopTest, ShowsWindowsAsFineAsTheScreen) {
+    ASSERT_TRUE(windows.contains(window));
+    EXPECT_EQ(windows[window].title, u"Ways");
+    EXPECT_EQ(windows[window].state.width, 200);
+    input->setScale(2);
+    std::vector<std::uint32_t> pixels(400 * 200, 0);
+    const RVPixels picture{pixels.data(), 400, 200, 400};
+    EXPECT_EQ(input->paint(window, &picture), 1);
+    EXPECT_EQ(pixels.back(), 0xFFFFFFFF);
+    input->setScale(1);
+    hasWork = false;
+    rvSetItemString(control, 1, 1, u"new");
+    EXPECT_TRUE(hasWork);
+    EXPECT_EQ(input->work(), -1);
+}
+
+TEST_F(DesktopTest, TakesMouseKeysAndClipboard) {
+    click(window, 10, 28);
+    RVRect caret;
+    ASSERT_EQ(input->caret(window, &caret), 1);
+    EXPECT_GE(caret.top, 20);
+    input->setClipboard(u"ab", nullptr);
+    input->holdKeys(RV_HELD_CONTROL);
+    input->pressKey('V', 1);
+    input->holdKeys(0);
+    input->type(u"ž");
+    input->pressKey(9, 1);
+    EXPECT_EQ(item(2, 1), u"abž");
+
+    // The focus comes back to where it was.
+    click(window, 40, 28);
+    input->activate(window, 0);
+    EXPECT_EQ(input->caret(window, &caret), 0);
+    input->activate(window, 1);
+    EXPECT_EQ(input->caret(window, &caret), 1);
+    input->type(u"123456789");
+    input->pressKey(9, 1);
+    EXPECT_EQ(questions.size(), 1u);  // too long
+    EXPECT_EQ(input->close(window), 1);
+}
+
+TEST_F(DesktopTest, OpensListsBesideTheirCells) {
+    click(window, 110, 28);
+    ASSERT_EQ(windows.size(), 2u);
+    const auto& [list, shown] =
+        *std::ranges::find_if(windows, [&](const auto& each) { return each.first != window; });
+    EXPECT_EQ(shown.state.kind, RV_WINDOW_POPUP);
+    EXPECT_EQ(shown.state.owner, window);
+    EXPECT_EQ(shown.state.anchor.left, 100);
+    EXPECT_NEAR(shown.state.anchor.top, 20, 1);
+    click(list, 5, 5);
+    EXPECT_EQ(item(2, 2), u"a");
+    EXPECT_EQ(windows.size(), 1u);
+}

@@ -1,0 +1,132 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "rowvane/documents.h"
+#include "rowvane/rich_text.h"
+
+namespace {
+
+// An editor of a program that answers everything itself.
+struct Editor {
+    std::u16string detail;
+    int painted = 0, made = 0;
+    uint32_t lastMessage = 0;
+} editor;
+
+RVRichTextEditor functions() {
+    RVRichTextEditor own{.size = sizeof(RVRichTextEditor), .context = &editor};
+    own.create = [](void* context, RVHandle, const RVRichTextOptions* options) -> void* {
+        ++editor.made;
+        editor.detail = options->detail;
+        return context;
+    };
+    own.destroy = [](void*) { --editor.made; };
+    own.update = [](void*, const RVRichTextOptions* options) { editor.detail = options->detail; };
+    own.paint = [](void*, const RVPixels* pixels, const RVRect* area) {
+        ++editor.painted;
+        pixels->pixels[area->top * pixels->stride + area->left] = 0xFF00FF00;
+        return 1;
+    };
+    own.handle = [](void*, uint32_t message, uintptr_t, intptr_t, intptr_t* answer) {
+        editor.lastMessage = message;
+        *answer = 7;
+        return int32_t{message == RV_INPUT_KEY_DOWN};
+    };
+    return own;
+}
+
+std::u16string taken(char16_t* text) {
+    const std::u16string copy = text ? text : u"none";
+    rvStgFree(nullptr, text);
+    return copy;
+}
+
+constexpr const char16_t* letter =
+    u"release 10.5; rowvane(units=1 processing=7) detail(text=\"{\\rtf1 {\\field{\\*\\fldinst MERGEFIELD "
+    u"a}}}\") "
+    u"table(column=(type=char(9) name=a dbname=\"a\" initial=\"new\") column=(type=number name=n "
+    u"dbname=\"n\")) "
+    u"data(\"Ann\",1,\"Bob\",2.5) column(id=1 name=a tabsequence=10) column(id=2 name=n format=\"0.0\" "
+    u"alignment=\"1\") "
+    u"compute(name=c multiline=yes expression=\"string(n) + ' of ' + string( page ( ) )\")";
+
+}  // namespace
+
+TEST(RichTextEditor, TakesTheWindowAndAsksForFieldsAndValues) {
+    const RVRichTextEditor own = functions();
+    ASSERT_EQ(rvSetRichTextEditor(&own), 0);
+    RVHandle control = rvCompile(letter, nullptr, nullptr, nullptr);
+    RVHandle window = rvCreateWindow(u"", u"", 0x10000000, 0, 0, 100, 50, nullptr, 0, nullptr, control);
+    ASSERT_NE(window, nullptr);
+    std::vector<uint32_t> pixels(100 * 50);
+    const RVPixels device{pixels.data(), 100, 50, 100};
+    const RVRect all{0, 0, 100, 50};
+    rvPaintDC(window, &device, &all);
+    EXPECT_EQ(editor.painted, 1);
+    EXPECT_EQ(pixels[0], 0xFF00FF00);
+    EXPECT_EQ(rvWinProc(window, RV_INPUT_KEY_DOWN, 'A', 0), 7);
+
+    RVRichTextField field{};
+    EXPECT_EQ(rvrte_next_column(window, 0), 1);
+    EXPECT_EQ(rvrte_next_column(window, 2), 0);
+    ASSERT_EQ(rvrte_column(window, 1, &field), 1);
+    EXPECT_EQ(std::u16string(field.name), u"a");
+    EXPECT_EQ(field.flags & (RV_FIELD_EDITABLE | RV_FIELD_VISIBLE | RV_FIELD_ALIGNED),
+              RV_FIELD_EDITABLE | RV_FIELD_VISIBLE);
+    ASSERT_EQ(rvrte_column(window, 2, &field), 1);
+    EXPECT_EQ(std::u16string(field.format), u"0.0");
+    EXPECT_EQ(field.flags & (RV_FIELD_EDITABLE | RV_FIELD_ALIGNED), RV_FIELD_ALIGNED);
+    ASSERT_EQ(rvrte_compute(window, 1, &field), 1);
+    EXPECT_EQ(field.column, 1001);
+    EXPECT_TRUE(field.flags & RV_FIELD_MULTILINE);
+    EXPECT_EQ(taken(rvrte_expr_compute(window, 1, 2, 1)), u"2.5 of $$PAGENO$$");
+    EXPECT_EQ(taken(rvrte_expr_compute(window, 1, 2, 0)), u"2.5 of 1");
+    EXPECT_EQ(taken(rvrte_format_column(window, u"0.00", 2, 2)), u"2.50");
+    EXPECT_EQ(std::u16string(rvrte_get_initial_value(window, 1)), u"new");
+
+    EXPECT_EQ(rvrte_update_inputfield(window, 1, 1, u"Amy", 0, 0), 0);
+    EXPECT_EQ(rvrte_update_inputfield(window, 1, 2, u"x", 0, 0), 1);
+    EXPECT_EQ(rvrte_insert_row(window, 1), 1);
+    EXPECT_EQ(taken(rvrte_format_column(window, u"", 1, 2)), u"Amy");
+    EXPECT_EQ(rvrte_delete_row(window, 9), 0);
+    EXPECT_EQ(rvModify(control, u"rowvane.detail.text=\"other\""), nullptr);
+    EXPECT_EQ(editor.detail, u"other");
+    rvFree(control);
+    EXPECT_EQ(editor.made, 0);
+    EXPECT_EQ(rvrte_next_column(window, 0), RV_ERR_HANDLE);
+    rvSetRichTextEditor(nullptr);
+}
+
+TEST(Documents, AreBytesThatProgramsReadAndSet) {
+    RVHandle control = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\") "
+        u"column=(type=blob name=b dbname=\"b\")) data(1,2) ole(band=detail name=o x=\"0\" y=\"0\" "
+        u"width=\"9\" height=\"9\") "
+        u"inkpic(band=detail id=2 name=ink x=\"0\" y=\"0\" width=\"9\" height=\"9\" table=\"t\" "
+        u"keyclause=\"id = :id\" "
+        u"backimage=\"p\")",
+        nullptr, nullptr, nullptr);
+    ASSERT_NE(control, nullptr);
+    char bytes[9] = {};
+    for (const char16_t* object : {u"o", u"ink"}) {
+        EXPECT_EQ(rvGetDocument(control, object, 1, bytes, 9), 0);
+        EXPECT_EQ(rvSetDocument(control, object, 1, "abc", 3), 0);
+        EXPECT_EQ(rvGetDocument(control, object, 1, bytes, 2), 3);
+        EXPECT_EQ(std::string(bytes), "ab");
+    }
+    EXPECT_EQ(rvGetDocument(control, u"ink", 3, bytes, 9), RV_ERR_ROW);
+    EXPECT_EQ(rvGetDocument(control, u"id", 1, bytes, 9), RV_ERR_COLUMN);
+    EXPECT_EQ(rvGetItemStatus(control, 1, 0, RV_PRIMARY), 1);
+    EXPECT_EQ(rvOleActivateItem(control, 1, 2, 0), -1);
+    EXPECT_EQ(rvResetInk(control, u"ink", 0), 1);
+    EXPECT_EQ(rvResetInk(control, u"ink", 1), -1);
+    EXPECT_EQ(rvResetInk(control, u"o", 1), RV_ERR_HANDLE);
+    EXPECT_EQ(rvOleDeactivate(control, 0, nullptr), 0);
+    RVDocumentNotice notice{.code = RV_NOTICE_IS_THERE};
+    EXPECT_EQ(RV_ole_control_notify(nullptr, &notice), 0);
+    EXPECT_EQ(notice.value, 0);
+    rvFree(control);
+}

@@ -1,0 +1,114 @@
+#include "rowvane/rowvane.h"
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+// Reports with their rows, as programs save and load them.
+
+namespace {
+
+class Snapshots : public testing::Test {
+ protected:
+    Snapshots() { std::filesystem::create_directories(folder); }
+    ~Snapshots() override { std::filesystem::remove_all(folder); }
+
+    std::u16string path(const char* name) const { return (folder / name).u16string(); }
+    static RVHandle compile(const std::u16string& rows) {
+        return rvCompile(
+            (u"release 9; rowvane(units=1) detail(height=20) table(column=(type=char(10) name=dept "
+             u"dbname=\"emp.dept\") column=(type=number name=amt dbname=\"emp.amt\")) " +
+             rows)
+                .c_str(),
+            nullptr, nullptr, nullptr);
+    }
+    static std::u16string rowsOf(RVHandle control) {
+        char16_t* text = rvDescribe(control, u"rowvane.data");
+        const std::u16string rows = text ? text : u"";
+        rvStgFree(control, text);
+        return rows;
+    }
+    static std::intptr_t save(RVHandle control, const std::u16string& file) {
+        const RVSaveAsRequest request{file.c_str(), RV_SAVE_SNAPSHOT, RV_UTF8};
+        return rvSendMessage(control, RV_MSG_SAVE_AS, 0, reinterpret_cast<std::intptr_t>(&request));
+    }
+
+    std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-snapshots-" + std::to_string(getpid()));
+    const std::u16string file = path("emp.hlx");
+};
+
+}  // namespace
+
+TEST_F(Snapshots, MakeAControlThatIsThenFilled) {
+    RVHandle control = compile(u"data(\"A\",2.5,null,3)");
+    EXPECT_EQ(save(control, path("nowhere/emp.hlx")), -1);
+    ASSERT_EQ(save(control, file), 2);
+    EXPECT_EQ(rvGetHlxDataVersion(file.c_str()), 105);
+    EXPECT_EQ(rvGetHlxDataVersion(path("none").c_str()), -1);
+
+    RVHandle loaded = rvLoadFile(file.c_str(), nullptr);
+    ASSERT_TRUE(loaded);
+    RVHandle window =
+        rvCreateWindow(u"qfrv105", u"", 0x80000000, 0, 0, 100, 100, nullptr, 0, nullptr, loaded);
+    ASSERT_TRUE(window);
+    EXPECT_EQ(rowsOf(window), u"");
+    EXPECT_EQ(rvLoadData(file.c_str(), window), 0);
+    EXPECT_EQ(rowsOf(window), rowsOf(control));
+    EXPECT_EQ(rvLoadData(file.c_str(), nullptr), -5);
+    EXPECT_EQ(rvLoadData(u"", window), -5);
+    EXPECT_EQ(rvLoadRV(window, u"none"), nullptr);
+    RVHandle other =
+        rvCompile(u"release 9; table(column=(type=long name=a dbname=\"a\"))", nullptr, nullptr, nullptr);
+    EXPECT_EQ(rvLoadData(file.c_str(), other), -8);
+    for (RVHandle each : {control, window, other}) rvFree(each);
+}
+
+TEST_F(Snapshots, TakeDefinitionAndRowsOneByOne) {
+    RVHandle control = compile(u"data(\"A\",2.5)"), empty = compile(u"");
+    const std::u16string target = path("target.hlx");
+    const char16_t* definition =
+        u"release 9; table(column=(type=char(10) name=dept dbname=\"d\") "
+        u"column=(type=number name=amt dbname=\"a\"))";
+    EXPECT_EQ(rvSaveFile(u"", definition, nullptr, nullptr, nullptr), -5);
+    EXPECT_EQ(rvSaveFile(path("nowhere/a").c_str(), definition, nullptr, nullptr, nullptr), -1);
+    EXPECT_EQ(rvSaveData(file.c_str(), control), -8);
+    for (const std::u16string& name : {file, target})
+        ASSERT_EQ(rvSaveFile(name.c_str(), definition, nullptr, nullptr, nullptr), 1);
+    EXPECT_EQ(rvLoadData(file.c_str(), empty), 0) << "there are none yet";
+    EXPECT_EQ(rvSaveData(file.c_str(), control), 0);
+    EXPECT_EQ(rvSaveObjects(file.c_str(), control), 0);
+    EXPECT_EQ(rvSaveDataCopy(target.c_str(), file.c_str()), 0);
+    EXPECT_EQ(rvLoadData(target.c_str(), empty), 0);
+    EXPECT_EQ(rowsOf(empty), u"A\t2.5");
+    EXPECT_EQ(rvSaveDataCopy(target.c_str(), path("none").c_str()), -8);
+    EXPECT_EQ(rvLoadData(target.c_str(), empty), 0);
+    EXPECT_EQ(rowsOf(empty), u"A\t2.5") << "a failed copy takes nothing away";
+    EXPECT_EQ(rvSaveData(target.c_str(), nullptr), 0);
+    EXPECT_EQ(rvLoadData(target.c_str(), empty), 0);
+    EXPECT_EQ(rowsOf(empty), u"");
+    for (RVHandle each : {control, empty}) rvFree(each);
+}
+
+TEST_F(Snapshots, TravelAsBytes) {
+    RVHandle server = compile(u"data(\"A\",2.5)"), client = nullptr, next = nullptr;
+    void* bytes = nullptr;
+    std::int32_t rows = 0;
+    const std::int64_t length = rvSnapshotSaveToBlob(server, &bytes, &rows);
+    ASSERT_GT(length, 0);
+    EXPECT_EQ(rows, 1);
+    EXPECT_EQ(rvSnapshotLoadFromBlob(nullptr, bytes, length - 1, nullptr, &client), -1);
+    EXPECT_EQ(client, nullptr);
+    EXPECT_EQ(rvSnapshotLoadFromBlob(nullptr, bytes, length, nullptr, &client), 3);
+    EXPECT_EQ(rvSnapshotLoadFromBlob(client, bytes, length, nullptr, &next), 1);
+    EXPECT_EQ(rvFreeBlob(server, bytes), 0);
+    EXPECT_EQ(rowsOf(client), u"A\t2.5");
+
+    ASSERT_EQ(rvSetItemString(client, 1, 1, u"B"), 0);
+    const std::int64_t changes = rvWriteChangeBlob(client, &bytes, nullptr);
+    EXPECT_EQ(rvApplyChangeBlob(server, bytes, changes), 0);
+    rvFreeBlob(client, bytes);
+    EXPECT_EQ(rowsOf(server), u"B\t2.5");
+    for (RVHandle each : {server, client, next}) rvFree(each);
+}

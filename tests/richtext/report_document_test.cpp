@@ -1,0 +1,105 @@
+#include "richtext/report_document.h"
+
+#include <gtest/gtest.h>
+
+#include "control/control.h"
+#include "control/window_procedure.h"
+#include "core/compile.h"
+#include "core/modify.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/current_cell.h"
+#include "layout/control_setup.h"
+#include "paint/painter.h"
+#include "platform/draw/recording_canvas.h"
+#include "platform/text/text.h"
+#include "platform/window/input.h"
+#include "platform/window/window_messages.h"
+#include "platform/window/window_paint.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Letters to three people; the second is longer than a page of 100 pixels.
+std::unique_ptr<RVInstance> letters(std::u16string_view settings = {}) {
+    std::u16string error;
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1 processing=7 " + std::u16string(settings) +
+            u") header(text=\"{\\rtf1\\fs20 Page {\\field{\\*\\fldinst PAGE}}/{\\field{\\*\\fldinst "
+            u"NUMPAGES}}\\par}\") "
+            u"detail(text=\"{\\rtf1\\fs20 Dear {\\field{\\*\\fldinst MERGEFIELD Name}{\\fldrslt ?}},\\par "
+            u"{\\field{\\*\\fldinst MERGEFIELD note}}\\par {\\field{\\*\\fldinst MERGEFIELD twice}{\\fldrslt "
+            u"?}}\\par}\") "
+            u"table(column=(type=char(10) name=name dbname=\"name\" update=yes) "
+            u"column=(type=char(99) name=note dbname=\"note\") column=(type=number name=n dbname=\"n\")) "
+            u"data(\"Ann\",\"\",1,\"Bob\",\"a\n\nb\n\nc\n\nd\n\ne\",2,\"Eve\",\"\",3) "
+            u"column(id=1 name=name tabsequence=10) column(id=2 name=note multiline=yes lineremove=yes) "
+            u"compute(name=twice expression=\"n * 2\" format=\"0.0\")",
+        &error);
+    EXPECT_NE(instance, nullptr) << toUtf8(error);
+    setUpDataStore(*instance);
+    return instance;
+}
+
+std::string painted(ReportView& view, std::int32_t page) {
+    RecordingCanvas canvas;
+    RVPainter(view, canvas).paintPage(page);
+    return canvas.describe();
+}
+
+bool holds(const std::string& text, const char* part) {
+    return text.find(part) != text.npos;
+}
+
+}  // namespace
+
+TEST(ReportDocument, BeginsAPageForEachRow) {
+    auto instance = letters();
+    ReportView view(*instance);
+    view.size = {200, 100};
+    view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 100, .width = 200}));
+    ASSERT_EQ(view.layout.pages(), 5);
+    const std::string first = painted(view, 0), last = painted(view, 4);
+    EXPECT_TRUE(holds(first, "\"Ann\"") && holds(first, "\"2.0\"")) << first;
+    EXPECT_TRUE(holds(last, "\"Eve\"") && holds(last, "\"6.0\"")) << last;
+    EXPECT_TRUE(holds(last, "\"5\"")) << last;  // of 5
+    EXPECT_FALSE(holds(painted(view, 2), "\"Bob\""));
+}
+
+TEST(ReportDocument, LetsPeopleTypeIntoTheDocumentOfTheCurrentRow) {
+    RVInstance* instance = letters(u"richtext.inputfieldsvisible=yes").release();
+    const WindowHandle window =
+        createWindow({.className = controlWindowClass(),
+                      .style = WS_VISIBLE,
+                      .width = 300,
+                      .height = 200,
+                      .parameter = reinterpret_cast<void*>(std::uintptr_t{instance->id})});
+    ASSERT_TRUE(window);
+    dispatchMessages();
+    RVRowvaneCtrl& control = *rvInstanceGetCtrl(*instance);
+    const RVGob& name = *instance->findObject(u"name");
+    auto shown = [&] {
+        RecordingCanvas canvas;
+        control.Paint(canvas, Rect{0, 0, 300, 200});
+        return canvas.describe();
+    };
+    EXPECT_TRUE(holds(shown(), "\"Ann\""));
+    rvSetCurrentRow(*instance, 2);
+    EXPECT_TRUE(holds(shown(), "\"Eve\""));
+    EXPECT_FALSE(rvObjectRowRect(control.view(), name, 0));
+
+    const auto place = rvObjectRowRect(control.view(), name, 2);
+    ASSERT_TRUE(place);
+    click(window, {place->left + 3, place->top + 3});
+    EXPECT_EQ(instance->table->currentColumn, 1);
+    ASSERT_TRUE(control.editor().isOpen());
+    typeText(u"lyn");
+    EXPECT_TRUE(rvAcceptText(*instance));
+    EXPECT_TRUE(holds(toUtf8(instance->table->text(*instance->table->row(2), 1)), "lyn"));
+    EXPECT_TRUE(holds(shown(), "lyn"));
+
+    EXPECT_EQ(rvModify(*instance, u"rowvane.detail.text=\"just text\""), u"");
+    EXPECT_TRUE(holds(shown(), "\"just text\"")) << shown();
+    destroyWindow(window);
+}

@@ -1,0 +1,97 @@
+#include <gtest/gtest.h>
+
+#include "platform/text/text.h"
+#include "richtext/rtf_reader.h"
+#include "richtext/rtf_writer.h"
+
+using namespace rowvane;
+
+namespace {
+
+// "b16[bold] plain <name> |" and, for a row of a table, "(first cell)(second cell)".
+std::string dump(const RichText&);
+
+std::string dump(const Paragraph& paragraph) {
+    std::string out;
+    for (const RichPiece& piece : paragraph.pieces) {
+        std::string content;
+        if (auto* text = std::get_if<TextPiece>(&piece.content)) content = toUtf8(text->text);
+        if (auto* field = std::get_if<FieldPiece>(&piece.content))
+            content = '<' + (field->name.empty() ? "page" : toUtf8(field->name)) + '>';
+        if (auto* picture = std::get_if<PicturePiece>(&piece.content))
+            content = "picture of " + std::to_string(picture->content->size());
+        if (piece.look.isBold) content = "b[" + content + ']';
+        if (piece.look.isItalic) content = "i[" + content + ']';
+        if (piece.look.color) content = std::to_string(piece.look.color) + '[' + content + ']';
+        out += content;
+    }
+    return out;
+}
+
+std::string dump(const RichText& text) {
+    std::string out;
+    for (const auto& block : text) {
+        if (auto* paragraph = std::get_if<Paragraph>(&block)) {
+            out += dump(*paragraph) + '|';
+            continue;
+        }
+        for (const TableCell& cell : std::get<TableRow>(block).cells) {
+            out += '(' + std::to_string(cell.rightEdge) + ' ';
+            for (const Paragraph& paragraph : cell.paragraphs) out += dump(paragraph);
+            out += ')';
+        }
+    }
+    return out;
+}
+
+}  // namespace
+
+TEST(Rtf, IsReadAsPeopleSeeIt) {
+    const struct {
+        std::u16string_view rtf;
+        const char* text;
+    } cases[] = {
+        {u"one\r\ntwo\n\nend", "one|two||end|"},
+        {u"{\\rtf1 a{\\b b{\\i c}}d\\par e\\b  f\\b0  g}", "ab[b]i[b[c]]d|eb[ f] g|"},
+        {u"{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}\\cf1 red\\plain  not}", "255[red] not|"},
+        {u"{\\rtf1\\ansicpg1250 \\'e8\\u269\\'63x\\uc0\\u268 y\\u-10179}", "ččxČy\xEF\xBF\xBD|"},
+        {u"{\\rtf1{\\fonttbl{\\f0 A;}{\\f2\\fcharset204 B;}}\\f2 \\'e0\\f0 \\'e0}", "аà|"},
+        {u"{\\rtf1{\\*\\unheard of}{\\info{\\title T}}a\\{\\\\\\}\\~b}",
+         "a{\\}\xC2\xA0"
+         "b|"},
+        {u"{\\rtf1{\\field{\\*\\fldinst MERGEFIELD \"Last name\" \\\\* MERGEFORMAT}{\\fldrslt{\\b X}}}"
+         u" {\\field{\\*\\fldinst { PAGE }}{\\fldrslt 1}}{\\field{\\*\\fldinst HYPERLINK \"x\"}{\\fldrslt "
+         u"y}}}",
+         "b[<Last name>] <page>y|"},
+        {u"{\\rtf1\\trowd\\cellx100\\cellx300\\pard\\intbl a\\cell b\\par c\\cell\\row\\pard d\\par}",
+         "(100 a)(300 bc)d|"},
+        {u"{\\rtf1\\pard\\intbl a\\cell b\\cell\\trowd\\cellx9\\row}", "(9 a)(1449 b)"},
+        {u"{\\rtf1{\\pict\\pngblip 0A0b\n0c}{\\*\\shppict{\\pict\\bin3 {{{}}{\\nonshppict{\\pict 00}}}",
+         "picture of 3picture of 3|"},
+        {u"{\\rtf1 open {\\b end", "open b[end]|"},
+        {u"{\\rtf1 x\\", "x|"},
+    };
+    for (const auto& [rtf, text] : cases) EXPECT_EQ(dump(readRtf(rtf).body), text) << toUtf8(rtf);
+    const RichDocument document = readRtf(u"{\\rtf1 a{\\header\\pard top\\par}{\\footer low}b}");
+    EXPECT_EQ(dump(document.body) + dump(document.header) + dump(document.footer), "ab|top|low|");
+}
+
+TEST(Rtf, IsWrittenSoThatTheSameIsReadAgain) {
+    const std::u16string rtf =
+        u"{\\rtf1{\\fonttbl{\\f0 Arial;}{\\f1 "
+        u"K\\'f6ln;}}{\\colortbl;\\red1\\green2\\blue3;\\red9\\green9\\blue9;}"
+        u"{\\header\\pard\\qc\\f1\\fs18 top {\\field{\\*\\fldinst PAGE}{\\fldrslt 1}}\\par}"
+        u"\\pard\\qj\\li200\\fi-200\\sb10\\sa20\\sl360\\slmult1\\tqr\\tx900\\tx1200\\f0\\fs20 a\\tab "
+        u"{\\b\\ul b}"
+        u"{\\super 2}{\\highlight2\\cf1 c}\\line{\\field{\\*\\fldinst MERGEFIELD x}{\\fldrslt 5}}\\page "
+        u"Привет 😀\\par"
+        u"\\trowd\\trleft-100\\trgaph100\\trrh-"
+        u"400\\clbrdrt\\brdrs\\brdrw20\\brdrcf1\\clcbpat2\\clvertalc\\cellx500\\cellx900"
+        u"\\pard\\intbl one\\par two\\cell{\\pict\\jpegblip\\picwgoal300\\pichgoal200 "
+        u"ffd8ff}\\cell\\row\\pard\\par}";
+    const RichDocument document = readRtf(rtf);
+    ASSERT_EQ(document.body.size(), 3);
+    const std::string written = writeRtf(document);
+    EXPECT_TRUE(std::ranges::all_of(written, [](char byte) { return byte > 0; }));
+    EXPECT_EQ(readRtf(fromUtf8(written)), document) << written;
+}

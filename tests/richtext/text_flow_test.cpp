@@ -1,0 +1,78 @@
+#include "richtext/text_flow.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/text/text.h"
+#include "richtext/rtf_reader.h"
+
+using namespace rowvane;
+
+namespace {
+
+// 10 pixels to the em, of which each character takes 5 and a line 10.
+TextFlow flow(std::u16string_view rtf, FlowSpace space, const FieldValues& values = {}) {
+    space.fonts = FontSource::MeasuringOnly;
+    space.pixelsPerInch = 72;
+    return setText(readRtf(u"{\\rtf1\\fs20 " + std::u16string(rtf) + u"}").body, space, values);
+}
+
+// "text@x,y" for each.
+std::string places(const TextFlow& flow) {
+    std::string out;
+    for (const TextFlow::Text& text : flow.texts)
+        out += toUtf8(text.text) + '@' + std::to_string(text.place.left) + ',' +
+               std::to_string(text.place.top) + ' ';
+    return out;
+}
+
+}  // namespace
+
+TEST(TextFlow, SetsParagraphsIntoLines) {
+    const struct {
+        std::u16string_view rtf;
+        int width;
+        const char* places;
+    } cases[] = {
+        {u"aa bb cc", 30, "aa bb @0,0 cc@0,10 "},
+        {u"aa b{\\b b}cc", 30, "aa @0,0 b@0,10 b@5,10 cc@10,10 "},  // a word stays whole across its looks
+        {u"aaaaaaaa b", 30, "aaaaaa@0,0 aa b@0,10 "},
+        {u"well-known", 35, "well-@0,0 known@0,10 "},
+        {u"\\qr aa bb cc", 30, "aa bb @5,0 cc@20,10 "},
+        {u"\\qc aa", 30, "aa@10,0 "},
+        {u"\\qj a b cc", 28, "a @0,0 b @23,0 cc@0,10 "},
+        {u"\\li200\\fi-100 aa bb", 28, "aa @5,0 bb@10,10 "},
+        {u"a\\tab b", 100, "a@0,0 b@36,0 "},
+        {u"\\tqr\\tx1000 a\\tab bb", 100, "a@0,0 bb@40,0 "},
+        {u"\\tqdec\\tx1000 \\tab 12.5", 100, "12.5@40,0 "},
+        {u"a\\line b\\par\\sb100 c", 100, "a@0,0 b@0,10 c@0,25 "},
+        {u"\\sl480\\slmult1 a\\par b", 100, "a@0,10 b@0,30 "},
+        {u"\\trowd\\trleft0\\cellx600\\cellx1200\\intbl aa bb cc\\cell d\\cell\\row\\pard e", 100,
+         "aa bb @0,0 cc@0,10 d@30,0 e@0,20 "},
+    };
+    for (const auto& [rtf, width, expected] : cases)
+        EXPECT_EQ(places(flow(rtf, {.width = width})), expected) << toUtf8(rtf);
+}
+
+TEST(TextFlow, BreaksPagesBetweenLines) {
+    const TextFlow lines = flow(u"a\\par b\\par c\\par\\page d", {.width = 100, .pageHeight = 25});
+    EXPECT_EQ(places(lines), "a@0,0 b@0,10 c@0,25 d@0,50 ");
+    EXPECT_EQ(lines.height, 75);
+    const TextFlow table =
+        flow(u"a\\par\\trowd\\cellx600\\intbl b\\line c\\cell\\row", {.width = 100, .pageHeight = 25});
+    EXPECT_EQ(places(table), "a@0,0 b@0,25 c@0,35 ");
+    EXPECT_EQ(flow(u"", {.width = 100, .pageHeight = 25}).height, 25);
+}
+
+TEST(TextFlow, ShowsValuesInFields) {
+    const std::u16string_view rtf =
+        u"x {\\field{\\*\\fldinst MERGEFIELD a}{\\fldrslt 1}}\\par{\\field{\\*\\fldinst MERGEFIELD b}}\\par "
+        u"y";
+    const TextFlow found = flow(rtf, {.width = 40}, [](const FieldPiece& field) {
+        if (field.name == u"a") return FieldValue{u"one two", 255u};
+        return FieldValue{.removesLine = true};
+    });
+    EXPECT_EQ(places(found), "x @0,0 one @10,0 two@0,10 y@0,20 ");
+    EXPECT_EQ(found.texts[1].color, 255u);
+    ASSERT_EQ(found.fields.size(), 1);
+    EXPECT_EQ(found.fields[0].place, (Rect{10, 0, 30, 10}));
+}

@@ -1,0 +1,170 @@
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "column/column_gob.h"
+#include "column/drop_down_report.h"
+#include "core/table_block.h"
+#include "crosstab/crosstab_requests.h"
+#include "data/arrange.h"
+#include "data/retrieve.h"
+#include "layout/nested_report.h"
+#include "objects/report_gob.h"
+#include "platform/database/database.h"
+#include "platform/library_file.h"
+#include "saveas/save_as.h"
+#include "snapshot/load_snapshot.h"
+#include "snapshot/save_snapshot.h"
+#include "tests/snapshot/snapshot_fixture.h"
+
+using namespace rowvane;
+
+namespace {
+
+// Departments with their employees, these with their tasks, and jobs chosen from a list.
+class InnerReports : public testing::Test {
+ protected:
+    InnerReports() {
+        std::filesystem::create_directories(folder);
+        auto connected = connectDatabase({.database = u":memory:"});
+        database = std::move(*connected);
+        for (const char16_t* statement :
+             {u"CREATE TABLE dept (id INTEGER, name TEXT)",
+              u"CREATE TABLE emp (dept INTEGER, name TEXT, job INTEGER)",
+              u"CREATE TABLE task (emp TEXT, text TEXT)", u"CREATE TABLE job (id INTEGER, name TEXT)",
+              u"INSERT INTO dept VALUES (1, 'Sales'), (2, 'Empty'), (3, 'Lab')",
+              u"INSERT INTO emp VALUES (1, 'Ann', 1), (1, 'Bob', 2), (3, 'Cid', 1), (3, 'Dora', 2)",
+              u"INSERT INTO task VALUES ('Bob', 'call'), ('Dora', 'mix'), ('Dora', 'stir')",
+              u"INSERT INTO job VALUES (1, 'chief'), (2, 'clerk')"}) {
+            auto cursor = database->openCursor();
+            EXPECT_TRUE(cursor->prepare(statement));
+            EXPECT_TRUE(cursor->execute());
+        }
+        add(u"jobs",
+            u"table(column=(type=long name=id dbname=\"id\") column=(type=char(9) name=name dbname=\"name\") "
+            u"retrieve=\"SELECT id, name FROM job\")");
+        add(u"tasks",
+            u"table(column=(type=char(20) name=text dbname=\"text\") "
+            u"retrieve=\"SELECT text FROM task WHERE emp = :e ORDER BY text\" arguments=((\"e\", string)))");
+        add(u"employees",
+            u"table(column=(type=char(20) name=name dbname=\"name\") column=(type=long name=job "
+            u"dbname=\"job\") "
+            u"retrieve=\"SELECT name, job FROM emp WHERE dept = :d ORDER BY name\" arguments=((\"d\", "
+            u"number))) "
+            u"column(band=detail id=2 name=job x=\"0\" y=\"0\" width=\"90\" height=\"16\" ddrv.name=jobs "
+            u"ddrv.displaycolumn=name ddrv.datacolumn=id) "
+            u"report(band=detail name=tasks dataobject=\"tasks\" x=\"0\" y=\"20\" width=\"90\" height=\"16\" "
+            u"nest_arguments=((\"name\")))");
+        report = compileReport(
+            u"release 10.5; rowvane(units=1) detail(height=20) summary(height=20) "
+            u"table(column=(type=long name=id dbname=\"id\") column=(type=char(9) name=name dbname=\"name\") "
+            u"retrieve=\"SELECT id, name FROM dept WHERE id < :most ORDER BY name DESC\" "
+            u"arguments=((\"most\", number)) filter=\"id < 3\") "
+            u"report(band=detail name=staff dataobject=\"employees\" x=\"0\" y=\"0\" width=\"90\" "
+            u"height=\"16\" "
+            u"nest_arguments=((\"id\"))) "
+            u"report(band=summary name=all dataobject=\"jobs\" x=\"0\" y=\"0\" width=\"90\" height=\"16\")");
+        report->libraries = {(folder / "reports.qfl").u16string()};
+        report->table->transaction.bound = database;
+        const rowvane::RVRetrieveArgs most{{{.type = RVColumnType::Number, .values = {9.0}}}};
+        EXPECT_EQ(rvTableRetrieve(*report, &most), 2);
+    }
+    ~InnerReports() override { std::filesystem::remove_all(folder); }
+
+    void add(std::u16string_view name, std::u16string_view rest) {
+        auto file = LibraryFile::open((folder / "reports.qfl").string(), LibraryFile::Access::ReadWrite);
+        ASSERT_TRUE(file);
+        ASSERT_TRUE(file->write(
+            name, "release 10.5; rowvane(units=1) header(height=5) detail(height=20) " + toUtf8(rest)));
+    }
+
+    static RVNestedReport& nestedIn(RVInstance& report, std::u16string_view name) {
+        return RVNestedReport::of(report, static_cast<RVReportGob&>(*report.findObject(name)));
+    }
+    static std::string jobOf(RVInstance& staff, const RVRowRecord& row) {
+        auto& job = static_cast<RVColumnGob&>(*staff.findObject(u"job"));
+        std::u16string text;
+        std::uint32_t color = 0;
+        DropDownReport::of(job).appendDisplay(text, staff, job, staff.table->rows().value(row, 2), u"",
+                                              color);
+        return toUtf8(text);
+    }
+    // All that people see: "Sales: Ann (chief) Bob (clerk call)".
+    static std::string shown(RVInstance& report) {
+        std::string all;
+        for (std::int32_t row = 0; row < report.table->rowCount(); ++row) {
+            all += toUtf8(report.table->text(*report.table->row(row), 2)) + ":";
+            RVInstance* staff = nestedIn(report, u"staff").showRow(row);
+            for (std::int32_t each = 0; staff && each < staff->table->rowCount(); ++each) {
+                const RVRowRecord& record = *staff->table->row(each);
+                all += " " + toUtf8(staff->table->text(record, 1)) + " (" + jobOf(*staff, record);
+                RVInstance* tasks = nestedIn(*staff, u"tasks").showRow(each);
+                for (std::int32_t task = 0; tasks && task < tasks->table->rowCount(); ++task)
+                    all += " " + toUtf8(tasks->table->text(*tasks->table->row(task), 1));
+                all += ")";
+            }
+            all += "\n";
+        }
+        RVInstance* jobs = nestedIn(report, u"all").showRow(report.table->rowCount() - 1);
+        return all + (jobs ? rowsOf(*jobs) : "");
+    }
+
+    std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("rowvane-snapshot-" + std::to_string(getpid()));
+    std::shared_ptr<Database> database;
+    std::unique_ptr<RVInstance> report;
+};
+
+}  // namespace
+
+TEST_F(InnerReports, ComeAlongWithAllTheirRows) {
+    const std::u16string file = (folder / "all.hlx").u16string();
+    const Result<std::int32_t> saved = rvSaveAs(*report, {file, RV_SAVE_SNAPSHOT});
+    ASSERT_TRUE(saved) << toUtf8(saved.error().text);
+    EXPECT_EQ(*saved, 2);
+    const std::string before = shown(*report);
+    EXPECT_EQ(before, "Sales: Ann (chief) Bob (clerk call)\nEmpty:\ndata( 1,\"chief\", 2,\"clerk\",) ");
+
+    std::filesystem::remove(folder / "reports.qfl");
+    const Result<Held<RVStorage>> storage = openStorageFile(file);
+    ASSERT_TRUE(storage);
+    auto loaded = loadSnapshot(**storage, nullptr);
+    ASSERT_TRUE(loaded);
+    loaded->noUserPrompt = true;
+    ASSERT_TRUE(loadData(*loaded, **storage));
+    EXPECT_EQ(shown(*loaded), before);
+    EXPECT_EQ(std::get<double>(loaded->table->source.argumentValues.at(0).values.at(0)), 9.0);
+    // What the filter hid is there as well.
+    ASSERT_TRUE(rvFilterSet(*loaded, u""));
+    rvFilterApply(*loaded);
+    EXPECT_THAT(shown(*loaded), testing::HasSubstr("Lab: Cid (chief) Dora (clerk mix stir)\n"));
+
+    // It can be saved again.
+    loaded = loadSnapshotFromMemory(saveSnapshotToMemory(*loaded), nullptr);
+    ASSERT_TRUE(loaded);
+    EXPECT_THAT(shown(*loaded), testing::HasSubstr("Lab: Cid (chief) Dora (clerk mix stir)\n"));
+}
+
+TEST_F(InnerReports, WithoutADatabaseBringTheRowsThatWereThere) {
+    nestedIn(*report, u"staff").showRow(0);
+    report->table->transaction.bound = nullptr;
+    auto loaded = loadSnapshotFromMemory(saveSnapshotToMemory(*report), nullptr);
+    ASSERT_TRUE(loaded);
+    EXPECT_THAT(shown(*loaded), testing::StartsWith("Sales: Ann"));
+}
+
+TEST_F(InnerReports, OfACrosstabAreTheRowsItIsMadeOf) {
+    auto crosstab = compileReport(
+        u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) "
+        u"table(retrieve=\"SELECT dept, job, name FROM emp\") "
+        u"crosstab(band=foreground sourcenames=\"dept, job, name\" rows=\"dept\" columns=\"job\" "
+        u"values=\"count(name for crosstab)\")");
+    crosstab->table->transaction.bound = database;
+    ASSERT_GT(rvTableRetrieve(*crosstab), 0);
+    auto loaded = loadSnapshotFromMemory(saveSnapshotToMemory(*crosstab), nullptr);
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(rowsOf(*loaded), rowsOf(*crosstab));
+    EXPECT_EQ(loaded->table->columnCount(), crosstab->table->columnCount());
+    EXPECT_EQ(describeReport(*loaded, u"rowvane.syntax"), describeReport(*crosstab, u"rowvane.syntax"));
+}
