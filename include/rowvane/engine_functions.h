@@ -33,7 +33,7 @@ typedef struct RVExternalFunctions {
     int32_t (*CreateWindowEx)(uint32_t exStyle, RV_NEW_WINDOW);
     int32_t (*CreateWindow)(RV_NEW_WINDOW);
     int32_t (*CreateObjectStorage)(RVHandle control, RVObjectStorage **object);
-    int32_t (*LoadDataFromStorage)(RVHandle control, void *storage);
+    int32_t (*LoadDataFromStorage)(RVHandle control, struct RVStorage *storage);
     int32_t (*SetNotifyFunc)(RVHandle control, RVOwnerCallback callback);
     int32_t (*LoadLibrary)(const char16_t *const *libraries, int32_t count, const char16_t *entry, void *host,
                            RVHandle *control);
@@ -102,7 +102,7 @@ typedef struct RVExternalFunctions {
     int32_t (*LibraryEntryList)(const char16_t *library, char16_t *text, int32_t length);
     int32_t (*GetEditWindow)(RVHandle control, RVHandle *window);
     int32_t (*GetWindowClassInfo)(RVHandle control, RVWindowClass *windowClass);
-    int32_t (*LoadDataStorage)(RVHandle control, void *storage, int32_t unused);
+    int32_t (*LoadDataStorage)(RVHandle control, struct RVStorage *storage, int32_t unused);
     /* 1 tabular, 2 grid, 4 graph, 6 labels, 7 several rows side by side, 8 crosstab, 9 composite, 10 tree, otherwise 0
      */
     int32_t (*GetPresentationKind)(RVHandle control, int32_t *answer);
@@ -121,6 +121,7 @@ typedef struct RVExternalFunctions {
     int32_t (*GetColumnName)(RVHandle control, int32_t column, const char16_t **name, int32_t unused);
     int32_t (*ExprDialog)(RVHandle control, RVHandle owner, const char16_t *text, int32_t mayBeEmpty, char16_t **edited,
                           int32_t *answer);
+    /* The rows alone, for the next slot. */
     int32_t (*SaveAsStorage)(RVHandle control, void **bytes, int64_t *length, int32_t *answer);
     int32_t (*LoadFromStorageBlock)(RVHandle control, const void *bytes, int64_t length, int32_t *answer);
     int32_t (*GenJSFile)(const char16_t *fileName, int32_t flags, int32_t flags2, int32_t *answer);

@@ -20,6 +20,7 @@
 #include "expr/compile.h"
 #include "expr/expr_dialog.h"
 #include "host/exports/host_services.h"
+#include "host/exports/tables/blocks.h"
 #include "host/exports/tables/slots.h"
 #include "layout/nested_report.h"
 #include "objects/compute_gob.h"
@@ -344,6 +345,12 @@ int32_t windowClass(RVHandle control, RVWindowClass* wanted) {
     return 1;
 }
 
+int32_t loadData(RVHandle control, RVStorage* storage) {
+    if (!findControl(control)) return 0;
+    rvLoadDataStorage(storage, control, 1);
+    return 1;
+}
+
 int32_t exprDialog(RVHandle control, RVHandle owner, const char16_t* text, int32_t mayBeEmpty,
                    char16_t** edited, int32_t* answer) {
     if (!findControl(control)) return 0;
@@ -397,15 +404,15 @@ constexpr RVExternalFunctions functions = {
         [](RVHandle control, RVObjectStorage** object) {
             return isGiven(object, rvCreateObjectStorage(control));
         },
-    .LoadDataFromStorage = [](RVHandle, void*) -> int32_t { return 0; },
+    .LoadDataFromStorage = loadData,
     .SetNotifyFunc = silentSlot<DS_SetNotifyFunc>,
     .LoadLibrary = [](const char16_t* const*, int32_t, const char16_t*, void*, RVHandle* control) -> int32_t {
         give(control, nullptr);
         return 0;
     },
-    .LoadFile = [](const char16_t*, void*, RVHandle* control) -> int32_t {
-        give(control, nullptr);
-        return 0;
+    .LoadFile = [](const char16_t* fileName, void* host, RVHandle* control) -> int32_t {
+        give(control, rvLoadFile(fileName, host));
+        return 1;
     },
     .Compile = [](const char16_t* definition, char16_t* error, void* host, void* reserved,
                   RVHandle* control) -> int32_t {
@@ -523,7 +530,8 @@ constexpr RVExternalFunctions functions = {
             });
         },
     .GetWindowClassInfo = windowClass,
-    .LoadDataStorage = [](RVHandle, void*, int32_t) -> int32_t { return 0; },
+    .LoadDataStorage = [](RVHandle control, RVStorage* storage,
+                          int32_t) { return loadData(control, storage); },
     .GetPresentationKind = presentationKind,
     .GetInstanceKind = instanceKind,
     .SetObjectsMarked = repeatInCrosstab,
@@ -561,13 +569,8 @@ constexpr RVExternalFunctions functions = {
             });
         },
     .ExprDialog = exprDialog,
-    .SaveAsStorage =
-        [](RVHandle, void** bytes, int64_t* length, int32_t* answer) {
-            give(bytes, nullptr);
-            give(length, 0);
-            return notYet(answer);
-        },
-    .LoadFromStorageBlock = [](RVHandle, const void*, int64_t, int32_t* answer) { return notYet(answer); },
+    .SaveAsStorage = saveRowsBlock,
+    .LoadFromStorageBlock = loadRowsBlock,
     .GenJSFile = jsFile,
     .SetInstanceFlag = takeNoNotice,
     .SharedLibraryCall = []() -> int32_t { return 1; },
