@@ -207,7 +207,7 @@ std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line) {
     if (rowsAreHidden()) return 0;
     if (isRichText_) {
         // A window shows the document of one row.
-        const bool isWindow = request_.medium == LayoutRequest::Medium::Window;
+        const bool isWindow = request_.medium == LayoutRequest::Medium::Window && !instance_.scalesForDevice;
         if (isWindow && line.firstRow != std::max(instance_.table->currentRow, 0)) return 0;
         const std::int32_t height = richTextHeight(instance_, *instance_.detail, line.firstRow);
         return isWindow ? std::max(height, result_.pageHeight()) : height;

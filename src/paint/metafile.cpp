@@ -55,12 +55,15 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     const DeviceScaleScope scale(instance, screenResolution, screenResolution,
                                  DeviceScaleScope::Zoom::OfReport);
     ReportView view(instance);
-    view.layout = layout(instance, {});
+    constexpr int inchesOfText = 6;  // a rich text has no width of its own
+    const int textWidth = instance.style == RVPresentationStyle::RichText ? inchesOfText * screenResolution : 0;
+    view.layout = layout(instance, {.width = textWidth});
     if (!findInstance(id)) throw InstanceGone{id};
 
     PageFrame frame = view.layout.frame();
     const std::int64_t height = frame.rows.top + view.layout.height() + frame.footer.height;
-    const std::int64_t width = std::int64_t{rvUnitsToPixelsX(instance, instance.designWidth)} + margin;
+    const std::int64_t width =
+        std::max<std::int64_t>(rvUnitsToPixelsX(instance, instance.designWidth), textWidth) + margin;
     const bool isGiven = wanted.width != 0 && wanted.height != 0;
     if (std::max(width, height) >= tooLong && !isGiven)
         return Error{-1, u"The report is too large for a metafile: it has 32768 pixels or more."};

@@ -541,7 +541,7 @@ void RtfReader::endField() {
     } else if (equalCaseBlind(word, u"MERGEFIELD")) {
         const bool isQuoted = rest.starts_with(u'"');
         if (isQuoted) rest.remove_prefix(1);
-        piece.name = rest.substr(0, rest.find_first_of(isQuoted ? u"\"" : u" \t\n\f\\"));
+        piece.name = rest.substr(0, rest.find_first_of(isQuoted ? u"\"" : u" \t\n\f\\\""));
     }
     if (piece.kind == FieldPiece::Kind::Merge && piece.name.empty()) {
         for (RichPiece& result : field.result) put(std::move(result));
