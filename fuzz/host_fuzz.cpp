@@ -395,6 +395,28 @@ constexpr Step steps[] = {
             rvCrosstabDefDynamic(control, &made);
         rvFree(made);
     },
+    [](Program& program, FuzzInput& input, RVHandle control) {
+        const std::u16string columns = program.text(), rows = program.text(), values = program.text();
+        RVCrosstabModel model{};
+        if (!rvCrosstabBuildModel(control, columns.c_str(), rows.c_str(), values.c_str(), &model)) return;
+        RVHandle made = nullptr;
+        (input.flag() ? rvCrosstabModifyStatic : rvCrosstabModifyDynamic)(control, &model, &made);
+        rvFree(made);
+    },
+    // A definition for a column that the input describes.
+    [](Program& program, FuzzInput& input, RVHandle control) {
+        const std::u16string name = program.text(), attributes = program.text(), style = program.text();
+        const RVSyntaxGenColumn column{.name = name.c_str(),
+                                       .type = static_cast<std::int32_t>(input.below(16)),
+                                       .characters = static_cast<std::int32_t>(input.word()),
+                                       .attributes = attributes.c_str()};
+        const RVSyntaxGenDesc description{.columns = &column, .columnCount = 1, .report = control};
+        char16_t* definition =
+            rvSyntaxFromDesc(&description, name.c_str(), nullptr, 0, style.c_str(), nullptr);
+        if (!definition) return;
+        rvFree(rvCompile(definition, nullptr, nullptr, nullptr));
+        rvStgFree(nullptr, definition);
+    },
     [](Program& program, FuzzInput&, RVHandle control) {
         const auto child =
             reinterpret_cast<RVHandle>(send(control, RV_MSG_CHILD_REPORT, program.text().c_str()));

@@ -58,9 +58,9 @@ enum RVControlMessage {
     RV_MSG_RETRIEVE = 1306,        /* 1 to let messages through, const RVRetrieveArgs * or null -> as rvRetrieve */
     RV_MSG_DELETE_ROW = 1307,      /* -, row, 0 for the current one -> 1 */
     RV_MSG_SORT = 1308,            /* -> 1, or 0 when there is nothing to sort */
-    RV_MSG_SET_SORT = 1309,        /* -, const char16_t * "name A, amount D" -> 1, or -1 */
+    RV_MSG_SET_SORT = 1309,        /* -, const char16_t * "name A, amount D", null to ask people -> 1, or -1 */
     RV_MSG_FILTER = 1310,          /* -> rows that are hidden now */
-    RV_MSG_SET_FILTER = 1311,      /* -, const char16_t * expression, empty for none -> 0, or -1 */
+    RV_MSG_SET_FILTER = 1311,      /* -, const char16_t * expression, empty for none, null to ask -> 0, or -1 */
     RV_MSG_INSERT_ROW = 1312,      /* -, row before which it is put, 0 for the end -> the new row */
     RV_MSG_CURRENT_ROW = 1313,     /* -> row, 0 for none */
     RV_MSG_CURRENT_COLUMN = 1314,  /* 1 for its name in place of its number -> as rvGetCurrentCol */

@@ -51,7 +51,9 @@ typedef struct RVExternalFunctions {
     int32_t (*FreeMemory)(RVHandle control, void *block); /* also texts that a call handed out, as the next two */
     int32_t (*FreeMemoryByWindow)(RVHandle control, void *block);
     int32_t (*HeapFree)(void *unused, void *block);
-    int32_t (*SyntaxFromDesc)(const void *description, char16_t *error, char16_t **definition);
+    int32_t (*SyntaxFromDesc)(const RVSyntaxGenDesc *description, const char16_t *retrieve,
+                              const RVDeclaredArgument *arguments, int32_t count, const char16_t *style,
+                              char16_t *error, char16_t **definition);
     int32_t (*SyntaxFromSQLTrans)(RVTransactionHandle transaction, const char16_t *select,
                                   const RVDeclaredArgument *arguments, int32_t count, const char16_t *style,
                                   char16_t **error, char16_t **definition); /* the error belongs to the caller */
@@ -148,12 +150,15 @@ typedef struct RVExternalFunctions {
                                     RVHandle *window);
     int32_t (*FindChildInstance)(RVHandle control, const char16_t *object, RVHandle *child, RVHandle *window);
     int32_t (*NoOp)(uintptr_t unused1, uintptr_t unused2);
-    int32_t (*CrosstabLists)(RVHandle control, const char16_t *const **rows, int32_t *rowCount,
-                             const char16_t *const **columns, int32_t *columnCount, const char16_t *const **values,
-                             int32_t *valueCount, const char16_t *const **names, int32_t *nameCount, int32_t *answer);
+    /* The columns of the data source and the lists of the crosstab, as rvCrosstabNameLists. Each array is a block for
+     * FreeMemory, its texts with it. */
+    int32_t (*CrosstabLists)(RVHandle control, const char16_t ***source, int32_t *sourceCount,
+                             const char16_t ***columns, int32_t *columnCount, const char16_t ***rows, int32_t *rowCount,
+                             const char16_t ***values, int32_t *valueCount, int32_t *answer);
     int32_t (*SetHostWord)(RVHandle control, uintptr_t value);
     int32_t (*CanChangeQryMode)(RVHandle control, int32_t *answer);
-    int32_t (*CriteriaSyntax)(RVHandle control, const char16_t *retrieve, const void *font, char16_t **definition);
+    /* The grid in which people type criteria; the next two show those of a control in it and take them over. */
+    int32_t (*CriteriaSyntax)(RVHandle control, const char16_t *retrieve, const void *unused, char16_t **definition);
     int32_t (*CriteriaCreate)(RVHandle control, RVHandle criteria);
     int32_t (*CriteriaData)(RVHandle control, RVHandle criteria);
     int32_t (*IsQueryMode)(RVHandle control, int32_t *answer);

@@ -97,7 +97,9 @@ class ButtonPress {
             case ButtonAction::QueryClear:
                 return modify(u"rowvane.querysort=no rowvane.queryclear=yes");
             case ButtonAction::Sort:
+                return ask(RV_MSG_SET_SORT) < 0 ? 0 : ask(RV_MSG_SORT);
             case ButtonAction::Filter:
+                return ask(RV_MSG_SET_FILTER) < 0 ? 0 : ask(RV_MSG_FILTER);
             case ButtonAction::CancelRetrieve:
                 rvShowErrorDialog(instance_, u"This button's action is not available.");
                 return RV_ERR_ROW;

@@ -8,12 +8,11 @@
 #include "core/table_block.h"
 #include "data/argument_text.h"
 #include "data/retrieve.h"
-#include "expr/compile.h"
+#include "data/transaction.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/scroll_bar.h"
-#include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {
@@ -30,8 +29,11 @@ constexpr int accepted = 1, cancelledAll = -1;
 
 // The dialog shows so many arguments at a time.
 constexpr int rowsShown = 4;
+constexpr int markField(int row) {  // shows where people type
+    return 110 + 5 * row;
+}
 constexpr int positionField(int row) {
-    return 111 + 5 * row;
+    return markField(row) + 1;
 }
 constexpr int nameField(int row) {
     return positionField(row) + 1;
@@ -95,7 +97,63 @@ void scrollTo(WindowHandle dialog, State& state, int top) {
     state.top = top;
     setScrollPosition(childWithId(dialog, Bar), SB_CTL, top);
     fill(dialog, state);
-    setFocus(childWithId(dialog, valueField(0)));
+}
+
+// --- Keys
+
+int rowOf(WindowHandle field) {
+    return (windowId(field) - valueField(0)) / (valueField(1) - valueField(0));
+}
+
+void goTo(WindowHandle dialog, State& state, int argument) {
+    argument = std::clamp(argument, 0, state.count() - 1);
+    scrollTo(dialog, state, std::clamp(state.top, argument - rowsShown + 1, argument));
+    setFocus(childWithId(dialog, valueField(argument - state.top)));
+}
+
+bool handleKey(WindowHandle field, int key) {
+    const WindowHandle dialog = parentOf(field);
+    State& state = *reinterpret_cast<State*>(windowProperty(dialog, stateProperty));
+    const int argument = state.top + rowOf(field), last = state.count() - 1;
+    const bool isBackwards = keyIsDown(VK_SHIFT), isFar = keyIsDown(VK_CONTROL);
+    switch (key) {
+        case VK_TAB:
+            if (argument == (isBackwards ? 0 : last))
+                setFocus(childWithId(dialog, isBackwards ? Cancel : Accept));
+            else
+                goTo(dialog, state, argument + (isBackwards ? -1 : 1));
+            return true;
+        case VK_UP:
+        case VK_DOWN:
+            goTo(dialog, state, argument + (key == VK_UP ? -1 : 1));
+            return true;
+        case VK_PRIOR:
+        case VK_NEXT:
+            goTo(dialog, state, argument + (key == VK_PRIOR ? -rowsShown : rowsShown));
+            return true;
+        case VK_HOME:
+        case VK_END:
+            if (isFar) goTo(dialog, state, key == VK_HOME ? 0 : last);
+            return isFar;
+        case VK_RETURN:
+        case VK_ESCAPE:
+            sendMessage(dialog, WM_COMMAND, key == VK_RETURN ? Accept : Cancel);
+            return true;
+        default:
+            return false;
+    }
+}
+
+// In front of the fields' own procedure.
+LResult RV_SubClassArgEditProc(WindowHandle field, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_GETDLGCODE) return DLGC_WANTALLKEYS;
+    if (message == WM_KEYDOWN && handleKey(field, static_cast<int>(wParam))) return 0;
+    if (message == WM_CHAR && (wParam == VK_TAB || wParam == VK_RETURN || wParam == VK_ESCAPE)) return 0;
+    if (message == WM_SETFOCUS)
+        for (int row = 0; row < rowsShown; ++row)
+            setWindowText(childWithId(parentOf(field), markField(row)),
+                          row == rowOf(field) ? u"\u25B8" : u"");
+    return classProcedure(field)(field, message, wParam, lParam);
 }
 
 void start(WindowHandle dialog, State& state) {
@@ -104,23 +162,25 @@ void start(WindowHandle dialog, State& state) {
     if (state.lastTop() > 0)
         setScrollInfo(bar, SB_CTL, {.minimum = 0, .maximum = state.count() - 1, .page = rowsShown});
     if (state.instance.help.file.empty()) showWindow(childWithId(dialog, Help), false);
+    for (int row = 0; row < rowsShown; ++row)
+        setWindowProcedure(childWithId(dialog, valueField(row)), RV_SubClassArgEditProc);
     fill(dialog, state);
     setFocus(childWithId(dialog, valueField(0)));
 }
 
-bool isComplete(WindowHandle dialog, const State& state) {
+bool isComplete(const State& state) {
     const auto missing = std::ranges::find_if(state.texts, &std::u16string::empty);
     if (missing == state.texts.end()) return true;
     const RVArgument& argument = state.arguments[static_cast<std::size_t>(missing - state.texts.begin())];
-    showMessageBox({dialog, rvMessageFormat(text_id::ArgumentValueMissing, {argument.name}).value_or(u""),
-                    messageCaption(state.instance), MessageBox::exclamation | MessageBox::taskModal});
+    showMessage(state.instance,
+                rvMessageFormat(text_id::ArgumentValueMissing, {argument.name}).value_or(u""));
     return false;
 }
 
 void command(WindowHandle dialog, State& state, int id, unsigned notification) {
     switch (id) {
         case Accept:
-            if (isComplete(dialog, state)) endDialog(dialog, accepted);
+            if (isComplete(state)) endDialog(dialog, accepted);
             return;
         case Cancel:
             endDialog(dialog, 0);
@@ -151,6 +211,7 @@ LResult rvSelectArgDlgProc(WindowHandle dialog, unsigned message, WParam wParam,
     if (message == WM_VSCROLL) {
         const ScrollInfo bar = scrollInfo(childWithId(dialog, Bar), SB_CTL);
         scrollTo(dialog, *state, bar.after(lowWord(wParam), highWord(wParam)));
+        setFocus(childWithId(dialog, valueField(0)));
         return 1;
     }
     if (message != WM_COMMAND) return 0;

@@ -60,4 +60,11 @@ std::optional<std::u16string> rvMakeUniqueName(std::u16string_view name,
     return std::nullopt;
 }
 
+std::u16string rvFreeName(std::u16string name, std::set<std::u16string>& taken) {
+    const auto isTaken = [&](const std::u16string& other) { return taken.contains(other); };
+    if (isTaken(name)) name = rvMakeUniqueName(name, isTaken).value_or(name);
+    taken.insert(name);
+    return name;
+}
+
 }  // namespace rowvane

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -34,5 +35,8 @@ std::u16string rvGenXTableName(std::u16string_view name, int number, const NameV
 std::optional<std::u16string> rvMakeUniqueName(std::u16string_view name,
                                                const std::function<bool(const std::u16string&)>& isTaken,
                                                bool forText = false);
+
+// The name itself, or the first like it that isn't taken; it is taken from then on.
+std::u16string rvFreeName(std::u16string name, std::set<std::u16string>& taken);
 
 }  // namespace rowvane

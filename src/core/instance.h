@@ -236,6 +236,7 @@ class RVInstance {
 
     SelectedRows selectedRows;
     bool queryMode = false;
+    std::u16string lastCriteria;  // of the retrieval criteria dialog: cells with tabs, rows with line ends
     bool readOnly = false;
     bool showsDefinition = false;  // names and expressions stand in place of the data
     bool tabsAsBlanks = false;     // in texts that grow or are justified

@@ -9,7 +9,6 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
-#include "data/arrange.h"
 #include "data/sort.h"
 #include "expr/evaluate.h"
 #include "platform/text/lexer.h"
@@ -36,44 +35,50 @@ std::vector<SortKey> ascending(const std::vector<RVAttribute>& expressions) {
     return keys;
 }
 
-// Rows with the same column and row values stand together then, and are one group. Texts go by their codes:
-// the columns have the same order for everybody.
-void bringTogether(RVInstance& report, std::vector<RVAttribute> keys) {
-    report.table->source.sort = ascending(keys);
-    for (SortKey& key : report.table->source.sort) key.codeOrder = true;
-    report.groups.front()->by = std::move(keys);
-    arrangeRows(report);
+// What stands over a group of columns.
+std::vector<std::u16string> headersOf(RVInstance& report, const std::vector<RVAttribute>& columns,
+                                      std::int32_t row) {
+    std::vector<std::u16string> headers;
+    for (const RVAttribute& column : columns) {
+        headers.push_back(rvExprEvalText(report, *column, row));
+        // Definitions keep them in a list with tabs between them.
+        std::ranges::replace(headers.back(), u'\t', u' ');
+    }
+    return headers;
 }
 
-std::vector<std::u16string> textsOf(RVInstance& report, const std::vector<RVAttribute>& expressions,
-                                    std::int32_t row) {
-    std::vector<std::u16string> texts;
-    for (const RVAttribute& expression : expressions)
-        texts.push_back(rvExprEvalText(report, *expression, row));
-    return texts;
+// "1.50" is as much as "1.5".
+std::u16string withoutZeros(std::u16string number) {
+    if (number.find(u'.') == number.npos) return number;
+    number.resize(number.find_last_not_of(u'0') + 1);
+    if (number.back() == u'.') number.pop_back();
+    return number;
 }
 
-// The same for equal values alone.
-std::u16string keyOf(const CellValue& value) {
-    std::u16string key(1, static_cast<char16_t>(value.index()));
+// Adds what is the same for equal values alone, behind any other key.
+void addKey(std::u16string& key, const CellValue& value) {
+    key += static_cast<char16_t>(value.index());
     auto add = [&](const auto& number) {
         const auto units = std::bit_cast<std::array<char16_t, sizeof number / sizeof(char16_t)>>(number);
         key.append(units.begin(), units.end());
+    };
+    auto addText = [&](std::u16string_view text) {
+        add(static_cast<std::uint32_t>(text.size()));
+        key += text;
     };
     std::visit(
         [&](const auto& held) {
             using Held = std::decay_t<decltype(held)>;
             if constexpr (std::is_same_v<Held, std::u16string_view>)
-                key += held;
+                addText(held);
             else if constexpr (std::is_same_v<Held, RVDecimal>)
-                key += shrDecimalToText(held);
+                addText(withoutZeros(shrDecimalToText(held)));
             else if constexpr (std::is_floating_point_v<Held>)
                 add(held == 0 ? Held{0} : held);  // -0 as well
             else if constexpr (!std::is_same_v<Held, std::monostate>)
                 add(held);
         },
         value);
-    return key;
 }
 
 // What people see may be the same for several values: an empty text and none, or long numbers.
@@ -81,10 +86,64 @@ std::vector<std::u16string> keysOf(RVInstance& report, const std::vector<RVAttri
                                    std::int32_t row) {
     const RVExprEvalContext context(report, row);
     TextBuffer buffer;
-    std::vector<std::u16string> keys;
-    for (const RVAttribute& expression : expressions)
-        keys.push_back(keyOf(rvExprEvalValue(*expression->tree, context, buffer)));
+    std::vector<std::u16string> keys(expressions.size());
+    for (std::size_t i = 0; i < keys.size(); ++i)
+        addKey(keys[i], rvExprEvalValue(*expressions[i]->tree, context, buffer));
     return keys;
+}
+
+// Rows that share all values stand together afterwards, in the order of the values. Texts go by their codes:
+// the columns have the same order for everybody. Answers where the groups begin.
+std::vector<std::int32_t> bringTogether(RVInstance& report, const std::vector<RVAttribute>& expressions) {
+    RVDataBuffer& rows = report.table->rows().primary;
+    // One row of each group is enough to sort them.
+    std::unordered_map<std::u16string, std::int32_t> groups;
+    std::vector<std::int32_t> groupOf(rows.size()), firstRows, starts;
+    RVExprEvalContext context(report, 0);
+    TextBuffer buffer;
+    std::u16string key;
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        context.moveTo(static_cast<std::int32_t>(row));
+        key.clear();
+        for (const RVAttribute& expression : expressions)
+            addKey(key, rvExprEvalValue(*expression->tree, context, buffer));
+        const auto [group, isNew] = groups.try_emplace(key, static_cast<std::int32_t>(firstRows.size()));
+        if (isNew) {
+            firstRows.push_back(static_cast<std::int32_t>(row));
+            starts.push_back(0);
+        }
+        groupOf[row] = group->second;
+        ++starts[static_cast<std::size_t>(group->second)];  // at first how many there are
+    }
+    std::vector<SortKey> keys = ascending(expressions);
+    for (SortKey& sorted : keys) sorted.codeOrder = true;
+    sortRowNumbers(report, keys, firstRows);
+
+    std::vector<std::int32_t> begins;
+    std::int32_t next = 0;
+    for (const std::int32_t row : firstRows) {
+        std::int32_t& start = starts[static_cast<std::size_t>(groupOf[static_cast<std::size_t>(row)])];
+        begins.push_back(next);
+        next += std::exchange(start, next);
+    }
+    RVDataBuffer together(rows.size());
+    for (std::size_t row = 0; row < rows.size(); ++row)
+        together[static_cast<std::size_t>(starts[static_cast<std::size_t>(groupOf[row])]++)] = rows[row];
+    rows = std::move(together);
+    report.table->log.everythingChanged();
+    return begins;
+}
+
+// Of outer levels: the innermost have columns of their own. Equal values stand together, and those that look
+// alike do so mostly.
+void markLookAlikes(const CrossTable::Group& before, CrossTable::Group& group) {
+    const std::size_t changed = group.headers.size() - 1 - static_cast<std::size_t>(before.closes);
+    std::copy_n(before.headers.begin(), changed, group.headers.begin());
+    if (before.closes == 0) return;
+    std::u16string_view last = before.headers[changed];
+    const std::size_t marks = last.size() - (last.find_last_not_of(looksAlike) + 1);
+    last.remove_suffix(marks);
+    if (last == group.headers[changed]) group.headers[changed].append(marks + 1, looksAlike);
 }
 
 // How many levels around the innermost end between two groups.
@@ -129,47 +188,43 @@ std::vector<std::u16string> splitList(std::u16string_view list) {
     return items;
 }
 
-std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrossTableLists& lists) {
+std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists& lists) {
     CrossTable table;
     const std::vector<RVAttribute> columns = compileAll(report, splitList(lists.columns));
     table.rowValues = compileAll(report, splitList(lists.rows));
     if (columns.empty() || table.rowValues.empty()) return std::nullopt;
 
-    report.groups.clear();
-    report.groups.push_back(std::make_unique<RVGroup>());
-    report.groups.front()->level = 0;
     table.values = compileAll(report, splitList(lists.values));
     if (table.values.empty()) return std::nullopt;
 
     std::vector<RVAttribute> together = columns;
     together.insert(together.end(), table.rowValues.begin(), table.rowValues.end());
-    bringTogether(report, std::move(together));
 
     std::unordered_map<std::u16string, std::int32_t> rowNumbers;
     std::vector<std::u16string> lastKeys;  // of the last group
-    for (const GroupBreaks::Start& start : report.groupBreaks.starts) {
-        if (!table.cells.empty()) table.cells.back().end = start.row;
-        std::vector<std::u16string> keys = keysOf(report, columns, start.row);
+    for (const std::int32_t start : bringTogether(report, together)) {
+        if (!table.cells.empty()) table.cells.back().end = start;
+        std::vector<std::u16string> keys = keysOf(report, columns, start);
         if (table.groups.empty() || lastKeys != keys) {
             const std::size_t made = table.rowValues.size() + table.groups.size() * table.values.size();
             if (made + columns.size() * table.values.size() > mostColumns) {
                 table.isCut = true;
                 break;
             }
-            if (!table.groups.empty()) table.groups.back().closes = closedBetween(lastKeys, keys);
-            table.groups.push_back({textsOf(report, columns, start.row)});
-            // Definitions keep them in a list with tabs between them.
-            for (std::u16string& header : table.groups.back().headers)
-                std::ranges::replace(header, u'\t', u' ');
+            CrossTable::Group group{headersOf(report, columns, start)};
+            if (!table.groups.empty()) {
+                table.groups.back().closes = closedBetween(lastKeys, keys);
+                markLookAlikes(table.groups.back(), group);
+            }
+            table.groups.push_back(std::move(group));
             lastKeys = std::move(keys);
         }
         std::u16string key;
-        for (const std::u16string& value : keysOf(report, table.rowValues, start.row))
-            key.append(1, static_cast<char16_t>(value.size())).append(value);
+        for (const std::u16string& value : keysOf(report, table.rowValues, start)) key += value;
         const auto [row, isNew] =
             rowNumbers.emplace(std::move(key), static_cast<std::int32_t>(table.rows.size()));
-        if (isNew) table.rows.push_back(start.row);
-        table.cells.push_back({row->second, static_cast<std::int32_t>(table.groups.size()) - 1, start.row,
+        if (isNew) table.rows.push_back(start);
+        table.cells.push_back({row->second, static_cast<std::int32_t>(table.groups.size()) - 1, start,
                                report.table->rowCount()});
     }
     if (!table.groups.empty()) table.groups.back().closes = static_cast<int>(columns.size()) - 1;

@@ -6,10 +6,15 @@
 #include <vector>
 
 #include "core/expr_root.h"
+#include "syntaxgen/generated_text.h"
 
 namespace rowvane {
 
 class RVInstance;
+
+// Stands behind a column value that looks like another one, such as an empty text beside none, so that totals
+// of the two are told apart. People don't see it.
+inline constexpr char16_t looksAlike = u'\u2063';
 
 // The rows of a report turned into a table: a row for each combination of its row values, and for each
 // combination of its column values a group of columns, one for each value that is worked out.
@@ -30,12 +35,8 @@ struct CrossTable {
     bool isCut = false;  // there were more groups than a report has columns
 };
 
-struct CrossTableLists {
-    std::u16string_view columns, rows, values;  // expressions with commas between them
-};
-
 // Puts the rows into another order. Nothing when an expression doesn't compile for them.
-std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrossTableLists&);
+std::optional<CrossTable> makeCrossTable(RVInstance& report, const CrosstabLists&);
 
 // The expressions of a list.
 std::vector<std::u16string> splitList(std::u16string_view list);

@@ -11,6 +11,7 @@
 #include "core/expression.h"
 #include "core/generated_names.h"
 #include "core/table_block.h"
+#include "crosstab/column_looks.h"
 #include "data/table_statement.h"
 #include "expr/node.h"
 #include "layout/control_setup.h"
@@ -20,6 +21,7 @@
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 #include "syntaxgen/definition_writer.h"
+#include "syntaxgen/generated_text.h"
 
 namespace rowvane {
 
@@ -112,7 +114,7 @@ class DefinitionLayout {
         const auto style = rvStyleDescParse(
             scale, u"style(type=crosstab) rowvane(units=" +
                        fromUtf8(std::to_string(static_cast<int>(instance_.units))) + u")" + looks_);
-        DefinitionWriter writer(scale, *style, results_);
+        DefinitionWriter writer(scale, style, results_);
         writer.crosstab(layout_);
         return reportStatement() + tableStatement() + writer.take() + crosstabStatement();
     }
@@ -120,7 +122,6 @@ class DefinitionLayout {
  private:
     void followLook(const RVInstance& former);
     void addColumns();
-    std::u16string freeName(std::u16string);
     void add(const RVAttribute&, std::u16string name, std::u16string label);
     std::u16string reportStatement();
     std::u16string tableStatement();
@@ -153,22 +154,15 @@ void DefinitionLayout::followLook(const RVInstance& former) {
     }
 }
 
-std::u16string DefinitionLayout::freeName(std::u16string name) {
-    const auto isTaken = [&](const std::u16string& other) { return names_.contains(other); };
-    if (isTaken(name)) name = rvMakeUniqueName(name, isTaken).value_or(name);
-    names_.insert(name);
-    return name;
-}
-
 void DefinitionLayout::add(const RVAttribute& value, std::u16string name, std::u16string label) {
-    name = freeName(std::move(name));
+    name = rvFreeName(std::move(name), names_);
     RVColumnDef column = columnFor(*value);
     column.name = column.databaseName = name;
     const bool isNumber = column.type == RVColumnType::Number || column.type == RVColumnType::Decimal;
     constexpr int usualNumber = 12, usualText = 20;
     results_.push_back({.number = report_.table->columnCount() + 1,
                         .name = std::move(name),
-                        .label = std::move(label),
+                        .heading = std::move(label),
                         .isNumber = isNumber,
                         .characters = isNumber ? usualNumber : usualText});
     report_.table->addColumn(std::move(column));
@@ -201,7 +195,8 @@ void DefinitionLayout::addColumns() {
     }
     for (std::size_t level = 1; level <= layout_.headers.size(); ++level)
         for (const std::u16string& name : totals)
-            layout_.totals.push_back(freeName(level < layout_.headers.size() ? name : u"grand_" + name));
+            layout_.totals.push_back(
+                rvFreeName(level < layout_.headers.size() ? name : u"grand_" + name, names_));
 }
 
 // Units, margins, colours: as they were.
@@ -225,61 +220,9 @@ std::u16string DefinitionLayout::tableStatement() {
 }
 
 std::u16string DefinitionLayout::crosstabStatement() {
-    std::u16string out = u"\r\ncrosstab(band=foreground crosstabonly=yes ";
-    writeQuoted(out, u"columns", crosstab_.columns->source);
-    writeQuoted(out, u"rows", crosstab_.rows->source);
-    writeQuoted(out, u"values", crosstab_.values->source);
-    writeQuoted(out, u"sourcenames", crosstab_.sourceNames);
-    return out + u")";
-}
-
-void keepLook(const RVColumnGob& from, RVColumnGob& to, RVInstance& definition) {
-    // What an expression names may be gone.
-    const auto compiled = [&](const RVAttribute& value) {
-        if (!value || !value->tree) return value;
-        RVAttribute own = rvExprCompile(definition, value->source, value->kind, Split::LiteralOrExpression);
-        if (own) own->axis = value->axis;
-        return own;
-    };
-    const auto compileAll = [&](RVAttribute& value, const Attribute&) { value = compiled(value); };
-    to.font = from.font;
-    forEachExpression(fontAttributes(), &to.font, compileAll);
-    to.background = from.background;
-    forEachExpression(backgroundAttributes(), &to.background, compileAll);
-    to.color = compiled(from.color);
-    to.border = compiled(from.border);
-    to.alignment = compiled(from.alignment);
-    to.format = compiled(from.format);
-    to.limit = from.limit;
-    to.editName = from.editName;
-    to.editStyle = from.editStyle;
-    to.edit = from.edit;
-    to.dropDownList = from.dropDownList;
-    to.checkBox = from.checkBox;
-    to.radioButtons = from.radioButtons;
-    to.dropDownReport = from.dropDownReport;
-    to.editMask = from.editMask;
-}
-
-// Rows and values whose expressions are still there look as before, wherever they stand.
-void keepLooks(const RVInstance& former, RVInstance& definition) {
-    const auto expressionsOf = [](const RVInstance& crosstab) {
-        const CrossTableLists lists = listsOf(*findCrosstab(crosstab));
-        std::vector<std::u16string> all = splitList(lists.rows);
-        std::ranges::move(splitList(lists.values), std::back_inserter(all));
-        return all;
-    };
-    const std::vector<std::u16string> before = expressionsOf(former), now = expressionsOf(definition);
-    for (std::size_t i = 0; i < now.size(); ++i) {
-        const auto found = std::ranges::find(before, now[i]);
-        if (found == before.end()) continue;
-        const int from = static_cast<int>(found - before.begin()) + 1, to = static_cast<int>(i) + 1;
-        if (from > former.table->columnCount()) continue;
-        definition.table->column(to).values = former.table->column(from).values;
-        const RVColumnGob* object = findColumnObject(former, from);
-        RVColumnGob* copy = findColumnObject(definition, to);
-        if (object && copy) keepLook(*object, *copy, definition);
-    }
+    std::u16string out;
+    writeCrosstab(out, listsOf(crosstab_), crosstab_.sourceNames);
+    return out;
 }
 
 // Whether the definition was laid out for these lists. Other columns may stand under the same headers.
@@ -293,7 +236,7 @@ bool followsLists(const RVInstance& definition, const RVCrosstabGob& lists) {
 
 }  // namespace
 
-CrossTableLists listsOf(const RVCrosstabGob& crosstab) {
+CrosstabLists listsOf(const RVCrosstabGob& crosstab) {
     auto textOf = [](const RVAttribute& list) {
         return list ? std::u16string_view(list->source) : std::u16string_view();
     };
@@ -312,7 +255,7 @@ bool canHold(RVColumnType type, const RVExprRoot& value) {
     return type == wanted || (isNumber(type) && isNumber(wanted)) || (hasDate(type) && hasDate(wanted));
 }
 
-bool sharesLayout(const CrossTableLists& a, const CrossTableLists& b) {
+bool sharesLayout(const CrosstabLists& a, const CrosstabLists& b) {
     return a.rows == b.rows && a.values == b.values &&
            splitList(a.columns).size() == splitList(b.columns).size();
 }
@@ -329,7 +272,10 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
     std::u16string error;
     std::unique_ptr<RVInstance> definition = rvCompile(text, &error, instance.host);
     if (!definition) return false;
-    if (root.definition) keepLooks(*root.definition, *definition);
+    if (root.definition)
+        keepLooks(*root.definition, *definition);
+    else if (root.madeFrom)
+        takeLooks(*root.madeFrom, table, *definition);
     setUpDataStore(*definition);
     if (!isLaidOut) {
         instance.table->source.sort = definition->table->source.sort;

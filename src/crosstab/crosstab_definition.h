@@ -7,14 +7,14 @@ namespace rowvane {
 
 class RVCrosstabGob;
 
-CrossTableLists listsOf(const RVCrosstabGob&);
+CrosstabLists listsOf(const RVCrosstabGob&);
 
 // Whether a column of this type takes the values of an expression.
 bool canHold(RVColumnType, const RVExprRoot& value);
 
 // Whether columns for one set of lists can be copied from a layout for the other: the same rows and values,
 // and as many headers.
-bool sharesLayout(const CrossTableLists&, const CrossTableLists&);
+bool sharesLayout(const CrosstabLists&, const CrosstabLists&);
 
 // Sees to it that there is something from which the columns can be copied: at first the report as it is
 // before its first rows. One without columns, or laid out for other rows and values, is laid out anew for the

@@ -6,10 +6,12 @@
 #include "core/table_block.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/crosstab_root.h"
+#include "crosstab/crosstab_source.h"
 #include "data/result_columns.h"
 #include "data/table_statement.h"
 #include "layout/control_setup.h"
 #include "objects/crosstab_gob.h"
+#include "syntaxgen/generated_text.h"
 
 namespace rowvane {
 
@@ -45,36 +47,9 @@ std::u16string definitionFor(const RVInstance& report, const RVCrosstabGob& cros
     std::u16string text = u"release 10.5; rowvane(processing=4 units=";
     text += numberText(static_cast<int>(report.units));
     text += columns == CrosstabColumns::FollowRows ? u" crosstab.dynamic=yes)" : u")";
-    text += context.output + u" crosstab(band=foreground crosstabonly=yes ";
-    const CrossTableLists lists = listsOf(crosstab);
-    writeQuoted(text, u"columns", lists.columns);
-    writeQuoted(text, u"rows", lists.rows);
-    writeQuoted(text, u"values", lists.values);
-    writeQuoted(text, u"sourcenames", sourceNames(*report.table));
-    return text + u")";
-}
-
-std::unique_ptr<RVInstance> copyOfRows(const RVInstance& report) {
-    auto copy = std::make_unique<RVInstance>();
-    copy->table = makeOwned<RVTableBlock>();
-    copy->root = makeRoot(*copy);
-    const std::vector<int> columns = retrievedColumns(*report.table);
-    for (int column : columns) {
-        const RVColumnDef& from = report.table->column(column);
-        RVColumnDef same;
-        same.name = from.name;
-        same.type = from.type;
-        same.length = from.length;
-        copy->table->addColumn(std::move(same));
-    }
-    RowSet& rows = copy->table->data();
-    for (const RVRowRecord* row : report.table->rows().primary) {
-        rows.primary.push_back(rows.newRow());
-        int number = 1;
-        for (int column : columns)
-            rows.storeValue(*rows.primary.back(), number++, report.table->rows().value(*row, column));
-    }
-    return copy;
+    text += context.output;
+    writeCrosstab(text, listsOf(crosstab), sourceNames(*report.table));
+    return text;
 }
 
 }  // namespace
@@ -88,7 +63,10 @@ std::unique_ptr<RVInstance> crosstabFromReport(const RVInstance& report, Crossta
     setUpDataStore(*crosstab);
     RVCrosstabRV& root = *crosstabRoot(*crosstab);
     root.source = copyOfRows(report);
-    return calculateCrosstab(root) ? std::move(crosstab) : nullptr;
+    root.madeFrom = &report;
+    if (!calculateCrosstab(root)) return nullptr;
+    root.madeFrom = nullptr;
+    return crosstab;
 }
 
 }  // namespace rowvane

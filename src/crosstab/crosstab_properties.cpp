@@ -7,6 +7,7 @@
 #include "core/table_block.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/crosstab_root.h"
+#include "crosstab/crosstab_source.h"
 #include "objects/crosstab_gob.h"
 
 namespace rowvane {
@@ -20,11 +21,11 @@ Answer describeCrosstabList(RVDescribeContext& context, void*, const Attribute&)
     return crosstab ? Answer::Done : Answer::Failed;
 }
 
-// The lists name what comes from the database. Before there are rows, the table may tell; where it holds the
-// columns of the crosstab instead, the next retrieve will see.
+// The lists name what comes from the database. Where nobody can tell yet, the next retrieve will see.
 RVAttribute compileList(RVInstance& instance, const RVCrosstabGob& crosstab, std::u16string_view text) {
-    const RVCrosstabRV* root = crosstabRoot(instance);
-    if (root && root->source) return rvExprCompile(*root->source, text, RootKind::List, Split::Whole);
+    RVCrosstabRV* root = crosstabRoot(instance);
+    if (RVInstance* source = root ? sourceColumns(*root) : nullptr)
+        return rvExprCompile(*source, text, RootKind::List, Split::Whole);
     if (!crosstab.crosstabOnly && instance.table->columnCount() > 0)
         return rvExprCompile(instance, text, RootKind::List, Split::Whole);
     return std::make_shared<RVExprRoot>(RootKind::List, std::u16string(text));

@@ -27,7 +27,7 @@ RVCrosstabRV::RVCrosstabRV(RVInstance& instance) : RVReportRoot(instance) {
 bool RVCrosstabRV::readColumns() {
     const RVCrosstabGob* crosstab = findCrosstab(instance);
     if (!crosstab) return false;
-    const CrossTableLists lists = listsOf(*crosstab);
+    const CrosstabLists lists = listsOf(*crosstab);
     auto lengthOf = [](std::u16string_view list) { return static_cast<int>(splitList(list).size()); };
     auto headers = headersFrom(instance.table->source.crosstabData, instance.table->columnCount(),
                                lengthOf(lists.rows), lengthOf(lists.values), lengthOf(lists.columns));

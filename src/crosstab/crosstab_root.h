@@ -34,6 +34,11 @@ class RVCrosstabRV : public RVReportRoot {
     // The report was laid out for other lists than it has now.
     bool needsLayout = false;
     std::unique_ptr<RVInstance> source;  // the rows that came from the database last
+    // Before that what the select would return, as far as somebody had to know it.
+    std::unique_ptr<RVInstance> described;
+    std::u16string describedSelect;
+    // The report in another style of which this one is being made: its columns lend their looks.
+    const RVInstance* madeFrom = nullptr;
     // Requests and changes are meant for the columns that there are, not for the definition.
     bool staticMode = false;
 };

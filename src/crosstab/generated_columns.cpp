@@ -220,6 +220,7 @@ std::u16string Builder::headingOf(int group, const std::u16string& value) const 
     for (const std::u16string& text : headers(group)) heading += heading.empty() ? text : u' ' + text;
     if (values_ > 1) heading += u' ' + value;
     std::ranges::replace(heading, u'.', u' ');
+    std::erase(heading, looksAlike);
     return heading;
 }
 

@@ -7,6 +7,7 @@
 #include "core/compile_finish.h"
 #include "core/instance.h"
 #include "core/statement.h"
+#include "crosstab/cross_table.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 
@@ -80,6 +81,7 @@ std::u16string changedExpression(std::u16string_view expression, const CopyChang
 std::u16string asLiteral(std::u16string_view header) {
     std::u16string text;
     for (char16_t c : header) {
+        if (c == looksAlike) continue;
         text += c < u' ' ? u' ' : c;
         if (c == u'&') text += c;
     }

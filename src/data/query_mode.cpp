@@ -1,5 +1,7 @@
 #include "data/query_mode.h"
 
+#include <algorithm>
+
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
@@ -137,6 +139,47 @@ CriteriaRows criteriaRows(const RVInstance& instance) {
     if (!criteria) return {0, 0};
     const int first = criteria->sorts ? 1 : 0;
     return {first, first + rowsOfCriteria};
+}
+
+std::u16string criteriaText(const RVInstance& instance) {
+    const RVQueryCriteria* criteria = instance.table->criteria.get();
+    std::u16string text;
+    std::size_t used = 0;  // behind the last criterion
+    const CriteriaRows rows = criteriaRows(instance);
+    const int end = criteria ? std::min(rows.end, static_cast<int>(criteria->rows.primary.size())) : 0;
+    for (int row = rows.first; row < end; ++row) {
+        if (row > rows.first) text += u"\r\n";
+        for (int column = 1; column <= instance.table->columnCount(); ++column) {
+            if (column > 1) text += u'\t';
+            const RVRowRecord& record = *criteria->rows.primary[static_cast<std::size_t>(row)];
+            const CellValue value = criteria->rows.value(record, column);
+            const auto* typed = std::get_if<std::u16string_view>(&value);
+            if (!typed || trimSpace(*typed).empty()) continue;
+            text += *typed;
+            used = text.size();
+        }
+    }
+    text.resize(used);
+    return text;
+}
+
+void setCriteriaText(RVInstance& instance, std::u16string_view text) {
+    RVTableBlock& table = *instance.table;
+    RowSet& cells = criteriaOf(table).rows;
+    auto row = static_cast<std::size_t>(criteriaRows(instance).first);
+    int column = 1;
+    for (std::size_t at = 0; at <= text.size() && row < cells.primary.size();) {
+        const std::size_t end = std::min(text.find_first_of(u"\t\r\n", at), text.size());
+        const std::u16string_view criterion = text.substr(at, end - at);
+        if (!criterion.empty() && column <= table.columnCount())
+            cells.storeValue(*cells.primary[row], column, criterion);
+        ++column;
+        if (end < text.size() && text[end] != u'\t') {
+            column = 1;
+            ++row;
+        }
+        at = end + (text.substr(end, 2) == u"\r\n" ? 2 : 1);
+    }
 }
 
 bool leaveCriteria(RVInstance& instance) {

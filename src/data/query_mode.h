@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <string_view>
+
 namespace rowvane {
 
 class RVInstance;
@@ -30,6 +33,11 @@ struct CriteriaRows {
     int first, end;
 };
 CriteriaRows criteriaRows(const RVInstance&);
+
+// What people typed, a line for each row with tabs between the columns; empty when it is nothing. And the way
+// back, which leaves out what has no cell.
+std::u16string criteriaText(const RVInstance&);
+void setCriteriaText(RVInstance&, std::u16string_view text);
 
 // For withDataShown: from the criteria to the data, true when there was need to; and back.
 bool leaveCriteria(RVInstance&);

@@ -48,13 +48,6 @@ DbType formFor(const RVColumnDef& column, DbType value) {
     }
 }
 
-std::u16string unique(std::u16string name, std::set<std::u16string>& taken) {
-    const auto isTaken = [&](const std::u16string& other) { return taken.contains(other); };
-    if (isTaken(name)) name = rvMakeUniqueName(name, isTaken).value_or(name);
-    taken.insert(name);
-    return name;
-}
-
 std::optional<RVColumnType> columnType(DbType type) {
     switch (type) {
         case DbType::Unknown:
@@ -99,7 +92,7 @@ Result<RVColumnDef> columnOf(const DbColumn& result, int number, bool namesTable
     const std::u16string name = rvGenTableName(
         {.name = result.name, .table = result.sourceTable, .computed = isExpression, .keepsName = isNamed},
         namesTable ? 2 : 1, number);
-    column.name = unique(name, names);
+    column.name = rvFreeName(name, names);
     column.databaseName = !isExpression ? result.sourceTable + u'.' + result.sourceColumn
                           : isNamed     ? result.name
                                         : name;

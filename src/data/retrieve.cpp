@@ -106,8 +106,7 @@ Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns) {
     // The next rows of an expression may have fractions.
     for (DbColumn& column : columns)
         if (column.isGuess && column.type == DbType::Long) column.type = DbType::Double;
-    const bool joins =
-        table.source.kind == RVTableSource::Kind::Retrieve && shrSqlParse(table.source.text).size() > 1;
+    const bool joins = table.source.kind == RVTableSource::Kind::Retrieve && shrSqlIsJoin(table.source.text);
     return takeColumns(table, columns, joins);
 }
 
@@ -129,13 +128,20 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
         table.data().primary.push_back(table.data().newRow());
         return true;
     }
-    bool literals = table.source.kind == RVTableSource::Kind::Procedure;
+    bool asks = false;
     for (int column = 1; column <= table.columnCount(); ++column)
-        literals |= table.column(column).criteriaDialog;
+        asks |= table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog;
+    const bool literals = asks || table.source.kind == RVTableSource::Kind::Procedure;
     auto style = literals ? DbManners::Parameters::Literals : database->manners.queryParameters;
     auto statement = rvRetrieveStatementBuild(table.source, retrieveTextWithCriteria(instance, *database),
                                               args, *database, style);
     if (!statement) return reportDatabaseError(instance, text_id::SelectArgumentsNotValid, statement.error());
+
+    if (asks) {
+        auto narrowed = rvQryDialog(instance, database, statement->text);
+        if (!narrowed) return false;
+        statement->text = std::move(*narrowed);
+    }
 
     transaction.statement = statement->text;
     instance.owner.notify.words[0] = instance.owner.notify.words[1] = 1;

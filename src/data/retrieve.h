@@ -1,8 +1,12 @@
 #pragma once
 
+#include <memory>
 #include <optional>
+#include <string>
+#include <string_view>
 
 #include "data/retrieve_args.h"
+#include "platform/database/database.h"
 
 namespace rowvane {
 
@@ -15,8 +19,8 @@ inline constexpr int retrieveFailed = -1, retrieveRefused = -9;
 // came, retrieveRefused when the owner didn't want it.
 int rvTableRetrieve(RVInstance&, const RVRetrieveArgs* = nullptr, Messages = Messages::Hold);
 
-// The rows of a crosstab: worked out from those that its data source brings, which also tell its columns. False
-// when there was an error. In crosstab/.
+// The rows of a crosstab: worked out from those that its data source brings, which also tell its columns.
+// False when there was an error. In crosstab/.
 bool retrieveCrosstab(RVInstance&, const RVRetrieveArgs&, Messages);
 
 // Asks the user for the arguments that the definition declares; nothing when the answer is no. In control/.
@@ -30,5 +34,10 @@ void rvRetrieveCloseCursor(RVInstance&);
 
 // Takes all rows out of all buffers, and ends a retrieve that would bring more.
 void rvTableReset(RVInstance&);
+
+// Asks people which rows a select shall bring: the same select with their criteria, none when they cancelled
+// or nobody can be asked. Implemented in dialogs/.
+std::optional<std::u16string> rvQryDialog(RVInstance&, const std::shared_ptr<Database>&,
+                                          std::u16string_view select);
 
 }  // namespace rowvane

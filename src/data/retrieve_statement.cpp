@@ -17,13 +17,6 @@ namespace {
 
 using Parameters = DbManners::Parameters;
 
-// Maybe behind the number of the wanted result.
-bool isProcedureCall(std::u16string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(u"0123456789 "), text.size()));
-    return startsWithCaseBlind(text, u"exec ") || startsWithCaseBlind(text, u"execute ") ||
-           startsWithCaseBlind(text, u"use proc ");
-}
-
 // A date has no time of its own and a time no date, whatever the value brings along.
 CellValue valueOf(const RVRetrieveArgs::Argument& argument, const RVRetrieveArgs::Value& value) {
     CellValue cell = cellValue(value);
@@ -121,6 +114,12 @@ class Builder {
 };
 
 }  // namespace
+
+bool isProcedureCall(std::u16string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(u"0123456789 "), text.size()));
+    return startsWithCaseBlind(text, u"exec ") || startsWithCaseBlind(text, u"execute ") ||
+           startsWithCaseBlind(text, u"use proc ");
+}
 
 Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, std::u16string text,
                                                    const RVRetrieveArgs& args, const Database& database,

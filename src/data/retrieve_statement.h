@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "core/table_source.h"
@@ -17,6 +18,9 @@ struct RetrieveStatement {
     bool procedure = false;
     std::deque<std::u16string> numbers;  // the texts of parameters that are bound as texts
 };
+
+// Maybe behind the number of the wanted result: "2 execute sales".
+bool isProcedureCall(std::u16string_view text);
 
 // Puts the arguments into the text of the source, which criteria may have made longer: as literals, or as
 // parameters where the database wants them so. The parameters are lent from the arguments.

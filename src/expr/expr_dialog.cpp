@@ -16,31 +16,44 @@ namespace rowvane {
 
 namespace {
 
-constexpr int templateNumber = 18;
 constexpr std::u16string_view contextProperty = u"CMPDILOG";
 
-enum ControlId : int {
-    Accept = 1,
-    Cancel = 2,
-    Expression = 110,
-    Verify = 111,
-    Columns = 112,
-    Functions = 113,
-    Plus = 114,
-    Minus = 115,
-    Open = 116,
-    Times = 117,
-    Over = 118,
-    Close = 119,
-    Help = 122,
+enum ButtonId : int { Accept = 1, Cancel = 2 };
+
+// The dialogs have the same fields under other numbers. Buttons with an operator insert their text.
+struct Layout {
+    int number;
+    int expression, columns, functions, verify, help, firstOperator, lastOperator;
+    int validMessage;
 };
+constexpr Layout expressionLayout{.number = 18,
+                                  .expression = 110,
+                                  .columns = 112,
+                                  .functions = 113,
+                                  .verify = 111,
+                                  .help = 122,
+                                  .firstOperator = 114,
+                                  .lastOperator = 119,
+                                  .validMessage = text_id::ExpressionValid};
+constexpr Layout filterLayout{.number = 7,
+                              .expression = 103,
+                              .columns = 106,
+                              .functions = 105,
+                              .verify = 104,
+                              .help = 114,
+                              .firstOperator = 107,
+                              .lastOperator = 113,
+                              .validMessage = text_id::FilterValid};
 
 struct RVExprDialogContext {
     RVInstance& instance;
+    const Layout& layout;
     std::u16string title;
     std::optional<std::u16string> text;
     bool emptyAllowed;
-    RootKind kind;  // Boolean for a validation rule, otherwise Any
+    RootKind kind;  // Boolean for a condition, otherwise Any
+
+    bool isFilter() const { return &layout == &filterLayout; }
 };
 
 void addItem(WindowHandle list, const std::u16string& text, int data) {
@@ -48,17 +61,28 @@ void addItem(WindowHandle list, const std::u16string& text, int data) {
     sendMessage(list, LB_SETITEMDATA, static_cast<WParam>(item), data);
 }
 
+// One without a name goes by its number, beside which people see what the database calls it.
+std::u16string columnText(const RVColumnDef& column, int number) {
+    if (!column.name.empty()) return column.name;
+    std::size_t end = column.databaseName.rfind(u'.');
+    if (end == column.databaseName.npos) end = column.databaseName.rfind(u')');
+    return formatText(u"#%d=%s", {number, column.databaseName.substr(end + 1)});
+}
+
 void rvExprDlgInit(WindowHandle dialog, const RVExprDialogContext& context) {
-    if (context.text) setWindowText(childWithId(dialog, Expression), *context.text);
+    const Layout& layout = context.layout;
+    if (context.text) setWindowText(childWithId(dialog, layout.expression), *context.text);
     if (!context.title.empty()) setWindowText(dialog, context.title);
+    if (context.instance.help.file.empty()) showWindow(childWithId(dialog, layout.help), false);
     if (const RVTableBlock* table = context.instance.table.get()) {
         for (int number = 1; number <= table->columnCount(); ++number) {
             const RVColumnDef& column = table->column(number);
             if (!column.compute && !column.destroyed && column.type != RVColumnType::Blob)
-                addItem(childWithId(dialog, Columns), column.name, number);
+                addItem(childWithId(dialog, layout.columns), columnText(column, number), number);
         }
     }
-    for (auto& function : functionTemplates(allRows)) addItem(childWithId(dialog, Functions), function, 0);
+    for (auto& function : functionTemplates(allRows))
+        addItem(childWithId(dialog, layout.functions), function, 0);
 }
 
 void showMessage(WindowHandle dialog, const RVExprDialogContext& context, int message) {
@@ -70,14 +94,20 @@ void showMessage(WindowHandle dialog, const RVExprDialogContext& context, int me
 bool rvExprDlgCheck(WindowHandle dialog, const RVExprDialogContext& context,
                     std::optional<std::u16string>& result, bool verifyOnly) {
     result.reset();
-    std::u16string text = windowText(childWithId(dialog, Expression));
+    std::u16string text = windowText(childWithId(dialog, context.layout.expression));
     if (trimSpace(text).empty()) {
+        if (context.emptyAllowed && verifyOnly) showMessage(dialog, context, context.layout.validMessage);
         if (!context.emptyAllowed) showMessage(dialog, context, text_id::NullExpressionNotValid);
         return context.emptyAllowed;
     }
-    if (!rvExprCompileReport(context.instance, text, context.kind)) return false;
+    const RVAttribute compiled = rvExprCompileReport(context.instance, text, context.kind);
+    if (!compiled) return false;
+    if (context.isFilter() && compiled->tree && rvExprHasAggregate(*compiled->tree)) {
+        showMessage(dialog, context, text_id::ExpressionHasAggregate);
+        return false;
+    }
     if (verifyOnly) {
-        showMessage(dialog, context, text_id::ExpressionValid);
+        showMessage(dialog, context, context.layout.validMessage);
     } else {
         result = std::move(text);
     }
@@ -98,8 +128,9 @@ std::u16string_view partToReplace(std::u16string_view text) {
     return end == text.npos ? text.substr(0, 0) : text.substr(start, end - start);
 }
 
-void rvExprDlgInsertText(WindowHandle dialog, const std::u16string& text) {
-    WindowHandle edit = childWithId(dialog, Expression);
+void rvExprDlgInsertText(WindowHandle dialog, const RVExprDialogContext& context,
+                         const std::u16string& text) {
+    WindowHandle edit = childWithId(dialog, context.layout.expression);
     std::uint32_t caret = 0;
     sendMessage(edit, EM_GETSEL, reinterpret_cast<WParam>(&caret));
     sendMessage(edit, EM_REPLACESEL, 0, reinterpret_cast<LParam>(text.c_str()));
@@ -120,7 +151,7 @@ void insertChosen(WindowHandle dialog, const RVExprDialogContext& context, int l
     std::u16string text(static_cast<std::size_t>(sendMessage(list, LB_GETTEXTLEN, index)) + 1, u'\0');
     sendMessage(list, LB_GETTEXT, index, reinterpret_cast<LParam>(text.data()));
     text.pop_back();
-    if (listId == Columns) {
+    if (listId == context.layout.columns) {
         // Other names would not be read as one word.
         auto number = static_cast<int>(sendMessage(list, LB_GETITEMDATA, index));
         const std::u16string& name = context.instance.table->column(number).name;
@@ -128,36 +159,27 @@ void insertChosen(WindowHandle dialog, const RVExprDialogContext& context, int l
             !name.empty() && isLetter(name[0]) ? formatText(u" %s ", {name}) : formatText(u" #%d ", {number});
     }
     sendMessage(list, LB_SETCURSEL, static_cast<WParam>(-1));
-    rvExprDlgInsertText(dialog, text);
+    rvExprDlgInsertText(dialog, context, text);
 }
 
 void command(WindowHandle dialog, RVExprDialogContext& context, int id, unsigned notification) {
+    const Layout& layout = context.layout;
     std::optional<std::u16string> text;
-    switch (id) {
-        case Accept:
-            if (rvExprDlgCheck(dialog, context, text, false)) {
-                context.text = std::move(text);
-                endDialog(dialog, 1);
-            } else {
-                messageBeep();
-            }
-            break;
-        case Cancel:
-            endDialog(dialog, 0);
-            break;
-        case Verify:
-            rvExprDlgCheck(dialog, context, text, true);
-            break;
-        case Columns:
-        case Functions:
-            if (notification == LBN_SELCHANGE) insertChosen(dialog, context, id);
-            break;
-        case Help:
-            rvShowHelp(context.instance, context.instance.help.setSortExpression);
-            break;
-        default:
-            if (id >= Plus && id <= Close)
-                rvExprDlgInsertText(dialog, formatText(u" %s ", {windowText(childWithId(dialog, id))}));
+    if (id == Accept) {
+        if (!rvExprDlgCheck(dialog, context, text, false)) return messageBeep();
+        context.text = std::move(text);
+        endDialog(dialog, 1);
+    } else if (id == Cancel) {
+        endDialog(dialog, 0);
+    } else if (id == layout.verify) {
+        rvExprDlgCheck(dialog, context, text, true);
+    } else if (id == layout.columns || id == layout.functions) {
+        if (notification == LBN_SELCHANGE) insertChosen(dialog, context, id);
+    } else if (id == layout.help) {
+        const HelpSettings& help = context.instance.help;
+        rvShowHelp(context.instance, context.isFilter() ? help.setFilter : help.setSortExpression);
+    } else if (id >= layout.firstOperator && id <= layout.lastOperator) {
+        rvExprDlgInsertText(dialog, context, formatText(u" %s ", {windowText(childWithId(dialog, id))}));
     }
 }
 
@@ -175,7 +197,7 @@ LResult rvModifyExprDlgProc(WindowHandle dialog, unsigned message, WParam wParam
 
 int run(RVExprDialogContext context, WindowHandle owner, std::optional<std::u16string>& text) {
     if (context.instance.noUserPrompt) return 0;
-    int answer = shrDialogBoxParam(templateNumber, owner, rvModifyExprDlgProc, &context);
+    int answer = shrDialogBoxParam(context.layout.number, owner, rvModifyExprDlgProc, &context);
     if (answer > 0) text = std::move(context.text);
     return std::max(answer, 0);
 }
@@ -184,14 +206,25 @@ int run(RVExprDialogContext context, WindowHandle owner, std::optional<std::u16s
 
 int rvExprDialogRun(RVInstance& instance, WindowHandle owner, std::u16string_view title,
                     std::optional<std::u16string>& text, EmptyExpression empty) {
-    return run({instance, std::u16string(title), text, empty == EmptyExpression::Allowed, RootKind::Any},
+    return run({instance, expressionLayout, std::u16string(title), text, empty == EmptyExpression::Allowed,
+                RootKind::Any},
                owner, text);
 }
 
 int rvValidationExprDialogRun(RVInstance& instance, WindowHandle owner, std::u16string_view title,
                               std::optional<std::u16string>& text, EmptyExpression empty) {
-    return run({instance, std::u16string(title), text, empty == EmptyExpression::Allowed, RootKind::Boolean},
+    return run({instance, expressionLayout, std::u16string(title), text, empty == EmptyExpression::Allowed,
+                RootKind::Boolean},
                owner, text);
+}
+
+std::optional<std::u16string> rvFilterDialogRun(RVInstance& instance) {
+    const RVAttribute& filter = instance.table->source.filter;
+    std::optional<std::u16string> text;
+    if (filter) text = filter->source;
+    const int answer =
+        run({instance, filterLayout, {}, text, true, RootKind::Boolean}, WindowHandle{instance.window}, text);
+    return answer > 0 ? std::optional(text.value_or(u"")) : std::nullopt;
 }
 
 }  // namespace rowvane

@@ -20,4 +20,7 @@ int rvExprDialogRun(RVInstance&, WindowHandle owner, std::u16string_view title,
 int rvValidationExprDialogRun(RVInstance&, WindowHandle owner, std::u16string_view title,
                               std::optional<std::u16string>& text, EmptyExpression);
 
+// Lets people write a filter for the rows, beginning with the one that holds. None when they cancelled.
+std::optional<std::u16string> rvFilterDialogRun(RVInstance&);
+
 }  // namespace rowvane

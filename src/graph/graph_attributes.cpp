@@ -56,10 +56,11 @@ class Settings {
             text.alignment =
                 codeOf(value, {Alignment::Left, Alignment::Right, Alignment::Center}, 0, Alignment::Left);
         });
+        text.autosize = disp.autosize ? number(disp.autosize) != 0 : text.autosize && !disp.font.height;
         const Font wanted = context_.font(disp.font).description();
         Font font = text.font;
         if (disp.font.face) font.face = wanted.face;
-        if (disp.font.height) font.height = wanted.height;
+        if (disp.font.height && !text.autosize) font.height = wanted.height;
         if (disp.font.weight) font.weight = wanted.weight;
         if (disp.font.width) font.width = wanted.width;
         if (disp.font.italic) font.italic = wanted.italic;
@@ -67,7 +68,6 @@ class Settings {
         if (disp.font.strikethrough) font.strikeOut = wanted.strikeOut;
         if (disp.font.escapement) font.escapement = wanted.escapement;
         text.setFont(font);
-        text.autosize = disp.autosize ? number(disp.autosize) != 0 : text.autosize && !disp.font.height;
         if (disp.format) text.format = rvExprEvalStringAttr(instance_, disp.format);
         if (disp.displayExpression) {
             std::u16string expression = rvExprEvalStringAttr(instance_, disp.displayExpression);

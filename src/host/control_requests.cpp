@@ -18,7 +18,9 @@
 #include "data/row_events.h"
 #include "data/select_statement.h"
 #include "data/update.h"
+#include "dialogs/sort_dialog.h"
 #include "documents/activation.h"
+#include "expr/expr_dialog.h"
 #include "graph/report_graph.h"
 #include "host/api_frame.h"
 #include "host/graph_frame.h"
@@ -40,11 +42,17 @@ namespace rowvane {
 
 namespace {
 
-int setSort(RVInstance& instance, std::u16string_view text) {
-    auto keys = rvExprCompileSortKeys(instance, text);
+// Without a text people are asked.
+int setSort(RVInstance& instance, const char16_t* text) {
+    auto keys = text ? rvExprCompileSortKeys(instance, text) : rvSortDialog(instance);
     if (!keys) return RV_ERR_ROW;
     instance.table->source.sort = std::move(*keys);
     return RV_DONE;
+}
+
+int setFilter(RVInstance& instance, const char16_t* text) {
+    const auto filter = text ? std::optional<std::u16string>(text) : rvFilterDialogRun(instance);
+    return filter && rvFilterSet(instance, *filter) ? 0 : RV_ERR_ROW;
 }
 
 int modifiedCount(RVInstance& instance) {
@@ -215,11 +223,11 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_SORT:
             return rvTableSort(owner);
         case RV_MSG_SET_SORT:
-            return lParam ? setSort(owner, text()) : RV_ERR_ROW;
+            return setSort(owner, reinterpret_cast<const char16_t*>(lParam));
         case RV_MSG_FILTER:
             return rvTableFilter(owner);
         case RV_MSG_SET_FILTER:
-            return lParam && rvFilterSet(owner, text()) ? 0 : RV_ERR_ROW;
+            return setFilter(owner, reinterpret_cast<const char16_t*>(lParam));
         case RV_MSG_INSERT_ROW:
             return changeRows(instance, row, [&] { return rvTableInsertRow(owner, row, RVBuffer::Primary); });
         case RV_MSG_CURRENT_ROW:

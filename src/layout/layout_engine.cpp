@@ -58,8 +58,8 @@ bool RVLayoutEngine::run() {
     placeFrame();
     breaksPages_ = needsPageBreaks();
     y_ = std::clamp(request_.begin, 0, std::max(result_.pageHeight(), 0));
-    // Each sheet of labels is a page.
-    if (isLabels_ && instance_.label.sheet && breaksPages_) rowHeight_ = result_.pageHeight();
+    // Each sheet of labels is a page; without sheets the paper is as long as so many rows.
+    if (isLabels_ && breaksPages_) rowHeight_ = result_.pageHeight();
 
     cutsRows_ = breaksPages_ && rowsVary_ &&
                 std::any_of(instance_.detail->objects().begin(), instance_.detail->objects().end(),

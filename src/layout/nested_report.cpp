@@ -205,8 +205,7 @@ bool RVNestedReport::load() {
     return refuse(text_id::CriteriaNotApplicable);
 }
 
-// The criteria of the object are what somebody could have typed into the child's cells: a line for each row,
-// with tabs between the columns.
+// The criteria of the object are what somebody could have typed into the child's cells.
 bool RVNestedReport::enterCriteria() {
     const RVTableBlock& table = *child_->table;
     for (int column = 1; column <= table.columnCount(); ++column)
@@ -214,21 +213,7 @@ bool RVNestedReport::enterCriteria() {
             return false;
     if (criteria_.empty() || table.rowCount() > 0) return true;
     if (!rvQueryModeToggle(*child_)) return false;
-    RowSet& cells = table.criteria->rows;
-    std::size_t row = 0;
-    int column = 1;
-    for (std::size_t at = 0; at <= criteria_.size() && row < cells.primary.size();) {
-        const std::size_t end = std::min(criteria_.find_first_of(u"\t\r\n", at), criteria_.size());
-        const std::u16string_view text = std::u16string_view(criteria_).substr(at, end - at);
-        if (!text.empty() && column <= table.columnCount())
-            cells.storeValue(*cells.primary[row], column, text);
-        ++column;
-        if (end < criteria_.size() && criteria_[end] != u'\t') {
-            column = 1;
-            ++row;
-        }
-        at = end + (criteria_.compare(end, 2, u"\r\n") == 0 ? 2 : 1);
-    }
+    setCriteriaText(*child_, criteria_);
     return rvQueryModeToggle(*child_);
 }
 

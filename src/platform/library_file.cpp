@@ -65,11 +65,11 @@ rowvane(units=2 color=16777215)
 detail(height=166)
 table(column=(type=char(1024) updatewhereclause=no name=text dbname="text")
   column=(type=char(1) updatewhereclause=no name=direction dbname="direction"))
-column(name=text band=detail id=1 x="8" y="8" height="150" width="2400" color="0" border="0" alignment="0"
+column(name=text band=detail id=1 x="8" y="8" height="150" width="1400" color="0" border="0" alignment="0"
   format="[general]" tabsequence=10 edit.limit=0 edit.case=any edit.autohscroll=yes font.face="Arial"
   font.height="-8" font.weight="400" font.family="2" font.pitch="2" font.charset="0" background.mode="1"
   background.color="536870912")
-column(name=direction band=detail id=2 x="2600" y="8" height="150" width="200" color="0" border="0"
+column(name=direction band=detail id=2 x="1500" y="8" height="150" width="200" color="0" border="0"
   alignment="0" format="[general]" tabsequence=20 checkbox.text="" checkbox.on="a" checkbox.off="d"
   font.face="Arial" font.height="-8" font.weight="400" font.family="2" font.pitch="2" font.charset="0"
   background.mode="1" background.color="536870912")

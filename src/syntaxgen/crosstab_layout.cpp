@@ -8,27 +8,19 @@
 
 namespace rowvane {
 
-namespace {
-
-std::u16string headerBand(int number) {
-    return u"header[" + numberText(number) + u"]";
-}
-
 // Under the title and the column values stand the names of the values, where there are several.
-int headerCount(const CrosstabLayout& layout, int values) {
-    return static_cast<int>(layout.headers.size()) + (values > 1 ? 2 : 1);
+int DefinitionWriter::headerCount(const CrosstabLayout& layout) const {
+    if (layout.headers.empty()) return std::max(style_.headers, 1);
+    return static_cast<int>(layout.headers.size()) + (valueCount(layout) > 1 ? 2 : 1);
 }
-
-}  // namespace
 
 int DefinitionWriter::crosstabLineHeight() const {
-    return std::max(fieldHeight(), toY(lineHeight(style_.text)));
+    return std::max(highestField(), toY(lineHeight(style_.text)));
 }
 
 void DefinitionWriter::crosstabBands(const CrosstabLayout& layout) {
     const int rowHeight = style_.detailTop + crosstabLineHeight() + style_.detailBottom;
-    const int headers = headerCount(layout, static_cast<int>(columns_.size()) - layout.rowColumns);
-    for (int header = 1; header <= headers; ++header) band(headerBand(header), rowHeight);
+    for (int header = 1; header <= headerCount(layout); ++header) band(headerBand(header), rowHeight);
     band(u"detail", rowHeight);
     const bool hasTotals = std::ranges::any_of(layout.functions, [](auto& name) { return !name.empty(); });
     band(u"summary", hasTotals ? rowHeight : 0);
@@ -71,14 +63,15 @@ void DefinitionWriter::crosstab(const CrosstabLayout& layout) {
 }
 
 void DefinitionWriter::crosstabRows(const CrosstabLayout& layout, int& x) {
-    const int values = static_cast<int>(columns_.size()) - layout.rowColumns;
-    const std::u16string lastHeader = headerBand(headerCount(layout, values));
+    const int values = valueCount(layout);
+    const std::u16string lastHeader = headerBand(headerCount(layout));
     for (int i = 0; i < layout.rowColumns; ++i) {
         const ResultColumn& result = columns_[static_cast<std::size_t>(i)];
-        const Place place = nextPlace(x, result, result.label);
+        const Place place = nextPlace(x, result, result.heading);
         column(u"detail", result, place, Left);
-        text(lastHeader, result.label, place, Left, result.name + u"_t");
-        if (i == 0 && values == 1) text(headerBand(1), columns_.back().label, place, Left);
+        text(lastHeader, result.heading, place, Left, result.name + u"_t");
+        if (i == 0 && values == 1 && !layout.headers.empty())
+            text(headerBand(1), columns_.back().heading, place, Left);
         if (i + 1 < layout.rowColumns)
             compute(u"trailer." + numberText(i + 1), result.name + u" + \" Total\"", place, Left);
         if (i == 0) compute(u"summary", u"\"Grand Total\"", place, Left);
@@ -93,18 +86,19 @@ void DefinitionWriter::crosstabRows(const CrosstabLayout& layout, int& x) {
 }
 
 void DefinitionWriter::crosstabValues(const CrosstabLayout& layout, int& x) {
-    const int values = static_cast<int>(columns_.size()) - layout.rowColumns;
+    const int values = valueCount(layout);
     const int levels = static_cast<int>(layout.headers.size());
-    const std::u16string lastHeader = headerBand(headerCount(layout, values));
+    const std::u16string lastHeader = headerBand(headerCount(layout));
+    const bool hasHeadings = values > 1 || levels == 0;
     for (int value = 0; value < values; ++value) {
         const ResultColumn& result = columns_[static_cast<std::size_t>(layout.rowColumns + value)];
-        const Place place = nextPlace(x, result, values > 1 ? std::u16string_view(result.label) : u"");
+        const Place place = nextPlace(x, result, hasHeadings ? std::u16string_view(result.heading) : u"");
         column(u"detail", result, place, result.isNumber ? Right : Left);
         crosstabTotals(layout, result.name, layout.functions[static_cast<std::size_t>(value)], place,
                        result.format);
-        if (values > 1)
-            text(lastHeader, result.label, place, result.isNumber ? Right : Left, result.name + u"_t");
-        if (value > 0) continue;
+        if (hasHeadings)
+            text(lastHeader, result.heading, place, result.isNumber ? Right : Left, result.name + u"_t");
+        if (value > 0 || levels == 0) continue;
         const int titleWidth = measure(style_.text, layout.title).width + toX(4);
         text(headerBand(1), layout.title, {place.x, place.y, place.height, titleWidth}, Left);
         for (int level = 0; level < levels; ++level) {
@@ -117,10 +111,10 @@ void DefinitionWriter::crosstabValues(const CrosstabLayout& layout, int& x) {
 
 // Behind the columns of an outer value their total, behind all the total of the row.
 void DefinitionWriter::crosstabRowTotals(const CrosstabLayout& layout, int& x) {
-    const int values = static_cast<int>(columns_.size()) - layout.rowColumns;
+    const int values = valueCount(layout);
     const int levels = static_cast<int>(layout.headers.size());
-    const std::u16string lastHeader = headerBand(headerCount(layout, values));
-    for (int level = 2; level <= levels + 1; ++level) {
+    const std::u16string lastHeader = headerBand(headerCount(layout));
+    for (int level = 2; level <= levels + 1 && levels > 0; ++level) {
         const bool isOfAll = level > levels;
         const std::u16string header =
             isOfAll ? u"Grand" : layout.headers[static_cast<std::size_t>(levels - level)];
@@ -133,12 +127,12 @@ void DefinitionWriter::crosstabRowTotals(const CrosstabLayout& layout, int& x) {
             if (!isOfAll) call += u", " + numberText(level) + u", \"" + header + u"\"";
             call += u')';
             const Place place =
-                nextPlace(x, result, values > 1 ? std::u16string_view(result.label) : u"Grand Total");
+                nextPlace(x, result, values > 1 ? std::u16string_view(result.heading) : u"Grand Total");
             const std::u16string& name =
                 layout.totals[static_cast<std::size_t>((level - 2) * values + value)];
             compute(u"detail", call, place, Right, result.format, name);
             crosstabTotals(layout, call, function, place, result.format);
-            if (values > 1) text(lastHeader, result.label, place, Right);
+            if (values > 1) text(lastHeader, result.heading, place, Right);
             if (value == 0)
                 text(values > 1 ? headerBand(levels + 1) : lastHeader, header + u" Total", place, Right,
                      isOfAll && values == 1 ? name + u"_t" : u"");

@@ -1,6 +1,10 @@
 #include "syntaxgen/generated_text.h"
 
+#include <algorithm>
+
 #include "core/describe_write.h"
+#include "platform/text/lexer.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 
@@ -36,6 +40,50 @@ StatementWriter& StatementWriter::quoted(std::u16string_view name, std::u16strin
 
 StatementWriter& StatementWriter::quoted(std::u16string_view name, std::int64_t value) {
     return quoted(name, numberText(value));
+}
+
+StatementWriter& StatementWriter::attributes(std::u16string_view text) {
+    if (!text.empty()) out_.append(text) += u' ';
+    return *this;
+}
+
+std::u16string headerBand(int number) {
+    return u"header[" + numberText(number) + u"]";
+}
+
+bool isAttributeText(std::u16string_view text) {
+    TokenStream tokens(text);
+    while (tokens.match(TokenKind::Word)) {
+        if (!tokens.matchOperator(u"=")) return false;
+        tokens.matchOperator(u"-");
+        if (!tokens.match(TokenKind::String) && !tokens.match(TokenKind::Integer) &&
+            !tokens.match(TokenKind::Word))
+            return false;
+    }
+    return tokens.match(TokenKind::End);
+}
+
+bool namesEditStyle(std::u16string_view attributes) {
+    constexpr std::u16string_view styles[] = {u"edit.", u"ddlb.",     u"checkbox.", u"radiobuttons.",
+                                              u"ddrv.", u"editmask.", u"inkedit."};
+    TokenStream tokens(attributes);
+    for (; tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;
+         tokens.match(tokens.peek()))
+        if (tokens.peek() == TokenKind::Word && std::ranges::any_of(styles, [&](std::u16string_view style) {
+                return startsWithCaseBlind(tokens.peekText(), style);
+            }))
+            return true;
+    return false;
+}
+
+void writeCrosstab(std::u16string& out, const CrosstabLists& lists, std::u16string_view sourceNames) {
+    StatementWriter(out, u"crosstab")
+        .word(u"band", u"foreground")
+        .yesNo(u"crosstabonly", true)
+        .quoted(u"columns", lists.columns)
+        .quoted(u"rows", lists.rows)
+        .quoted(u"values", lists.values)
+        .quoted(u"sourcenames", sourceNames);
 }
 
 }  // namespace rowvane

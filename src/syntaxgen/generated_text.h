@@ -19,9 +19,25 @@ class StatementWriter {
     StatementWriter& yesNo(std::u16string_view name, bool value);
     StatementWriter& quoted(std::u16string_view name, std::u16string_view text);  // text="Hi"
     StatementWriter& quoted(std::u16string_view name, std::int64_t value);        // x="10"
+    StatementWriter& attributes(std::u16string_view text);                        // as they stand
 
  private:
     std::u16string& out_;
 };
+
+// "header[2]"
+std::u16string headerBand(int number);
+
+// Whether a text holds nothing but attributes with their values, so that it can stand in a statement.
+bool isAttributeText(std::u16string_view text);
+// Whether they say how a column is edited: "ddlb.limit=0".
+bool namesEditStyle(std::u16string_view attributes);
+
+// What a crosstab is made of: expressions with commas between them.
+struct CrosstabLists {
+    std::u16string_view columns, rows, values;
+};
+// The statement of a report that shows nothing else. The names are for the columns of its data source.
+void writeCrosstab(std::u16string& out, const CrosstabLists&, std::u16string_view sourceNames);
 
 }  // namespace rowvane

@@ -45,7 +45,7 @@ void DefinitionWriter::rules(int first, int second, int width) {
 
 void DefinitionWriter::group() {
     const int dpi = scale_.screen.dpiY;
-    const int line = lineHeight(style_.text), height = fieldHeight();
+    const int line = lineHeight(style_.text), height = highestField();
     const int titleLines =
         style_.title.empty() ? 1 : static_cast<int>(std::ranges::count(style_.title, u'\n')) + 2;
     const bool hasTotals = std::ranges::any_of(
@@ -68,16 +68,16 @@ void DefinitionWriter::group() {
     int x = style_.leftMargin;
     for (const ResultColumn& result : columns_) {
         const bool isGroup = isGroupColumn(result);
-        const Place place{x, style_.detailTop, height, fieldWidth(result)};
+        const Place place{x, style_.detailTop, fieldHeight(result), fieldWidth(result)};
         const Alignment alignment = result.isNumber ? Right : Left;
         column(isGroup ? u"header.1" : u"detail", result, place, alignment);
         if (result.isNumber && !isGroup) {
             compute(u"trailer.1", u"sum(" + result.name + u" for group 1)", place, Right);
             compute(u"summary", u"sum(" + result.name + u" for all)", place, Right);
         }
-        const Size heading = measure(style_.text, result.label);
+        const Size heading = measure(style_.text, result.heading);
         const int width = std::max(heading.width, place.width);
-        text(u"header", result.label, {x, headingY, heading.height, width}, alignment, result.name + u"_t");
+        this->heading(u"header", result.heading, result, {x, headingY, heading.height, width}, alignment);
         x += style_.horizontalSpread + width;
     }
     rules(toY(titleLines * line) + toY(1), headerHeight - toY(dpi * 5 / 100 + 1), x);
@@ -92,7 +92,7 @@ void DefinitionWriter::group() {
 
 void DefinitionWriter::tree() {
     const bool isGrid = style_.processing == RVPresentationStyle::GridTree;
-    const int dpi = scale_.screen.dpiY, line = lineHeight(style_.text), height = fieldHeight();
+    const int dpi = scale_.screen.dpiY, line = lineHeight(style_.text), height = highestField();
     const int indent = toX(32);
     StatementWriter(out_, u"tree")
         .number(u"type", 1)
@@ -115,10 +115,10 @@ void DefinitionWriter::tree() {
     const int headingY = style_.headerTop + (isGrid ? 0 : toY(dpi / 16));
     int groupX = first, groupY = style_.detailTop, x = first + indent, headingX = first;
     for (const ResultColumn& result : columns_) {
-        const Size heading = measure(style_.text, result.label);
+        const Size heading = measure(style_.text, result.heading);
         int width = fieldWidth(result);
         if (isGroupColumn(result)) {
-            column(u"header.1", result, {groupX, groupY, height, width}, Left);
+            column(u"header.1", result, {groupX, groupY, fieldHeight(result), width}, Left);
             if (isGrid)
                 groupY += height;
             else
@@ -127,11 +127,11 @@ void DefinitionWriter::tree() {
         }
         width = std::max(width, heading.width);
         const bool isFirst = headingX == first;
-        column(u"detail", result, {x, style_.detailTop, height, width},
+        column(u"detail", result, {x, style_.detailTop, fieldHeight(result), width},
                result.isNumber && !isFirst ? Right : Left);
         const int headingWidth = width + (isFirst ? indent : 0);
-        text(u"header", result.label, {headingX, headingY, heading.height, headingWidth},
-             result.isNumber && !isFirst ? Right : Left, result.name + u"_t");
+        this->heading(u"header", result.heading, result, {headingX, headingY, heading.height, headingWidth},
+                      result.isNumber && !isFirst ? Right : Left);
         x += style_.horizontalSpread + width;
         headingX += style_.horizontalSpread + headingWidth;
     }

@@ -13,6 +13,7 @@ namespace rowvane {
 namespace {
 
 constexpr std::int32_t mostCopies = 1000;  // of all columns, in one detail band
+constexpr std::int32_t mostHeaders = 100;
 constexpr std::int32_t plainBackground = 536870912, seeThrough = 1073741824;
 
 // --- Fonts, as statements give them
@@ -45,7 +46,11 @@ Font fontOf(const RVInstance& scale, const FontWords& words) {
 
 // --- Statements
 
+constexpr std::int32_t mostLength = 500'000;  // of a thousand columns the sum is still a number
 constexpr Attribute number(const char16_t* name, FieldAccess field) {
+    return {.name = name, .field = field, .form = Form::Integer, .least = -mostLength, .most = mostLength};
+}
+constexpr Attribute color(const char16_t* name, FieldAccess field) {
     return {.name = name, .field = field, .form = Form::Integer};
 }
 constexpr Attribute yesNo(const char16_t* name, FieldAccess field) {
@@ -105,6 +110,11 @@ const AttributeTable& styleKeywords() {
         number(u"header_bottom_margin", at<&S::headerBottom>()),
         number(u"detail_top_margin", at<&S::detailTop>()),
         number(u"detail_bottom_margin", at<&S::detailBottom>()),
+        {.name = u"headers",
+         .field = at<&S::headers>(),
+         .form = Form::Integer,
+         .least = 0,
+         .most = mostHeaders},
     };
     static const AttributeTable table{std::span(rows)};
     return table;
@@ -125,7 +135,7 @@ const AttributeTable& reportKeywords() {
     using S = StyleDescription;
     using L = S::Label;
     static constexpr Attribute rows[] = {
-        number(u"color", at<&S::color>()),
+        color(u"color", at<&S::color>()),
         {.name = u"units", .field = at<&S::units>(), .form = Form::Integer, .least = 0, .most = 3},
         number(u"timer_interval", at<&S::timerInterval>()),
         {.name = u"processing", .field = at<&S::processing>(), .form = Form::Integer, .least = 0, .most = 9},
@@ -135,6 +145,7 @@ const AttributeTable& reportKeywords() {
          .least = 1,
          .most = mostCopies},
         number(u"row.resize", at<&S::rowResize>()),
+        yesNo(u"crosstab.dynamic", at<&S::crosstabFollowsRows>()),
         string(u"message.title", at<&S::messageTitle>()),
         number(u"print.margin.left", at<&S::marginLeft>()),
         number(u"print.margin.right", at<&S::marginRight>()),
@@ -171,6 +182,43 @@ const AttributeTable& htmlTableKeywords() {
     return table;
 }
 
+// Without a text behind it the list is empty.
+bool readList(RVSyntaxContext& context, void* holder, const Attribute& attribute) {
+    *std::get<std::u16string*>(attribute.field(holder)) = readString(context).value_or(u"");
+    return true;
+}
+constexpr AttributeWays listWays = {.read = readList};
+
+// computations="sum" "count"
+bool readComputations(RVSyntaxContext& context, void* holder, const Attribute&) {
+    std::vector<std::u16string>& functions = static_cast<StyleDescription::Crosstab*>(holder)->computations;
+    functions.clear();
+    while (auto function = readString(context))
+        if (!function->empty()) functions.push_back(toLower(*function));
+    return true;
+}
+constexpr AttributeWays computationsWays = {.read = readComputations};
+
+const AttributeTable& crosstabKeywords() {
+    using C = StyleDescription::Crosstab;
+    constexpr auto list = [](const char16_t* name, FieldAccess field) {
+        return Attribute{.name = name, .field = field, .ways = &listWays};
+    };
+    static constexpr Attribute rows[] = {
+        list(u"columns", at<&C::columns>()),
+        list(u"rows", at<&C::rows>()),
+        list(u"values", at<&C::values>()),
+        list(u"sourcenames", at<&C::sourceNames>()),
+        yesNo(u"crosstabonly", at<&C::only>()),
+        number(u"numrows", at<&C::rowCount>()),
+        number(u"numcolumns", at<&C::columnCount>()),
+        number(u"numvalues", at<&C::valueCount>()),
+        {.name = u"computations", .ways = &computationsWays},
+    };
+    static const AttributeTable table{std::span(rows)};
+    return table;
+}
+
 struct LookStatement {
     GeneratedLook& look;
     FontWords font;
@@ -198,8 +246,8 @@ const AttributeTable& lookKeywords() {
         number(u"font.pitch", at<&S::font, &FontWords::pitch>()),
         number(u"font.family", at<&S::font, &FontWords::family>()),
         string(u"font.face", at<&S::font, &FontWords::face>()),
-        number(u"color", look<&L::color>()),
-        number(u"background.color", look<&L::backgroundColor>()),
+        color(u"color", look<&L::color>()),
+        color(u"background.color", look<&L::backgroundColor>()),
         number(u"background.mode", look<&L::backgroundMode>()),
         number(u"border", look<&L::border>()),
         number(u"alignment", look<&L::alignment>()),
@@ -243,6 +291,7 @@ bool readStatement(RVSyntaxContext& context, std::u16string_view keyword, StyleD
     if (keyword == u"style") return readAttributes(context, styleKeywords(), &style);
     if (keyword == u"rowvane") return readAttributes(context, reportKeywords(), &style);
     if (keyword == u"htmltable") return readAttributes(context, htmlTableKeywords(), &style.htmlTable);
+    if (keyword == u"crosstab") return readAttributes(context, crosstabKeywords(), &style.crosstab);
     if (keyword == u"column") return readLook(context, style.column, fonts.column);
     if (keyword == u"text") return readLook(context, style.text, fonts.text);
     if (keyword == u"group") return readGroup(context, style);
@@ -295,20 +344,23 @@ void completeSpacing(StyleDescription& style, const RVInstance& scale) {
 
 }  // namespace
 
-std::optional<StyleDescription> rvStyleDescParse(RVInstance& scale, std::u16string_view text) {
+StyleDescription rvStyleDescParse(RVInstance& scale, std::u16string_view text, const RVInstance* other) {
     StyleDescription style;
+    if (other) style.color = other->color;
     Fonts fonts;
     RVSyntaxContext context(scale, text, RVSyntaxContext::Mode::Definition);
-    while (!context.tokens.match(TokenKind::End)) {
+    while (style.isValid && !context.tokens.match(TokenKind::End)) {
         const auto keyword = readWord(context);
-        if (!keyword || !context.tokens.match(TokenKind::OpenParen) ||
-            !readStatement(context, *keyword, style, fonts) || !context.tokens.match(TokenKind::CloseParen))
-            return std::nullopt;
+        style.isValid = keyword && context.tokens.match(TokenKind::OpenParen) &&
+                        readStatement(context, *keyword, style, fonts) &&
+                        context.tokens.match(TokenKind::CloseParen);
     }
     if (style.layout == Layout::Group && style.groupColumns.empty()) style.layout = Layout::Tabular;
 
     constexpr int thousandthsOfAnInch = 2;
-    fillIn(style.units, style.layout == Layout::Label ? thousandthsOfAnInch : 0);
+    fillIn(style.units, style.layout == Layout::Label ? thousandthsOfAnInch
+                        : other                       ? static_cast<std::int32_t>(other->units)
+                                                      : 0);
     scale.units = static_cast<RVUnits>(style.units);
     if (fonts.column != FontWords()) style.column.font = fontOf(scale, fonts.column);
     if (fonts.text != FontWords()) style.text.font = fontOf(scale, fonts.text);

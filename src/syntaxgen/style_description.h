@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -45,6 +44,7 @@ struct StyleDescription {
     bool isQuery = false;   // criteria are typed into it: all cells can be entered
     bool isReport = false;  // nothing can be entered
     bool namesTables = false;
+    std::int32_t headers = 1;  // page headers; the headings stand in the last one
 
     // In the report's units.
     std::int32_t leftMargin = notGiven, horizontalSpread = notGiven, verticalSpread = notGiven;
@@ -74,10 +74,22 @@ struct StyleDescription {
     std::vector<int> groupColumns;  // by their place in the select, from 1
     bool newPage = false, resetPageCount = false;
     std::u16string title;
+
+    // The lists of a crosstab, and how many of the described columns are made for its rows and for a value.
+    struct Crosstab {
+        std::u16string columns, rows, values, sourceNames;
+        bool only = false;
+        std::int32_t rowCount = 0, columnCount = 0, valueCount = 0;
+        std::vector<std::u16string> computations;  // what sums up each value: "sum"
+    } crosstab;
+    bool crosstabFollowsRows = false;
+
+    bool isValid = true;  // false: the text makes no sense from some place on
 };
 
 // Reads a description; an empty one is valid. The instance gets its units, by which lengths are converted
-// from then on. Answers nothing when the text makes no sense.
-std::optional<StyleDescription> rvStyleDescParse(RVInstance& scale, std::u16string_view text);
+// from then on. Where the text says nothing, units and colour are those of the other report, if there is one.
+StyleDescription rvStyleDescParse(RVInstance& scale, std::u16string_view text,
+                                  const RVInstance* other = nullptr);
 
 }  // namespace rowvane

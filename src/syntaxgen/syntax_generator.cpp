@@ -1,6 +1,7 @@
 #include "syntaxgen/syntax_generator.h"
 
 #include <algorithm>
+#include <set>
 
 #include "core/generated_names.h"
 #include "core/instance.h"
@@ -12,6 +13,7 @@
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
+#include "syntaxgen/database_notes.h"
 #include "syntaxgen/definition_writer.h"
 #include "syntaxgen/generated_text.h"
 
@@ -46,6 +48,48 @@ int widestValue(const RVColumnDef& column) {
 bool isNumber(RVColumnType type) {
     return type == RVColumnType::Number || type == RVColumnType::Decimal || type == RVColumnType::Real ||
            type == RVColumnType::Long || type == RVColumnType::ULong;
+}
+
+ResultColumn columnOf(const RVColumnDef& column, int number, const DbColumn& result,
+                      const StyleDescription& style, bool isJoin) {
+    // Of several tables, each stands in a line above its columns.
+    const bool hasTableLine = isJoin && !result.sourceTable.empty() &&
+                              (style.layout == Layout::Tabular || style.layout == Layout::Group);
+    const std::u16string title = shrMakeLabel(result.name);
+    return {.number = number,
+            .name = column.name,
+            .heading = (hasTableLine ? shrMakeLabel(result.sourceTable) + u"\r\n" : u"") + title,
+            .label = title + u':',
+            .isNumber = isNumber(column.type),
+            .characters = widestValue(column),
+            .limit = column.type == RVColumnType::Char && !style.isQuery ? column.length : 0};
+}
+
+// Enters it into the table, unless the report computes it.
+ResultColumn columnOf(const RVSyntaxGenColumn& described, std::u16string name, RVTableBlock& table) {
+    const bool isComputed = !described.expression.empty();
+    const std::u16string title = shrMakeLabel(described.name);
+    ResultColumn result{.name = name,
+                        .heading = described.heading.empty() ? title : described.heading,
+                        .label = described.heading.empty() ? title + u':' : described.heading,
+                        .expression = described.expression,
+                        .isNumber = isNumber(described.type),
+                        .characters = described.characters,
+                        .width = described.width,
+                        .attributes = described.attributes,
+                        .headingAttributes = described.headingAttributes};
+    if (isComputed) return result;
+    RVColumnDef column;
+    column.name = std::move(name);
+    column.databaseName = described.name;
+    column.databaseAlias = described.alias;
+    column.type = described.type;
+    column.length = described.type == RVColumnType::Decimal ? described.decimals : described.characters;
+    column.key = described.key;
+    column.values = described.values;
+    table.addColumn(std::move(column));
+    result.number = table.columnCount();
+    return result;
 }
 
 // --- The data source
@@ -87,30 +131,6 @@ bool isArithmetic(std::u16string_view select, int column) {
     return calculates && !shrSqlFindKeyword(u"case", expression, SqlLevel::Outermost);
 }
 
-Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Database& database) {
-    RVRetrieveArgs any;
-    for (const RVArgument& argument : source.arguments)
-        any.arguments.push_back({argument.type, argument.list, {anyValue(argument.type)}});
-    auto statement =
-        rvRetrieveStatementBuild(source, source.text, any, database, DbManners::Parameters::Literals);
-    if (!statement) return statement.error();
-    std::unique_ptr<DbCursor> cursor = database.openCursor();
-    Status status = statement->procedure ? cursor->prepareProcedure(statement->text, 1)
-                                         : cursor->prepare(statement->text);
-    if (status) status = cursor->describe();
-    if (!status) return failure(text_id::TwoParagraphs, {status.error().text, source.text});
-    std::vector<DbColumn> columns = std::move(cursor->columns());
-    for (std::size_t i = 0; i < columns.size(); ++i) {
-        DbColumn& column = columns[i];
-        if (!column.isGuess) continue;
-        if (column.type == DbType::Long)
-            column.type = DbType::Double;  // the next rows may have decimals
-        else if (column.type == DbType::Unknown && isArithmetic(source.text, static_cast<int>(i) + 1))
-            column.type = DbType::Double;
-    }
-    return columns;
-}
-
 // Marks the key. False when rows can't be written back: they come from several tables, are worked out, or
 // lack a part of the key.
 bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database& database) {
@@ -134,6 +154,19 @@ bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database
     return true;
 }
 
+// What is typed for binary data is checked before it gets to the database.
+void checkBinaryData(RVColumnDef& column) {
+    const auto rule = [](RootKind kind, std::u16string_view text) {
+        return std::make_shared<RVExprRoot>(kind, std::u16string(text));
+    };
+    column.validation = rule(RootKind::Boolean,
+                             u"isnull(gettext()) or len(gettext()) = 0 or "
+                             u"(match(gettext(), \"^0[xX][0-9a-fA-F]+[0-9a-fA-F]+$\") and "
+                             u"mod(len(gettext()), 2) = 0)");
+    column.validationMessage =
+        rule(RootKind::Text, u"'Item ~'' + gettext() + '~' must be binary hexadecimal data.'");
+}
+
 // --- The report
 
 void writeHeader(std::u16string& out, const StyleDescription& style) {
@@ -153,6 +186,9 @@ void writeHeader(std::u16string& out, const StyleDescription& style) {
     if (isTree) report.yesNo(u"hidegrayline", true);
     if (!style.messageTitle.empty()) report.quoted(u"message.title", style.messageTitle);
     if (style.rowResize > 0) report.number(u"row.resize", style.rowResize);
+    if (style.layout == Layout::Graph || style.layout == Layout::Ole) report.number(u"print.orientation", 1);
+    if (style.crosstabFollowsRows && style.processing == RVPresentationStyle::Crosstab)
+        report.yesNo(u"crosstab.dynamic", true);
     if (style.processing != RVPresentationStyle::Label) {
         if (style.rowsPerDetail != 1) report.number(u"rows_per_detail", style.rowsPerDetail);
         return;
@@ -184,27 +220,51 @@ void writeHtmlTable(std::u16string& out, const StyleDescription::HtmlTable& tabl
 }
 
 // Rows come in the order of their groups. Without a column to group by, it is a table.
-void sortGroups(StyleDescription& style, RVTableBlock& table) {
+void sortGroups(StyleDescription& style, RVTableSource& source, const std::vector<ResultColumn>& columns) {
     if (style.layout != Layout::Group) return;
-    std::erase_if(style.groupColumns, [&](int number) { return number < 1 || number > table.columnCount(); });
+    std::erase_if(style.groupColumns, [&](int number) { return number < 1 || number > std::ssize(columns); });
     for (int number : style.groupColumns)
-        table.source.sort.push_back({std::make_shared<RVExprRoot>(RootKind::Any, table.column(number).name)});
+        source.sort.push_back({std::make_shared<RVExprRoot>(
+            RootKind::Any, columns[static_cast<std::size_t>(number) - 1].name)});
     if (!style.groupColumns.empty()) return;
     style.layout = Layout::Tabular;
     style.processing = style.processing == RVPresentationStyle::GridTree ? RVPresentationStyle::Grid
                                                                          : RVPresentationStyle::Tabular;
 }
 
-Status writeObjects(DefinitionWriter& writer, const StyleDescription& style) {
+// A value may have several columns, which take the computations in turn.
+CrosstabLayout crosstabOf(const StyleDescription::Crosstab& crosstab, int columns) {
+    constexpr std::u16string_view sums[] = {u"sum", u"max", u"min", u"count", u"avg"};
+    CrosstabLayout layout{.rowColumns = std::clamp(crosstab.rowCount, 0, columns)};
+    for (int value = 0; value < columns - layout.rowColumns; ++value) {
+        const auto& functions = crosstab.computations;
+        const std::u16string& function = functions[static_cast<std::size_t>(value) % functions.size()];
+        layout.functions.push_back(std::ranges::count(sums, function) > 0 ? function : u"");
+    }
+    return layout;
+}
+
+enum class Described : bool { BySelect, ByProgram };
+
+// Writes the bands and objects.
+Status writeObjects(DefinitionWriter& writer, const StyleDescription& style, int columns, Described by) {
     switch (style.layout) {
         case Layout::Tabular:
             writer.tabular();
             return ok();
+        case Layout::Crosstab:
+            if (by == Described::ByProgram && !style.crosstab.computations.empty())
+                writer.crosstab(crosstabOf(style.crosstab, columns));
+            else
+                writer.tabular();
+            return ok();
         case Layout::Form:
             writer.form();
             return ok();
-        case Layout::Label:
         case Layout::Nested:
+            if (by == Described::BySelect) writer.fields();
+            return ok();
+        case Layout::Label:
             writer.fields();
             return ok();
         case Layout::Group:
@@ -213,64 +273,145 @@ Status writeObjects(DefinitionWriter& writer, const StyleDescription& style) {
             else
                 writer.tree();
             return ok();
+        case Layout::Graph:
+            writer.graph();
+            return ok();
         default:
             return Error{-1, u"Definitions in this style can't be generated yet."};
     }
 }
 
-}  // namespace
-
-Result<std::u16string> rvSyntaxFromSQL(const std::shared_ptr<Database>& database, std::u16string_view select,
-                                       std::vector<RVArgument> arguments, std::u16string_view description) {
-    if (select.empty()) return failure(text_id::SelectEmpty);
-    RVInstance report;  // what the definition says, as far as the library writes it by itself
-    auto style = rvStyleDescParse(report, description);
-    if (!style) return failure(text_id::StyleNotValid, {description});
-
-    report.table = makeOwned<RVTableBlock>();
-    RVTableBlock& table = *report.table;
-    table.source.arguments = std::move(arguments);
-    if (!setSourceText(table.source, select)) return failure(text_id::SelectArgumentsNotValid);
-    table.source.kind = RVTableSource::Kind::Retrieve;
-    const auto results = describeSelect(table.source, *database);
-    if (!results) return results.error();
-    if (results->size() > mostColumns) return failure(text_id::TooManyColumns, {u"1000"});
-
-    const bool isJoin = shrSqlParse(table.source.text).size() > 1;
-    const bool namesTables = style->namesTables || isJoin;
-    if (Status taken = takeColumns(table, *results, namesTables); !taken) return taken.error();
-    sortGroups(*style, table);
-    const bool canUpdate =
-        !style->isReport && style->layout != Layout::Group && findKey(table, *results, *database);
-
-    std::vector<ResultColumn> columns;
-    for (int number = 1; number <= table.columnCount(); ++number) {
-        const RVColumnDef& column = table.column(number);
-        const DbColumn& result = (*results)[static_cast<std::size_t>(number) - 1];
-        // Of several tables, each stands in a line above its columns.
-        const bool hasTableLine = isJoin && !result.sourceTable.empty() &&
-                                  (style->layout == Layout::Tabular || style->layout == Layout::Group);
-        columns.push_back(
-            {.number = number,
-             .name = column.name,
-             .label = (hasTableLine ? shrMakeLabel(result.sourceTable) + u"\r\n" : u"") +
-                      shrMakeLabel(result.name),
-             .isNumber = isNumber(column.type),
-             .canBeEntered = canUpdate || style->isQuery,
-             .characters = widestValue(column),
-             .limit = column.type == RVColumnType::Char && !style->isQuery ? column.length : 0});
-    }
-
+// `report` holds what the definition says, as far as the library writes it by itself.
+Result<std::u16string> writeDefinition(RVInstance& report, StyleDescription& style,
+                                       std::vector<ResultColumn> columns, const GeneratedHeights& heights,
+                                       Described by) {
+    if (columns.size() * static_cast<std::size_t>(style.rowsPerDetail) > mostColumns)
+        return failure(text_id::TooManyColumns, {u"1000"});
+    sortGroups(style, report.table->source, columns);
     std::u16string definition;
-    writeHeader(definition, *style);
+    writeHeader(definition, style);
     RVDescribeContext written(report);
     RVTable().writeSyntax(written);
     definition.append(u"\r\n").append(written.output);
-    DefinitionWriter writer(report, *style, std::move(columns));
-    if (Status status = writeObjects(writer, *style); !status) return status.error();
-    definition += writer.take();
-    writeHtmlTable(definition, style->htmlTable);
+
+    const int count = static_cast<int>(columns.size());
+    const StyleDescription::Crosstab& crosstab = style.crosstab;
+    // What shows the columns of a select as they are has no use for lists; they make another report.
+    const bool hasLists = style.layout == Layout::Crosstab && !crosstab.rows.empty();
+    if (by == Described::ByProgram || !hasLists) {
+        DefinitionWriter writer(report, style, std::move(columns), heights);
+        if (Status status = writeObjects(writer, style, count, by); !status) return status.error();
+        definition += writer.take();
+    }
+    if (hasLists || crosstab.only)
+        writeCrosstab(definition, {crosstab.columns, crosstab.rows, crosstab.values}, crosstab.sourceNames);
+    writeHtmlTable(definition, style.htmlTable);
     return definition;
+}
+
+bool setSource(RVTableSource& source, std::u16string_view text, std::vector<RVArgument> arguments) {
+    source.arguments = std::move(arguments);
+    source.kind = isProcedureCall(text) ? RVTableSource::Kind::Procedure : RVTableSource::Kind::Retrieve;
+    return setSourceText(source, text);
+}
+
+}  // namespace
+
+Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Database& database) {
+    RVRetrieveArgs any;
+    for (const RVArgument& argument : source.arguments)
+        any.arguments.push_back({argument.type, argument.list, {anyValue(argument.type)}});
+    auto statement =
+        rvRetrieveStatementBuild(source, source.text, any, database, DbManners::Parameters::Literals);
+    if (!statement) return statement.error();
+    std::unique_ptr<DbCursor> cursor = database.openCursor();
+    Status status = statement->procedure ? cursor->prepareProcedure(statement->text, 1)
+                                         : cursor->prepare(statement->text);
+    if (status) status = cursor->describe();
+    if (!status) return failure(text_id::TwoParagraphs, {status.error().text, source.text});
+    std::vector<DbColumn> columns = std::move(cursor->columns());
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        DbColumn& column = columns[i];
+        if (!column.isGuess) continue;
+        if (column.type == DbType::Long)
+            column.type = DbType::Double;  // the next rows may have decimals
+        else if (column.type == DbType::Unknown && isArithmetic(source.text, static_cast<int>(i) + 1))
+            column.type = DbType::Double;
+    }
+    return columns;
+}
+
+Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>& database,
+                                        std::optional<std::u16string_view> select,
+                                        std::vector<RVArgument> arguments, std::u16string_view description) {
+    if (select && select->empty()) return failure(text_id::SelectEmpty);
+    RVInstance report;
+    StyleDescription style = rvStyleDescParse(report, description);
+    report.table = makeOwned<RVTableBlock>();
+    RVTableBlock& table = *report.table;
+    if (!setSource(table.source, select.value_or(u""), std::move(arguments)))
+        return failure(text_id::SelectArgumentsNotValid);
+
+    std::vector<DbColumn> results;
+    if (select) {
+        auto described = describeSelect(table.source, *database);
+        if (!described) return described.error();
+        results = std::move(*described);
+    }
+    const bool isJoin = shrSqlIsJoin(table.source.text);
+    std::vector<ResultColumn> columns;
+    // The columns of a crosstab follow from its lists.
+    if (style.layout != Layout::Crosstab || style.crosstab.rows.empty()) {
+        if (Status taken = takeColumns(table, results, style.namesTables || isJoin); !taken)
+            return taken.error();
+        const bool canUpdate =
+            !style.isReport && style.layout != Layout::Group && findKey(table, results, *database);
+        for (int number = 1; number <= table.columnCount(); ++number) {
+            const DbColumn& result = results[static_cast<std::size_t>(number) - 1];
+            table.column(number).identity = result.isIdentity;
+            if (result.type == DbType::Binary)
+                checkBinaryData(table.column(number));  // without a rule of its own
+            columns.push_back(columnOf(table.column(number), number, result, style, isJoin));
+            if (Status noted =
+                    followNotes(*database, result, style.isQuery, table.column(number), columns.back());
+                !noted)
+                return noted.error();
+            columns.back().canBeEntered =
+                style.isQuery || (canUpdate && !result.isIdentity && result.type != DbType::Timestamp);
+        }
+    }
+    auto definition = writeDefinition(report, style, std::move(columns), {}, Described::BySelect);
+    if (!definition) return definition.error();
+    GeneratedSyntax generated{std::move(*definition), {}};
+    if (!style.isValid) generated.complaint = failure(text_id::StyleNotValid, {description}).text;
+    return generated;
+}
+
+Result<std::u16string> rvSyntaxFromDesc(const RVSyntaxGenDesc& described, std::u16string_view retrieve,
+                                        std::vector<RVArgument> arguments, std::u16string_view description) {
+    RVInstance report;
+    StyleDescription style = rvStyleDescParse(report, description, described.report);
+    if (!style.isValid) return failure(text_id::StyleNotValid, {description});
+    report.table = makeOwned<RVTableBlock>();
+    RVTableSource& source = report.table->source;
+    if (!setSource(source, retrieve, std::move(arguments))) return failure(text_id::SelectArgumentsNotValid);
+    if (retrieve.empty())
+        source.kind =
+            style.layout == Layout::Nested ? RVTableSource::Kind::Unbound : RVTableSource::Kind::None;
+
+    std::set<std::u16string> names;
+    std::vector<ResultColumn> columns;
+    for (const RVSyntaxGenColumn& column : described.columns) {
+        if (!isAttributeText(column.attributes) || !isAttributeText(column.headingAttributes))
+            return Error{-1, u"The attributes of '" + column.name + u"' make no sense: " + column.attributes};
+        const int position = static_cast<int>(columns.size());
+        columns.push_back(
+            columnOf(column, rvFreeName(rvGenXTableName(column.name, position), names), *report.table));
+        columns.back().canBeEntered =
+            columns.back().number > 0 && !style.isReport && style.layout != Layout::Crosstab;
+    }
+    const GeneratedHeights heights{described.report, described.headingHeight, described.columnHeight};
+    return writeDefinition(report, style, std::move(columns), heights, Described::ByProgram);
 }
 
 }  // namespace rowvane

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,9 +10,49 @@
 
 namespace rowvane {
 
-// Writes a definition that shows what a select returns: its columns, a way to write changes back where the
-// rows can be told apart, and objects in the style that the description asks for (see style_description.h).
-Result<std::u16string> rvSyntaxFromSQL(const std::shared_ptr<Database>&, std::u16string_view select,
-                                       std::vector<RVArgument> arguments, std::u16string_view style);
+class RVInstance;
+
+// Both generators write a definition that shows the columns of a result in the style that a description asks
+// for: see style_description.h.
+
+struct GeneratedSyntax {
+    std::u16string definition;
+    // The description makes no sense from some place on: the definition follows what stands before it.
+    std::u16string complaint;
+};
+
+// Shows what a select returns, with a way to write changes back where the rows can be told apart. Without a
+// select the program says later where the rows come from.
+Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>&,
+                                        std::optional<std::u16string_view> select,
+                                        std::vector<RVArgument> arguments, std::u16string_view style);
+
+// What a program tells of a column.
+struct RVSyntaxGenColumn {
+    std::u16string name = {}, alias = {};
+    std::u16string heading = {};  // without one it is made of the name
+    RVColumnType type = RVColumnType::Char;
+    int characters = 0;  // the longest value
+    int decimals = 0;
+    int width = 0;  // in the report's units; 0: as the characters need
+    bool key = false;
+    std::u16string expression = {};  // of one that the report computes
+    std::u16string values = {};      // "Yes\tY/No\tN"
+    std::u16string attributes = {};  // what its object shall have: "format=\"#,##0\" color=\"255\""
+    std::u16string headingAttributes = {};
+};
+
+struct RVSyntaxGenDesc {
+    std::vector<RVSyntaxGenColumn> columns;
+    const RVInstance* report = nullptr;       // lends its units, its colour and the heights of its bands
+    int headingHeight = 0, columnHeight = 0;  // of the objects; 0: as high as their texts
+};
+
+// Shows columns that a program describes; `retrieve` is a select or the call of a procedure.
+Result<std::u16string> rvSyntaxFromDesc(const RVSyntaxGenDesc&, std::u16string_view retrieve,
+                                        std::vector<RVArgument> arguments, std::u16string_view style);
+
+// What a select returns, found without retrieving its rows.
+Result<std::vector<DbColumn>> describeSelect(const RVTableSource&, Database&);
 
 }  // namespace rowvane

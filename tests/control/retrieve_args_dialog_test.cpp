@@ -2,6 +2,7 @@
 
 #include "data/retrieve.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/input.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 #include "tests/data/data_fixture.h"
@@ -60,4 +61,31 @@ TEST(RetrieveArgsDialog, AsksNoMoreWhenAllIsCancelled) {
         EXPECT_FALSE(rvRetrieveArgsPrompt(*inside));
     }
     EXPECT_EQ(person.asked, 1);
+}
+
+TEST(RetrieveArgsDialog, GoesOnWithKeysBehindTheFieldsThatShow) {
+    constexpr int mark = 110, value = 114, apart = 5;
+    struct Person : UserInterface {
+        void answerDialog(Dialog& dialog) override {
+            EXPECT_EQ(dialog.text(mark), u"\u25B8");
+            for (std::u16string_view text : {u"1", u"2", u"3", u"4", u"5", u"6"}) {
+                typeText(text);
+                typeKey(text < u"4" ? VK_TAB : VK_DOWN);
+            }
+            EXPECT_EQ(dialog.text(value), u"3");
+            EXPECT_EQ(dialog.text(mark + 3 * apart), u"\u25B8");
+            typeKey(VK_PRIOR);
+            EXPECT_EQ(dialog.text(value), u"2");
+            typeKey(VK_UP);
+            EXPECT_EQ(dialog.text(value), u"1");
+            typeKey(VK_RETURN);
+        }
+    } person;
+    UserPresence here{person};
+    DataFixture report{{.name = u"a"}};
+    for (const char16_t* name : {u"a", u"b", u"c", u"d", u"e", u"f"})
+        report.table->source.arguments.push_back({name, RVColumnType::Char});
+    const std::optional<RVRetrieveArgs> args = rvRetrieveArgsPrompt(report);
+    ASSERT_TRUE(args);
+    EXPECT_EQ(std::get<std::u16string>(args->arguments[5].values.front()), u"6");
 }

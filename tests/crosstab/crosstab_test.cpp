@@ -7,6 +7,8 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "crosstab/cross_table.h"
+#include "crosstab/crosstab_change.h"
+#include "crosstab/crosstab_from_report.h"
 #include "crosstab/crosstab_requests.h"
 #include "data/retrieve.h"
 #include "layout/control_setup.h"
@@ -347,6 +349,28 @@ TEST_F(Crosstab, TellsValuesApartByThemselves) {
     }
 }
 
+TEST_F(Crosstab, KeepsTotalsOfLookAlikesApart) {
+    for (const bool isDynamic : {true, false}) {
+        auto instance = rvCompile(
+            std::u16string(u"release 10.5; rowvane(processing=4 crosstab.dynamic=") +
+            (isDynamic ? u"yes" : u"no") +
+            u") table(retrieve=\"SELECT 'g' AS g, '' AS k, year, amount FROM sale UNION ALL "
+            u"SELECT 'g', null, year, 100 FROM sale\") crosstab(band=foreground columns=\"k, year\" "
+            u"rows=\"g\" values=\"sum(amount for crosstab)\")");
+        ASSERT_NE(instance, nullptr);
+        instance->table->transaction.bound = database;
+        setUpDataStore(*instance);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(rvTableRetrieve(*instance), 1) << toUtf8(instance->messageText);
+            EXPECT_EQ(
+                describe(*instance, u"rowvane.data evaluate('sum_amount', 1) evaluate('sum_amount_1', 1)"),
+                "g\t400\t100\t16\t5\n500\n21");
+        }
+        EXPECT_EQ(shown(*instance, u"rowvane.syntax").find("text=\"\u2063"), std::string::npos)
+            << "people see nothing of it";
+    }
+}
+
 TEST_F(Crosstab, NamesItsTotals) {
     auto instance = rvCompile(
         u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT region, year, "
@@ -434,6 +458,54 @@ TEST_F(Crosstab, KeepsItsLookInAnotherLayout) {
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"region, quarter\""), u"");
     EXPECT_EQ(describe(*instance, u"quarter.color quarter.border region.border amount.color"),
               "\"0\tif(quarter = 'Q1', 99, 0)\"\n2\n0\n255");
+}
+
+TEST_F(Crosstab, LooksLikeTheReportOfWhichItIsMade) {
+    auto plain = rvCompile(
+        u"release 10.5; detail(height=20) table(column=(type=char(9) name=region dbname=\"region\") "
+        u"column=(type=number name=year dbname=\"year\" values=\"Last year\t2024\") "
+        u"column=(type=number name=amount dbname=\"amount\") retrieve=\"SELECT region, year, amount FROM "
+        u"sale\") "
+        u"column(band=detail id=1 name=region x=\"0\" y=\"0\" width=\"50\" height=\"20\" border=\"2\") "
+        u"column(band=detail id=3 name=amount x=\"50\" y=\"0\" width=\"50\" height=\"20\" color=\"255\" "
+        u"format=\"0.00\") crosstab(band=foreground columns=\"year\" rows=\"region\" "
+        u"values=\"sum(amount for crosstab), count(amount for crosstab)\")");
+    ASSERT_NE(plain, nullptr);
+    plain->table->transaction.bound = database;
+    setUpDataStore(*plain);
+    EXPECT_GT(rvTableRetrieve(*plain), 0);
+    for (const CrosstabColumns columns : {CrosstabColumns::Stay, CrosstabColumns::FollowRows}) {
+        auto crosstab = crosstabFromReport(*plain, columns);
+        ASSERT_NE(crosstab, nullptr);
+        EXPECT_EQ(describe(*crosstab, u"region.border amount.color amount.format amount_1.color"),
+                  "2\n255\n0.00\n0");
+    }
+}
+
+TEST_F(Crosstab, ChangesAllListsOrNone) {
+    auto instance = report(byYear, amountObjects);
+    EXPECT_FALSE(changeLists(*instance, {u"year", u"town", u"sum(amount for crosstab)"}))
+        << "the select knows no such column";
+    for (const bool hasRows : {false, true}) {
+        if (hasRows) EXPECT_EQ(rvTableRetrieve(*instance), 2);
+        const auto same = compareLists(*instance, {u"quarter", u"region", u"sum(amount for crosstab)"});
+        ASSERT_TRUE(same);
+        EXPECT_TRUE(same->columnsChanged && !same->rowsChanged && !same->valuesChanged);
+        EXPECT_EQ(same->rows + same->columns + same->values, 3);
+        const auto other = compareLists(*instance, {u"region", u"quarter", u"max(amount for crosstab)"});
+        ASSERT_TRUE(other);
+        EXPECT_EQ(other->rows + other->columns + other->values, 0) << "they share nothing";
+        EXPECT_FALSE(compareLists(*instance, {u"", u"region", u"sum(amount for crosstab)"}));
+    }
+    EXPECT_FALSE(changeLists(*instance, {u"year", u"town", u"sum(amount for crosstab)"}));
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t5\t5\nSouth\t11\t");
+    auto changed = changedCrosstab(*instance, {u"quarter", u"region", u"max(amount for crosstab)"},
+                                   CrosstabColumns::Stay);
+    ASSERT_NE(changed, nullptr);
+    EXPECT_EQ(describe(*changed, u"rowvane.data"), "North\t5\t3\nSouth\t10\t");
+    EXPECT_EQ(describe(*instance, u"rowvane.crosstab.columns"), "year") << "that is another one";
+    EXPECT_TRUE(changeLists(*instance, {u"quarter", u"year", u"sum(amount for crosstab)"}));
+    EXPECT_EQ(describe(*instance, u"rowvane.data"), "2024\t13\t3\n2025\t5\t");
 }
 
 TEST_F(Crosstab, RefusesWhatDoesNotFit) {

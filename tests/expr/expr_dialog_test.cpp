@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "core/expression.h"
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "platform/window/dialogs.h"
@@ -97,4 +98,30 @@ TEST_F(ExprDialog, AsksForAConditionWhereOneIsNeeded) {
     };
     EXPECT_EQ(rvValidationExprDialogRun(instance, {}, u"", text, EmptyExpression::Refused), 1);
     EXPECT_EQ(text, u"1 + 2 = 3");
+}
+
+TEST_F(ExprDialog, LetsPeopleWriteAFilter) {
+    constexpr int filterField = 103, filterVerify = 104, filterColumns = 106, greater = 108;
+    instance.table->source.filter = rvExprCompile(instance, u"total < 9", RootKind::Boolean, Split::Whole);
+    person.act = [](Dialog& dialog) {
+        EXPECT_EQ(dialog.text(filterField), u"total < 9");
+        dialog.type(filterField, u"sum(total for all) > 1");
+        dialog.press(okButton);
+        EXPECT_TRUE(dialog.isOpen());
+        dialog.type(filterField, u"");
+        dialog.choose(filterColumns, u"total");
+        dialog.press(greater);
+        dialog.type(filterField, dialog.text(filterField) + u"2");
+        dialog.press(filterVerify);
+        EXPECT_EQ(shownToUser().back().text, u"Filter is OK.");
+        dialog.press(okButton);
+    };
+    EXPECT_EQ(rvFilterDialogRun(instance), u" total  > 2");
+    person.act = [](Dialog& dialog) {
+        dialog.type(filterField, u" ");
+        dialog.press(okButton);
+    };
+    EXPECT_EQ(rvFilterDialogRun(instance), u"") << "no filter any more";
+    person.act = [](Dialog& dialog) { dialog.press(cancel); };
+    EXPECT_FALSE(rvFilterDialogRun(instance));
 }

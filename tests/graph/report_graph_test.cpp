@@ -115,6 +115,14 @@ TEST_F(ReportGraphTest, TellsTheOwnerWhoMayChangeOrEndIt) {
 }
 
 // A definition says little: the graph's own colours and fonts stay for the rest.
+TEST_F(ReportGraphTest, ChoosesTheSizesOfTextsUnlessTheyAreFixed) {
+    open(u"\"B\",1",
+         u"graphtype=\"7\" category=\"dept\" values=\"amt\" title.dispattr.font.height=\"1\" "
+         u"title.dispattr.autosize=\"1\" legend.dispattr.font.height=\"1\" legend.dispattr.autosize=\"0\"");
+    EXPECT_GT(std::abs(graph().text(BGRTextKind::Title)->font.height), 10);
+    EXPECT_EQ(std::abs(graph().text(BGRTextKind::Legend)->font.height), 1);
+}
+
 TEST_F(ReportGraphTest, KeepsDefaultsForWhatADefinitionLeavesOut) {
     open(u"\"B\",1",
          u"graphtype=\"99\" category=\"dept\" values=\"amt\" title.dispattr.font.face=\"Arial\" "

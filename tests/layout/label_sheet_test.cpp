@@ -43,6 +43,13 @@ TEST(LabelSheet, ShowsARowOnEachLabelAndCutsWhatIsTooWide) {
     EXPECT_EQ(placed[1].rect, (Rect{190, 10, 211, 20}));
 }
 
+// Its paper is as long as the rows of labels, but for what is lost when lengths are rounded.
+TEST(LabelSheet, NeedsNoSecondPageForARowOfLabels) {
+    auto instance = report(sheet(u""), 8);
+    RVLayout laidOut = layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 109});
+    EXPECT_EQ(dump(laidOut), "page 1: row 0-5 at 1 by 108\npage 2: row 6-7 at 1 by 108\n");
+}
+
 TEST(LabelSheet, OutlinesEveryPlaceThatCanBeSeen) {
     auto instance = report(sheet(u"label.shape=rectangle"), 1);
     instance->label.rows = instance->label.columns = 32000;

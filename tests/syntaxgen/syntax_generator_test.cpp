@@ -5,6 +5,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/retrieve.h"
+#include "expr/evaluate.h"
 #include "platform/text/text.h"
 
 using namespace rowvane;
@@ -50,6 +51,9 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
          "1\nheader\tdetail\tsummary\tfooter"},
         {u"rowvane(rows_per_detail=2)", u"city_1.band city_2.id city_t_2.text", "detail\n2\nCity"},
         {u"style(type=label) rowvane(label.shape=star)", u"rowvane.label.shape", "roundrectangle"},
+        {u"style(headers=2)", u"rowvane.bands city_t.band",
+         "header[1]\theader[2]\tdetail\tsummary\tfooter\nheader[2]"},
+        {u"style(type=graph)", u"rowvane.processing gr_1.title gr_1.sizetodisplay", "3\nTitle\n1"},
         {u"column(font.face=\"Liberation Sans\" font.height=-10 border=2)", u"city.font.height city.border",
          "-10\n2"},
     };
@@ -57,8 +61,8 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
         auto text = rvSyntaxFromSQL(database, u"SELECT order_no, city, amount, day FROM orders", {}, style);
         ASSERT_TRUE(text) << toUtf8(text.error().text);
         std::u16string error;
-        auto report = rvCompile(*text, &error);
-        ASSERT_NE(report, nullptr) << toUtf8(error) << toUtf8(*text);
+        auto report = rvCompile(text->definition, &error);
+        ASSERT_NE(report, nullptr) << toUtf8(error) << toUtf8(text->definition);
         report->noUserPrompt = true;
         report->table->transaction.bound = database;
         EXPECT_EQ(rvTableRetrieve(*report), 3) << toUtf8(style);
@@ -82,8 +86,8 @@ TEST(SyntaxGenerator, WritesBackOnlyRowsThatCanBeToldApart) {
     for (const auto& [select, columns, updateTable] : cases) {
         auto text = rvSyntaxFromSQL(database, select, {{u"town", RVColumnType::Char}}, u"");
         ASSERT_TRUE(text) << toUtf8(text.error().text);
-        auto report = rvCompile(*text);
-        ASSERT_NE(report, nullptr) << toUtf8(*text);
+        auto report = rvCompile(text->definition);
+        ASSERT_NE(report, nullptr) << toUtf8(text->definition);
         EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.table.columns rowvane.table.updatetable")),
                   std::string(columns) + "\n" + updateTable);
     }
@@ -95,7 +99,7 @@ TEST(SyntaxGenerator, KnowsNumbersWithoutRows) {
                                 u"FROM orders WHERE city = 'Bonn'",
                                 {}, u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = rvCompile(*text);
+    auto report = rvCompile(text->definition);
     ASSERT_NE(report, nullptr);
     EXPECT_EQ(toUtf8(rvDescribe(*report, u"twice.coltype total.coltype star.coltype")),
               "number\nnumber\nchar(255)");
@@ -106,7 +110,7 @@ TEST(SyntaxGenerator, NamesTheTablesOfAJoinOverTheirColumns) {
         shop(), u"SELECT orders.city, cities.name FROM orders JOIN cities ON cities.name = orders.city", {},
         u"");
     ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = rvCompile(*text);
+    auto report = rvCompile(text->definition);
     ASSERT_NE(report, nullptr);
     EXPECT_EQ(toUtf8(rvDescribe(*report, u"cities_name_t.text")), "\"Cities\r\nName\"");
 }
@@ -119,10 +123,6 @@ TEST(SyntaxGenerator, TellsWhatIsWrong) {
         const char* reason;
     } cases[] = {
         {u"", u"", "Empty string is not a valid SQL Select."},
-        {u"SELECT 1", u"style(type=round)", "Style string 'style(type=round)' is not valid."},
-        {u"SELECT 1", u"rowvane(units=5)", "Style string 'rowvane(units=5)' is not valid."},
-        {u"SELECT 1", u"rowvane(rows_per_detail=2000000000)",
-         "Style string 'rowvane(rows_per_detail=2000000000)' is not valid."},
         {u"SELECT x FROM nowhere", u"", "no such table: nowhere\n\nSELECT x FROM nowhere"},
         {u"SELECT city FROM orders WHERE city = :town", u"",
          "Arguments for select are invalid or incomplete."},
@@ -132,4 +132,139 @@ TEST(SyntaxGenerator, TellsWhatIsWrong) {
         ASSERT_FALSE(text);
         EXPECT_EQ(toUtf8(text.error().text), reason);
     }
+}
+
+TEST(SyntaxGenerator, FollowsAStyleAsFarAsItMakesSense) {
+    auto database = shop();
+    for (std::u16string_view style : {u"style(type=grid) text(size=3)", u"style(type=grid) rowvane(units=5)",
+                                      u"style(type=grid) rowvane(rows_per_detail=2000000000)"}) {
+        auto text = rvSyntaxFromSQL(database, u"SELECT city FROM orders", {}, style);
+        ASSERT_TRUE(text) << toUtf8(text.error().text);
+        EXPECT_EQ(toUtf8(text->complaint), "Style string '" + toUtf8(style) + "' is not valid.");
+        auto report = rvCompile(text->definition);
+        ASSERT_NE(report, nullptr);
+        EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.processing")), "1");
+    }
+}
+
+TEST(SyntaxGenerator, LeavesTheSelectToTheProgram) {
+    auto text = rvSyntaxFromSQL(shop(), std::nullopt, {}, u"");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    EXPECT_NE(rvCompile(text->definition), nullptr) << toUtf8(text->definition);
+    EXPECT_NE(text->definition.find(u"retrieve=\"\""), std::u16string::npos);
+}
+
+TEST(SyntaxGenerator, MakesACrosstabOfLists) {
+    auto database = shop();
+    auto text = rvSyntaxFromSQL(database, u"SELECT city, day, amount FROM orders", {},
+                                u"style(type=crosstab) crosstab(rows=\"city\" columns=\"day\" "
+                                u"values=\"sum(amount for crosstab)\")");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    auto report = rvCompile(text->definition);
+    ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+    report->noUserPrompt = true;
+    report->table->transaction.bound = database;
+    EXPECT_EQ(rvTableRetrieve(*report), 2);
+    EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.data")), "Oslo\t7\t\r\nRome\t1\t12.5");
+}
+
+TEST(SyntaxGenerator, KnowsWhatTheDatabaseNumbersAndChecks) {
+    std::shared_ptr<Database> database = std::move(*connectDatabase({.database = u":memory:"}));
+    auto cursor = database->openCursor();
+    ASSERT_TRUE(
+        cursor->prepare(u"CREATE TABLE scan (id INTEGER PRIMARY KEY AUTOINCREMENT, code BINARY(8))") &&
+        cursor->execute());
+    auto text = rvSyntaxFromSQL(database, u"SELECT id, code FROM scan", {}, u"");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    auto report = rvCompile(text->definition);
+    ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+    EXPECT_EQ(toUtf8(rvDescribe(*report, u"id.identity id.tabsequence code.tabsequence")), "yes\n0\n10");
+    const RVAttribute& rule = report->table->column(2).validation;
+    ASSERT_TRUE(rule && rule->tree);
+    for (const auto& [typed, isRight] :
+         {std::pair{u"0x1A2B", true}, {u"zz", false}, {u"0x1", false}, {u"", true}}) {
+        report->evaluation.validationText = typed;
+        EXPECT_EQ(rvExprEvalBoolean(*rule->tree, RVExprEvalContext(*report, 0)), isRight) << toUtf8(typed);
+    }
+}
+
+TEST(SyntaxGenerator, FollowsWhatPeopleNotedInTheDatabase) {
+    auto database = shop();
+    for (const char16_t* statement :
+         {u"CREATE TABLE rowvane_columns (table_name, column_name, heading, label, format, initial, "
+          u"edit_style, "
+          u"rule, attributes, heading_attributes, width, height)",
+          u"CREATE TABLE rowvane_edit_styles (name, attributes, code_table)",
+          u"CREATE TABLE rowvane_rules (name, condition, message)",
+          u"INSERT INTO rowvane_columns (table_name, column_name, heading, format, initial, rule) VALUES "
+          u"('orders', 'amount', 'To \"pay\"', '#,##0.00', '5', 'positive')",
+          u"INSERT INTO rowvane_columns (table_name, column_name, edit_style, attributes, width) VALUES "
+          u"('orders', 'city', 'cities', 'color=\"255\"', 40)",
+          u"INSERT INTO rowvane_edit_styles VALUES ('cities', 'ddlb.limit=0 ddlb.allowedit=no', "
+          u"'Roma' || char(9) || 'Rome/Oslo' || char(9) || 'Oslo')",
+          u"INSERT INTO rowvane_rules VALUES ('positive', '@pay > 0 or ''@pay'' = \"~\"@x\"', '''Not '' + "
+          u"@pay')"}) {
+        auto cursor = database->openCursor();
+        ASSERT_TRUE(cursor->prepare(statement) && cursor->execute()) << toUtf8(statement);
+    }
+    auto text = rvSyntaxFromSQL(database, u"SELECT order_no, city, amount FROM orders", {}, u"");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    std::u16string error;
+    auto report = rvCompile(text->definition, &error);
+    ASSERT_NE(report, nullptr) << toUtf8(error) << toUtf8(text->definition);
+    EXPECT_EQ(toUtf8(rvDescribe(*report,
+                                u"amount_t.text amount.format amount.initial city.edit.style "
+                                u"city.edit.name city.color")),
+              "To \"pay\"\n#,##0.00\n5\nddlb\ncities\n255");
+    const RVColumnDef& amount = report->table->column(3);
+    EXPECT_EQ(toUtf8(amount.validation->source), " real(gettext())  > 0 or '@pay' = \"~\"@x\"");
+    EXPECT_EQ(toUtf8(amount.validationMessage->source), "'Not ' +  gettext() ");
+
+    auto query = rvSyntaxFromSQL(database, u"SELECT city, amount FROM orders", {}, u"style(type=query)");
+    ASSERT_TRUE(query) << toUtf8(query.error().text);
+    report = rvCompile(query->definition);
+    ASSERT_NE(report, nullptr) << toUtf8(query->definition);
+    EXPECT_EQ(toUtf8(rvDescribe(*report, u"city.ddlb.allowedit amount_t.text")), "yes\nAmount");
+}
+
+TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
+    const RVSyntaxGenDesc employees{
+        .columns = {
+            {.name = u"id", .heading = u"No.", .type = RVColumnType::Long, .characters = 10, .key = true},
+            {.name = u"name", .heading = u"Name", .characters = 20}}};
+    auto text = rvSyntaxFromDesc(employees, u"SELECT id, name FROM emp", {}, u"");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    auto report = rvCompile(*text);
+    ASSERT_NE(report, nullptr) << toUtf8(*text);
+    EXPECT_EQ(toUtf8(rvDescribe(*report,
+                                u"rowvane.header.height rowvane.detail.height id.x id.width name.x "
+                                u"name.width id_t.text name_t.text id.key")),
+              "60\n72\n5\n229\n239\n457\nNo.\nName\nyes");
+
+    // In every style, with a field that the report computes and a column that looks its own way.
+    RVSyntaxGenDesc sales{
+        .columns = {{.name = u"city", .characters = 10},
+                    {.name = u"pay", .type = RVColumnType::Number, .attributes = u"color=\"255\""},
+                    {.name = u"twice", .type = RVColumnType::Number, .expression = u"pay * 2"}}};
+    for (std::u16string_view style :
+         {u"style(type=grid)", u"style(type=form)", u"style(type=label)", u"style(type=group) group(1)",
+          u"style(type=tree) group(1)", u"rowvane(rows_per_detail=2)",
+          u"style(type=crosstab headers=2) crosstab(numrows=1 numvalues=1 computations=\"sum\")"}) {
+        text = rvSyntaxFromDesc(sales, u"SELECT city, pay FROM sale", {}, style);
+        ASSERT_TRUE(text) << toUtf8(text.error().text);
+        std::u16string error;
+        report = rvCompile(*text, &error);
+        ASSERT_NE(report, nullptr) << toUtf8(error) << toUtf8(*text);
+        const bool hasCopies = style.find(u"rows_per") != style.npos;
+        EXPECT_EQ(toUtf8(rvDescribe(*report, hasCopies ? u"pay_2.color twice_2.expression"
+                                                       : u"pay.color twice.expression")),
+                  "255\npay * 2")
+            << toUtf8(style);
+    }
+    EXPECT_EQ(toUtf8(rvSyntaxFromDesc(sales, u"", {}, u"style(type=bogus)").error().text),
+              "Style string 'style(type=bogus)' is not valid.");
+    EXPECT_EQ(toUtf8(rvSyntaxFromDesc(sales, u"", {}, u"rowvane(rows_per_detail=400)").error().text),
+              "Cannot generate Rowvane with more than 1000 columns.");
+    sales.columns[1].attributes = u"color=\"1\") text(text=\"2\"";
+    EXPECT_FALSE(rvSyntaxFromDesc(sales, u"", {}, u"")) << "attributes open no statement";
 }

@@ -1,9 +1,19 @@
+#include "rowvane/definitions.h"
+
 #include "core/compile.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "crosstab/cross_table.h"
+#include "crosstab/crosstab_change.h"
+#include "crosstab/crosstab_definition.h"
 #include "crosstab/crosstab_from_report.h"
 #include "crosstab/crosstab_requests.h"
+#include "crosstab/crosstab_root.h"
+#include "crosstab/crosstab_source.h"
+#include "data/result_columns.h"
+#include "dialogs/crosstab_dialog.h"
 #include "host/api_frame.h"
+#include "objects/crosstab_gob.h"
 
 // Crosstabs made of other reports.
 
@@ -28,6 +38,12 @@ RVHandle makeControl(const RVInstance& from, std::u16string_view definition, RVH
     return window;
 }
 
+// The definition of a crosstab with columns that stay or follow the rows.
+std::u16string definitionOf(RVInstance& crosstab, CrosstabColumns columns) {
+    return columns == CrosstabColumns::Stay ? staticDefinition(crosstab)
+                                            : describeReport(crosstab, u"rowvane.syntax");
+}
+
 RVHandle makeCrosstab(RVHandle report, RVHandle* made, CrosstabColumns columns) {
     return withControl(report, [=](RVInstance& instance) {
         std::unique_ptr<RVInstance> described;
@@ -36,11 +52,37 @@ RVHandle makeCrosstab(RVHandle report, RVHandle* made, CrosstabColumns columns) 
             if (!described) return makeControl(instance, {}, made);
         }
         RVInstance& crosstab = described ? *described : instance;
-        std::u16string definition = staticDefinition(crosstab);
-        if (!definition.empty() && columns == CrosstabColumns::FollowRows)
-            definition = describeReport(crosstab, u"rowvane.syntax");
-        return makeControl(instance, definition, made);
+        const bool hasRows = crosstab.table->rowCount() > 0;
+        return makeControl(instance, hasRows ? definitionOf(crosstab, columns) : u"", made);
     });
+}
+
+RVHandle makeChanged(RVHandle crosstab, const RVCrosstabModel* model, RVHandle* made,
+                     CrosstabColumns columns) {
+    return withControl(crosstab, [=](RVInstance& instance) {
+        std::unique_ptr<RVInstance> changed;
+        if (model)
+            changed = changedCrosstab(
+                instance, {textOf(model->columns), textOf(model->rows), textOf(model->values)}, columns);
+        return makeControl(instance, changed ? definitionOf(*changed, columns) : u"", made);
+    });
+}
+
+// In one piece, with the texts behind it.
+struct NameList : RVCrosstabNames {
+    explicit NameList(std::vector<std::u16string> all) : texts(std::move(all)) {
+        for (const std::u16string& text : texts) pointers.push_back(text.c_str());
+        count = static_cast<int32_t>(pointers.size());
+        names = pointers.data();
+    }
+    const std::vector<std::u16string> texts;
+    std::vector<const char16_t*> pointers;
+};
+
+std::vector<std::u16string> columnNames(const RVTableBlock& table) {
+    std::vector<std::u16string> names;
+    for (int column : retrievedColumns(table)) names.push_back(table.column(column).name);
+    return names;
 }
 
 }  // namespace
@@ -51,4 +93,66 @@ RVHandle rvCrosstabDef(RVHandle report, RVHandle* made) {
 
 RVHandle rvCrosstabDefDynamic(RVHandle report, RVHandle* made) {
     return makeCrosstab(report, made, CrosstabColumns::FollowRows);
+}
+
+int32_t rvCrosstabBuildModel(RVHandle crosstab, const char16_t* columns, const char16_t* rows,
+                             const char16_t* values, RVCrosstabModel* model) {
+    return withControl(crosstab, [=](RVInstance& instance) -> int32_t {
+        const auto difference = compareLists(instance, {textOf(columns), textOf(rows), textOf(values)});
+        if (!difference || !model) return 0;
+        *model = {columns,
+                  rows,
+                  values,
+                  difference->columns,
+                  difference->rows,
+                  difference->values,
+                  difference->columnsChanged,
+                  difference->rowsChanged,
+                  difference->valuesChanged};
+        return 1;
+    });
+}
+
+RVHandle rvCrosstabModifyStatic(RVHandle crosstab, const RVCrosstabModel* model, RVHandle* made) {
+    return makeChanged(crosstab, model, made, CrosstabColumns::Stay);
+}
+
+RVHandle rvCrosstabModifyDynamic(RVHandle crosstab, const RVCrosstabModel* model, RVHandle* made) {
+    return makeChanged(crosstab, model, made, CrosstabColumns::FollowRows);
+}
+
+int32_t rvCrosstabDLG(RVHandle crosstab) {
+    return withControl(crosstab,
+                       [](RVInstance& instance) -> int32_t { return rowvane::rvCrosstabDLG(instance); });
+}
+
+int32_t rvCrosstabNameLists(RVHandle crosstab, RVCrosstabNames** source, RVCrosstabNames** columns,
+                            RVCrosstabNames** rows, RVCrosstabNames** values) {
+    return withControl(crosstab, [=](RVInstance& instance) -> int32_t {
+        constexpr int32_t done = 1, noSource = -1, noLists = -2;
+        RVCrosstabRV* root = crosstabRoot(instance);
+        const RVCrosstabGob* described = findCrosstab(instance);
+        const RVInstance* from = root && described ? sourceColumns(*root) : nullptr;
+        if (!from || !source || !columns || !rows || !values) return noSource;
+        const CrosstabLists lists = listsOf(*described);
+        if (!compareLists(instance, lists)) return noLists;
+        *source = new NameList(columnNames(*from->table));
+        *columns = new NameList(splitList(lists.columns));
+        *rows = new NameList(splitList(lists.rows));
+        *values = new NameList(splitList(lists.values));
+        return done;
+    });
+}
+
+void rvDeleteCrosstabSourceList(RVHandle, RVCrosstabNames* names) {
+    delete static_cast<NameList*>(names);
+}
+
+int32_t rvCrosstabSortCmp(RVHandle crosstab, const char16_t* expression, int32_t first, int32_t second) {
+    return withControl(crosstab, [=](RVInstance& instance) -> int32_t {
+        const RVCrosstabRV* root = crosstabRoot(instance);
+        const int32_t rows = root && root->source ? root->source->table->rowCount() : 0;
+        if (first < 1 || first > rows || second < 1 || second > rows) return 0;
+        return compareSourceRows(*root->source, textOf(expression), first - 1, second - 1);
+    });
 }

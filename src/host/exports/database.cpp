@@ -1,6 +1,4 @@
-#include <algorithm>
 #include <mutex>
-#include <span>
 #include <unordered_map>
 
 #include "core/instance.h"
@@ -8,9 +6,7 @@
 #include "data/retrieve.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
-#include "host/retrieve_request.h"
 #include "platform/database/database.h"
-#include "syntaxgen/syntax_generator.h"
 
 // Connections, and how controls are bound to them.
 
@@ -107,25 +103,8 @@ int32_t rvTransactionFree(RVTransactionHandle transaction) {
     return guarded([=]() -> int32_t { return connections().take(transaction) ? 0 : RV_ERR_HANDLE; });
 }
 
-char16_t* rvSyntaxFromSQL(RVTransactionHandle transaction, const char16_t* select,
-                          const RVDeclaredArgument* arguments, int32_t count, const char16_t* style,
-                          char16_t* error) {
-    return guarded([=]() -> char16_t* {
-        copyError(u"", error);
-        const Connection connection = connections().find(transaction);
-        if (!connection || (count > 0 && !arguments)) return nullptr;
-        std::vector<RVArgument> declared;
-        for (const RVDeclaredArgument& given :
-             std::span(arguments, static_cast<std::size_t>(std::max(count, 0)))) {
-            if (!isArgumentType(given.type)) return nullptr;
-            declared.push_back(
-                {std::u16string(textOf(given.name)), static_cast<RVColumnType>(given.type), given.list != 0});
-        }
-        auto definition =
-            rowvane::rvSyntaxFromSQL(connection, textOf(select), std::move(declared), textOf(style));
-        copyError(definition ? u"" : definition.error().text, error);
-        return definition ? handOut(*definition) : nullptr;
-    });
+std::shared_ptr<Database> findConnection(RVTransactionHandle transaction) {
+    return connections().find(transaction);
 }
 
 int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction) {

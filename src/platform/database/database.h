@@ -41,6 +41,7 @@ struct DbColumn {
     bool isGuess = false;  // the type is that of the first row: expressions have none of their own
     // Where the values come from; empty for those of an expression.
     std::u16string sourceTable, sourceColumn;
+    bool isIdentity = false;  // the database numbers the rows there
     // What fetch() makes of the values; at first the type itself. Whoever needs another form sets it before
     // the first fetch.
     DbType fetchAs = DbType::Unknown;
@@ -120,6 +121,24 @@ struct DbManners {
     bool keepsNames = false;  // names stay as they are when a row is read again
 };
 
+// What people noted in a database about a column, so that every new report shows it alike:
+// syntaxgen/README.md tells where. Attributes are written as definitions have them.
+struct DbColumnNotes {
+    std::u16string heading, label;  // over the column, beside the field
+    std::u16string format, initial;
+    std::u16string editStyle, rule;  // their names
+    std::u16string attributes, headingAttributes;
+    int width = 0, height = 0;  // in characters and lines
+};
+struct DbEditStyle {
+    std::u16string attributes;
+    std::u16string values;  // "Yes\tY/No\tN"
+};
+struct DbRule {
+    std::u16string condition;  // an expression; "@" and a name stand for what is typed
+    std::u16string message;    // too
+};
+
 // How a literal shows numbers beyond those of 32-bit integers: 3000000000 or 3.0e+9.
 enum class LargeNumbers : std::uint8_t { Plain, Exponent };
 
@@ -157,6 +176,11 @@ class Database {
     virtual Result<std::vector<std::u16string>> keyColumns(const std::u16string& /*table*/) {
         return std::vector<std::u16string>();
     }
+    virtual DbColumnNotes columnNotes(const std::u16string& /*table*/, const std::u16string& /*column*/) {
+        return {};
+    }
+    virtual std::optional<DbEditStyle> editStyle(const std::u16string& /*name*/) { return std::nullopt; }
+    virtual std::optional<DbRule> validationRule(const std::u16string& /*name*/) { return std::nullopt; }
     // The timestamp that the last statement gave its row; null when it has to be read from the table.
     virtual Result<CellValue> newTimestamp() { return CellValue(); }
 

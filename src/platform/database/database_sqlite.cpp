@@ -9,6 +9,7 @@
 #include <limits>
 #include <utility>
 
+#include "platform/database/column_notes.h"
 #include "platform/database/sql_text.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
@@ -42,6 +43,15 @@ class SqliteDatabase final : public Database {
     void cancel() override { sqlite3_interrupt(connection_); }
     Result<CellValue> identity(std::u16string_view table, std::u16string_view column, DbType) override;
     Result<std::vector<std::u16string>> keyColumns(const std::u16string& table) override;
+    DbColumnNotes columnNotes(const std::u16string& table, const std::u16string& column) override {
+        return readColumnNotes(*this, table, column);
+    }
+    std::optional<DbEditStyle> editStyle(const std::u16string& name) override {
+        return readEditStyle(*this, name);
+    }
+    std::optional<DbRule> validationRule(const std::u16string& name) override {
+        return readValidationRule(*this, name);
+    }
     bool isKeyword(std::u16string_view word) const override;
     std::u16string comparison(DbType, int scale, bool isKey) const override;
     bool keepsDecimal(std::u16string_view table, std::u16string_view column, const RVDecimal&) override;
@@ -487,6 +497,11 @@ Status SqliteCursor::describe() {
         if (table && source) {
             column.sourceTable = fromUtf8(table);
             column.sourceColumn = fromUtf8(source);
+            int numbersRows = 0;
+            sqlite3_table_column_metadata(database_.connection(),
+                                          sqlite3_column_database_name(statement_.get(), i), table, source,
+                                          nullptr, nullptr, nullptr, nullptr, &numbersRows);
+            column.isIdentity = numbersRows != 0;
         }
         const char* declaration = sqlite3_column_decltype(statement_.get(), i);
         std::u16string declared = toUpper(fromUtf8(declaration ? declaration : ""));

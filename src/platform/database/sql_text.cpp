@@ -370,6 +370,14 @@ std::vector<SqlTable> shrSqlParse(std::u16string_view sql) {
     return TableReader(tokens).read();
 }
 
+bool shrSqlIsJoin(std::u16string_view sql) {
+    std::size_t end = sql.size();
+    for (std::u16string_view keyword : {u"union", u"intersect", u"except"})
+        if (const auto found = shrSqlFindKeyword(keyword, sql, SqlLevel::Outermost))
+            end = std::min(end, found->start);
+    return shrSqlParse(sql.substr(0, end)).size() > 1;
+}
+
 std::optional<std::u16string> shrSqlSelectColumnExpr(std::u16string_view sql, int number) {
     std::vector<SqlToken> tokens = readTokens(sql);
     std::size_t at = mainSelect(tokens);

@@ -53,6 +53,8 @@ struct SqlTable {
 // The tables that a SELECT reads, in the order of its FROM lists. A statement that reads nothing but one
 // nested select or function has no table.
 std::vector<SqlTable> shrSqlParse(std::u16string_view sql);
+// Whether several of them make up a row. Those of a union give rows one after the other.
+bool shrSqlIsJoin(std::u16string_view sql);
 
 // The n-th expression of the select list (from 1) without its alias; none when there are fewer, or when a "*"
 // stands there or before it.

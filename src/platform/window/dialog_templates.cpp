@@ -95,9 +95,9 @@ constexpr DialogControl sort[] = {
 };
 
 constexpr DialogControl criteria[] = {
-    {Static, -1, u"Column:", 0, 5, 12, 32, 9},
-    {Static, -1, u"Criteria:", 0, 5, 26, 32, 9},
-    {Static, -1, u"Or:", 0, 5, 40, 32, 9},
+    {Static, -1, u"Column:", 0, 5, 8, 32, 9},
+    {Static, -1, u"Criteria:", 0, 5, 20, 32, 9},
+    {Static, -1, u"Or:", 0, 5, 33, 32, 9},
     {Static, 110, u"", SS_BLACKFRAME, 40, 7, 258, 130},
     {Button, 1, u"OK", okButton, 305, 9, 40, 14},
     {Button, 2, u"Cancel", button, 305, 28, 40, 14},

@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <string>
 
-#include "rowvane/rowvane.h"
+#include "rowvane/engine_functions.h"
 
 TEST(CrosstabInterface, MakesACrosstabOfAPlainReport) {
     const RVHandle report = rvCompile(
@@ -83,4 +83,80 @@ TEST(CrosstabInterface, MakesACrosstabThatKeepsItsColumns) {
     rvTransactionFree(transaction);
     sqlite3_close(database);
     std::remove(path.c_str());
+}
+
+TEST(CrosstabInterface, MakesAnotherCrosstabByOtherLists) {
+    RVLogin login{};
+    login.database = u":memory:";
+    const RVTransactionHandle transaction = rvTransactionConnect(&login, nullptr);
+    const RVHandle control = rvCompile(
+        u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT 'B' AS city, 2024 "
+        u"AS year, "
+        u"1 AS amount UNION ALL SELECT 'A', 2025, 2\") "
+        u"crosstab(band=foreground rows=\"city\" columns=\"year\" values=\"sum(amount for crosstab)\")",
+        nullptr, nullptr, nullptr);
+    ASSERT_NE(control, nullptr);
+    rvSetTrans(control, transaction);
+    EXPECT_EQ(rvRetrieve(control, nullptr, 0), 2);
+
+    RVCrosstabModel model{};
+    EXPECT_EQ(rvCrosstabBuildModel(control, u"nowhere", u"year", u"sum(amount for crosstab)", &model), 0);
+    EXPECT_EQ(rvCrosstabBuildModel(control, u"city", u"year", u"sum(amount for crosstab)", &model), 1);
+    EXPECT_EQ(model.rowCount + model.columnCount + model.valueCount, 3);
+    EXPECT_TRUE(model.columnsChanged && model.rowsChanged && !model.valuesChanged);
+    for (auto modify : {rvCrosstabModifyStatic, rvCrosstabModifyDynamic}) {
+        RVHandle made = nullptr;
+        ASSERT_NE(modify(control, &model, &made), nullptr);
+        EXPECT_EQ(rvRetrieve(made, nullptr, 0), 2);
+        char16_t* data = rvDescribe(made, u"rowvane.data");
+        EXPECT_EQ(std::u16string(data), u"2024\t\t1\r\n2025\t2\t");
+        rvStgFree(made, data);
+        rvFree(made);
+    }
+
+    RVCrosstabNames *source = nullptr, *columns = nullptr, *rows = nullptr, *values = nullptr;
+    ASSERT_EQ(rvCrosstabNameLists(control, &source, &columns, &rows, &values), 1);
+    ASSERT_EQ(source->count, 3);
+    EXPECT_EQ(std::u16string(source->names[2]), u"amount");
+    EXPECT_EQ(std::u16string(values->names[0]), u"sum(amount for crosstab)");
+    for (RVCrosstabNames* names : {source, columns, rows, values}) rvDeleteCrosstabSourceList(control, names);
+
+    // The same for modules that have no such lists.
+    const RVExternalFunctions& engine = *CreateExternalFunctions();
+    const char16_t** names[4] = {};
+    int32_t counts[4] = {}, answer = 0;
+    EXPECT_EQ(engine.CrosstabLists(control, &names[0], &counts[0], &names[1], &counts[1], &names[2],
+                                   &counts[2], &names[3], &counts[3], &answer),
+              1);
+    EXPECT_EQ(answer, 1);
+    ASSERT_EQ(counts[0], 3);
+    EXPECT_EQ(std::u16string(names[0][2]), u"amount");
+    EXPECT_EQ(std::u16string(names[3][0]), u"sum(amount for crosstab)");
+    for (const char16_t** list : names) engine.FreeMemory(control, list);
+
+    // In the order in which the groups of the crosstab left them.
+    EXPECT_EQ(rvCrosstabSortCmp(control, u"city", 1, 2), 1);
+    EXPECT_EQ(rvCrosstabSortCmp(control, u"year", 1, 2), -1);
+    EXPECT_EQ(rvCrosstabSortCmp(control, u"len(city)", 1, 2), 0);
+    rvFree(control);
+    rvTransactionFree(transaction);
+}
+
+TEST(CrosstabInterface, WritesADefinitionForDescribedColumns) {
+    const RVSyntaxGenColumn columns[] = {
+        {.name = u"id", .heading = u"No.", .type = RV_LONG, .characters = 10},
+        {.name = u"name", .type = RV_TEXT, .characters = 20}};
+    const RVSyntaxGenDesc description{.columns = columns, .columnCount = 2};
+    char16_t error[256];
+    char16_t* text = rvSyntaxFromDesc(&description, u"SELECT id, name FROM emp", nullptr, 0, nullptr, error);
+    ASSERT_NE(text, nullptr);
+    const RVHandle control = rvCompile(text, error, nullptr, nullptr);
+    rvStgFree(nullptr, text);
+    ASSERT_NE(control, nullptr);
+    char16_t* heading = rvDescribe(control, u"id_t.text name_t.text");
+    EXPECT_EQ(std::u16string(heading), u"No.\nName");
+    rvStgFree(control, heading);
+    EXPECT_EQ(rvSyntaxFromDesc(&description, nullptr, nullptr, 0, u"style(type=bogus)", error), nullptr);
+    EXPECT_EQ(std::u16string(error), u"Style string 'style(type=bogus)' is not valid.");
+    rvFree(control);
 }

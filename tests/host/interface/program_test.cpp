@@ -90,6 +90,12 @@ TEST_F(Program, WritesADefinitionForASelect) {
     EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
 }
 
+TEST_F(Program, TellsHowToDoWithoutCriteria) {
+    EXPECT_THAT(run("staff.rv -d staff.db -a 15 --modify 'dept.criteria.dialog=yes'"),
+                testing::HasSubstr("--modify 'dept.criteria.dialog=no' retrieves all of them."));
+    EXPECT_EQ(status, 1);
+}
+
 TEST_F(Program, FillsAReportFromAFile) {
     std::ofstream(folder + "more.csv") << "dept,amt\r\nC,40\r\n";
     std::ofstream(folder + "plain.csv") << "D,50\n";

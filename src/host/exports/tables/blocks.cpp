@@ -1,5 +1,8 @@
 #include "host/exports/tables/blocks.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <new>
 #include <span>
 #include <vector>
 
@@ -9,6 +12,26 @@
 #include "snapshot/save_snapshot.h"
 
 namespace rowvane {
+
+namespace {
+
+// An array of texts with all of them in one block.
+const char16_t** handOutNames(const ::RVCrosstabNames& names) {
+    const std::span<const char16_t* const> texts(names.names, static_cast<std::size_t>(names.count));
+    std::size_t size = texts.size_bytes() + 1;
+    for (const char16_t* text : texts) size += (textOf(text).size() + 1) * sizeof *text;
+    auto** block = static_cast<const char16_t**>(std::malloc(size));
+    if (!block) throw std::bad_alloc();
+    auto* place = reinterpret_cast<char16_t*>(block + texts.size());
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        block[i] = place;
+        place = std::ranges::copy(textOf(texts[i]), place).out;
+        *place++ = u'\0';
+    }
+    return block;
+}
+
+}  // namespace
 
 int32_t saveReportBlock(RVHandle control, void** bytes, int32_t* rows, int64_t* length) {
     if (!findControl(control)) return give(rows, RV_ERR_NO_REPORT), 0;
@@ -75,6 +98,28 @@ int32_t loadRowsBlock(RVHandle control, const void* bytes, int64_t length, int32
         const Result<Held<RVStorage>> storage = rvStgOpenFromMemory(block);
         if (!storage) return 0;
         give(answer, rvLoadDataStorage(storage->get(), control, 1));
+        return 1;
+    });
+}
+
+int32_t crosstabLists(RVHandle control, const char16_t*** source, int32_t* sourceCount,
+                      const char16_t*** columns, int32_t* columnCount, const char16_t*** rows,
+                      int32_t* rowCount, const char16_t*** values, int32_t* valueCount, int32_t* answer) {
+    if (!findControl(control)) return 0;
+    ::RVCrosstabNames* lists[4] = {};
+    const int32_t found = rvCrosstabNameLists(control, &lists[0], &lists[1], &lists[2], &lists[3]);
+    give(answer, found);
+    if (found <= 0) return 1;
+    return guarded([&]() -> int32_t {
+        const auto hand = [&](::RVCrosstabNames* list, const char16_t*** names, int32_t* count) {
+            give(names, handOutNames(*list));
+            give(count, list->count);
+            rvDeleteCrosstabSourceList(control, list);
+        };
+        hand(lists[0], source, sourceCount);
+        hand(lists[1], columns, columnCount);
+        hand(lists[2], rows, rowCount);
+        hand(lists[3], values, valueCount);
         return 1;
     });
 }

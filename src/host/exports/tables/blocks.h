@@ -2,7 +2,7 @@
 
 #include "rowvane/rowvane.h"
 
-// Reports and rows as blocks of memory, as both tables hand them to other modules.
+// What both tables hand to other modules in blocks of memory: reports, rows, lists of names.
 
 namespace rowvane {
 
@@ -19,5 +19,10 @@ int32_t loadReportBlockInWindow(RVHandle control, RVHandle window, const void* b
 // The rows alone, with what the next update has to do with them.
 int32_t saveRowsBlock(RVHandle control, void** bytes, int64_t* length, int32_t* answer);
 int32_t loadRowsBlock(RVHandle control, const void* bytes, int64_t length, int32_t* answer);
+
+// The lists of a crosstab; each array is one block with its texts.
+int32_t crosstabLists(RVHandle control, const char16_t*** source, int32_t* sourceCount,
+                      const char16_t*** columns, int32_t* columnCount, const char16_t*** rows,
+                      int32_t* rowCount, const char16_t*** values, int32_t* valueCount, int32_t* answer);
 
 }  // namespace rowvane

@@ -143,7 +143,7 @@ constexpr RVSemanticFunctions functions = {
             give(answer, rvResultSetSyntaxWrite(control, rows, made));
             return int32_t{1};
         },
-    .CrosstabDialog = [](RVHandle, int32_t* answer) { return notYet(answer); },
+    .CrosstabDialog = slot<rvCrosstabDLG>,
     .DescribeByWindow = slot<rvDescribe>,
     .Describe = slot<rvDescribe>,
     .Find = slot<rvFind>,

@@ -345,6 +345,13 @@ int32_t windowClass(RVHandle control, RVWindowClass* wanted) {
     return 1;
 }
 
+template <auto function>
+int32_t onBoth(RVHandle control, RVHandle report) {
+    if (!findControl(control) || !findControl(report)) return 0;
+    function(control, report);
+    return 1;
+}
+
 int32_t loadData(RVHandle control, RVStorage* storage) {
     if (!findControl(control)) return 0;
     rvLoadDataStorage(storage, control, 1);
@@ -442,10 +449,13 @@ constexpr RVExternalFunctions functions = {
     .FreeMemory = release,
     .FreeMemoryByWindow = release,
     .HeapFree = [](void*, void* block) { return release(nullptr, block); },
-    .SyntaxFromDesc = [](const void*, char16_t*, char16_t** definition) -> int32_t {
-        give(definition, nullptr);
-        return 0;
-    },
+    .SyntaxFromDesc =
+        [](const ::RVSyntaxGenDesc* description, const char16_t* retrieve,
+           const RVDeclaredArgument* arguments, int32_t count, const char16_t* style, char16_t* error,
+           char16_t** definition) {
+            return isGiven(definition,
+                           rvSyntaxFromDesc(description, retrieve, arguments, count, style, error));
+        },
     .SyntaxFromSQLTrans =
         [](RVTransactionHandle transaction, const char16_t* select, const RVDeclaredArgument* arguments,
            int32_t count, const char16_t* style, char16_t** error, char16_t** definition) {
@@ -627,19 +637,18 @@ constexpr RVExternalFunctions functions = {
             return CreateSemanticFunctions()->FindChildInstance(control, object, child, window);
         },
     .NoOp = [](uintptr_t, uintptr_t) -> int32_t { return 1; },
-    .CrosstabLists = [](RVHandle, const char16_t* const**, int32_t*, const char16_t* const**, int32_t*,
-                        const char16_t* const**, int32_t*, const char16_t* const**, int32_t*,
-                        int32_t* answer) { return notYet(answer); },
+    .CrosstabLists = crosstabLists,
     .SetHostWord = [](RVHandle control, uintptr_t) { return takeNoNotice(control, 0); },
     .CanChangeQryMode = [](RVHandle control, int32_t* answer) -> int32_t {
         return give(answer, std::max(rvCanChangeQryMode(nullptr, control), 0)),
                findControl(control) != nullptr;
     },
-    .CriteriaSyntax = [](RVHandle, const char16_t*, const void*, char16_t** definition) -> int32_t {
-        return give(definition, nullptr), 0;
-    },
-    .CriteriaCreate = [](RVHandle, RVHandle) -> int32_t { return 0; },
-    .CriteriaData = [](RVHandle, RVHandle) -> int32_t { return 0; },
+    .CriteriaSyntax =
+        [](RVHandle control, const char16_t* retrieve, const void*, char16_t** definition) {
+            return isGiven(definition, rvCriteriaSyntax(control, retrieve));
+        },
+    .CriteriaCreate = onBoth<rvCriteriaModifyReport>,
+    .CriteriaData = onBoth<rvCriteriaDataSave>,
     .IsQueryMode =
         [](RVHandle control, int32_t* answer) {
             return onControl(control, [=](RVInstance& instance) { give(answer, instance.queryMode); });

@@ -1,0 +1,58 @@
+// A crosstab of a million rows beside the database's own GROUP BY.
+#include <benchmark/benchmark.h>
+
+#include <stdexcept>
+
+#include "core/compile.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/retrieve.h"
+#include "layout/control_setup.h"
+
+namespace rowvane {
+namespace {
+
+void run(Database& database, std::u16string_view statement, int expectedRows = 0) {
+    auto cursor = database.openCursor();
+    if (!cursor->prepare(statement) || !cursor->describe() || !cursor->execute())
+        throw std::runtime_error("the statement fails");
+    int rows = 0;
+    while (*cursor->fetch() == DbCursor::Fetched::Row) ++rows;
+    if (rows != expectedRows) throw std::runtime_error("other rows were expected");
+}
+
+const std::shared_ptr<Database>& sales() {
+    static const std::shared_ptr<Database> database = [] {
+        std::shared_ptr<Database> made = std::move(*connectDatabase({.database = u":memory:"}));
+        run(*made, u"CREATE TABLE sale (town TEXT, year INTEGER, amount REAL)");
+        run(*made,
+            u"WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 999999) "
+            u"INSERT INTO sale SELECT 'Town ' || (i * 7919 % 100), 1990 + i * 104729 % 30, i % 97 * 0.5 FROM "
+            u"n");
+        return made;
+    }();
+    return database;
+}
+
+void crosstabOfManyRows(benchmark::State& state) {
+    auto crosstab = rvCompile(
+        u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT town, year, "
+        u"amount FROM "
+        u"sale\") crosstab(band=foreground columns=\"year\" rows=\"town\" values=\"sum(amount for "
+        u"crosstab)\")");
+    if (!crosstab) throw std::runtime_error("the definition doesn't compile");
+    crosstab->table->transaction.bound = sales();
+    setUpDataStore(*crosstab);
+    for (auto _ : state)
+        if (rvTableRetrieve(*crosstab) != 100) throw std::runtime_error("there are 100 towns");
+}
+BENCHMARK(crosstabOfManyRows)->Unit(benchmark::kMillisecond);
+
+void groupByInDatabase(benchmark::State& state) {
+    sales();
+    for (auto _ : state) run(*sales(), u"SELECT town, year, sum(amount) FROM sale GROUP BY town, year", 3000);
+}
+BENCHMARK(groupByInDatabase)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace rowvane

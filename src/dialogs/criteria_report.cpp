@@ -1,0 +1,127 @@
+#include "dialogs/criteria_report.h"
+
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "core/colors.h"
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/modify.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/current_cell.h"
+#include "data/query_criteria.h"
+#include "data/query_mode.h"
+#include "data/transaction.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/window/window.h"
+#include "syntaxgen/criteria_edit.h"
+#include "syntaxgen/syntax_generator.h"
+
+namespace rowvane {
+
+namespace {
+
+std::u16string headingOf(const RVColumnDef& column) {
+    return column.name.empty() ? column.databaseName : column.name;
+}
+
+RVSyntaxGenColumn describe(const RVInstance& control, int number) {
+    const RVColumnDef& column = control.table->column(number);
+    RVSyntaxGenColumn described{.name = column.databaseName,
+                                .heading = headingOf(column),
+                                .type = column.type,
+                                .characters = column.type == RVColumnType::Char ? column.length : 0,
+                                .decimals = column.type == RVColumnType::Decimal ? column.length : 0,
+                                .attributes = u"criteria.override_edit=yes"};
+    const RVColumnGob* object = findColumnObject(control, number);
+    if (!object) return described;
+    CriteriaEdit edit = criteriaEdit(*object, column.values);
+    if (!edit.values.empty() || object->editStyle == RVEditStyleKind::DropDownReport)
+        described.heading += u" \u25BE";
+    described.attributes = std::move(edit.attributes);
+    described.values = std::move(edit.values);
+    if (object->criteriaRequired) described.headingAttributes = u"font.underline=\"1\"";
+    return described;
+}
+
+// A criterion that names an argument which nobody declared.
+std::optional<CriteriaCell> findUnknownArgument(const RVInstance& report) {
+    const std::vector<RVArgument>& known = report.table->source.arguments;
+    if (known.empty()) return std::nullopt;
+    const auto isUnknown = [&](const std::u16string& value) {
+        return value.starts_with(u':') && std::ranges::none_of(known, [&](const RVArgument& argument) {
+                   return equalCaseBlind(argument.name, std::u16string_view(value).substr(1));
+               });
+    };
+    const CriteriaRows rows = criteriaRows(report);
+    for (int row = rows.first; row < rows.end; ++row)
+        for (int column = 1; column <= report.table->columnCount(); ++column) {
+            const auto criterion = criterionAt(report, column, row);
+            if (criterion && std::ranges::any_of(criterion->values, isUnknown))
+                return CriteriaCell{row + 1, column};
+        }
+    return std::nullopt;
+}
+
+}  // namespace
+
+Result<std::u16string> rvCriteriaSyntax(const RVInstance& control, std::u16string_view select,
+                                        std::vector<RVArgument> arguments) {
+    RVSyntaxGenDesc described;
+    for (int number = 1; number <= control.table->columnCount(); ++number)
+        described.columns.push_back(describe(control, number));
+    const std::u16string look =
+        u"font.face=\"Tahoma\" font.height=-8 font.weight=400 color=" + numberText(windowTextColor) + u' ';
+    return rvSyntaxFromDesc(described, select, std::move(arguments),
+                            u"style(type=query) rowvane(units=2 color=" + numberText(buttonFaceColor) +
+                                u") text(" + look + u") column(" + look +
+                                u"background.mode=2 background.color=" + numberText(windowColor) + u")");
+}
+
+void rvCriteriaModifyReport(const RVInstance& control, RVInstance& report, CriteriaFor shown) {
+    const RVTableBlock& table = *control.table;
+    std::u16string statements;
+    int first = 0;
+    for (int number = 1; number <= std::min(table.columnCount(), report.table->columnCount()); ++number) {
+        const RVColumnDef& column = table.column(number);
+        const bool isAsked = shown == CriteriaFor::AllColumns || column.criteriaDialog;
+        if (isAsked && !column.databaseName.empty()) {
+            if (first == 0) first = number;
+            continue;
+        }
+        const std::u16string name = u'#' + numberText(number);
+        statements += name + u".visible=0 " + name + u".tabsequence=0 ";
+    }
+    rvModify(report, statements);
+    if (!report.table->transaction.bound) report.table->transaction.bound = control.table->transaction.bound;
+    report.libraries = control.libraries;
+    if (!report.queryMode && !rvQueryModeToggle(report)) return;
+    setCriteriaText(report, control.lastCriteria);
+    if (first > 0) rvSetEditCell(report, 0, first);
+}
+
+bool acceptCriteria(RVInstance& control, RVInstance& report) {
+    if (!rvAcceptText(report)) return false;
+    std::u16string message;
+    std::optional<CriteriaCell> cell = rvQueryFindRequired(report, {1, 1});
+    if (cell) {
+        const std::u16string heading = headingOf(control.table->column(cell->column));
+        message = rvMessageFormat(text_id::OnlyEqualityAllowed, {heading}).value_or(u"");
+    } else if (cell = findUnknownArgument(report); cell) {
+        message = stringOrNotice(text_id::SelectArgumentsNotValid);
+    }
+    if (!cell) return true;
+    showMessage(control, message);
+    rvSetEditCell(report, cell->row - 1, cell->column);
+    setFocus(WindowHandle{report.window});
+    return false;
+}
+
+void rvCriteriaDataSave(RVInstance& control, const RVInstance& report) {
+    control.lastCriteria = criteriaText(report);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,139 @@
+#include "rowvane/definitions.h"
+
+#include <algorithm>
+#include <span>
+
+#include "core/instance.h"
+#include "dialogs/criteria_dialog.h"
+#include "dialogs/criteria_report.h"
+#include "host/api_frame.h"
+#include "host/exports/connections.h"
+#include "host/retrieve_request.h"
+#include "syntaxgen/syntax_generator.h"
+
+using namespace rowvane;
+
+namespace {
+
+template <typename Item>
+std::span<const Item> listOf(const Item* items, int32_t count) {
+    return items ? std::span(items, static_cast<std::size_t>(std::max(count, 0))) : std::span<const Item>();
+}
+
+// Nothing when one of them can't be.
+std::optional<std::vector<RVArgument>> declaredArguments(const RVDeclaredArgument* arguments, int32_t count) {
+    if (count > 0 && !arguments) return std::nullopt;
+    std::vector<RVArgument> declared;
+    for (const RVDeclaredArgument& given : listOf(arguments, count)) {
+        if (!isArgumentType(given.type)) return std::nullopt;
+        declared.push_back(
+            {std::u16string(textOf(given.name)), static_cast<RVColumnType>(given.type), given.list != 0});
+    }
+    return declared;
+}
+
+// Of an object, however large the number is.
+int lengthOf(int32_t given) {
+    constexpr int32_t most = 500'000;
+    return std::clamp(given, 0, most);
+}
+
+RVColumnType columnType(int32_t type) {
+    constexpr int32_t known[] = {RV_NUMBER,  RV_DATETIME, RV_DATE, RV_TIME,
+                                 RV_DECIMAL, RV_REAL,     RV_LONG, RV_ULONG};
+    return std::ranges::count(known, type) > 0 ? static_cast<RVColumnType>(type) : RVColumnType::Char;
+}
+
+rowvane::RVSyntaxGenColumn columnOf(const ::RVSyntaxGenColumn& column) {
+    auto text = [](const char16_t* given) { return std::u16string(textOf(given)); };
+    return {.name = text(column.name),
+            .alias = text(column.alias),
+            .heading = text(column.heading),
+            .type = columnType(column.type),
+            .characters = std::max(column.characters, 0),
+            .decimals = std::max(column.decimals, 0),
+            .width = std::max(column.width, 0),
+            .key = column.isKey != 0,
+            .expression = text(column.expression),
+            .attributes = text(column.attributes)};
+}
+
+}  // namespace
+
+char16_t* rvSyntaxFromSQL(RVTransactionHandle transaction, const char16_t* select,
+                          const RVDeclaredArgument* arguments, int32_t count, const char16_t* style,
+                          char16_t* error) {
+    return guarded([=]() -> char16_t* {
+        copyError(u"", error);
+        const auto connection = findConnection(transaction);
+        auto declared = declaredArguments(arguments, count);
+        if (!connection || !declared) return nullptr;
+        const auto statement = select ? std::optional<std::u16string_view>(select) : std::nullopt;
+        auto written = rowvane::rvSyntaxFromSQL(connection, statement, std::move(*declared), textOf(style));
+        copyError(written ? written->complaint : written.error().text, error);
+        return written ? handOut(written->definition) : nullptr;
+    });
+}
+
+char16_t* rvSyntaxFromDesc(const ::RVSyntaxGenDesc* description, const char16_t* retrieve,
+                           const RVDeclaredArgument* arguments, int32_t count, const char16_t* style,
+                           char16_t* error) {
+    return guarded([=]() -> char16_t* {
+        copyError(u"", error);
+        auto declared = declaredArguments(arguments, count);
+        if (!description || !declared) return nullptr;
+        rowvane::RVSyntaxGenDesc described{.columns = {},
+                                           .report = findControl(description->report),
+                                           .headingHeight = lengthOf(description->headingHeight),
+                                           .columnHeight = lengthOf(description->columnHeight)};
+        for (const ::RVSyntaxGenColumn& column : listOf(description->columns, description->columnCount))
+            described.columns.push_back(columnOf(column));
+        auto definition =
+            rowvane::rvSyntaxFromDesc(described, textOf(retrieve), std::move(*declared), textOf(style));
+        copyError(definition ? u"" : definition.error().text, error);
+        return definition ? handOut(*definition) : nullptr;
+    });
+}
+
+char16_t* rvQryDialog(RVHandle control, const char16_t* select, const RVDeclaredArgument* arguments,
+                      int32_t count) {
+    return withControl(control, [=](RVInstance& instance) -> char16_t* {
+        auto declared = declaredArguments(arguments, count);
+        if (!select || !declared) return nullptr;
+        const auto criteria = askForCriteria(instance, select, std::move(*declared));
+        return criteria ? handOut(*criteria) : nullptr;
+    });
+}
+
+char16_t* rvInvokeCriteriaUpdate(RVHandle control) {
+    return askControl(control, [](RVInstance& instance) {
+        return instance.lastCriteria.empty() ? nullptr : handOut(instance.lastCriteria);
+    });
+}
+
+char16_t* rvCriteriaSyntax(RVHandle control, const char16_t* select) {
+    return askControl(control, [=](RVInstance& instance) -> char16_t* {
+        if (!select) return nullptr;
+        const auto syntax = rowvane::rvCriteriaSyntax(instance, select);
+        return syntax ? handOut(*syntax) : nullptr;
+    });
+}
+
+int32_t rvCriteriaModifyReport(RVHandle control, RVHandle report) {
+    return withControl(report, [=](RVInstance& shown) -> int32_t {
+        const RVInstance* asked = findControl(control);
+        if (!asked) return RV_ERR_HANDLE;
+        rowvane::rvCriteriaModifyReport(*asked, shown, CriteriaFor::MarkedColumns);
+        return 0;
+    });
+}
+
+int32_t rvCriteriaDataSave(RVHandle control, RVHandle report) {
+    return withControl(report, [=](RVInstance& shown) -> int32_t {
+        RVInstance* asked = findControl(control);
+        if (!asked) return RV_ERR_HANDLE;
+        if (!acceptCriteria(*asked, shown)) return RV_ERR_ROW;
+        rowvane::rvCriteriaDataSave(*asked, shown);
+        return 0;
+    });
+}

@@ -1,0 +1,116 @@
+#include "syntaxgen/database_notes.h"
+
+#include <algorithm>
+
+#include "column/column_gob.h"
+#include "core/describe_write.h"
+#include "core/instance.h"
+#include "core/syntax_context.h"
+#include "platform/text/text.h"
+#include "syntaxgen/criteria_edit.h"
+#include "syntaxgen/generated_text.h"
+
+namespace rowvane {
+
+namespace {
+
+Status refuse(std::u16string_view what, const std::u16string& name, const std::u16string& attributes) {
+    return Error{-1, u"The attributes of the " + std::u16string(what) + u" '" + name + u"' make no sense: " +
+                         attributes};
+}
+
+std::u16string_view typedValue(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Char:
+            return u" gettext() ";
+        case RVColumnType::Date:
+            return u" date(gettext()) ";
+        case RVColumnType::Time:
+            return u" time(gettext()) ";
+        case RVColumnType::DateTime:
+            return u" datetime(gettext()) ";
+        default:
+            return u" real(gettext()) ";
+    }
+}
+
+Status followEditStyle(Database& database, const std::u16string& name, bool isQuery, RVColumnDef& column,
+                       ResultColumn& result) {
+    const auto style = name.empty() ? std::nullopt : database.editStyle(name);
+    if (!style) return ok();
+    if (!isAttributeText(style->attributes)) return refuse(u"edit style", name, style->attributes);
+    if (!isQuery) {
+        writeQuoted(result.attributes, u"edit.name", name);
+        result.attributes.append(style->attributes) += u' ';
+        column.values = style->values;
+        return ok();
+    }
+    RVInstance scratch;
+    RVSyntaxContext context(scratch, style->attributes, RVSyntaxContext::Mode::Definition);
+    RVColumnGob object;
+    object.read(context);
+    CriteriaEdit edit = criteriaEdit(object, style->values);
+    result.attributes += edit.attributes;
+    column.values = std::move(edit.values);
+    return ok();
+}
+
+void followRule(Database& database, const std::u16string& name, RVColumnDef& column) {
+    const auto rule = name.empty() ? std::nullopt : database.validationRule(name);
+    if (!rule) return;
+    if (!trimSpace(rule->condition).empty())
+        column.validation =
+            std::make_shared<RVExprRoot>(RootKind::Boolean, withTypedValue(rule->condition, column.type));
+    if (!trimSpace(rule->message).empty())
+        column.validationMessage =
+            std::make_shared<RVExprRoot>(RootKind::Text, withTypedValue(rule->message, RVColumnType::Char));
+}
+
+}  // namespace
+
+// What stands in quotes stays as it is; there a tilde escapes the next character.
+std::u16string withTypedValue(std::u16string_view rule, RVColumnType type) {
+    std::u16string expression;
+    char16_t quote = 0;
+    for (std::size_t at = 0; at < rule.size();) {
+        const char16_t c = rule[at++];
+        if (quote == 0 && c == u'@' && at < rule.size() && isLetter(rule[at])) {
+            while (at < rule.size() && (isLetterOrDigit(rule[at]) || rule[at] == u'_' || rule[at] == u'$'))
+                ++at;
+            expression += typedValue(type);
+            continue;
+        }
+        expression += c;
+        if (c == u'~' && at < rule.size())
+            expression += rule[at++];
+        else if (c == quote)
+            quote = 0;
+        else if (quote == 0 && (c == u'\'' || c == u'"'))
+            quote = c;
+    }
+    return expression;
+}
+
+Status followNotes(Database& database, const DbColumn& source, bool isQuery, RVColumnDef& column,
+                   ResultColumn& result) {
+    if (source.sourceTable.empty() || source.sourceColumn.empty()) return ok();
+    DbColumnNotes notes = database.columnNotes(source.sourceTable, source.sourceColumn);
+    if (Status style = followEditStyle(database, notes.editStyle, isQuery, column, result); !style)
+        return style;
+    if (isQuery) return ok();
+    for (const std::u16string* attributes : {&notes.attributes, &notes.headingAttributes})
+        if (!isAttributeText(*attributes)) return refuse(u"column", source.sourceColumn, *attributes);
+    followRule(database, notes.rule, column);
+    column.initial = notes.initial;
+    if (!notes.heading.empty()) result.heading = notes.heading;
+    if (!notes.label.empty()) result.label = notes.label;
+    if (notes.width > 0) result.characters = notes.width;
+    constexpr int mostLines = 100;
+    result.lines = std::clamp(notes.height, 1, mostLines);
+    result.format = notes.format;
+    result.attributes += notes.attributes;
+    result.headingAttributes = notes.headingAttributes;
+    return ok();
+}
+
+}  // namespace rowvane

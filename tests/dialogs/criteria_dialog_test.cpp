@@ -1,0 +1,120 @@
+#include "dialogs/criteria_dialog.h"
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/current_cell.h"
+#include "data/retrieve.h"
+#include "layout/control_setup.h"
+#include "platform/window/property_page.h"
+#include "tests/dialogs/person.h"
+
+using namespace rowvane;
+
+namespace {
+
+constexpr int reportId = 111;
+
+// Types a criterion into a cell of the grid, in place of the one that is there.
+void typeInto(WindowHandle dialog, int row, int column, std::u16string_view text) {
+    RVInstance& report = *instanceOfWindow(childWithId(dialog, reportId));
+    rvAcceptText(report);
+    rvSetEditCell(report, row + 1, column);
+    rvSetEditCell(report, row, column);
+    setFocus(WindowHandle{report.window});
+    typeText(text);
+}
+
+class CriteriaDialog : public testing::Test {
+ protected:
+    void SetUp() override {
+        std::shared_ptr<Database> database = std::move(*connectDatabase({.database = u":memory:"}));
+        for (const char16_t* statement :
+             {u"CREATE TABLE emp (name TEXT, town TEXT, pay REAL)",
+              u"INSERT INTO emp VALUES ('Ann', 'Rome', 1), ('Bob', 'Oslo', 2), ('O''Hara', 'Rome', 4)"}) {
+            auto cursor = database->openCursor();
+            ASSERT_TRUE(cursor->prepare(statement) && cursor->execute());
+        }
+        report = rvCompile(
+            u"release 10.5; detail(height=20) table(column=(type=char(9) name=name dbname=\"emp.name\" "
+            u"criteria.dialog=yes) column=(type=char(9) name=town dbname=\"emp.town\" criteria.dialog=yes "
+            u"values=\"Roma\tRome/Oslo\tOslo\") column=(type=number name=pay dbname=\"emp.pay\") "
+            u"retrieve=\"SELECT name, town, pay FROM emp\") "
+            u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"20\") "
+            u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"50\" height=\"20\" ddlb.limit=0 "
+            u"ddlb.allowedit=no "
+            u"criteria.required=yes)");
+        ASSERT_NE(report, nullptr);
+        report->table->transaction.bound = database;
+        setUpDataStore(*report);
+        report->noUserPrompt = false;
+    }
+
+    Person person;
+    UserPresence here{person};
+    std::unique_ptr<RVInstance> report;
+};
+
+}  // namespace
+
+TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
+    person.does = [&](Dialog& dialog) {
+        RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
+        EXPECT_EQ(toUtf8(rvDescribe(grid, u"#1.visible #2.visible #3.visible")), "1\n1\n0");
+        typeInto(dialog.window(), 0, 1, u"like O%");
+        dialog.press(acceptButton);
+        EXPECT_TRUE(dialog.isOpen());
+        EXPECT_EQ(person.messages.size(), 1u);
+        typeInto(dialog.window(), 0, 2, u"Rome");
+        dialog.press(acceptButton);
+    };
+    EXPECT_EQ(rvTableRetrieve(*report), 1);
+    EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.data")), "O'Hara\tRoma\t4");
+    EXPECT_EQ(person.messages.front(),
+              "One or more values for 'town' must be provided. Only equality (=) is allowed.");
+
+    person.does = [](Dialog& dialog) {
+        const RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
+        EXPECT_EQ(grid.table->criteria->rows.primary.size(), 24u);
+        dialog.press(acceptButton);  // the same once more
+    };
+    EXPECT_EQ(rvTableRetrieve(*report), 1);
+}
+
+TEST_F(CriteriaDialog, RetrievesNothingUnlessPeopleAccept) {
+    person.does = [](Dialog&) {};
+    EXPECT_EQ(rvTableRetrieve(*report), retrieveFailed);
+    report->noUserPrompt = true;
+    EXPECT_EQ(rvTableRetrieve(*report), retrieveFailed);
+}
+
+TEST_F(CriteriaDialog, AnswersCriteriaThatNameArguments) {
+    const std::vector<RVArgument> arguments{{.name = u"least", .type = RVColumnType::Number}};
+    person.does = [](Dialog& dialog) {
+        typeInto(dialog.window(), 0, 2, u"Rome");
+        typeInto(dialog.window(), 0, 3, u"> :most");
+        dialog.press(acceptButton);
+        EXPECT_TRUE(dialog.isOpen()) << "there is no such argument";
+        typeInto(dialog.window(), 0, 3, u"> :least");
+        dialog.press(acceptButton);
+    };
+    const auto criteria = askForCriteria(*report, u"SELECT name, town, pay FROM emp", arguments);
+    ASSERT_TRUE(criteria);
+    EXPECT_EQ(toUtf8(*criteria), "\tRome\t> :least");
+}
+
+TEST_F(CriteriaDialog, StandsOnAPageOfAPropertySheet) {
+    int heard = 0;
+    CriteriaPage page{*report, u"SELECT name, town, pay FROM emp", {}, [&] { ++heard; }};
+    const WindowHandle sheet = createWindow({.className = u"dialog", .width = 400, .height = 300});
+    const WindowHandle window = openPropertyPage(sheet, {0, 0, 400, 300}, RV_PSXcritDlgProc, &page);
+    ASSERT_TRUE(isWindow(page.report));
+    EXPECT_FALSE(notifyPage(window, PageNotice::Kind::Apply)) << "a town is required";
+    typeInto(window, 0, 2, u"Oslo");
+    EXPECT_TRUE(notifyPage(window, PageNotice::Kind::Apply));
+    EXPECT_EQ(heard, 1);
+    EXPECT_EQ(report->lastCriteria, u"\tOslo");
+    destroyWindow(sheet);
+}

@@ -1,0 +1,76 @@
+#include "dialogs/crosstab_dialog.h"
+
+#include "core/compile.h"
+#include "core/instance.h"
+#include "core/table_block.h"
+#include "crosstab/crosstab_requests.h"
+#include "data/retrieve.h"
+#include "layout/control_setup.h"
+#include "tests/dialogs/person.h"
+
+using namespace rowvane;
+
+namespace {
+
+constexpr int columns = 111, rows = 112, values = 113, source = 114;
+
+std::unique_ptr<RVInstance> sales() {
+    std::shared_ptr<Database> database = std::move(*connectDatabase({.database = u":memory:"}));
+    for (const char16_t* statement :
+         {u"CREATE TABLE sale (city TEXT, year INTEGER, amount REAL)",
+          u"INSERT INTO sale VALUES ('Rome', 2024, 1), ('Oslo', 2025, 2), ('Rome', 2025, 4)"}) {
+        auto cursor = database->openCursor();
+        EXPECT_TRUE(cursor->prepare(statement) && cursor->execute());
+    }
+    auto crosstab = rvCompile(
+        u"release 10.5; rowvane(processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT * FROM sale\") "
+        u"crosstab(band=foreground columns=\"year\" rows=\"city\" values=\"sum(amount for crosstab)\")");
+    crosstab->table->transaction.bound = database;
+    setUpDataStore(*crosstab);
+    crosstab->noUserPrompt = false;
+    return crosstab;
+}
+
+}  // namespace
+
+TEST(CrosstabDialog, FollowsTheListsThatPeopleFill) {
+    using Texts = std::vector<std::u16string>;
+    for (const bool hasRows : {false, true}) {
+        auto crosstab = sales();
+        if (hasRows) EXPECT_EQ(rvTableRetrieve(*crosstab), 2);
+        Person person;
+        UserPresence here{person};
+        person.does = [](Dialog& dialog) {
+            EXPECT_EQ(itemsOf(dialog, source), (Texts{u"city", u"year", u"amount"}));
+            dragItem(dialog, columns, 1, rows, 2);
+            EXPECT_FALSE(dialog.canReach(acceptButton)) << "there are no columns";
+            dragItem(dialog, rows, 1, columns);
+            dragItem(dialog, values, 1, rows, 2);
+            EXPECT_EQ(itemsOf(dialog, rows), (Texts{u"year", u"amount"}));
+            dragItem(dialog, rows, 2, values);
+            dragItem(dialog, source, 1, values, 2);
+            EXPECT_EQ(itemsOf(dialog, values),
+                      (Texts{u"sum(amount for crosstab)", u"count(city for crosstab)"}));
+            dragItem(dialog, values, 2, 0);
+            dialog.press(acceptButton);
+        };
+        EXPECT_TRUE(rvCrosstabDLG(*crosstab));
+        if (!hasRows) EXPECT_EQ(rvTableRetrieve(*crosstab), 2);
+        EXPECT_EQ(toUtf8(describeReport(*crosstab, u"rowvane.data")), "2024\t\t1\r\n2025\t2\t4");
+    }
+}
+
+// It would be lost without being anywhere else.
+TEST(CrosstabDialog, KeepsAValueThatCanStandNowhereElse) {
+    auto crosstab = sales();
+    modifyReport(*crosstab, u"rowvane.crosstab.values=\"amount\"");
+    Person person;
+    UserPresence here{person};
+    person.does = [](Dialog& dialog) {
+        dragItem(dialog, values, 1, rows);
+        EXPECT_EQ(itemsOf(dialog, values).size(), 1u);
+        EXPECT_EQ(itemsOf(dialog, rows).size(), 1u);
+    };
+    EXPECT_FALSE(rvCrosstabDLG(*crosstab)) << "nobody pressed OK";
+    EXPECT_EQ(toUtf8(describeReport(*crosstab, u"rowvane.crosstab.rows")), "city");
+}

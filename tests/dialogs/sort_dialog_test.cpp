@@ -1,0 +1,69 @@
+#include "dialogs/sort_dialog.h"
+
+#include "core/describe_write.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "tests/data/data_fixture.h"
+#include "tests/dialogs/person.h"
+
+using namespace rowvane;
+
+namespace {
+
+constexpr int keys = 111, source = 112;
+
+class SortDialog : public testing::Test {
+ protected:
+    std::string sorted() {
+        UserPresence here{person};
+        const auto chosen = rvSortDialog(report);
+        return chosen ? toUtf8(sortText(*chosen)) : "cancelled";
+    }
+
+    Person person;
+    DataFixture report{{.name = u"name", .databaseName = u"emp.name"},
+                       {.name = u"pay", .type = RVColumnType::Number},
+                       {.name = u"town"}};
+};
+
+}  // namespace
+
+TEST_F(SortDialog, TakesWhatIsDraggedToTheKeys) {
+    using Texts = std::vector<std::u16string>;
+    person.does = [](Dialog& dialog) {
+        EXPECT_EQ(itemsOf(dialog, source), (Texts{u"name /* emp.name */", u"pay", u"town"}));
+        dragItem(dialog, source, 2, keys);
+        dragItem(dialog, source, 1, keys, 1);
+        dragItem(dialog, source, 3, keys, 9);  // behind the last
+        EXPECT_EQ(itemsOf(dialog, keys), (Texts{u"name", u"pay", u"town"}));
+        dragItem(dialog, keys, 1, keys, 4);
+        dragItem(dialog, keys, 2, 0);  // out of the list
+        EXPECT_EQ(itemsOf(dialog, keys), (Texts{u"pay", u"name"}));
+        dragItem(dialog, source, 3, source, 1);
+        EXPECT_EQ(itemsOf(dialog, source).size(), 3u) << "what there is to choose from stays";
+        // The check box beside a key turns its direction.
+        constexpr int directions = 150;
+        click(childWithId(dialog.window(), keys), {directions, placeOfItem(1).y});
+        dialog.press(acceptButton);
+    };
+    EXPECT_EQ(sorted(), "pay D, name A");
+}
+
+TEST_F(SortDialog, StaysWithAKeyThatMakesNoSense) {
+    report.table->source.sort = *rvExprCompileSortKeys(report, u"town D");
+    person.does = [](Dialog& dialog) {
+        ItemList list(dialog.window(), keys);
+        EXPECT_EQ(list.text(1, 2), u"d");
+        list.setText(1, u"town +");
+        dialog.press(acceptButton);
+        EXPECT_TRUE(dialog.isOpen());
+        dialog.press(cancelButton);
+    };
+    EXPECT_EQ(sorted(), "cancelled");
+    EXPECT_EQ(person.messages, std::vector<std::string>{"Sort statement is invalid."});
+    person.does = [](Dialog& dialog) {
+        dragItem(dialog, keys, 1, 0);
+        dialog.press(acceptButton);
+    };
+    EXPECT_EQ(sorted(), "");
+}
