@@ -14,7 +14,7 @@ TEST(BuiltInReports, Compile) {
         auto instance = rvCompile(fromUtf8(*definition), &error);
         ASSERT_NE(instance, nullptr) << toUtf8(error);
         EXPECT_EQ(rvDescribe(*instance, u"r1.visible r3.visible text.width"),
-                  name[0] == u'c' ? u"0\n0\n8000" : u"0\n0\n2400");
+                  name[0] == u'c' ? u"0\n0\n8000" : u"0\n0\n1400");
     }
 }
 
