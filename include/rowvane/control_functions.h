@@ -43,7 +43,7 @@ typedef struct RVSemanticFunctions {
     int32_t (*GetUpdateStatus)(RVHandle control, int32_t *row, int32_t *buffer);
     int32_t (*WriteChangeBlob)(RVHandle control, void **bytes, int32_t *rows, int64_t *length);
     int32_t (*GroupCalc)(RVHandle control, int32_t *answer);
-    int32_t (*SaveSnapshotToBlob)(RVHandle control, void **bytes, int32_t *saved, int64_t *length);
+    int32_t (*SaveSnapshotToBlob)(RVHandle control, void **bytes, int32_t *rows, int64_t *length);
     int32_t (*RowToRowId)(RVHandle control, int32_t row, int32_t buffer, int32_t *answer);
     int32_t (*RowIdToRow)(RVHandle control, int32_t id, int32_t buffer, int32_t *answer);
     int32_t (*ModifyByWindow)(RVHandle control, const char16_t *statements, char16_t **error);
@@ -137,8 +137,10 @@ typedef struct RVSemanticFunctions {
     int32_t (*SetFilter)(RVHandle control, const char16_t *condition, int32_t *answer);
     int32_t (*SetColumnFormat)(RVHandle control, int32_t column, const char16_t *format, int32_t *answer);
     int32_t (*ApplyChangeBlob)(RVHandle control, const void *bytes, int64_t length, int32_t unused, int32_t *answer);
+    /* `storage` gets null: the report has its rows already. */
     int32_t (*LoadSnapshotFromBlob)(RVHandle control, const void *bytes, int64_t length, void **storage,
                                     RVHandle *loaded, int32_t *answer);
+    /* In place of the window of `control`, or of `window`. */
     int32_t (*LoadSnapshotFromBlobWithWindow)(RVHandle control, RVHandle window, const void *bytes, int64_t length,
                                               uint32_t style, int32_t option, uintptr_t unused1, uintptr_t unused2,
                                               void **storage, RVHandle *loaded, RVHandle *newWindow, int32_t *answer);
@@ -171,7 +173,7 @@ typedef struct RVSemanticFunctions {
     int32_t (*DescribeColumnObject)(RVHandle control, int32_t column, char16_t *text, int32_t length, int32_t *answer);
     int32_t (*GetTabOrder)(RVHandle control, const char16_t *object, int32_t *place, int32_t *answer);
     int32_t (*SetItemDecimal)(RV_ITEM, const char16_t *decimal, int32_t buffer, int32_t *answer);
-    int32_t (*PrintDirect)(RVHandle control, int32_t showProgress, int32_t *answer); /* as PrintWithDialog */
+    int32_t (*PrintDirect)(RVHandle control, int32_t showProgress, int32_t *answer); /* the same */
     int32_t (*Expand)(RVHandle control, int32_t row, int32_t level, int32_t *answer);
     int32_t (*Collapse)(RVHandle control, int32_t row, int32_t level, int32_t *answer);
     int32_t (*ExpandAllTreeNodes)(RVHandle control, int32_t *answer);

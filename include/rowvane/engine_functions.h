@@ -33,7 +33,7 @@ typedef struct RVExternalFunctions {
     int32_t (*CreateWindowEx)(uint32_t exStyle, RV_NEW_WINDOW);
     int32_t (*CreateWindow)(RV_NEW_WINDOW);
     int32_t (*CreateObjectStorage)(RVHandle control, RVObjectStorage **object);
-    int32_t (*LoadDataFromStorage)(RVHandle control, void *storage);
+    int32_t (*LoadDataFromStorage)(RVHandle control, struct RVStorage *storage);
     int32_t (*SetNotifyFunc)(RVHandle control, RVOwnerCallback callback);
     int32_t (*LoadLibrary)(const char16_t *const *libraries, int32_t count, const char16_t *entry, void *host,
                            RVHandle *control);
@@ -51,7 +51,9 @@ typedef struct RVExternalFunctions {
     int32_t (*FreeMemory)(RVHandle control, void *block); /* also texts that a call handed out, as the next two */
     int32_t (*FreeMemoryByWindow)(RVHandle control, void *block);
     int32_t (*HeapFree)(void *unused, void *block);
-    int32_t (*SyntaxFromDesc)(const void *description, char16_t *error, char16_t **definition);
+    int32_t (*SyntaxFromDesc)(const RVSyntaxGenDesc *description, const char16_t *retrieve,
+                              const RVDeclaredArgument *arguments, int32_t count, const char16_t *style,
+                              char16_t *error, char16_t **definition);
     int32_t (*SyntaxFromSQLTrans)(RVTransactionHandle transaction, const char16_t *select,
                                   const RVDeclaredArgument *arguments, int32_t count, const char16_t *style,
                                   char16_t **error, char16_t **definition); /* the error belongs to the caller */
@@ -102,7 +104,7 @@ typedef struct RVExternalFunctions {
     int32_t (*LibraryEntryList)(const char16_t *library, char16_t *text, int32_t length);
     int32_t (*GetEditWindow)(RVHandle control, RVHandle *window);
     int32_t (*GetWindowClassInfo)(RVHandle control, RVWindowClass *windowClass);
-    int32_t (*LoadDataStorage)(RVHandle control, void *storage, int32_t unused);
+    int32_t (*LoadDataStorage)(RVHandle control, struct RVStorage *storage, int32_t unused);
     /* 1 tabular, 2 grid, 4 graph, 6 labels, 7 several rows side by side, 8 crosstab, 9 composite, 10 tree, otherwise 0
      */
     int32_t (*GetPresentationKind)(RVHandle control, int32_t *answer);
@@ -121,6 +123,7 @@ typedef struct RVExternalFunctions {
     int32_t (*GetColumnName)(RVHandle control, int32_t column, const char16_t **name, int32_t unused);
     int32_t (*ExprDialog)(RVHandle control, RVHandle owner, const char16_t *text, int32_t mayBeEmpty, char16_t **edited,
                           int32_t *answer);
+    /* The rows alone, for the next slot. */
     int32_t (*SaveAsStorage)(RVHandle control, void **bytes, int64_t *length, int32_t *answer);
     int32_t (*LoadFromStorageBlock)(RVHandle control, const void *bytes, int64_t length, int32_t *answer);
     int32_t (*GenJSFile)(const char16_t *fileName, int32_t flags, int32_t flags2, int32_t *answer);
@@ -147,12 +150,15 @@ typedef struct RVExternalFunctions {
                                     RVHandle *window);
     int32_t (*FindChildInstance)(RVHandle control, const char16_t *object, RVHandle *child, RVHandle *window);
     int32_t (*NoOp)(uintptr_t unused1, uintptr_t unused2);
-    int32_t (*CrosstabLists)(RVHandle control, const char16_t *const **rows, int32_t *rowCount,
-                             const char16_t *const **columns, int32_t *columnCount, const char16_t *const **values,
-                             int32_t *valueCount, const char16_t *const **names, int32_t *nameCount, int32_t *answer);
+    /* The columns of the data source and the lists of the crosstab, as rvCrosstabNameLists. Each array is a block for
+     * FreeMemory, its texts with it. */
+    int32_t (*CrosstabLists)(RVHandle control, const char16_t ***source, int32_t *sourceCount,
+                             const char16_t ***columns, int32_t *columnCount, const char16_t ***rows, int32_t *rowCount,
+                             const char16_t ***values, int32_t *valueCount, int32_t *answer);
     int32_t (*SetHostWord)(RVHandle control, uintptr_t value);
     int32_t (*CanChangeQryMode)(RVHandle control, int32_t *answer);
-    int32_t (*CriteriaSyntax)(RVHandle control, const char16_t *retrieve, const void *font, char16_t **definition);
+    /* The grid in which people type criteria; the next two show those of a control in it and take them over. */
+    int32_t (*CriteriaSyntax)(RVHandle control, const char16_t *retrieve, const void *unused, char16_t **definition);
     int32_t (*CriteriaCreate)(RVHandle control, RVHandle criteria);
     int32_t (*CriteriaData)(RVHandle control, RVHandle criteria);
     int32_t (*IsQueryMode)(RVHandle control, int32_t *answer);

@@ -101,6 +101,8 @@ RV_API int32_t rvPosition(RVHandle control, const char16_t *object, const char16
 RV_API int32_t rvSpreadSheetInitSort(RVHandle control, const char16_t *object, const char16_t *other);
 RV_API int32_t rvSpreadSheetModifyXSort(RVHandle control, const char16_t *object, const char16_t *other);
 RV_API int32_t rvSelectNormalizeComp(RVHandle control, const char16_t *object, const char16_t *other);
+/* Below 0 when the tab key comes to the first earlier; a name that no column object has comes last. */
+RV_API int32_t rvTabSortCmp(RVHandle control, const char16_t *object, const char16_t *other);
 
 /* --- The current cell ----------------------------------------------------------------------------------- */
 

@@ -70,6 +70,12 @@ char16_t* handOut(std::u16string_view text) {
     return copy;
 }
 
+void* handOutBytes(std::span<const std::byte> bytes) {
+    void* copy = std::malloc(bytes.size());
+    if (!copy) throw std::bad_alloc();
+    return std::memcpy(copy, bytes.data(), bytes.size());
+}
+
 void copyError(std::u16string_view text, char16_t* buffer) {
     constexpr std::int32_t size = 256;
     if (buffer) copyText(text.substr(0, size - 1), buffer, size);

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <span>
 #include <string_view>
 #include <type_traits>
 
@@ -80,6 +82,8 @@ inline std::u16string_view textOf(const char16_t* text) {
 std::int32_t copyText(std::u16string_view text, char16_t* buffer, std::int32_t length);
 // A text for the caller, who gives it to rvStgFree.
 char16_t* handOut(std::u16string_view text);
+// Bytes for rvFreeBlob.
+void* handOutBytes(std::span<const std::byte> bytes);
 // Errors go into buffers of 256 characters, where there is one.
 void copyError(std::u16string_view text, char16_t* buffer);
 

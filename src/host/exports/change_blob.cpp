@@ -1,7 +1,6 @@
 #include "data/change_blob.h"
 
 #include <cstdlib>
-#include <cstring>
 #include <new>
 
 #include "host/api_frame.h"
@@ -18,9 +17,7 @@ int64_t rvWriteChangeBlob(RVHandle control, void** bytes, int32_t* rows) {
         try {
             const ChangeBlob blob = rowvane::rvWriteChangeBlob(instance);
             if (blob.rows == 0) return RV_ERR_ROW;
-            *bytes = std::malloc(blob.bytes.size());
-            if (!*bytes) return RV_ERR_STORAGE;
-            std::memcpy(*bytes, blob.bytes.data(), blob.bytes.size());
+            *bytes = handOutBytes(blob.bytes);
             if (rows) *rows = blob.rows;
             return static_cast<int64_t>(blob.bytes.size());
         } catch (const std::bad_alloc&) {  // must not read as "nothing was changed"

@@ -228,6 +228,13 @@ int32_t rvInfoGetRVWidth(RVHandle control) {
     });
 }
 
+int32_t rvGDICacheControl(RVHandle control, int32_t) {
+    return findControl(control) ? 0 : int32_t{RV_ERR_HANDLE};
+}
+int32_t rvStorageDump(RVHandle control, uintptr_t) {
+    return findControl(control) ? 0 : int32_t{RV_ERR_HANDLE};
+}
+
 int32_t rvSetWebLoadCallback(RVHandle, void (*)()) {
     return RV_ERR_HANDLE;
 }

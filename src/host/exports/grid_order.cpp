@@ -40,3 +40,9 @@ int32_t rvSpreadSheetModifyXSort(RVHandle control, const char16_t* object, const
 int32_t rvSelectNormalizeComp(RVHandle control, const char16_t* object, const char16_t* other) {
     return compare(control, object, other, Hidden::InPlace);
 }
+
+int32_t rvTabSortCmp(RVHandle control, const char16_t* object, const char16_t* other) {
+    const int32_t first = rvGetTabOrder(control, object), second = rvGetTabOrder(control, other);
+    if (first < 0 || second < 0) return (first < 0) - (second < 0);
+    return first - second;
+}

@@ -1,8 +1,5 @@
 #include "rowvane/snapshots.h"
 
-#include <cstdlib>
-#include <cstring>
-
 #include "core/instance.h"
 #include "core/snapshot_record.h"
 #include "core/table_block.h"
@@ -199,9 +196,7 @@ int64_t rvSnapshotSaveToBlob(RVHandle control, void** bytes, int32_t* rows) {
     return withRows(control, [=](RVInstance& instance) -> int64_t {
         const std::vector<std::byte> blob = saveSnapshotToMemory(instance);
         if (blob.empty()) return RV_ERR_ROW;
-        *bytes = std::malloc(blob.size());
-        if (!*bytes) return RV_ERR_ROW;
-        std::memcpy(*bytes, blob.data(), blob.size());
+        *bytes = handOutBytes(blob);
         if (rows) *rows = instance.table->rowCount();
         return static_cast<int64_t>(blob.size());
     });

@@ -1,7 +1,10 @@
 #include "rowvane/chains.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <filesystem>
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -138,6 +141,20 @@ TEST_F(Chains, WriteItemsAndAddRows) {
     EXPECT_EQ(read(u"amount.primary"), "(3 1 2 8 7 9)");
 }
 
+TEST_F(Chains, TakeTheCurrentRowAlong) {
+    RVHandle window = rvCreateWindow(nullptr, u"Sales", 0, 0, 0, 300, 200, nullptr, 0, nullptr, control);
+    ASSERT_EQ(rvSetCurrentRowCol(window, 2, 3), 0);
+    EXPECT_EQ(write(u"data", number(6), {3, 3}), 0);  // behind it
+    EXPECT_EQ(rvGetRow(window), 2);
+    EXPECT_EQ(write(u"data", number(6), {2, 3}), 0);
+    EXPECT_EQ(rvGetRow(window), 3);
+    char16_t text[9] = {};
+    EXPECT_EQ(rvGetCurrentText(window, text, 9), 0);
+    EXPECT_EQ(std::u16string(text), u"6");
+    EXPECT_EQ(write(u"data", number(7), {6, 3}), 0);
+    EXPECT_EQ(rvGetRow(window), 3);
+}
+
 TEST_F(Chains, ExchangeAllRowsOrNone) {
     const std::vector<RVFunctionValue> good{text(u"E"), number(1), number(2)},
         bad{text(u"W"), text(u"x"), number(2)};
@@ -149,6 +166,35 @@ TEST_F(Chains, ExchangeAllRowsOrNone) {
     EXPECT_EQ(write(u"data", list(good)), 0);
     EXPECT_EQ(read(u"data"), "(('E' 1 2))");
     EXPECT_EQ(write(u"data", list({})), RV_CHAIN_ROW);
+}
+
+TEST_F(Chains, GoIntoReportsInsideOthers) {
+    const std::string folder = testing::TempDir() + "rowvane_chains" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "/towns.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(9) name=town "
+           "dbname=\"t\") "
+           "column=(type=char(9) name=code dbname=\"c\")) data(\"Oslo\",\"N\" \"Rome\",\"S\")";
+    const std::u16string library(folder.begin(), folder.end());
+    const char16_t* const libraries[] = {library.c_str()};
+    rvSetLibrary(control, libraries, 1);
+    rvStgFree(control,
+              rvModify(control,
+                       u"create report(band=detail name=towns dataobject=\"towns\" x=\"0\" y=\"0\" "
+                       u"width=\"9\" height=\"9\") create column(band=detail name=choice id=1 x=\"0\" "
+                       u"y=\"0\" width=\"9\" height=\"9\" ddrv.name=towns ddrv.displaycolumn=town "
+                       u"ddrv.datacolumn=code)"));
+    EXPECT_EQ(read(u"choice.object.town", {1}), "'Oslo'");
+    RVFunctionValue second, value;
+    const uint32_t row = 2, none = 0;
+    ASSERT_EQ(rvGetPropertyItem(root, u"towns", &row, 1, 0, &second), 0);
+    EXPECT_EQ(rvGetProperty(second.object, u"object.data", 1, &value), 0);
+    EXPECT_EQ(shown(value), "(('Oslo' 'N') ('Rome' 'S'))");
+    rvFreeValue(&value);
+    rvDestroyObjectStorage(second.object);
+    EXPECT_EQ(rvGetProperty(second.object, u"object.data", 1, &value), RV_CHAIN_FAILED);
+    EXPECT_EQ(rvGetPropertyItem(root, u"towns", &none, 1, 0, &second), RV_CHAIN_INDEXES);
+    std::filesystem::remove_all(folder);
 }
 
 // A text is a value, whatever stands in it.

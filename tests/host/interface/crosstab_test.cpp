@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <string>
 
-#include "rowvane/rowvane.h"
+#include "rowvane/engine_functions.h"
 
 TEST(CrosstabInterface, MakesACrosstabOfAPlainReport) {
     const RVHandle report = rvCompile(
@@ -120,6 +120,19 @@ TEST(CrosstabInterface, MakesAnotherCrosstabByOtherLists) {
     EXPECT_EQ(std::u16string(source->names[2]), u"amount");
     EXPECT_EQ(std::u16string(values->names[0]), u"sum(amount for crosstab)");
     for (RVCrosstabNames* names : {source, columns, rows, values}) rvDeleteCrosstabSourceList(control, names);
+
+    // The same for modules that have no such lists.
+    const RVExternalFunctions& engine = *CreateExternalFunctions();
+    const char16_t** names[4] = {};
+    int32_t counts[4] = {}, answer = 0;
+    EXPECT_EQ(engine.CrosstabLists(control, &names[0], &counts[0], &names[1], &counts[1], &names[2],
+                                   &counts[2], &names[3], &counts[3], &answer),
+              1);
+    EXPECT_EQ(answer, 1);
+    ASSERT_EQ(counts[0], 3);
+    EXPECT_EQ(std::u16string(names[0][2]), u"amount");
+    EXPECT_EQ(std::u16string(names[3][0]), u"sum(amount for crosstab)");
+    for (const char16_t** list : names) engine.FreeMemory(control, list);
 
     // In the order in which the groups of the crosstab left them.
     EXPECT_EQ(rvCrosstabSortCmp(control, u"city", 1, 2), 1);

@@ -1,4 +1,6 @@
-#include "rowvane/rowvane.h"
+#include "rowvane/control_functions.h"
+#include "rowvane/engine_functions.h"
+#include "rowvane/graph_functions.h"
 
 /* The interface compiles as C. */
 int32_t rowCountFromC(RVHandle control);

@@ -110,3 +110,51 @@ TEST_F(Tables, ListTheReportsOfALibrary) {
     std::filesystem::remove_all(folder);
     EXPECT_EQ(engine.LibraryReportNamesLength(library.c_str(), &length), 0);
 }
+
+TEST_F(Tables, CarryReportsAndRowsAsBlocks) {
+    const auto rowsOf = [&](RVHandle report) {
+        char16_t* text = nullptr;
+        functions.Describe(report, u"rowvane.data", &text);
+        const std::u16string rows = text ? text : u"";
+        rvStgFree(report, text);
+        return rows;
+    };
+    const std::u16string rows = rowsOf(control);
+    void* bytes = nullptr;
+    int64_t length = 0;
+    int32_t count = 0, answer = 0;
+    ASSERT_EQ(functions.SaveSnapshotToBlob(control, &bytes, &count, &length), 1);
+    EXPECT_EQ(count, 2);
+    RVHandle loaded = nullptr;
+    EXPECT_EQ(functions.LoadSnapshotFromBlob(nullptr, bytes, length, nullptr, &loaded, &answer), 1);
+    EXPECT_EQ(answer, 3);
+    EXPECT_EQ(rowsOf(loaded), rows);
+
+    // In the place of another window.
+    const RVHandle frame =
+        rvCreateWindow(u"qfrv105", u"", RV_STYLE_VISIBLE, 0, 0, 300, 200, nullptr, 0, nullptr, loaded);
+    constexpr uint32_t child = 0x40000000;
+    const RVHandle old = rvCreateWindow(u"qfrv105", u"", child | RV_STYLE_VISIBLE, 20, 10, 120, 80, frame, 7,
+                                        nullptr, control);
+    RVHandle window = nullptr;
+    EXPECT_EQ(functions.LoadSnapshotFromBlobWithWindow(control, nullptr, bytes, length, 0, 0, 0, 0, nullptr,
+                                                       &loaded, &window, &answer),
+              1);
+    EXPECT_EQ(answer, 1);
+    ASSERT_TRUE(window);
+    EXPECT_NE(window, old);
+    EXPECT_EQ(rowsOf(window), rows);
+    rvFreeBlob(control, bytes);
+
+    ASSERT_EQ(engine.SaveAsStorage(control, &bytes, &length, &answer), 1);
+    EXPECT_EQ(answer, 0);
+    functions.DeleteRow(window, 1, 0, &answer);
+    EXPECT_NE(rowsOf(window), rows);
+    EXPECT_EQ(engine.LoadFromStorageBlock(window, bytes, length, &answer), 1);
+    EXPECT_EQ(answer, 0);
+    EXPECT_EQ(rowsOf(window), rows);
+    EXPECT_EQ(engine.LoadFromStorageBlock(window, bytes, 5, &answer), 0);
+    EXPECT_EQ(answer, RV_ERR_FAILED);
+    rvFreeBlob(control, bytes);
+    rvFree(frame);
+}

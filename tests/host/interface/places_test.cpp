@@ -53,6 +53,9 @@ TEST_F(Places, TellWhatLiesUnderAPoint) {
     EXPECT_EQ(rvGetObjectUnderMouse(window, text, 32), 1);
     EXPECT_EQ(std::u16string(text), u"place\t2");
 
+    EXPECT_EQ(rvTabSortCmp(window, u"n", u"place"), -10);
+    EXPECT_EQ(rvTabSortCmp(window, u"note", u"place"), 1);
+
     std::int32_t row = 7, column = 7;
     EXPECT_EQ(rvGetRowColUnderPoint(window, 60, 30, &row, &column), 1);
     EXPECT_EQ(row, 2);

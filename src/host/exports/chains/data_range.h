@@ -10,13 +10,13 @@ namespace rowvane {
 
 // What a link on data or a column is about: the indexes in the brackets; none without brackets.
 struct DataRequest {
-    const RVObjectStorage& object;
+    const ChainPart& object;
     RVInstance& report;
     std::span<const std::uint32_t> indexes = {};
 
     RVBuffer buffer() const {
-        if (object.has(RVObjectStorage::Delete)) return RVBuffer::Delete;
-        return object.has(RVObjectStorage::Filter) ? RVBuffer::Filter : RVBuffer::Primary;
+        if (object.has(ChainPart::Delete)) return RVBuffer::Delete;
+        return object.has(ChainPart::Filter) ? RVBuffer::Filter : RVBuffer::Primary;
     }
 };
 

@@ -22,7 +22,7 @@ bool hasBlobs(const RVInstance& report, const DataRange& range) {
 
 namespace {
 
-using Storage = RVObjectStorage;
+using Storage = ChainPart;
 
 class DataReader {
  public:

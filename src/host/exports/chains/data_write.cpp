@@ -20,7 +20,7 @@ namespace rowvane {
 
 namespace {
 
-using Storage = RVObjectStorage;
+using Storage = ChainPart;
 
 class DataWriter {
  public:

@@ -18,7 +18,7 @@ using namespace rowvane;
 
 namespace {
 
-using Storage = RVObjectStorage;
+using Storage = ChainPart;
 using Indexes = std::span<const std::uint32_t>;
 
 // The rows of a control that shares them are those of another one.
@@ -39,7 +39,7 @@ int writeRows(const Storage& object, RVInstance& report, Indexes indexes, const 
 }
 
 int handOver(Storage object, RVFunctionValue& value) {
-    value = {.type = RV_OBJECT, .object = new Storage(std::move(object))};
+    value = {.type = RV_OBJECT, .object = enterPart(std::move(object))};
     return 0;
 }
 
@@ -195,36 +195,34 @@ int write(Storage object, std::u16string_view word, Indexes indexes, const RVFun
 
 // Calls `step` for the last link, after going through those before it.
 template <typename Step>
-int withLastLink(const Storage& start, std::u16string_view name, Step step) {
-    Storage object = start;
+int withLastLink(Storage object, std::u16string_view name, Step step) {
     for (std::size_t dot; (dot = name.find(u'.')) != name.npos; name.remove_prefix(dot + 1)) {
         RVFunctionValue next{};
         if (const int fault = read(object, name.substr(0, dot), {}, false, next)) return fault;
-        const std::unique_ptr<Storage> owned(next.object);
-        object = *owned;
+        object = *findPart(next.object);
+        rvDestroyObjectStorage(next.object);
     }
     return name.empty() ? int{RV_CHAIN_NAME} : step(object, name);
 }
 
-// The program hears of a failure first, and may have something better to answer.
-int32_t tell(const Storage* object, int number, const std::u16string& message, RVFunctionValue* value) {
-    if (number == 0 || !object) return number;
-    RVInstance* control = findControl(object->control);
-    return control ? chainFailed(*control, object->control, number, message, value) : number;
-}
-
+// Works on the last link. The program hears of a failure first, and may have something better to answer.
 template <typename Work>
-int32_t answer(const Storage* object, const char16_t* name, const uint32_t* indexes, int32_t count,
+int32_t answer(const RVObjectStorage* object, const char16_t* name, const uint32_t* indexes, int32_t count,
                RVFunctionValue* value, Work work) {
-    std::u16string message(textOf(name));
-    int number = RV_CHAIN_FAILED;
-    const bool makesSense = object && name && count >= 0 && (count == 0 || indexes);
-    if (makesSense) {
+    return guarded([&]() -> int32_t {
+        const auto part = findPart(object);
+        if (!part || !name || count < 0 || (count > 0 && !indexes)) return RV_CHAIN_FAILED;
         const Indexes given(indexes, static_cast<std::size_t>(count));
-        number = guarded([&]() -> int { return work(given, message); });
+        std::u16string message(name);
+        int number = guarded([&]() -> int {
+            return withLastLink(*part, name, [&](const Storage& last, std::u16string_view word) {
+                return work(last, word, given, message);
+            });
+        });
         if (number < 0) number = RV_CHAIN_FAILED;  // it broke off
-    }
-    return guarded([&]() -> int32_t { return tell(object, number, message, value); });
+        RVInstance* control = number != 0 ? findControl(part->control) : nullptr;
+        return control ? chainFailed(*control, part->control, number, message, value) : number;
+    });
 }
 
 }  // namespace
@@ -233,11 +231,10 @@ int32_t rvGetPropertyItem(const RVObjectStorage* object, const char16_t* name, c
                           int32_t count, int32_t isLast, RVFunctionValue* value) {
     if (!value) return RV_CHAIN_FAILED;
     *value = {};
-    return answer(object, name, indexes, count, value, [=](Indexes given, std::u16string&) {
-        return withLastLink(*object, textOf(name), [=](const Storage& last, std::u16string_view word) {
-            return read(last, word, given, isLast != 0, *value);
-        });
-    });
+    return answer(object, name, indexes, count, value,
+                  [=](const Storage& last, std::u16string_view word, Indexes given, std::u16string&) {
+                      return read(last, word, given, isLast != 0, *value);
+                  });
 }
 
 int32_t rvGetProperty(const RVObjectStorage* object, const char16_t* name, int32_t isLast,
@@ -247,12 +244,10 @@ int32_t rvGetProperty(const RVObjectStorage* object, const char16_t* name, int32
 
 int32_t rvSetPropertyItem(const RVObjectStorage* object, const char16_t* name, const uint32_t* indexes,
                           int32_t count, const RVFunctionValue* value) {
-    return answer(object, name, indexes, count, nullptr, [=](Indexes given, std::u16string& message) -> int {
-        if (!value) return RV_CHAIN_TYPE;
-        return withLastLink(*object, textOf(name), [&](const Storage& last, std::u16string_view word) {
-            return write(last, word, given, *value, message);
-        });
-    });
+    return answer(object, name, indexes, count, nullptr,
+                  [=](const Storage& last, std::u16string_view word, Indexes given, std::u16string& message) {
+                      return value ? write(last, word, given, *value, message) : int{RV_CHAIN_TYPE};
+                  });
 }
 
 int32_t rvSetProperty(const RVObjectStorage* object, const char16_t* name, const RVFunctionValue* value) {
@@ -263,6 +258,7 @@ int32_t rvInvokeMethod(const RVObjectStorage* object, const char16_t* name, cons
                        RVFunctionValue* value) {
     // No document has functions that could be called.
     if (value) *value = {};
-    return answer(object, name, nullptr, 0, value,
-                  [](Indexes, std::u16string&) { return int{RV_CHAIN_FAILED}; });
+    return answer(
+        object, name, nullptr, 0, value,
+        [](const Storage&, std::u16string_view, Indexes, std::u16string&) { return int{RV_CHAIN_FAILED}; });
 }

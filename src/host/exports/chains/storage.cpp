@@ -7,6 +7,7 @@
 #include "control/control.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "host/handles.h"
 #include "layout/nested_report.h"
 #include "objects/report_gob.h"
 #include "paint/hit_test.h"
@@ -16,7 +17,7 @@ using namespace rowvane;
 
 namespace {
 
-using Storage = RVObjectStorage;
+using Storage = ChainPart;
 
 RVInstance* reportInside(RVInstance& parent, std::u16string_view name, int row) {
     RVGob* object = parent.findObject(name);
@@ -47,9 +48,21 @@ constexpr Qualifier qualifiers[] = {
     {u"selected", Storage::Selected, Storage::Filter | Storage::Selected},
 };
 
+Handles<const ChainPart>& parts() {
+    static Handles<const ChainPart> all;
+    return all;
+}
+
 }  // namespace
 
-RVInstance* RVObjectStorage::report() const {
+std::shared_ptr<const ChainPart> rowvane::findPart(const RVObjectStorage* object) {
+    return parts().find(object);
+}
+RVObjectStorage* rowvane::enterPart(ChainPart part) {
+    return parts().enter<RVObjectStorage*>(std::make_shared<const ChainPart>(std::move(part)));
+}
+
+RVInstance* ChainPart::report() const {
     RVInstance* report = findControl(control);
     if (report) setUpIfNeeded(*report);
     for (const Inside& way : inside)
@@ -57,7 +70,7 @@ RVInstance* RVObjectStorage::report() const {
     return report;
 }
 
-bool RVObjectStorage::applyQualifier(std::u16string_view word) {
+bool ChainPart::applyQualifier(std::u16string_view word) {
     const auto known = std::ranges::find_if(
         qualifiers, [=](const Qualifier& each) { return equalCaseBlind(each.word, word); });
     if (known == std::end(qualifiers) || has(known->refusedAfter)) return false;
@@ -65,7 +78,7 @@ bool RVObjectStorage::applyQualifier(std::u16string_view word) {
     return true;
 }
 
-bool RVObjectStorage::applyName(RVInstance& report, std::u16string_view given) {
+bool ChainPart::applyName(RVInstance& report, std::u16string_view given) {
     const std::u16string lower = toLower(given);
     const RVGob* object = report.findObject(lower);
     column = object ? object->tableColumn() : report.table->findColumn(lower);
@@ -80,7 +93,7 @@ bool RVObjectStorage::applyName(RVInstance& report, std::u16string_view given) {
     return true;
 }
 
-bool RVObjectStorage::enterReport(RVInstance& report) {
+bool ChainPart::enterReport(RVInstance& report) {
     if (!reportInside(report, name, row)) return false;
     inside.push_back({name, row});
     name.clear();
@@ -91,12 +104,12 @@ bool RVObjectStorage::enterReport(RVInstance& report) {
 
 RVObjectStorage* rvCreateObjectStorage(RVHandle control) {
     return guarded([=]() -> RVObjectStorage* {
-        return findControl(control) ? new RVObjectStorage{.control = control} : nullptr;
+        return findControl(control) ? enterPart({.control = control}) : nullptr;
     });
 }
 
 void rvDestroyObjectStorage(RVObjectStorage* object) {
-    delete object;
+    parts().take(object);
 }
 
 int32_t rvDragObjectCreate(RVHandle window, int32_t x, int32_t y, RVObjectStorage** object, int32_t* row) {
@@ -104,20 +117,19 @@ int32_t rvDragObjectCreate(RVHandle window, int32_t x, int32_t y, RVObjectStorag
         RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
         if (!control || !object || !row) return RV_ERR_HANDLE;
         const CellPlace place = rvHitTestRowColumn(control->view(), {x, y});
-        auto found =
-            std::make_unique<RVObjectStorage>(RVObjectStorage{.control = window, .name = u"rowvane"});
+        ChainPart found{.control = window, .name = u"rowvane"};
         if (place.column) {
-            found->name = place.column->name;
-            found->column = place.column->column;
-            found->flags = RVObjectStorage::Column;
+            found.name = place.column->name;
+            found.column = place.column->column;
+            found.flags = ChainPart::Column;
         }
         *row = place.row + 1;
-        *object = found.release();
+        *object = enterPart(std::move(found));
         return 0;
     });
 }
 
 int32_t rvDragObjectDestroy(RVHandle, RVObjectStorage* object) {
-    delete object;
+    rvDestroyObjectStorage(object);
     return 0;
 }

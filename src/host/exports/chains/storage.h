@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,12 +10,10 @@
 #include "rowvane/chains.h"
 
 namespace rowvane {
-class RVGob;
-}
 
 // How far a chain has come: which control, which part of it by its name, and the words that narrow down its
 // data.
-struct RVObjectStorage {
+struct ChainPart {
     enum Flag : std::uint16_t {
         Primary = 0x0010,
         Current = 0x0020,
@@ -44,11 +43,17 @@ struct RVObjectStorage {
     // Nothing was said yet but the report.
     bool isControl() const { return name.empty() && !has(Data | Column | AtRow); }
     // Null when it is gone.
-    rowvane::RVInstance* report() const;
+    RVInstance* report() const;
     // One of the words for data. False for any other, and for one that doesn't go with those before it.
     bool applyQualifier(std::u16string_view word);
     // Names a column or an object. False when there is none.
-    bool applyName(rowvane::RVInstance&, std::u16string_view name);
+    bool applyName(RVInstance&, std::u16string_view name);
     // The report behind the word "object". False when this is none.
-    bool enterReport(rowvane::RVInstance&);
+    bool enterReport(RVInstance&);
 };
+
+// Between these and what programs hold. Null for one that has ended.
+std::shared_ptr<const ChainPart> findPart(const RVObjectStorage*);
+RVObjectStorage* enterPart(ChainPart);
+
+}  // namespace rowvane

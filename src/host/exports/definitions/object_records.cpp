@@ -63,23 +63,24 @@ int32_t fill(RVInfoWalker* walker, const RVInfoObject* object, Record* info,
              std::span<const RecordMember> members, More more,
              RecordTable::Take take = RecordTable::Take::All) {
     return guarded([&]() -> int32_t {
-        RVGob* gob = walker && info ? walker->find(object) : nullptr;
+        const auto walk = findWalk(walker);
+        RVGob* gob = walk && info ? walk->find(object) : nullptr;
         if (!gob || gob->kind() != kind) return 0;
         static const RecordTable table(gob->attributes(), members);
         *info = {};
-        table.fill(info, gob->self(), *walker, take);
+        table.fill(info, gob->self(), *walk, take);
         if constexpr (requires { info->slideup; }) setFlags(*info, *gob);
-        more(*gob);
+        more(*gob, *walk);
         return 1;
     });
 }
 template <RVGobKind kind, typename Record>
 int32_t fill(RVInfoWalker* walker, const RVInfoObject* object, Record* info,
              std::span<const RecordMember> members) {
-    return fill<kind>(walker, object, info, members, [](RVGob&) {});
+    return fill<kind>(walker, object, info, members, [](RVGob&, DefinitionWalk&) {});
 }
 
-const char16_t* databaseName(RVInfoWalker& walker, const RVGob& gob) {
+const char16_t* databaseName(DefinitionWalk& walker, const RVGob& gob) {
     const RVTableBlock& table = *walker.instance()->table;
     const int column = gob.tableColumn();
     return column >= 1 && column <= table.columnCount() ? walker.keep(table.column(column).databaseName)
@@ -126,8 +127,9 @@ int32_t rvInfoBlob(RVInfoWalker* walker, const RVInfoObject* object, RVInfoBlob*
                                                MEMBER(clientname),
                                                MEMBER(border),
                                                ACCESSIBLE};
-    return fill<RVGobKind::TableBlob>(walker, object, info, members,
-                                      [=](RVGob& gob) { info->dbname = databaseName(*walker, gob); });
+    return fill<RVGobKind::TableBlob>(walker, object, info, members, [=](RVGob& gob, DefinitionWalk& walk) {
+        info->dbname = databaseName(walk, gob);
+    });
 }
 
 int32_t rvInfoInkpic(RVInfoWalker* walker, const RVInfoObject* object, RVInfoInkpic* info) {
@@ -159,8 +161,9 @@ int32_t rvInfoInkpic(RVInfoWalker* walker, const RVInfoObject* object, RVInfoInk
                                                MEMBER(ink.transparency),
                                                MEMBER(border),
                                                ACCESSIBLE};
-    return fill<RVGobKind::InkPicture>(walker, object, info, members,
-                                       [=](RVGob& gob) { info->dbname = databaseName(*walker, gob); });
+    return fill<RVGobKind::InkPicture>(walker, object, info, members, [=](RVGob& gob, DefinitionWalk& walk) {
+        info->dbname = databaseName(walk, gob);
+    });
 }
 
 int32_t rvInfoOle(RVInfoWalker* walker, const RVInfoObject* object, RVInfoOle* info) {
@@ -230,7 +233,7 @@ int32_t rvInfoCompute(RVInfoWalker* walker, const RVInfoObject* object, RVInfoCo
                                                VALUE,
                                                MEMBER(crosstab_repeat),
                                                ACCESSIBLE};
-    return fill<RVGobKind::Compute>(walker, object, info, members, [=](RVGob& gob) {
+    return fill<RVGobKind::Compute>(walker, object, info, members, [=](RVGob& gob, DefinitionWalk&) {
         info->valueType = valueType(static_cast<RVComputeGob&>(gob).expression);
     });
 }
@@ -269,10 +272,10 @@ int32_t rvInfoReport(RVInfoWalker* walker, const RVInfoObject* object, RVInfoRep
     static constexpr RecordMember members[] = {
         HEAD,           PLACE,           MEMBER(criteria),     MEMBER(dataobject),
         MEMBER(border), MEMBER(newpage), MEMBER(trail_footer), ACCESSIBLE};
-    return fill<RVGobKind::Report>(walker, object, info, members, [=](RVGob& gob) {
+    return fill<RVGobKind::Report>(walker, object, info, members, [=](RVGob& gob, DefinitionWalk& walk) {
         const auto& arguments = static_cast<RVReportGob&>(gob).arguments;
         info->argumentCount = static_cast<int32_t>(arguments.size());
-        info->nest_arguments = walker->keep(walker->sources(arguments));
+        info->nest_arguments = walk.keep(walk.sources(arguments));
     });
 }
 
@@ -280,13 +283,13 @@ int32_t rvInfoCrosstab(RVInfoWalker* walker, const RVInfoObject* object, RVInfoC
     using Record = RVInfoCrosstab;
     static constexpr RecordMember members[] = {MEMBER(columns), MEMBER(rows), MEMBER(values),
                                                MEMBER(crosstabonly), ACCESSIBLE};
-    return fill<RVGobKind::Crosstab>(walker, object, info, members, [=](RVGob& gob) {
+    return fill<RVGobKind::Crosstab>(walker, object, info, members, [=](RVGob& gob, DefinitionWalk& walk) {
         std::vector<const char16_t*> names;
         for (const std::u16string& name : static_cast<RVCrosstabGob&>(gob).sourceNameList())
-            names.push_back(walker->keep(name));
+            names.push_back(walk.keep(name));
         info->sourceCount = static_cast<int32_t>(names.size());
-        info->sourcenames = walker->keep(std::move(names));
-        info->dynamic = walker->instance()->crosstabDynamic;
+        info->sourcenames = walk.keep(std::move(names));
+        info->dynamic = walk.instance()->crosstabDynamic;
     });
 }
 
@@ -359,7 +362,7 @@ int32_t rvInfoColumn(RVInfoWalker* walker, const RVInfoObject* object, RVInfoCol
                                                MEMBER(editmask.ddcal_backcolor),
                                                MEMBER(editmask.ddcal_titlebackcolor),
                                                MEMBER(editmask.ddcal_alignright)};
-    const auto addRest = [=](RVGob& gob) {
+    const auto addRest = [=](RVGob& gob, DefinitionWalk&) {
         const auto& column = static_cast<RVColumnGob&>(gob);
         constexpr int32_t usualStep = 10;
         if (info->tabsequence == 0) info->tabsequence = column.column * usualStep;
@@ -439,7 +442,7 @@ int32_t rvInfoGraph(RVInfoWalker* walker, const RVInfoObject* object, RVInfoGrap
                                                INSIDE(legend_dispattr, displayMembers<RVInfoDisplay>),
                                                MEMBER(range),
                                                ACCESSIBLE};
-    return fill<RVGobKind::Graph>(walker, object, info, members, [=](RVGob& gob) {
+    return fill<RVGobKind::Graph>(walker, object, info, members, [=](RVGob& gob, DefinitionWalk&) {
         const auto& graph = static_cast<RVGraphGob&>(gob);
         info->seriesType = valueType(graph.series);
         info->categoryType = valueType(graph.category);

@@ -22,7 +22,7 @@ const AttributeTable::Entry* findEntry(const AttributeTable& attributes, std::u1
     return found == attributes.entries().end() ? nullptr : &*found;
 }
 
-const char16_t* textOf(const Attribute& attribute, const FieldPointer& field, RVInfoWalker& walker) {
+const char16_t* textOf(const Attribute& attribute, const FieldPointer& field, DefinitionWalk& walker) {
     if (auto* value = std::get_if<RVAttribute*>(&field)) return walker.keep(**value);
     if (auto* value = std::get_if<std::u16string*>(&field)) return walker.keep(**value);
     assert(!"a number has a number for its member");
@@ -65,7 +65,7 @@ void RecordTable::add(const AttributeTable& attributes, std::span<const RecordMe
     }
 }
 
-void RecordTable::fill(void* record, void* object, RVInfoWalker& walker, Take take) const {
+void RecordTable::fill(void* record, void* object, DefinitionWalk& walker, Take take) const {
     for (const Row& row : rows_) {
         const Attribute& attribute = *row.entry->attribute;
         void* holder = row.entry->holder(object);

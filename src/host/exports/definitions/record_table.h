@@ -37,7 +37,7 @@ class RecordTable {
     RecordTable(const AttributeTable&, std::span<const RecordMember>);
 
     enum class Take : bool { All, Written };  // or only what a statement would have for this object
-    void fill(void* record, void* object, RVInfoWalker&, Take = Take::All) const;
+    void fill(void* record, void* object, DefinitionWalk&, Take = Take::All) const;
 
  private:
     struct Row {

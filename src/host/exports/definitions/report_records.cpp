@@ -23,30 +23,31 @@ namespace {
 template <typename Record, typename Fill>
 int32_t fillRecord(RVInfoWalker* walker, Record* info, Fill fill) {
     return guarded([&]() -> int32_t {
-        RVInstance* report = walker && info ? walker->instance() : nullptr;
+        const auto walk = findWalk(walker);
+        RVInstance* report = walk && info ? walk->instance() : nullptr;
         if (!report) return 0;
         *info = {};
-        return fill(*report);
+        return fill(*report, *walk);
     });
 }
 
 // What one of the statements for web pages and exports says, where the definition has it.
 void fillSettings(const RVInstance& report, std::u16string_view keyword, void* record,
-                  std::span<const RecordMember> members, RVInfoWalker& walker) {
+                  std::span<const RecordMember> members, DefinitionWalk& walker) {
     for (const auto& settings : report.settings)
         if (settings->keyword() == keyword)
             RecordTable(settings->attributes(), members).fill(record, settings->self(), walker);
 }
 
-#define SETTINGS(member, keyword, ...)                                \
-    {                                                                 \
-        using Record = decltype(RVInfoRowvane::member);               \
-        static constexpr RecordMember inner[] = {__VA_ARGS__};        \
-        fillSettings(report, keyword, &info->member, inner, *walker); \
+#define SETTINGS(member, keyword, ...)                             \
+    {                                                              \
+        using Record = decltype(RVInfoRowvane::member);            \
+        static constexpr RecordMember inner[] = {__VA_ARGS__};     \
+        fillSettings(report, keyword, &info->member, inner, walk); \
     }
 
 // The fields in the text of a rich-text report.
-std::vector<RVInfoField> fieldsOf(const RVInstance& report, RVInfoWalker& walker) {
+std::vector<RVInfoField> fieldsOf(const RVInstance& report, DefinitionWalk& walker) {
     std::vector<RVInfoField> fields;
     const auto add = [&](const auto& gob) -> RVInfoField& {
         return fields.emplace_back(RVInfoField{.name = walker.keep(gob.name),
@@ -72,7 +73,7 @@ std::vector<RVInfoField> fieldsOf(const RVInstance& report, RVInfoWalker& walker
     return fields;
 }
 
-void fillRichText(RVInstance& report, RVInfoRowvane& info, RVInfoWalker& walker) {
+void fillRichText(RVInstance& report, RVInfoRowvane& info, DefinitionWalk& walker) {
     using Record = decltype(RVInfoRowvane::richtext);
     static constexpr RecordMember members[] = {MEMBER(headerfooter),   MEMBER(wordwrap),
                                                MEMBER(returnsvisible), MEMBER(spacesvisible),
@@ -142,9 +143,9 @@ int32_t rvInfoRowvane(RVInfoWalker* walker, RVInfoRowvane* info) {
                                                MEMBER(selected_mouse),
                                                MEMBER(htmlrv),
                                                MEMBER(hidegrayline)};
-    return fillRecord(walker, info, [=](RVInstance& report) {
+    return fillRecord(walker, info, [=](RVInstance& report, DefinitionWalk& walk) {
         static const RecordTable table(reportProperties(), members);
-        table.fill(info, &report, *walker);
+        table.fill(info, &report, walk);
         if (report.style == RVPresentationStyle::Label)
             info->rows_per_detail = 1;
         else
@@ -164,13 +165,13 @@ int32_t rvInfoRowvane(RVInfoWalker* walker, RVInfoRowvane* info) {
         SETTINGS(xsltgen, u"xsltgen", MEMBER(resourceBase), MEMBER(publishPath))
         SETTINGS(jsgen, u"jsgen", MEMBER(resourceBase), MEMBER(publishPath))
         SETTINGS(import_xml, u"import.xml", MEMBER(trace), MEMBER(tracefile))
-        if (report.style == RVPresentationStyle::RichText) fillRichText(report, *info, *walker);
+        if (report.style == RVPresentationStyle::RichText) fillRichText(report, *info, walk);
         return 1;
     });
 }
 
 int32_t rvInfoTree(RVInfoWalker* walker, RVInfoTree* info) {
-    return fillRecord(walker, info, [=](RVInstance& report) {
+    return fillRecord(walker, info, [=](RVInstance& report, DefinitionWalk& walk) {
         if (!report.tree || report.tree->type != 1) return 0;
         std::vector<RVInfoTreeLevel> levels(report.tree->levels.size());
         {
@@ -180,7 +181,7 @@ int32_t rvInfoTree(RVInfoWalker* walker, RVInfoTree* info) {
                 MEMBER(expandedtreenodeicontranscolor), MEMBER(collapsedtreenodeicontranscolor)};
             static const RecordTable table(levelAttributes(), members);
             for (std::size_t i = 0; i < levels.size(); ++i)
-                table.fill(&levels[i], &report.tree->levels[i], *walker);
+                table.fill(&levels[i], &report.tree->levels[i], walk);
         }
         using Record = RVInfoTree;
         static constexpr RecordMember members[] = {
@@ -188,10 +189,10 @@ int32_t rvInfoTree(RVInfoWalker* walker, RVInfoTree* info) {
             MEMBER(showtreenodeicon), MEMBER(stateiconalignmode),       MEMBER(selectnodebymouse),
             MEMBER(rtollayout)};
         static const RecordTable table(treeAttributes(), members);
-        table.fill(info, report.tree.get(), *walker);
+        table.fill(info, report.tree.get(), walk);
         info->defaultexpandtolevel = report.tree->expandToLevel + 1;
         info->levelCount = static_cast<int32_t>(levels.size());
-        info->levels = walker->keep(std::move(levels));
+        info->levels = walk.keep(std::move(levels));
         return 1;
     });
 }
@@ -199,7 +200,7 @@ int32_t rvInfoTree(RVInfoWalker* walker, RVInfoTree* info) {
 // --- The source of the rows
 
 int32_t rvInfoGetFirstColumn(RVInfoWalker* walker, ::RVInfoColumn* info) {
-    if (walker) walker->column = 0;
+    if (const auto walk = findWalk(walker)) walk->column = 0;
     return rvInfoGetNextColumn(walker, info);
 }
 
@@ -210,14 +211,14 @@ int32_t rvInfoGetNextColumn(RVInfoWalker* walker, ::RVInfoColumn* info) {
         MEMBER(values),   MEMBER(compute),         MEMBER(initial),    MEMBER(key),
         MEMBER(update),   MEMBER(criteria_dialog), MEMBER(identity),   MEMBER(updatewhereclause),
         MEMBER(binaryhex)};
-    return fillRecord(walker, info, [=](RVInstance& report) {
-        const int number = walker->column + 1;
+    return fillRecord(walker, info, [=](RVInstance& report, DefinitionWalk& walk) {
+        const int number = walk.column + 1;
         if (!report.table || number > report.table->columnCount()) return 0;
         RVColumnDef& column = report.table->column(number);
         if (column.type == RVColumnType::Blob || column.type == RVColumnType::LargeValue) return 0;
         static const RecordTable table(columnAttributes(), members);
-        table.fill(info, &column, *walker);
-        info->number = walker->column = number;
+        table.fill(info, &column, walk);
+        info->number = walk.column = number;
         info->type = static_cast<int32_t>(column.type);
         info->length = column.type == RVColumnType::Char ? column.length : valueSize(column.type);
         info->decimals = column.type == RVColumnType::Decimal ? column.length : 0;
@@ -227,7 +228,7 @@ int32_t rvInfoGetNextColumn(RVInfoWalker* walker, ::RVInfoColumn* info) {
 
 namespace {
 
-::RVInfoMethod methodOf(const RVUpdateMethod& method, RVInfoWalker& walker) {
+::RVInfoMethod methodOf(const RVUpdateMethod& method, DefinitionWalk& walker) {
     if (!method.given || !method.procedure) return {};
     std::vector<RVInfoMethodArgument> arguments;
     for (const RVMethodArg& argument : method.arguments)
@@ -252,23 +253,23 @@ std::u16string storedRows(RVInstance& report) {
 }  // namespace
 
 int32_t rvInfoTable(RVInfoWalker* walker, RVInfoTable* info) {
-    return fillRecord(walker, info, [=](RVInstance& report) {
+    return fillRecord(walker, info, [=](RVInstance& report, DefinitionWalk& walk) {
         if (!report.table) return 0;
         const RVTableBlock& table = *report.table;
         const RVTableSource& source = table.source;
         info->sortCount = static_cast<int32_t>(source.sort.size());
-        info->sort = walker->keep(walker->sortKeys(source.sort));
+        info->sort = walk.keep(walk.sortKeys(source.sort));
         std::vector<RVInfoArgument> arguments;
         for (const RVArgument& argument : source.arguments)
             arguments.push_back(
-                {walker->keep(argument.name), static_cast<int32_t>(argument.type), argument.list});
+                {walk.keep(argument.name), static_cast<int32_t>(argument.type), argument.list});
         info->argumentCount = static_cast<int32_t>(arguments.size());
-        info->arguments = walker->keep(std::move(arguments));
-        info->updatetable = walker->keep(source.updateTable);
-        info->filter = walker->keep(source.filter);
-        info->retrieve = walker->keep(sourceTextWithReferences(source));
-        info->language = walker->keep(source.language);
-        info->data = walker->keep(storedRows(report));
+        info->arguments = walk.keep(std::move(arguments));
+        info->updatetable = walk.keep(source.updateTable);
+        info->filter = walk.keep(source.filter);
+        info->retrieve = walk.keep(sourceTextWithReferences(source));
+        info->language = walk.keep(source.language);
+        info->data = walk.keep(storedRows(report));
         info->columnCount = table.columnCount();
         info->kind = static_cast<int32_t>(source.kind);
         info->updatewhere = source.updateWhere;
@@ -279,12 +280,12 @@ int32_t rvInfoTable(RVInfoWalker* walker, RVInfoTable* info) {
         info->retrieve_asneeded = source.retrieveAsNeeded;
         info->isInMemory = !source.storesOnDisk;
         std::vector<const char16_t*> crosstab;
-        for (const std::u16string& text : source.crosstabData) crosstab.push_back(walker->keep(text));
+        for (const std::u16string& text : source.crosstabData) crosstab.push_back(walk.keep(text));
         info->crosstabCount = static_cast<int32_t>(crosstab.size());
-        info->crosstabdata = walker->keep(std::move(crosstab));
-        info->insert_method = methodOf(source.insertMethod, *walker);
-        info->delete_method = methodOf(source.deleteMethod, *walker);
-        info->update_method = methodOf(source.updateMethod, *walker);
+        info->crosstabdata = walk.keep(std::move(crosstab));
+        info->insert_method = methodOf(source.insertMethod, walk);
+        info->delete_method = methodOf(source.deleteMethod, walk);
+        info->update_method = methodOf(source.updateMethod, walk);
         return 1;
     });
 }

@@ -5,16 +5,17 @@
 #include "core/instance_registry.h"
 #include "crosstab/crosstab_root.h"
 #include "host/api_frame.h"
+#include "host/handles.h"
 
 // The bands and objects of a definition, one after the other.
 
 using namespace rowvane;
 
-RVInstance* RVInfoWalker::instance() const {
+RVInstance* DefinitionWalk::instance() const {
     return findInstance(id);
 }
 
-const RVBand* RVInfoWalker::band() const {
+const RVBand* DefinitionWalk::band() const {
     const RVInstance* report = instance();
     if (!report || region == 0) return nullptr;
     const std::vector<RVBand*> there = report->bands();
@@ -22,7 +23,7 @@ const RVBand* RVInfoWalker::band() const {
     return std::ranges::find(there, wanted) != there.end() ? wanted : nullptr;
 }
 
-RVGob* RVInfoWalker::find(const RVInfoObject* wanted) const {
+RVGob* DefinitionWalk::find(const RVInfoObject* wanted) const {
     const RVInstance* report = instance();
     if (!report || !wanted) return nullptr;
     for (const RVBand* band : report->bands())
@@ -31,32 +32,37 @@ RVGob* RVInfoWalker::find(const RVInfoObject* wanted) const {
     return nullptr;
 }
 
-const char16_t* RVInfoWalker::keep(std::u16string_view text) {
+const char16_t* DefinitionWalk::keep(std::u16string_view text) {
     if (text.empty()) return nullptr;
     auto copy = std::make_shared<const std::u16string>(text);
     kept_.push_back(copy);
     return copy->c_str();
 }
 
-const char16_t* RVInfoWalker::keep(const RVAttribute& attribute) {
+const char16_t* DefinitionWalk::keep(const RVAttribute& attribute) {
     if (!attribute) return nullptr;
     kept_.push_back(attribute);  // which never changes; a new one takes its place
     return attribute->source.c_str();
 }
 
-std::vector<RVInfoSortKey> RVInfoWalker::sortKeys(const std::vector<SortKey>& keys) {
+std::vector<RVInfoSortKey> DefinitionWalk::sortKeys(const std::vector<SortKey>& keys) {
     std::vector<RVInfoSortKey> records;
     for (const SortKey& key : keys) records.push_back({keep(key.expression), key.descending});
     return records;
 }
 
-std::vector<const char16_t*> RVInfoWalker::sources(const std::vector<RVAttribute>& attributes) {
+std::vector<const char16_t*> DefinitionWalk::sources(const std::vector<RVAttribute>& attributes) {
     std::vector<const char16_t*> texts;
     for (const RVAttribute& attribute : attributes) texts.push_back(keep(attribute));
     return texts;
 }
 
 namespace {
+
+Handles<DefinitionWalk>& walks() {
+    static Handles<DefinitionWalk> all;
+    return all;
+}
 
 // A crosstab tells of the definition that it makes its columns after.
 const RVInstance& described(const RVInstance& instance) {
@@ -66,7 +72,7 @@ const RVInstance& described(const RVInstance& instance) {
 
 class Regions {
  public:
-    explicit Regions(RVInfoWalker& walker) : walker_(walker) {}
+    explicit Regions(DefinitionWalk& walker) : walker_(walker) {}
 
     RVInfoRegion& add(RVInfoRegionKind kind, const RVBand* band, int index = 0) {
         RVInfoRegion region{.kind = kind, .index = index};
@@ -87,10 +93,10 @@ class Regions {
     }
 
  private:
-    RVInfoWalker& walker_;
+    DefinitionWalk& walker_;
 };
 
-void addRegions(RVInfoWalker& walker, const RVInstance& report) {
+void addRegions(DefinitionWalk& walker, const RVInstance& report) {
     Regions regions(walker);
     if (report.background) regions.add(RV_REGION_BACKGROUND, report.background.get());
     for (const auto& header : report.headers)
@@ -115,7 +121,7 @@ void addRegions(RVInfoWalker& walker, const RVInstance& report) {
 }
 
 // Objects from a place of the walk's band on.
-RVInfoObject* objectAt(RVInfoWalker& walker, std::size_t place) {
+RVInfoObject* objectAt(DefinitionWalk& walker, std::size_t place) {
     const RVBand* band = walker.band();
     const bool isThere = band && place < band->objects().size();
     walker.object = isThere ? band->objects()[place].get() : nullptr;
@@ -124,61 +130,70 @@ RVInfoObject* objectAt(RVInfoWalker& walker, std::size_t place) {
 
 }  // namespace
 
+std::shared_ptr<DefinitionWalk> rowvane::findWalk(const RVInfoWalker* walker) {
+    return walks().find(walker);
+}
+
 RVInfoWalker* rvInfoBegin(RVHandle control) {
     return guarded([=]() -> RVInfoWalker* {
         const RVInstance* instance = findControl(control);
         if (!instance) return nullptr;
         const RVInstance& report = described(*instance);
-        auto walker = std::make_unique<RVInfoWalker>();
-        walker->id = report.id;
-        addRegions(*walker, report);
-        return walker.release();
+        auto walk = std::make_shared<DefinitionWalk>();
+        walk->id = report.id;
+        addRegions(*walk, report);
+        return walks().enter<RVInfoWalker*>(std::move(walk));
     });
 }
 
 void rvInfoEnd(RVInfoWalker* walker) {
-    delete walker;
+    walks().take(walker);
 }
 
 int32_t rvInfoRegionFirst(RVInfoWalker* walker, RVInfoRegion* region) {
-    if (!walker) return 0;
-    walker->region = 0;
+    if (const auto walk = findWalk(walker)) walk->region = 0;
     return rvInfoRegionNext(walker, region);
 }
 
 int32_t rvInfoRegionNext(RVInfoWalker* walker, RVInfoRegion* region) {
-    if (!walker || !region || walker->region == walker->regions.size()) return 0;
-    *region = walker->regions[walker->region++];
-    walker->object = nullptr;
+    const auto walk = findWalk(walker);
+    if (!walk || !region || walk->region == walk->regions.size()) return 0;
+    *region = walk->regions[walk->region++];
+    walk->object = nullptr;
     return 1;
 }
 
 RVInfoObject* rvInfoGetFirstObject(RVInfoWalker* walker) {
-    return guarded([=]() -> RVInfoObject* { return walker ? objectAt(*walker, 0) : nullptr; });
+    return guarded([=]() -> RVInfoObject* {
+        const auto walk = findWalk(walker);
+        return walk ? objectAt(*walk, 0) : nullptr;
+    });
 }
 
 RVInfoObject* rvInfoGetNextObject(RVInfoWalker* walker) {
     return guarded([=]() -> RVInfoObject* {
-        const RVBand* band = walker && walker->object ? walker->band() : nullptr;
+        const auto walk = findWalk(walker);
+        const RVBand* band = walk && walk->object ? walk->band() : nullptr;
         if (!band) return nullptr;
         const auto& objects = band->objects();
-        const auto last =
-            std::ranges::find(objects, walker->object, [](const auto& gob) { return gob.get(); });
+        const auto last = std::ranges::find(objects, walk->object, [](const auto& gob) { return gob.get(); });
         if (last == objects.end()) return nullptr;
-        return objectAt(*walker, static_cast<std::size_t>(last - objects.begin()) + 1);
+        return objectAt(*walk, static_cast<std::size_t>(last - objects.begin()) + 1);
     });
 }
 
 int32_t rvInfoGetObjectType(RVInfoWalker* walker, const RVInfoObject* object) {
     return guarded([=]() -> int32_t {
-        const RVGob* gob = walker ? walker->find(object) : nullptr;
+        const auto walk = findWalk(walker);
+        const RVGob* gob = walk ? walk->find(object) : nullptr;
         return gob ? static_cast<int32_t>(gob->kind()) : -1;
     });
 }
 
 const char16_t* rvInfoSparse(RVInfoWalker* walker) {
     return guarded([=]() -> const char16_t* {
-        const RVInstance* report = walker ? walker->instance() : nullptr;
-        return report ? walker->keep(report->sparseNames) : nullptr;
+        const auto walk = findWalk(walker);
+        const RVInstance* report = walk ? walk->instance() : nullptr;
+        return report ? walk->keep(report->sparseNames) : nullptr;
     });
 }

@@ -6,6 +6,7 @@
 #include "core/describe_write.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "host/exports/tables/blocks.h"
 #include "host/exports/tables/slots.h"
 #include "platform/text/text.h"
 
@@ -67,6 +68,11 @@ int32_t applyBlob(RVHandle control, const void* bytes, int64_t length, int32_t) 
 }
 int32_t retrieveRows(RVHandle control, int32_t messages, const ::RVRetrieveArgs* arguments) {
     return rvRetrieve(control, arguments, messages);
+}
+int32_t printAfterDialog(RVHandle control, int32_t showProgress) {
+    constexpr uintptr_t withDialog = 0x10;
+    return static_cast<int32_t>(
+        rvSendMessage(control, RV_MSG_PRINT, withDialog | uintptr_t{showProgress != 0}, 0));
 }
 int32_t cancelPrint(RVHandle control) {
     rvPrintCancel(control);
@@ -137,7 +143,7 @@ constexpr RVSemanticFunctions functions = {
             give(answer, rvResultSetSyntaxWrite(control, rows, made));
             return int32_t{1};
         },
-    .CrosstabDialog = [](RVHandle, int32_t* answer) { return notYet(answer); },
+    .CrosstabDialog = slot<rvCrosstabDLG>,
     .DescribeByWindow = slot<rvDescribe>,
     .Describe = slot<rvDescribe>,
     .Find = slot<rvFind>,
@@ -161,11 +167,7 @@ constexpr RVSemanticFunctions functions = {
         },
     .WriteChangeBlob = slot<rvWriteChangeBlob>,
     .GroupCalc = slot<rvGroupCalc>,
-    .SaveSnapshotToBlob =
-        [](RVHandle, void**, int32_t* saved, int64_t* length) {
-            give(length, -1);
-            return notYet(saved);
-        },
+    .SaveSnapshotToBlob = saveReportBlock,
     .RowToRowId = slot<rvRowToRowId>,
     .RowIdToRow = slot<rvRowIdToRow>,
     .ModifyByWindow = slot<rvModify>,
@@ -231,7 +233,7 @@ constexpr RVSemanticFunctions functions = {
     .SetDetailHeight = slot<rvSetDetailHeight>,
     .SetHTMLAction = slot<rvSetHTMLAction>,
     .Print = slot<rvPrint>,
-    .PrintWithDialog = [](RVHandle, int32_t, int32_t* answer) { return notYet(answer); },
+    .PrintWithDialog = slot<printAfterDialog>,
     .PrintCancel = slot<cancelPrint>,
     .RowsMove = slot<rvRowsMove>,
     .RowsDiscardByWindow = slot<rvRowsDiscard>,
@@ -261,11 +263,8 @@ constexpr RVSemanticFunctions functions = {
     .SetFilter = slot<rvSetFilter>,
     .SetColumnFormat = slot<rvSetColumnFormat>,
     .ApplyChangeBlob = slot<applyBlob>,
-    .LoadSnapshotFromBlob = [](RVHandle, const void*, int64_t, void**, RVHandle*,
-                               int32_t* answer) { return notYet(answer); },
-    .LoadSnapshotFromBlobWithWindow = [](RVHandle, RVHandle, const void*, int64_t, uint32_t, int32_t,
-                                         uintptr_t, uintptr_t, void**, RVHandle*, RVHandle*,
-                                         int32_t* answer) { return notYet(answer); },
+    .LoadSnapshotFromBlob = loadReportBlock,
+    .LoadSnapshotFromBlobWithWindow = loadReportBlockInWindow,
     .SetItemValue = slot<setItemValue>,
     .SetItem = slot<rvSetItem>,
     .SetItemFromText = slot<rvSetItemFromText>,
@@ -289,7 +288,7 @@ constexpr RVSemanticFunctions functions = {
     .DescribeColumnObject = slot<columnObjectText>,
     .GetTabOrder = tabOrder,
     .SetItemDecimal = slot<setDecimal>,
-    .PrintDirect = [](RVHandle, int32_t, int32_t* answer) { return notYet(answer); },
+    .PrintDirect = slot<printAfterDialog>,
     .Expand = slot<rvExpand>,
     .Collapse = slot<rvCollapse>,
     .ExpandAllTreeNodes = slot<rvExpandAllTreeNodes>,

@@ -20,6 +20,7 @@
 #include "expr/compile.h"
 #include "expr/expr_dialog.h"
 #include "host/exports/host_services.h"
+#include "host/exports/tables/blocks.h"
 #include "host/exports/tables/slots.h"
 #include "layout/nested_report.h"
 #include "objects/compute_gob.h"
@@ -28,7 +29,6 @@
 #include "platform/library_file.h"
 #include "platform/text/text.h"
 #include "rowvane/control_functions.h"
-#include "rowvane/libraries.h"
 
 // The table through which the modules of a program reach the library, in the order that they know.
 
@@ -345,6 +345,19 @@ int32_t windowClass(RVHandle control, RVWindowClass* wanted) {
     return 1;
 }
 
+template <auto function>
+int32_t onBoth(RVHandle control, RVHandle report) {
+    if (!findControl(control) || !findControl(report)) return 0;
+    function(control, report);
+    return 1;
+}
+
+int32_t loadData(RVHandle control, RVStorage* storage) {
+    if (!findControl(control)) return 0;
+    rvLoadDataStorage(storage, control, 1);
+    return 1;
+}
+
 int32_t exprDialog(RVHandle control, RVHandle owner, const char16_t* text, int32_t mayBeEmpty,
                    char16_t** edited, int32_t* answer) {
     if (!findControl(control)) return 0;
@@ -398,14 +411,14 @@ constexpr RVExternalFunctions functions = {
         [](RVHandle control, RVObjectStorage** object) {
             return isGiven(object, rvCreateObjectStorage(control));
         },
-    .LoadDataFromStorage = [](RVHandle, void*) -> int32_t { return 0; },
+    .LoadDataFromStorage = loadData,
     .SetNotifyFunc = silentSlot<DS_SetNotifyFunc>,
     .LoadLibrary =
         [](const char16_t* const* libraries, int32_t count, const char16_t* entry, void* host,
            RVHandle* control) { return isGiven(control, rvLoadLibrary(libraries, count, entry, host)); },
-    .LoadFile = [](const char16_t*, void*, RVHandle* control) -> int32_t {
-        give(control, nullptr);
-        return 0;
+    .LoadFile = [](const char16_t* fileName, void* host, RVHandle* control) -> int32_t {
+        give(control, rvLoadFile(fileName, host));
+        return 1;
     },
     .Compile = [](const char16_t* definition, char16_t* error, void* host, void* reserved,
                   RVHandle* control) -> int32_t {
@@ -435,10 +448,13 @@ constexpr RVExternalFunctions functions = {
     .FreeMemory = release,
     .FreeMemoryByWindow = release,
     .HeapFree = [](void*, void* block) { return release(nullptr, block); },
-    .SyntaxFromDesc = [](const void*, char16_t*, char16_t** definition) -> int32_t {
-        give(definition, nullptr);
-        return 0;
-    },
+    .SyntaxFromDesc =
+        [](const ::RVSyntaxGenDesc* description, const char16_t* retrieve,
+           const RVDeclaredArgument* arguments, int32_t count, const char16_t* style, char16_t* error,
+           char16_t** definition) {
+            return isGiven(definition,
+                           rvSyntaxFromDesc(description, retrieve, arguments, count, style, error));
+        },
     .SyntaxFromSQLTrans =
         [](RVTransactionHandle transaction, const char16_t* select, const RVDeclaredArgument* arguments,
            int32_t count, const char16_t* style, char16_t** error, char16_t** definition) {
@@ -523,7 +539,8 @@ constexpr RVExternalFunctions functions = {
             });
         },
     .GetWindowClassInfo = windowClass,
-    .LoadDataStorage = [](RVHandle, void*, int32_t) -> int32_t { return 0; },
+    .LoadDataStorage = [](RVHandle control, RVStorage* storage,
+                          int32_t) { return loadData(control, storage); },
     .GetPresentationKind = presentationKind,
     .GetInstanceKind = instanceKind,
     .SetObjectsMarked = repeatInCrosstab,
@@ -561,13 +578,8 @@ constexpr RVExternalFunctions functions = {
             });
         },
     .ExprDialog = exprDialog,
-    .SaveAsStorage =
-        [](RVHandle, void** bytes, int64_t* length, int32_t* answer) {
-            give(bytes, nullptr);
-            give(length, 0);
-            return notYet(answer);
-        },
-    .LoadFromStorageBlock = [](RVHandle, const void*, int64_t, int32_t* answer) { return notYet(answer); },
+    .SaveAsStorage = saveRowsBlock,
+    .LoadFromStorageBlock = loadRowsBlock,
     .GenJSFile = jsFile,
     .SetInstanceFlag = takeNoNotice,
     .SharedLibraryCall = []() -> int32_t { return 1; },
@@ -624,19 +636,18 @@ constexpr RVExternalFunctions functions = {
             return CreateSemanticFunctions()->FindChildInstance(control, object, child, window);
         },
     .NoOp = [](uintptr_t, uintptr_t) -> int32_t { return 1; },
-    .CrosstabLists = [](RVHandle, const char16_t* const**, int32_t*, const char16_t* const**, int32_t*,
-                        const char16_t* const**, int32_t*, const char16_t* const**, int32_t*,
-                        int32_t* answer) { return notYet(answer); },
+    .CrosstabLists = crosstabLists,
     .SetHostWord = [](RVHandle control, uintptr_t) { return takeNoNotice(control, 0); },
     .CanChangeQryMode = [](RVHandle control, int32_t* answer) -> int32_t {
         return give(answer, std::max(rvCanChangeQryMode(nullptr, control), 0)),
                findControl(control) != nullptr;
     },
-    .CriteriaSyntax = [](RVHandle, const char16_t*, const void*, char16_t** definition) -> int32_t {
-        return give(definition, nullptr), 0;
-    },
-    .CriteriaCreate = [](RVHandle, RVHandle) -> int32_t { return 0; },
-    .CriteriaData = [](RVHandle, RVHandle) -> int32_t { return 0; },
+    .CriteriaSyntax =
+        [](RVHandle control, const char16_t* retrieve, const void*, char16_t** definition) {
+            return isGiven(definition, rvCriteriaSyntax(control, retrieve));
+        },
+    .CriteriaCreate = onBoth<rvCriteriaModifyReport>,
+    .CriteriaData = onBoth<rvCriteriaDataSave>,
     .IsQueryMode =
         [](RVHandle control, int32_t* answer) {
             return onControl(control, [=](RVInstance& instance) { give(answer, instance.queryMode); });

@@ -1,0 +1,127 @@
+#include "host/exports/tables/blocks.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <new>
+#include <span>
+#include <vector>
+
+#include "core/instance.h"
+#include "host/exports/tables/slots.h"
+#include "platform/storage/container.h"
+#include "snapshot/save_snapshot.h"
+
+namespace rowvane {
+
+namespace {
+
+// An array of texts with all of them in one block.
+const char16_t** handOutNames(const ::RVCrosstabNames& names) {
+    const std::span<const char16_t* const> texts(names.names, static_cast<std::size_t>(names.count));
+    std::size_t size = texts.size_bytes() + 1;
+    for (const char16_t* text : texts) size += (textOf(text).size() + 1) * sizeof *text;
+    auto** block = static_cast<const char16_t**>(std::malloc(size));
+    if (!block) throw std::bad_alloc();
+    auto* place = reinterpret_cast<char16_t*>(block + texts.size());
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        block[i] = place;
+        place = std::ranges::copy(textOf(texts[i]), place).out;
+        *place++ = u'\0';
+    }
+    return block;
+}
+
+}  // namespace
+
+int32_t saveReportBlock(RVHandle control, void** bytes, int32_t* rows, int64_t* length) {
+    if (!findControl(control)) return give(rows, RV_ERR_NO_REPORT), 0;
+    give(length, rvSnapshotSaveToBlob(control, bytes, rows));
+    return 1;
+}
+
+int32_t loadReportBlock(RVHandle control, const void* bytes, int64_t length, void** storage, RVHandle* loaded,
+                        int32_t* answer) {
+    give(storage, nullptr);
+    give(loaded, nullptr);
+    give(answer, RV_ERR_FAILED);
+    if (!loaded || !bytes) return 0;
+    const RVInstance* before = findControl(control);
+    void* host = before ? reinterpret_cast<void*>(before->hostContext) : nullptr;
+    give(answer, rvSnapshotLoadFromBlob(control, bytes, length, host, loaded));
+    return 1;
+}
+
+int32_t loadReportBlockInWindow(RVHandle control, RVHandle window, const void* bytes, int64_t length,
+                                uint32_t style, int32_t, uintptr_t, uintptr_t, void** storage,
+                                RVHandle* loaded, RVHandle* newWindow, int32_t* answer) {
+    give(newWindow, nullptr);
+    const RVHandle before = findControl(control) ? control : window;
+    if (loadReportBlock(before, bytes, length, storage, loaded, answer) == 0) return 0;
+    if (!*loaded) return 1;
+    return guarded([&]() -> int32_t {
+        const WindowHandle old = windowOf(before), parent = old ? parentOf(old) : WindowHandle();
+        const Rect place = old ? windowRect(old) : Rect{};
+        const Point corner =
+            parent ? screenToClient(parent, {place.left, place.top}) : Point{place.left, place.top};
+        const RVHandle made =
+            rvCreateWindowEx(old ? windowExStyle(old) : 0, u"qfrv105", u"",
+                             style | (old ? windowStyle(old) : findControl(*loaded)->windowStyle), corner.x,
+                             corner.y, place.width(), place.height(), parent ? handleOf(parent) : nullptr,
+                             old ? static_cast<uintptr_t>(windowId(old)) : 0, nullptr, *loaded);
+        give(newWindow, made);
+        return 1;
+    });
+}
+
+int32_t saveRowsBlock(RVHandle control, void** bytes, int64_t* length, int32_t* answer) {
+    give(bytes, nullptr);
+    give(length, 0);
+    if (!bytes || !length) return give(answer, RV_ERR_HANDLE), 0;
+    if (!findControl(control)) return 0;
+    give(answer, withRows(control, [=](RVInstance& instance) -> int32_t {
+             const Held<RVStgStorage> storage = rvStgCreateInMemory();
+             if (const Status status = SaveDataToStorage(instance, *storage, RowStates::With); !status)
+                 return status.error().code;
+             const std::vector<std::byte> block = rvStgSaveToMemory(*storage);
+             *bytes = handOutBytes(block);
+             *length = static_cast<int64_t>(block.size());
+             return 0;
+         }));
+    return 1;
+}
+
+int32_t loadRowsBlock(RVHandle control, const void* bytes, int64_t length, int32_t* answer) {
+    give(answer, RV_ERR_FAILED);
+    if (!bytes || length <= 0 || !findControl(control)) return 0;
+    return guarded([=]() -> int32_t {
+        const std::span block(static_cast<const std::byte*>(bytes), static_cast<std::size_t>(length));
+        const Result<Held<RVStorage>> storage = rvStgOpenFromMemory(block);
+        if (!storage) return 0;
+        give(answer, rvLoadDataStorage(storage->get(), control, 1));
+        return 1;
+    });
+}
+
+int32_t crosstabLists(RVHandle control, const char16_t*** source, int32_t* sourceCount,
+                      const char16_t*** columns, int32_t* columnCount, const char16_t*** rows,
+                      int32_t* rowCount, const char16_t*** values, int32_t* valueCount, int32_t* answer) {
+    if (!findControl(control)) return 0;
+    ::RVCrosstabNames* lists[4] = {};
+    const int32_t found = rvCrosstabNameLists(control, &lists[0], &lists[1], &lists[2], &lists[3]);
+    give(answer, found);
+    if (found <= 0) return 1;
+    return guarded([&]() -> int32_t {
+        const auto hand = [&](::RVCrosstabNames* list, const char16_t*** names, int32_t* count) {
+            give(names, handOutNames(*list));
+            give(count, list->count);
+            rvDeleteCrosstabSourceList(control, list);
+        };
+        hand(lists[0], source, sourceCount);
+        hand(lists[1], columns, columnCount);
+        hand(lists[2], rows, rowCount);
+        hand(lists[3], values, valueCount);
+        return 1;
+    });
+}
+
+}  // namespace rowvane
