@@ -64,7 +64,7 @@ struct Switch {
 };
 
 constexpr Switch switches[] = {
-    {'d', "database", "FILE", "the SQLite database to retrieve from"},
+    {'d', "database", "WHERE", "an SQLite file, or a server: postgresql://user@server/database"},
     {'a', "argument", "VALUE", "a retrieval argument, in the order of the definition; a list as 'a, b'"},
     {'c', "select", "SQL", "write a definition for what this returns; ':city' in it is an argument"},
     {'y', "style", "TEXT", "how such a definition looks: 'style(type=group) group(1)'"},
@@ -96,7 +96,7 @@ const Switch* findSwitch(const std::string& word) {
 std::string usage() {
     std::string text =
         "usage: rowvane [options] definition\n"
-        "       rowvane [options] --database FILE --select SQL\n\n"
+        "       rowvane [options] --database WHERE --select SQL\n\n"
         "Retrieves the rows of a report definition and writes them; without an output, it shows them. A "
         "report that\n"
         "was written with its rows stands in the place of a definition.\n\n";

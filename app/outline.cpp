@@ -68,7 +68,8 @@ class Outline {
             out_ << '[' << band.index + 1 << ']';
         if (band.kind == RV_REGION_GROUP_HEADER) groups_ = band.index;
         out_ << "  height " << band.height;
-        for (int i = 0; band.kind == RV_REGION_GROUP_HEADER && i < band.byCount; ++i) out_ << (i == 0 ? "  by " : ", ") << shown(band.by[i]);
+        for (int i = 0; band.kind == RV_REGION_GROUP_HEADER && i < band.byCount; ++i)
+            out_ << (i == 0 ? "  by " : ", ") << shown(band.by[i]);
         out_ << '\n';
     }
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -14,6 +15,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "database_address.h"
 #include "outline.h"
 #include "rowvane/graph.h"
 #include "text.h"
@@ -217,11 +219,19 @@ void Report::connect(const std::string& database) {
         rvSetTrans(control_.get(), transaction_.get());
         return;
     }
+    const DatabaseAddress address = readDatabaseAddress(database);
     // SQLite would make a new, empty one.
-    if (access(database.c_str(), R_OK) != 0) throw std::runtime_error(database + ": " + std::strerror(errno));
-    std::u16string file = toUtf16(database);
+    if (address.isFile() && access(database.c_str(), R_OK) != 0)
+        throw std::runtime_error(database + ": " + std::strerror(errno));
+    const char* secret = std::getenv("ROWVANE_PASSWORD");
+    const std::u16string password = toUtf16(secret ? secret : "", "ROWVANE_PASSWORD");
     RVLogin login = {};
-    login.database = file.c_str();
+    login.vendor = address.vendor.c_str();
+    login.server = address.server.c_str();
+    login.database = address.database.c_str();
+    login.logid = address.user.c_str();
+    login.logpass = password.c_str();
+    login.parm = address.settings.c_str();
     char16_t error[errorLength];
     transaction_.reset(rvTransactionConnect(&login, error));
     if (!transaction_) throw std::runtime_error(toUtf8(error));
@@ -258,6 +268,10 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
         return;
     }
     if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, watched) < 0) retrieveFailed(arguments);
+    // A procedure that brings rows may also have written some.
+    char16_t error[errorLength];
+    if (transaction_ && rvTransactionCommit(transaction_.get(), error) != 0)
+        throw std::runtime_error(toUtf8(error));
     passOnMessage();
 }
 

@@ -9,7 +9,10 @@
 extern "C" {
 #endif
 
-/* Null stands for an empty text. For SQLite, `database` is the file. */
+/* Null stands for an empty text. For SQLite, `database` is the file. Servers are reached through ODBC: `vendor` is how
+ * the name of a driver begins ("PostgreSQL", "MariaDB"), `server` may end in ":port", and `parm` holds further settings
+ * of ODBC. With the vendor "ODBC" it says everything: "DSN=sales". `userid` and `databasepass` stand in for an empty
+ * `logid` and `logpass`. */
 typedef struct RVLogin {
     const char16_t *vendor, *logid, *logpass, *server, *database, *userid, *databasepass, *parm;
 } RVLogin;

@@ -42,7 +42,8 @@ DbType formFor(const RVColumnDef& column, DbType value) {
             return when(any || value == DbType::Date || value == DbType::Time || value == DbType::DateTime,
                         any ? DbType::DateTime : value);
         case RVColumnType::Timestamp:
-            return when(any || value == DbType::Timestamp, DbType::Timestamp);
+            // Whatever the database renews with each write: a number, a moment, bytes.
+            return when(value != DbType::Blob, DbType::Timestamp);
         default:
             return DbType::Unknown;
     }
@@ -163,8 +164,8 @@ bool matchColumns(RVTableBlock& table, std::span<const int> wanted, DbCursor& cu
         columns[i].fetchAs = formFor(definition, columns[i].isGuess ? DbType::Unknown : columns[i].type);
         if (columns[i].fetchAs == DbType::Unknown) return false;
         if (definition.type == RVColumnType::Decimal) columns[i].scale = definition.length;
-        // Databases don't compare binary data reliably.
-        if (columns[i].type == DbType::Binary) definition.updateWhereClause = false;
+        // Databases don't compare binary data reliably, and some types not at all.
+        if (columns[i].type == DbType::Binary || !columns[i].isComparable) definition.updateWhereClause = false;
     }
     return true;
 }

@@ -78,7 +78,10 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
         if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
     }
-    if (limit > 0) transaction.moreRows = false;
+    if (limit > 0)
+        transaction.moreRows = false;
+    else if (transaction.cursor)
+        transaction.cursor->pause();
     return true;
 }
 
@@ -184,6 +187,15 @@ void discardRows(RVInstance& instance) {
     rowsReplaced(instance);
 }
 
+// On a connection of the control's own, nobody else commits what a procedure did.
+bool keepWorkOfProcedure(RVInstance& instance) {
+    const RVTransaction& transaction = instance.table->transaction;
+    const bool isOwn = transaction.current && !transaction.bound;
+    if (!isOwn || instance.table->source.kind != RVTableSource::Kind::Procedure) return true;
+    const Status kept = transaction.current->commit();
+    return kept || reportDatabaseError(instance, text_id::SelectError, kept.error());
+}
+
 int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
     RVTableBlock& table = *instance.table;
     if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
@@ -213,6 +225,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     arrangeRows(instance);
     if (!instance.queryMode) rvSetEditCell(instance, 0);
     if (!table.transaction.moreRows) {
+        retrieved = retrieved && keepWorkOfProcedure(instance);
         closeTransaction(instance);
         endRetrieve(instance);
     }

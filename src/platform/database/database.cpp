@@ -4,6 +4,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "platform/database/database_odbc.h"
 #include "platform/database/database_sqlite.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/text.h"
@@ -35,15 +36,6 @@ std::optional<std::u16string> numberLiteral(Number value, LargeNumbers form) {
 Error noProcedures() {
     return {-1, u"This database has no stored procedures."};
 }
-
-struct Driver {
-    std::u16string_view vendor;
-    Result<std::unique_ptr<Database>> (*connect)(const DbLogin&);
-};
-constexpr Driver drivers[] = {
-    {u"", connectSqlite},
-    {u"SQLite", connectSqlite},
-};
 
 }  // namespace
 
@@ -126,9 +118,8 @@ std::optional<std::u16string> Database::binaryLiteral(std::u16string_view hexade
 }
 
 Result<std::unique_ptr<Database>> connectDatabase(const DbLogin& login) {
-    for (const Driver& driver : drivers)
-        if (equalCaseBlind(driver.vendor, login.vendor)) return driver.connect(login);
-    return Error{-1, u"There is no driver for databases of the vendor \"" + login.vendor + u"\"."};
+    const bool isSqlite = login.vendor.empty() || equalCaseBlind(login.vendor, u"SQLite");
+    return isSqlite ? connectSqlite(login) : connectOdbc(login);
 }
 
 }  // namespace rowvane

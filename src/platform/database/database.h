@@ -41,7 +41,8 @@ struct DbColumn {
     bool isGuess = false;  // the type is that of the first row: expressions have none of their own
     // Where the values come from; empty for those of an expression.
     std::u16string sourceTable, sourceColumn;
-    bool isIdentity = false;  // the database numbers the rows there
+    bool isIdentity = false;   // the database numbers the rows there
+    bool isComparable = true;  // false: no condition can find a value of this type
     // What fetch() makes of the values; at first the type itself. Whoever needs another form sets it before
     // the first fetch.
     DbType fetchAs = DbType::Unknown;
@@ -79,6 +80,8 @@ class DbCursor {
     virtual Result<std::int64_t> execute() = 0;
     // Reads the next row into row(). A value that doesn't fit the wanted form is an error, never cut.
     virtual Result<Fetched> fetch() = 0;
+    // The next fetch may be long in coming: until then the result keeps nobody waiting.
+    virtual void pause() {}
     virtual void close() = 0;
 
     std::vector<DbColumn>& columns() { return columns_; }
@@ -214,8 +217,6 @@ class Database {
 
  protected:
     Database() = default;
-
- private:
     Status run(std::u16string_view statement);
 };
 
@@ -224,7 +225,7 @@ std::optional<std::u16string> sqlLiteral(const CellValue&, LargeNumbers = LargeN
 
 // What a definition or host knows about a connection.
 struct DbLogin {
-    std::u16string vendor;  // the driver: "SQLite" or empty
+    std::u16string vendor;  // "SQLite" or empty, "ODBC", or how the name of an ODBC driver begins
     std::u16string server, database;
     std::u16string logId, logPassword;
     std::u16string userId, databasePassword;

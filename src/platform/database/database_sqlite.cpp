@@ -4,13 +4,13 @@
 
 #include <algorithm>
 #include <cassert>
-#include <charconv>
 #include <cmath>
 #include <limits>
 #include <utility>
 
 #include "platform/database/column_notes.h"
 #include "platform/database/sql_text.h"
+#include "platform/database/value_conversion.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/values/real.h"
@@ -119,12 +119,6 @@ class SqliteCursor final : public DbCursor {
     std::int64_t fetched_ = 0;           // rows of this result
     std::vector<std::u16string> texts_;  // by column; they keep their memory from row to row
 };
-
-std::string_view trimBlanks(std::string_view text) {
-    constexpr std::string_view blanks = " \t\r\n";
-    std::size_t start = std::min(text.find_first_not_of(blanks), text.size());
-    return text.substr(start, text.find_last_not_of(blanks) + 1 - start);
-}
 
 // --- What the declaration of a column says
 
@@ -402,20 +396,6 @@ Status SqliteCursor::bind(std::span<const DbParameter> parameters) {
     return ok();
 }
 
-std::optional<std::string> bytesOf(std::u16string_view hexadecimal) {
-    if (startsWithCaseBlind(hexadecimal, u"0x")) hexadecimal.remove_prefix(2);
-    std::string digits = toUtf8(hexadecimal);
-    if (digits.size() % 2 != 0) return std::nullopt;
-    std::string bytes;
-    for (std::size_t at = 0; at < digits.size(); at += 2) {
-        unsigned char byte = 0;
-        const char* end = digits.data() + at + 2;
-        if (std::from_chars(digits.data() + at, end, byte, 16).ptr != end) return std::nullopt;
-        bytes += static_cast<char>(byte);
-    }
-    return bytes;
-}
-
 // Whole numbers are bound as such, so that they are stored like those of a literal.
 int bindNumber(sqlite3_stmt* statement, int number, double value) {
     constexpr double exact = 9007199254740992;
@@ -601,107 +581,7 @@ std::span<const std::byte> SqliteCursor::blob(int column) const {
 Error SqliteCursor::misfit(std::size_t column) const {
     const auto* text =
         reinterpret_cast<const char*>(sqlite3_column_text(statement_.get(), static_cast<int>(column)));
-    constexpr std::size_t enough = 80;
-    return {firstError - SQLITE_MISMATCH, u"Row " + fromUtf8(std::to_string(fetched_ + 1)) +
-                                              u" of the column \"" + columns_[column].name +
-                                              u"\" holds a value that doesn't fit its type: " +
-                                              fromUtf8(text ? text : "").substr(0, enough)};
-}
-
-// Whether the number went into the cell unharmed.
-bool storeInteger(CellValue& cell, DbType type, std::int64_t value) {
-    constexpr std::int64_t exact = std::int64_t{1} << 53;
-    switch (type) {
-        case DbType::Long:
-            cell = static_cast<std::int32_t>(value);
-            return value == static_cast<std::int32_t>(value);
-        case DbType::ULong:
-            cell = static_cast<std::uint32_t>(value);
-            return value == static_cast<std::uint32_t>(value);
-        case DbType::Double:
-            cell = static_cast<double>(value);
-            return value >= -exact && value <= exact;
-        case DbType::Real:
-            cell = static_cast<float>(value);
-            return true;
-        case DbType::Decimal:
-            cell = shrDecimalFromLong(value);
-            return true;
-        default:
-            return false;
-    }
-}
-
-bool storeReal(CellValue& cell, DbType type, double value) {
-    constexpr double tooLarge = 9223372036854775808.0;
-    switch (type) {
-        case DbType::Double:
-            cell = value;
-            return true;
-        case DbType::Real:
-            if (std::abs(value) > std::numeric_limits<float>::max()) return false;
-            cell = static_cast<float>(value);
-            return true;
-        case DbType::Decimal: {
-            RVDecimal decimal = shrDecimalFromDouble(value);
-            cell = decimal;
-            return !decimal.isNull();
-        }
-        default:
-            return value == std::trunc(value) && std::abs(value) < tooLarge &&
-                   storeInteger(cell, type, static_cast<std::int64_t>(value));
-    }
-}
-
-bool storeText(CellValue& cell, DbType type, std::string_view text, std::u16string& buffer) {
-    if (type == DbType::Text || type == DbType::Binary || type == DbType::Timestamp) {
-        assignUtf8(buffer, text);
-        cell = std::u16string_view(buffer);
-        return true;
-    }
-    text = trimBlanks(text);
-    cell = CellValue();
-    if (text.empty() || type == DbType::Blob) return true;
-    if (type == DbType::Date || type == DbType::Time || type == DbType::DateTime) {
-        std::optional<RVDateTime> moment = readSqlDateTime(text);
-        if (!moment || (type == DbType::Time ? !moment->hasTime() : !moment->hasDate())) return false;
-        if (type == DbType::Date) {
-            moment = RVDateTime{.year = moment->year, .month = moment->month, .day = moment->day};
-        } else if (type == DbType::Time) {
-            moment->year = RVDateTime::noDate;
-            moment->month = moment->day = 0;
-        } else if (!moment->hasTime()) {
-            moment->hour = 0;
-        }
-        cell = *moment;
-        return true;
-    }
-    if (type == DbType::Decimal) {
-        assignUtf8(buffer, text);
-        RVDecimal decimal = shrDecimalFromText(buffer);
-        cell = decimal;
-        return !decimal.isNull();
-    }
-    const char* end = text.data() + text.size();
-    std::int64_t integer = 0;
-    if (auto read = std::from_chars(text.data(), end, integer); read.ptr == end && read.ec == std::errc())
-        return storeInteger(cell, type, integer);
-    double number = 0;
-    auto read = std::from_chars(text.data(), end, number);
-    return read.ptr == end && read.ec == std::errc() && storeReal(cell, type, number);
-}
-
-void storeHexadecimal(CellValue& cell, sqlite3_value* value, std::u16string& buffer) {
-    constexpr std::u16string_view digits = u"0123456789ABCDEF";
-    auto* bytes = static_cast<const unsigned char*>(sqlite3_value_blob(value));
-    auto size = static_cast<std::size_t>(sqlite3_value_bytes(value));
-    buffer = u"0x";
-    buffer.reserve(2 + 2 * size);
-    for (std::size_t i = 0; i < size; ++i) {
-        buffer += digits[bytes[i] >> 4];
-        buffer += digits[bytes[i] & 15];
-    }
-    cell = std::u16string_view(buffer);
+    return {firstError - SQLITE_MISMATCH, misfitText(fetched_ + 1, columns_[column].name, text ? text : "")};
 }
 
 bool SqliteCursor::readCell(std::size_t column) {
@@ -721,7 +601,11 @@ bool SqliteCursor::readCell(std::size_t column) {
             break;
         case SQLITE_BLOB:
             cell = CellValue();  // large values are read on their own
-            if (asText) storeHexadecimal(cell, value, texts_[column]);
+            if (asText) {
+                auto* bytes = static_cast<const std::byte*>(sqlite3_value_blob(value));
+                const auto size = static_cast<std::size_t>(sqlite3_value_bytes(value));
+                storeHexadecimal(cell, {bytes, size}, texts_[column]);
+            }
             return asText || type == DbType::Blob;
         default:
             cell = CellValue();

@@ -292,6 +292,21 @@ std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16s
     return std::nullopt;
 }
 
+bool shrSqlOnlyReads(std::u16string_view sql) {
+    constexpr std::u16string_view readers[] = {u"select",  u"with", u"values",  u"table",
+                                               u"explain", u"show", u"describe"};
+    constexpr std::u16string_view writers[] = {
+        u"into",      u"insert", u"update",  u"delete",     u"merge",
+        u"for share", u"for no", u"for key", u"share mode",
+    };
+    SqlReader reader(sql);
+    SqlToken first = reader.next();
+    while (first.kind == SqlKind::Open) first = reader.next();
+    return std::ranges::any_of(readers, [&](std::u16string_view word) { return first.is(word); }) &&
+           std::ranges::none_of(
+               writers, [&](std::u16string_view word) { return shrSqlFindKeyword(word, sql).has_value(); });
+}
+
 std::size_t shrSqlWhereInsertPoint(std::u16string_view sql) {
     return clauseEnd(sql, [](const SqlToken& token) { return !token.is(u"where") && endsTableList(token); });
 }

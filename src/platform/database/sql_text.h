@@ -24,6 +24,9 @@ enum class SqlLevel { Any, Outermost };
 std::optional<SqlRange> shrSqlFindKeyword(std::u16string_view keyword, std::u16string_view sql,
                                           SqlLevel level = SqlLevel::Any);
 
+// Whether the statement only reads, and locks nothing that it reads.
+bool shrSqlOnlyReads(std::u16string_view sql);
+
 // Where a WHERE clause or a further condition belongs: before GROUP BY, HAVING, ORDER BY, UNION and the like,
 // otherwise at the end (before a closing semicolon or comment).
 std::size_t shrSqlWhereInsertPoint(std::u16string_view sql);

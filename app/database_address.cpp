@@ -1,0 +1,61 @@
+#include "database_address.h"
+
+#include <algorithm>
+#include <cctype>
+#include <stdexcept>
+
+#include "text.h"
+
+namespace {
+
+// "pwd=" and "password=" at the start of a setting, in any case.
+bool holdsPassword(std::string settings) {
+    std::erase_if(settings, [](unsigned char sign) { return std::isspace(sign); });
+    std::ranges::transform(settings, settings.begin(), [](unsigned char sign) { return std::tolower(sign); });
+    settings.insert(0, 1, ';');
+    return settings.find(";pwd=") != settings.npos || settings.find(";password=") != settings.npos;
+}
+
+[[noreturn]] void refusePassword() {
+    throw std::runtime_error(
+        "A password doesn't belong on the command line, where others can read it. Put it into the "
+        "environment variable ROWVANE_PASSWORD.");
+}
+
+}  // namespace
+
+DatabaseAddress readDatabaseAddress(const std::string& text) {
+    DatabaseAddress address;
+    constexpr std::string_view odbc = "odbc:", separator = "://";
+    if (text.starts_with(odbc)) {
+        if (holdsPassword(text.substr(odbc.size()))) refusePassword();
+        address.vendor = u"ODBC";
+        address.settings = toUtf16(text.substr(odbc.size()));
+        return address;
+    }
+    const std::size_t vendorEnd = text.find(separator);
+    if (vendorEnd == 0 || vendorEnd == text.npos || text.find('/') < vendorEnd) {
+        address.database = toUtf16(text);
+        return address;
+    }
+    address.vendor = toUtf16(text.substr(0, vendorEnd));
+    std::string rest = text.substr(vendorEnd + separator.size());
+    if (const std::size_t question = rest.find('?'); question != rest.npos) {
+        std::string settings = rest.substr(question + 1);
+        std::ranges::replace(settings, '&', ';');
+        if (holdsPassword(settings)) refusePassword();
+        address.settings = toUtf16(settings);
+        rest.resize(question);
+    }
+    const std::size_t slash = std::min(rest.find('/'), rest.size());
+    if (slash < rest.size()) address.database = toUtf16(rest.substr(slash + 1));
+    std::string server = rest.substr(0, slash);
+    if (const std::size_t at = server.rfind('@'); at != server.npos) {
+        const std::string user = server.substr(0, at);
+        if (user.find(':') != user.npos) refusePassword();
+        address.user = toUtf16(user);
+        server.erase(0, at + 1);
+    }
+    address.server = toUtf16(server);
+    return address;
+}

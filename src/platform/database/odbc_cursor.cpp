@@ -1,0 +1,548 @@
+#include "platform/database/odbc_cursor.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "platform/database/database_odbc.h"
+#include "platform/database/sql_text.h"
+#include "platform/database/value_conversion.h"
+#include "platform/text/text.h"
+#include "platform/values/real.h"
+#include "platform/values/sql_datetime.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr std::size_t rowsInBlock = 1000;
+// Longer values are fetched on their own, so that a block stays small.
+constexpr std::size_t longestInBlock = 1024;
+// Texts for which no length is declared have one like this.
+constexpr SQLULEN undeclaredSize = 8190;
+constexpr int undeclaredLength = 255;
+
+DbType typeOf(SQLSMALLINT type, bool isUnsigned) {
+    switch (type) {
+        case SQL_BIT:
+        case SQL_TINYINT:
+        case SQL_SMALLINT:
+            return DbType::Long;
+        case SQL_INTEGER:
+            return isUnsigned ? DbType::ULong : DbType::Long;
+        case SQL_BIGINT:
+        case SQL_DECIMAL:
+        case SQL_NUMERIC:
+            return DbType::Decimal;
+        case SQL_REAL:
+            return DbType::Real;
+        case SQL_FLOAT:
+        case SQL_DOUBLE:
+            return DbType::Double;
+        case SQL_BINARY:
+        case SQL_VARBINARY:
+            return DbType::Binary;
+        case SQL_LONGVARBINARY:
+            return DbType::Blob;
+        case SQL_TYPE_DATE:
+            return DbType::Date;
+        case SQL_TYPE_TIME:
+            return DbType::Time;
+        case SQL_TYPE_TIMESTAMP:
+            return DbType::DateTime;
+        default:
+            return DbType::Text;
+    }
+}
+
+bool isBinary(SQLSMALLINT type) {
+    return type == SQL_BINARY || type == SQL_VARBINARY || type == SQL_LONGVARBINARY;
+}
+
+bool isNumber(DbType type) {
+    return type == DbType::Long || type == DbType::ULong || type == DbType::Double || type == DbType::Real ||
+           type == DbType::Decimal;
+}
+
+// The form in which a value is fetched: numbers as such, anything else as its text.
+SQLSMALLINT formOf(SQLSMALLINT type, DbType wanted) {
+    if (isBinary(type)) return SQL_C_BINARY;
+    if (!isNumber(wanted)) return SQL_C_CHAR;
+    switch (type) {
+        case SQL_BIT:
+        case SQL_TINYINT:
+        case SQL_SMALLINT:
+        case SQL_INTEGER:
+            return SQL_C_SBIGINT;
+        case SQL_REAL:
+            return SQL_C_FLOAT;
+        case SQL_FLOAT:
+        case SQL_DOUBLE:
+            return SQL_C_DOUBLE;
+        default:
+            return SQL_C_CHAR;
+    }
+}
+
+bool isOfFixedSize(SQLSMALLINT form) {
+    return form != SQL_C_CHAR && form != SQL_C_BINARY;
+}
+
+template <typename Number>
+Number numberAt(const std::vector<char>& bytes, std::size_t size, std::size_t row) {
+    Number number;
+    std::copy_n(bytes.data() + row * size, sizeof number, reinterpret_cast<char*>(&number));
+    return number;
+}
+
+std::span<const std::byte> asBytes(std::string_view text) {
+    return {reinterpret_cast<const std::byte*>(text.data()), text.size()};
+}
+
+Error noStatement() {
+    return {-1, u"There is no statement."};
+}
+
+}  // namespace
+
+// --- Statements
+
+Status OdbcCursor::openStatement() {
+    closeStatement();
+    auto connection = database_.connection();
+    if (!connection) return connection.error();
+    connection_ = std::move(*connection);
+    const OdbcLibrary& odbc = connection_->library();
+    if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_STMT, connection_->handle(), &statement_)))
+        return database_.note(connection_->error(), *connection_);
+    if (wantedResult_ > 0) return ok();  // runs at once
+    const SQLRETURN code =
+        odbc.SQLPrepareW(statement_, odbcText(text_.c_str()), static_cast<SQLINTEGER>(text_.size()));
+    return SQL_SUCCEEDED(code) ? ok() : fail();
+}
+
+void OdbcCursor::closeStatement() {
+    database_.reading.erase(this);
+    if (statement_) connection_->library().SQLFreeHandle(SQL_HANDLE_STMT, statement_);
+    statement_ = nullptr;
+    connection_.reset();
+}
+
+void OdbcCursor::close() {
+    const bool undo = state_ == State::Called;
+    closeStatement();
+    state_ = State::Closed;
+    columns_.clear();
+    parameters_.clear();
+    blocks_.clear();
+    if (undo) database_.undoCall();  // nobody wanted more than to know its columns
+}
+
+Status OdbcCursor::fail() {
+    return Status(database_.note(connection_->error(SQL_HANDLE_STMT, statement_), *connection_));
+}
+
+template <typename Work>
+Status OdbcCursor::tryTwice(Work work) {
+    Status done = work();
+    if (done || !connection_ || !database_.canTryAgain(*connection_)) return done;
+    if (Status opened = openStatement(); !opened) return opened;
+    if (Status bound = bindParameters(); !bound) return bound;
+    return work();
+}
+
+Status OdbcCursor::prepare(std::u16string_view statement) {
+    close();
+    text_ = statement;
+    onlyReads_ = shrSqlOnlyReads(statement);
+    wantedResult_ = 0;
+    Status opened = openStatement();
+    if (!opened && connection_ && database_.canTryAgain(*connection_)) opened = openStatement();
+    if (opened) state_ = State::Prepared;
+    return opened;
+}
+
+Status OdbcCursor::prepareProcedure(std::u16string_view call, int resultNumber) {
+    close();
+    auto text = database_.callOf(call);
+    if (!text) return text.error();
+    text_ = std::move(*text);
+    onlyReads_ = false;
+    wantedResult_ = std::max(resultNumber, 1);
+    if (Status opened = openStatement(); !opened) return opened;
+    state_ = State::Prepared;
+    return ok();
+}
+
+// --- Parameters
+
+SQLPOINTER OdbcCursor::Parameter::value() {
+    return form == SQL_C_SBIGINT  ? static_cast<SQLPOINTER>(&integer)
+           : form == SQL_C_DOUBLE ? static_cast<SQLPOINTER>(&real)
+                                  : text.data();
+}
+
+Result<OdbcCursor::Parameter> OdbcCursor::parameterOf(const DbParameter& given, const OdbcServer& server) {
+    Parameter parameter;
+    auto setText = [&](std::string text) {
+        parameter.text = std::move(text);
+        parameter.length = static_cast<SQLLEN>(parameter.text.size());
+    };
+    auto setNumber = [&](SQLSMALLINT form, SQLSMALLINT type) {
+        parameter.form = form;
+        parameter.type = type;
+        parameter.length = 0;
+    };
+    const CellValue& value = given.value;
+    const auto* text = std::get_if<std::u16string_view>(&value);
+    const auto* moment = std::get_if<RVDateTime>(&value);
+    const auto* decimal = std::get_if<RVDecimal>(&value);
+    const auto bytes = text && given.type == DbType::Binary ? bytesOf(*text) : std::nullopt;
+    if (text && given.type == DbType::Binary && !bytes)
+        return Error{-1, u"Binary data is expected as 0x1A2B, not \"" + std::u16string(*text) + u"\"."};
+    if (moment && !moment->isNull() && !sqlDateTimeText(*moment))
+        return Error{-1, u"Databases know no days outside the years 0 to 9999."};
+    const bool hasBytes = given.type == DbType::Blob && !given.bytes.empty();
+    if (hasBytes || bytes) {
+        setText(hasBytes ? std::string(reinterpret_cast<const char*>(given.bytes.data()), given.bytes.size())
+                         : *bytes);
+        parameter.form = SQL_C_BINARY;
+        parameter.type = SQL_LONGVARBINARY;
+    } else if (text) {
+        setText(toUtf8(*text));
+    } else if (moment && !moment->isNull()) {
+        setText(*sqlDateTimeText(*moment));
+        if (!server.bindsTexts && !server.isoDates)
+            parameter.type = !moment->hasTime()   ? SQL_TYPE_DATE
+                             : !moment->hasDate() ? SQL_TYPE_TIME
+                                                  : SQL_TYPE_TIMESTAMP;
+    } else if (decimal && !decimal->isNull()) {
+        setText(toUtf8(shrDecimalToText(*decimal)));
+        if (!server.bindsTexts) {
+            parameter.type = SQL_DECIMAL;
+            parameter.size = 38;
+            const std::size_t point = parameter.text.find('.');
+            if (point != std::string::npos)
+                parameter.scale = static_cast<SQLSMALLINT>(parameter.text.size() - point - 1);
+        }
+    } else if (isNull(value) || moment || decimal) {
+        parameter.length = SQL_NULL_DATA;
+    } else if (server.bindsTexts) {
+        setText(toUtf8(sqlLiteral(value).value_or(u"NaN")));
+    } else if (auto* integer = std::get_if<std::int32_t>(&value)) {
+        parameter.integer = *integer;
+        setNumber(SQL_C_SBIGINT, SQL_BIGINT);
+    } else if (auto* natural = std::get_if<std::uint32_t>(&value)) {
+        parameter.integer = *natural;
+        setNumber(SQL_C_SBIGINT, SQL_BIGINT);
+    } else {
+        auto* single = std::get_if<float>(&value);
+        parameter.real = single ? widen(*single) : std::get<double>(value);
+        setNumber(SQL_C_DOUBLE, SQL_DOUBLE);
+    }
+    if (parameter.size == 0) parameter.size = std::max<SQLULEN>(parameter.text.size(), 1);
+    return parameter;
+}
+
+Status OdbcCursor::bind(std::span<const DbParameter> parameters) {
+    if (!statement_) return noStatement();
+    parameters_.clear();
+    for (const DbParameter& parameter : parameters) {
+        auto bound = parameterOf(parameter, database_.server());
+        if (!bound) return bound.error();
+        parameters_.push_back(std::move(*bound));
+    }
+    return bindParameters();
+}
+
+Status OdbcCursor::bindParameters() {
+    for (std::size_t i = 0; i < parameters_.size(); ++i) {
+        Parameter& parameter = parameters_[i];
+        const SQLRETURN code = connection_->library().SQLBindParameter(
+            statement_, static_cast<SQLUSMALLINT>(i + 1), SQL_PARAM_INPUT, parameter.form, parameter.type,
+            parameter.size, parameter.scale, parameter.value(), static_cast<SQLLEN>(parameter.text.size()),
+            &parameter.length);
+        if (!SQL_SUCCEEDED(code)) return fail();
+    }
+    return ok();
+}
+
+// --- Results
+
+SQLLEN OdbcCursor::attribute(SQLUSMALLINT column, SQLUSMALLINT what) const {
+    SQLLEN value = 0;
+    connection_->library().SQLColAttributeW(statement_, column, what, nullptr, 0, nullptr, &value);
+    return value;
+}
+
+std::u16string OdbcCursor::textAttribute(SQLUSMALLINT column, SQLUSMALLINT what) const {
+    std::u16string text(256, u'\0');
+    SQLSMALLINT bytes = 0;
+    const SQLRETURN code = connection_->library().SQLColAttributeW(
+        statement_, column, what, text.data(), static_cast<SQLSMALLINT>(text.size() * 2), &bytes, nullptr);
+    return SQL_SUCCEEDED(code) ? text.substr(0, std::min(text.find(u'\0'), text.size())) : u"";
+}
+
+Status OdbcCursor::describeColumns() {
+    columns_.clear();
+    types_.clear();
+    const OdbcLibrary& odbc = connection_->library();
+    SQLSMALLINT count = 0;
+    if (!SQL_SUCCEEDED(odbc.SQLNumResultCols(statement_, &count))) return fail();
+    for (SQLUSMALLINT number = 1; number <= count; ++number) {
+        DbColumn column;
+        SQLSMALLINT type = 0, digits = 0, length = 0;
+        SQLULEN size = 0;
+        const SQLRETURN code =
+            odbc.SQLDescribeColW(statement_, number, nullptr, 0, &length, &type, &size, &digits, nullptr);
+        if (!SQL_SUCCEEDED(code)) return fail();
+        column.name = textAttribute(number, SQL_DESC_LABEL);
+        column.type = typeOf(type, attribute(number, SQL_DESC_UNSIGNED) == SQL_TRUE);
+        const bool isDeclared = size > 0 && size < undeclaredSize;
+        column.length = isDeclared ? static_cast<int>(size) : undeclaredLength;
+        if (column.type == DbType::Binary) column.length = 2 + 2 * column.length;
+        ++column.length;
+        column.scale = std::clamp<int>(digits, 0, 30);
+        column.sourceTable = textAttribute(number, SQL_DESC_BASE_TABLE_NAME);
+        column.sourceColumn = textAttribute(number, SQL_DESC_BASE_COLUMN_NAME);
+        column.isIdentity = attribute(number, SQL_DESC_AUTO_UNIQUE_VALUE) == SQL_TRUE;
+        column.isComparable = !database_.server().isIncomparable(textAttribute(number, SQL_DESC_TYPE_NAME));
+        column.fetchAs = column.type;
+        columns_.push_back(std::move(column));
+        types_.push_back(type);
+    }
+    return ok();
+}
+
+Status OdbcCursor::describe() {
+    if (!statement_) return noStatement();
+    if (wantedResult_ > 0) return callForResult();
+    return tryTwice([this] { return describeColumns(); });
+}
+
+// Only a call that ran tells what it returns.
+Status OdbcCursor::callForResult() {
+    if (Status begun = database_.beginCall(); !begun) return begun;
+    const OdbcLibrary& odbc = connection_->library();
+    SQLRETURN code;
+    {
+        const OdbcDatabase::Running running(database_, statement_);
+        code =
+            odbc.SQLExecDirectW(statement_, odbcText(text_.c_str()), static_cast<SQLINTEGER>(text_.size()));
+    }
+    for (int result = 0; SQL_SUCCEEDED(code); code = odbc.SQLMoreResults(statement_)) {
+        SQLSMALLINT count = 0;
+        odbc.SQLNumResultCols(statement_, &count);
+        if (count == 0 || ++result < wantedResult_) continue;
+        state_ = State::Called;
+        database_.noteWritten();
+        return describeColumns();
+    }
+    if (code != SQL_NO_DATA) return fail();
+    return Error{-1, u"The procedure returns no result " + fromUtf8(std::to_string(wantedResult_)) + u"."};
+}
+
+Status OdbcCursor::run() {
+    if (!onlyReads_)
+        if (Status begun = database_.beginWriting(); !begun) return begun;
+    const OdbcLibrary& odbc = connection_->library();
+    const OdbcDatabase::Running running(database_, statement_);
+    const SQLRETURN code = odbc.SQLExecute(statement_);
+    if (!SQL_SUCCEEDED(code) && code != SQL_NO_DATA) return fail();
+    if (!onlyReads_) database_.noteWritten();
+    return ok();
+}
+
+Result<std::int64_t> OdbcCursor::execute() {
+    if (!statement_) return noStatement();
+    const OdbcLibrary& odbc = connection_->library();
+    blocks_.clear();
+    rowInBlock_ = 0;
+    fetched_ = 0;
+    allCame_ = columns_.empty();
+    if (state_ != State::Called) {
+        if (state_ != State::Prepared) odbc.SQLFreeStmt(statement_, SQL_CLOSE);
+        state_ = State::Ended;
+        if (Status done = tryTwice([this] { return run(); }); !done) return done.error();
+    }
+    state_ = State::Running;
+    if (!allCame_) {
+        database_.reading.insert(this);
+        return 0;
+    }
+    SQLLEN touched = 0;
+    connection_->library().SQLRowCount(statement_, &touched);
+    return std::max<SQLLEN>(touched, 0);
+}
+
+// --- Rows
+
+// Answers for how many rows there is room.
+std::size_t OdbcCursor::prepareBlock(Block& block) const {
+    std::size_t rows = rowsInBlock;
+    block.columns.resize(columns_.size());
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        Values& values = block.columns[i];
+        values.form = formOf(types_[i], columns_[i].fetchAs);
+        // A character takes up to four bytes, and a zero ends the text.
+        const std::size_t wanted = static_cast<std::size_t>(std::max(columns_[i].length, 40)) * 4 + 1;
+        const bool isLong = wanted > longestInBlock;
+        values.size = values.form == SQL_C_FLOAT   ? sizeof(float)  // drivers count in the type's own size
+                      : isOfFixedSize(values.form) ? sizeof(std::int64_t)
+                                                   : std::min(wanted, longestInBlock);
+        if (!isOfFixedSize(values.form) && isLong && database_.server().isOneLongText) rows = 1;
+    }
+    for (Values& values : block.columns) {
+        values.bytes.resize(values.size * rows);
+        values.lengths.resize(rows);
+    }
+    block.states.resize(rows);
+    return rows;
+}
+
+Status OdbcCursor::fetchBlock() {
+    const OdbcLibrary& odbc = connection_->library();
+    Block& block = blocks_.back();
+    const std::size_t rows = prepareBlock(block);
+    odbc.SQLSetStmtAttr(statement_, SQL_ATTR_ROW_ARRAY_SIZE, odbcNumber(rows), 0);
+    odbc.SQLSetStmtAttr(statement_, SQL_ATTR_ROW_STATUS_PTR, block.states.data(), 0);
+    odbc.SQLSetStmtAttr(statement_, SQL_ATTR_ROWS_FETCHED_PTR, &block.rows, 0);
+    for (std::size_t i = 0; i < block.columns.size(); ++i) {
+        Values& values = block.columns[i];
+        values.longOnes.clear();
+        if (!SQL_SUCCEEDED(odbc.SQLBindCol(statement_, static_cast<SQLUSMALLINT>(i + 1), values.form,
+                                           values.bytes.data(), static_cast<SQLLEN>(values.size),
+                                           values.lengths.data())))
+            return fail();
+    }
+    block.rows = 0;
+    SQLRETURN code;
+    {
+        const OdbcDatabase::Running running(database_, statement_);
+        code = odbc.SQLFetch(statement_);
+    }
+    if (code == SQL_NO_DATA) {
+        block.rows = 0;
+        allCame_ = true;
+        database_.reading.erase(this);
+        return ok();
+    }
+    if (!SQL_SUCCEEDED(code)) return fail();
+    for (std::size_t column = 0; column < block.columns.size(); ++column) {
+        Values& values = block.columns[column];
+        if (isOfFixedSize(values.form)) continue;
+        const auto room = static_cast<SQLLEN>(values.size - (values.form == SQL_C_CHAR ? 1 : 0));
+        for (std::size_t row = 0; row < block.rows; ++row)
+            if (values.lengths[row] > room || values.lengths[row] == SQL_NO_TOTAL)
+                if (Status read = readLongValue(column, row, values); !read) return read;
+    }
+    return ok();
+}
+
+Status OdbcCursor::readLongValue(std::size_t column, std::size_t row, Values& values) {
+    const OdbcLibrary& odbc = connection_->library();
+    if (values.lengths.size() > 1 &&
+        !SQL_SUCCEEDED(odbc.SQLSetPos(statement_, row + 1, SQL_POSITION, SQL_LOCK_NO_CHANGE)))
+        return fail();
+    std::string& text = values.longOnes[row];
+    const std::size_t zero = values.form == SQL_C_CHAR ? 1 : 0;
+    std::size_t part = values.lengths[row] == SQL_NO_TOTAL ? std::size_t{1} << 16
+                                                           : static_cast<std::size_t>(values.lengths[row]);
+    for (;;) {
+        const std::size_t before = text.size();
+        text.resize(before + part + zero);
+        SQLLEN left = 0;
+        const SQLRETURN code = odbc.SQLGetData(statement_, static_cast<SQLUSMALLINT>(column + 1), values.form,
+                                               text.data() + before, static_cast<SQLLEN>(part + zero), &left);
+        if (code == SQL_NO_DATA) {
+            text.resize(before);
+            return ok();
+        }
+        if (!SQL_SUCCEEDED(code)) return fail();
+        const bool isWhole = left != SQL_NO_TOTAL && left <= static_cast<SQLLEN>(part);
+        text.resize(before + (isWhole ? static_cast<std::size_t>(std::max<SQLLEN>(left, 0)) : part));
+        if (isWhole) return ok();
+    }
+}
+
+void OdbcCursor::readAhead() {
+    while (!allCame_) {
+        blocks_.emplace_back();
+        if (!fetchBlock()) break;
+    }
+    database_.reading.erase(this);
+}
+
+void OdbcCursor::pause() {
+    if (state_ == State::Running && !allCame_) database_.letGo();
+}
+
+Result<DbCursor::Fetched> OdbcCursor::fetch() {
+    if (state_ != State::Running || columns_.empty()) return Fetched::End;
+    while (blocks_.empty() || rowInBlock_ == blocks_.front().rows) {
+        rowInBlock_ = 0;
+        if (blocks_.size() > 1) {
+            blocks_.pop_front();
+            continue;
+        }
+        if (allCame_) {
+            state_ = State::Ended;
+            blocks_.clear();
+            connection_->library().SQLFreeStmt(statement_, SQL_CLOSE);
+            return Fetched::End;
+        }
+        if (blocks_.empty()) blocks_.emplace_back();
+        if (Status came = fetchBlock(); !came) {
+            state_ = State::Ended;
+            blocks_.clear();
+            return came.error();
+        }
+    }
+    const SQLUSMALLINT rowState = blocks_.front().states[rowInBlock_];
+    row_.resize(columns_.size());
+    texts_.resize(columns_.size());
+    ++rowInBlock_;
+    ++fetched_;
+    for (std::size_t column = 0; column < columns_.size(); ++column)
+        if (!readCell(column) || rowState == SQL_ROW_ERROR)
+            return Error{-1, misfitText(fetched_, columns_[column].name, valueText(column))};
+    return Fetched::Row;
+}
+
+// Of the current row; empty for numbers, which have none.
+std::string_view OdbcCursor::valueText(std::size_t column) const {
+    const Values& values = blocks_.front().columns[column];
+    const std::size_t row = rowInBlock_ - 1;
+    if (isOfFixedSize(values.form) || values.lengths[row] == SQL_NULL_DATA) return {};
+    if (!values.longOnes.empty())
+        if (auto found = values.longOnes.find(row); found != values.longOnes.end()) return found->second;
+    return {values.bytes.data() + row * values.size, static_cast<std::size_t>(values.lengths[row])};
+}
+
+std::span<const std::byte> OdbcCursor::blob(int column) const {
+    if (state_ != State::Running || rowInBlock_ == 0) return {};
+    return asBytes(valueText(static_cast<std::size_t>(column)));
+}
+
+bool OdbcCursor::readCell(std::size_t column) {
+    CellValue& cell = row_[column];
+    const DbType type = columns_[column].fetchAs;
+    const Values& values = blocks_.front().columns[column];
+    const std::size_t row = rowInBlock_ - 1;
+    cell = CellValue();
+    if (values.lengths[row] == SQL_NULL_DATA) return true;
+    switch (values.form) {
+        case SQL_C_SBIGINT:
+            return storeInteger(cell, type, numberAt<std::int64_t>(values.bytes, values.size, row));
+        case SQL_C_FLOAT:
+            return storeReal(cell, type, widen(numberAt<float>(values.bytes, values.size, row)));
+        case SQL_C_DOUBLE:
+            return storeReal(cell, type, numberAt<double>(values.bytes, values.size, row));
+        case SQL_C_BINARY:
+            if (type != DbType::Blob) storeHexadecimal(cell, asBytes(valueText(column)), texts_[column]);
+            return true;
+        default:
+            return storeText(cell, type, valueText(column), texts_[column]);
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,195 @@
+#include "platform/database/odbc_server.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "platform/database/odbc_connection.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+using Kind = OdbcSetting::Kind;
+
+constexpr OdbcSetting postgresSettings[] = {
+    // Only a statement that fails is undone, not the whole transaction.
+    {u"Protocol", u"7.4-2", Kind::Always},
+    // The rows come in blocks, the first at once.
+    {u"UseDeclareFetch", u"1"},
+    {u"Fetch", u"1000"},
+    {u"BoolsAsChar", u"0"},
+    {u"ByteaAsLongVarBinary", u"1"},
+    {u"FetchRefcursors", u"1"},
+};
+constexpr OdbcSetting mariadbSettings[] = {
+    // Counts the rows that an update found, not only those that it changed.
+    {u"OPTION", u"2", Kind::Bits},
+    {u"CHARSET", u"utf8mb4", Kind::Always},
+};
+
+// What its driver doesn't know, as json, is "unknown".
+constexpr std::u16string_view incomparableToPostgres[] = {u"unknown", u"xml"};
+
+constexpr OdbcServer servers[] = {
+    {.name = u"PostgreSQL",
+     .package = u"odbc-postgresql",
+     .settings = postgresSettings,
+     .greeting = u"SET standard_conforming_strings = on",
+     .owner = u"SELECT current_schema()",
+     .identity = u"SELECT currval(pg_get_serial_sequence($t, $c))",
+     .keywords = u"SELECT word FROM pg_get_keywords() WHERE catcode IN ('R', 'T')",
+     .binaryStart = u"'\\x",
+     .singleType = u"REAL",
+     .decimalType = u"NUMERIC",
+     .incomparable = incomparableToPostgres,
+     .isoDates = true,
+     .bindsTexts = true,
+     .deadlockUndoesAll = false,
+     .countsCalls = false,
+     .isFunction = u"SELECT CAST(prokind <> 'p' AS integer) FROM pg_proc WHERE proname IN ($n, lower($n)) "
+                   u"ORDER BY pg_function_is_visible(oid) DESC LIMIT 1"},
+    {.name = u"MariaDB",
+     .package = u"odbc-mariadb",
+     .settings = mariadbSettings,
+     .owner = u"SELECT database()",
+     .identity = u"SELECT last_insert_id()",
+     .escapesBackslash = u"SELECT @@sql_mode NOT LIKE '%NO_BACKSLASH_ESCAPES%'",
+     .singleType = u"FLOAT",
+     .decimalType = u"DECIMAL(65, 30)",
+     .isoDates = true,
+     .isOneLongText = true,
+     .ownerIsCatalog = true},
+};
+constexpr OdbcServer anyServer;
+
+struct Pair {
+    std::u16string name, value;
+};
+
+// "DSN=sales;Pwd={a;b}}c}"
+std::vector<Pair> readPairs(std::u16string_view text) {
+    std::vector<Pair> pairs;
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t equals = text.find(u'=', at), end = text.find(u';', at);
+        if (equals >= end) {  // no setting
+            at = end == text.npos ? text.size() : end + 1;
+            continue;
+        }
+        Pair& pair = pairs.emplace_back(Pair{std::u16string(trimSpace(text.substr(at, equals - at))), {}});
+        at = equals + 1;
+        if (at < text.size() && text[at] == u'{') {
+            for (++at; at < text.size(); ++at) {
+                if (text[at] == u'}' && !(at + 1 < text.size() && text[++at] == u'}')) break;
+                pair.value += text[at];
+            }
+            at = text.find(u';', at);
+        } else {
+            at = end;
+            pair.value = trimSpace(text.substr(equals + 1, end == text.npos ? end : end - equals - 1));
+        }
+        at = at == text.npos ? text.size() : at + 1;
+    }
+    return pairs;
+}
+
+std::u16string written(const std::vector<Pair>& pairs) {
+    std::u16string text;
+    for (const Pair& pair : pairs) {
+        text += pair.name + u'=';
+        const bool plain = pair.value.find_first_of(u"[]{}(),;?*=!@ ") == pair.value.npos;
+        if (plain) {
+            text += pair.value;
+        } else {
+            text += u'{';
+            for (char16_t unit : pair.value) text.append(unit == u'}' ? 2 : 1, unit);
+            text += u'}';
+        }
+        text += u';';
+    }
+    return text;
+}
+
+Pair* find(std::vector<Pair>& pairs, std::u16string_view name) {
+    auto found = std::ranges::find_if(pairs, [&](const Pair& p) { return equalCaseBlind(p.name, name); });
+    return found == pairs.end() ? nullptr : &*found;
+}
+
+void addSettings(std::vector<Pair>& pairs, const OdbcServer& server) {
+    for (const OdbcSetting& setting : server.settings) {
+        Pair* given = find(pairs, setting.name);
+        if (!given)
+            pairs.push_back({std::u16string(setting.name), std::u16string(setting.value)});
+        else if (setting.kind == Kind::Always)
+            given->value = setting.value;
+        else if (setting.kind == Kind::Bits)
+            given->value = fromUtf8(std::to_string(textToULong(given->value) | textToULong(setting.value)));
+    }
+}
+
+// Drivers are named "MariaDB Unicode"; of several, that one is meant.
+Result<std::u16string> driverOf(const std::u16string& vendor) {
+    auto drivers = odbcDrivers();
+    if (!drivers) return drivers.error();
+    const std::u16string* best = nullptr;
+    for (const std::u16string& driver : *drivers) {
+        if (!startsWithCaseBlind(driver, vendor)) continue;
+        if (!best || driver.find(u"Unicode") != driver.npos) best = &driver;
+    }
+    if (best) return *best;
+    std::u16string text = u"There is no driver for databases of the vendor \"" + vendor + u"\".";
+    const std::u16string_view package = odbcServer(vendor).package;
+    if (!package.empty()) text += u" The package " + std::u16string(package) + u" has it.";
+    return Error{-1, text};
+}
+
+}  // namespace
+
+bool OdbcServer::isIncomparable(std::u16string_view type) const {
+    return std::ranges::find(incomparable, type) != incomparable.end();
+}
+
+const OdbcServer& odbcServer(std::u16string_view name) {
+    for (const OdbcServer& server : servers)
+        if (startsWithCaseBlind(name, server.name)) return server;
+    return anyServer;
+}
+
+Result<std::u16string> odbcConnectionText(const DbLogin& login) {
+    std::vector<Pair> pairs = readPairs(login.parameters);
+    auto add = [&](std::u16string_view name, std::u16string_view value) {
+        if (!value.empty() && !find(pairs, name))
+            pairs.push_back({std::u16string(name), std::u16string(value)});
+    };
+    const bool isNamedByParameters = equalCaseBlind(login.vendor, u"ODBC");
+    if (!isNamedByParameters) {
+        auto driver = driverOf(login.vendor);
+        if (!driver) return driver.error();
+        std::erase_if(pairs, [](const Pair& pair) {
+            return equalCaseBlind(pair.name, u"DRIVER") || equalCaseBlind(pair.name, u"DSN");
+        });
+        pairs.insert(pairs.begin(), {u"DRIVER", std::move(*driver)});
+    }
+    std::u16string_view server = login.server;
+    const std::size_t colon = server.rfind(u':');
+    const bool hasPort = colon != server.npos && colon + 1 < server.size() &&
+                         std::ranges::all_of(server.substr(colon + 1), [](char16_t c) { return isDigit(c); });
+    if (hasPort) {
+        add(u"PORT", server.substr(colon + 1));
+        server = server.substr(0, colon);
+    }
+    add(u"SERVER", server);
+    add(u"DATABASE", login.database);
+    add(u"UID", login.logId.empty() ? login.userId : login.logId);
+    add(u"PWD", login.logPassword.empty() ? login.databasePassword : login.logPassword);
+    if (!isNamedByParameters) addSettings(pairs, odbcServer(login.vendor));
+    return written(pairs);
+}
+
+std::u16string withSettings(std::u16string_view connectionText, const OdbcServer& server) {
+    std::vector<Pair> pairs = readPairs(connectionText);
+    addSettings(pairs, server);
+    return written(pairs);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "platform/database/database.h"
+
+// What no driver tells about its server, and how to reach one.
+namespace rowvane {
+
+struct OdbcSetting {
+    enum class Kind : std::uint8_t {
+        Wish,    // unless the user wants something else
+        Always,  // data would get lost otherwise
+        Bits,    // the same, beside those that the user sets
+    };
+    std::u16string_view name, value;
+    Kind kind = Kind::Wish;
+};
+
+// A server without a row in the table has all of this as it stands here.
+struct OdbcServer {
+    std::u16string_view name;          // how its own name begins
+    std::u16string_view package = {};  // that holds its driver
+    std::span<const OdbcSetting> settings = {};
+    std::u16string_view greeting = {};  // a statement for each new connection
+
+    std::u16string_view owner = {};             // a query for the schema in which tables without an owner lie
+    std::u16string_view identity = {};          // a query; "$t" and "$c" stand for table and column
+    std::u16string_view keywords = {};          // a query, where the driver knows none
+    std::u16string_view escapesBackslash = {};  // a query that answers 0 where a text may hold one as it is
+    std::u16string_view binaryStart = u"X'";
+    std::u16string_view singleType = {};  // as CAST calls it; numbers of single precision equal no others
+    std::u16string_view decimalType = {};
+    std::span<const std::u16string_view> incomparable = {};  // types that no condition finds
+    bool isoDates = false;                                   // understands them without ODBC's braces
+    bool bindsTexts = false;        // parameters that come as texts fit every column but binary ones
+    bool isOneLongText = false;     // of a block of rows, only the first has its long texts whole
+    bool deadlockUndoesAll = true;  // not only the statement
+    bool countsCalls = true;        // tells how many rows a procedure touched
+    bool ownerIsCatalog = false;    // as the functions of ODBC call it
+    // A query that tells whether "$n" is a function, which is selected from. Without one, all are called
+    // alike.
+    std::u16string_view isFunction = {};
+
+    bool isIncomparable(std::u16string_view type) const;
+};
+
+const OdbcServer& odbcServer(std::u16string_view name);
+
+// The text with which ODBC connects; none of the login's texts becomes a setting that isn't meant. An error
+// when there is no such driver.
+Result<std::u16string> odbcConnectionText(const DbLogin&);
+// The same with the settings that the server needs, for one that was reached by the name of a data source.
+std::u16string withSettings(std::u16string_view connectionText, const OdbcServer&);
+
+}  // namespace rowvane
