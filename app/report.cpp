@@ -264,11 +264,13 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
 // Which arguments there are tells the definition, a line for each with its type.
 void Report::retrieveFailed(const std::vector<std::string>& arguments) {
     std::istringstream columns(property("rowvane.table.columns"));
+    std::string asked;
     for (std::string column; std::getline(columns, column, '\t');)
         if (property(column + ".criteria.dialog") == "yes")
-            throw std::runtime_error(
-                "The report asks people for criteria before it retrieves rows. --modify '" + column +
-                ".criteria.dialog=no' retrieves all of them.");
+            asked += (asked.empty() ? "" : " ") + column + ".criteria.dialog=no";
+    if (!asked.empty())
+        throw std::runtime_error("The report asks people for criteria before it retrieves rows. --modify '" +
+                                 asked + "' retrieves all of them.");
     std::istringstream declared(property("rowvane.table.arguments"));
     std::string known, line;
     std::size_t count = 0;

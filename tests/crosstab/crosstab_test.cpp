@@ -310,6 +310,7 @@ TEST_F(Crosstab, LaysItselfOut) {
     EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t2\t1\t3\t1\t5\t1\nSouth\t11\t2\t\t\t\t");
 
     const std::u16string saved = describeReport(*instance, u"rowvane.syntax");
+    EXPECT_NE(saved.find(u"crosstab.repeat=yes"), saved.npos);
     auto again = rvCompile(saved, &error);
     ASSERT_NE(again, nullptr) << toUtf8(error);
     again->table->transaction.bound = database;
