@@ -38,10 +38,9 @@ void DefinitionWriter::richText() {
     RichDocument document;
     for (const ResultColumn& result : columns_) {
         const std::u16string name = toUpper(result.name);
-        document.body.push_back(
-            Paragraph{.pieces = {{label, TextPiece{result.label + u' '}},
-                                 {value, FieldPiece{.name = name, .result = name}}},
-                      .endLook = value});
+        document.body.push_back(Paragraph{.pieces = {{label, TextPiece{result.label + u' '}},
+                                                     {value, FieldPiece{.name = name, .result = name}}},
+                                          .endLook = value});
     }
     StatementWriter(out_, u"detail").quoted(u"text", fromUtf8(writeRtf(document)));
 

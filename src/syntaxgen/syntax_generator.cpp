@@ -12,6 +12,7 @@
 #include "data/retrieve_statement.h"
 #include "data/table_statement.h"
 #include "platform/database/sql_text.h"
+#include "platform/text/lexer.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -260,6 +261,28 @@ void fitLabels(StyleDescription& style, const DefinitionWriter& writer) {
     if (style.label.height == 0) style.label.height = size.height;
 }
 
+// The columns of a join are named after their tables, too. Who writes lists for a select may say "city", as
+// it does, and means this column then.
+Status nameSources(StyleDescription::Crosstab& crosstab, std::span<const DbColumn> results) {
+    RVTableBlock plain, qualified;
+    for (auto [table, namesTables] : {std::pair{&plain, false}, {&qualified, true}})
+        if (Status taken = takeColumns(*table, results, namesTables); !taken) return taken;
+    std::u16string names;
+    for (int column = 1; column <= plain.columnCount(); ++column)
+        names.append(names.empty() ? u"" : u", ").append(plain.column(column).name);
+    for (std::u16string_view list : {crosstab.columns, crosstab.rows, crosstab.values}) {
+        TokenStream tokens(list);
+        for (; tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;
+             tokens.match(tokens.peek())) {
+            const bool isName = tokens.peek() == TokenKind::Word;
+            const int column = isName ? qualified.findColumn(toLower(tokens.peekText())) : 0;
+            if (column > 0 && plain.column(column).name != qualified.column(column).name) return ok();
+        }
+    }
+    crosstab.sourceNames = std::move(names);
+    return ok();
+}
+
 enum class Described : bool { BySelect, ByProgram };
 
 // Writes the bands and objects.
@@ -381,7 +404,10 @@ Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>& databas
     const bool isJoin = shrSqlIsJoin(table.source.text);
     std::vector<ResultColumn> columns;
     // The columns of a crosstab follow from its lists.
-    if (style.layout != Layout::Crosstab || style.crosstab.rows.empty()) {
+    if (style.layout == Layout::Crosstab && !style.crosstab.rows.empty()) {
+        if (isJoin && style.crosstab.sourceNames.empty())
+            if (Status named = nameSources(style.crosstab, results); !named) return named.error();
+    } else {
         if (Status taken = takeColumns(table, results, style.namesTables || isJoin); !taken)
             return taken.error();
         const bool canUpdate =

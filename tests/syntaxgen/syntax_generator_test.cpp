@@ -183,16 +183,32 @@ TEST(SyntaxGenerator, LeavesTheSelectToTheProgram) {
 
 TEST(SyntaxGenerator, MakesACrosstabOfLists) {
     auto database = shop();
-    auto text = rvSyntaxFromSQL(database, u"SELECT city, day, amount FROM orders", {},
-                                u"style(type=crosstab) crosstab(rows=\"city\" columns=\"day\" "
-                                u"values=\"sum(amount for crosstab)\")");
-    ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = rvCompile(text->definition);
-    ASSERT_NE(report, nullptr) << toUtf8(text->definition);
-    report->noUserPrompt = true;
-    report->table->transaction.bound = database;
-    EXPECT_EQ(rvTableRetrieve(*report), 2);
-    EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.data")), "Oslo\t7\t\r\nRome\t1\t12.5");
+    const struct {
+        const char16_t* select;
+        const char16_t* rows;
+        const char* data;
+    } cases[] = {
+        {u"SELECT city, day, amount FROM orders", u"city", "Oslo\t7\t\r\nRome\t1\t12.5"},
+        // In a join a column is known by the name that the select gives it, and with that of its table.
+        {u"SELECT country, day, amount FROM orders JOIN cities ON name = city", u"country",
+         "Italy\t1\t12.5\r\nNorway\t7\t"},
+        {u"SELECT country, day, amount FROM orders JOIN cities ON name = city", u"cities_country", nullptr},
+    };
+    for (const auto& [select, rows, data] : cases) {
+        const std::u16string day = data ? u"day" : u"orders_day",
+                             amount = data ? u"amount" : u"orders_amount";
+        auto text =
+            rvSyntaxFromSQL(database, select, {},
+                            u"style(type=crosstab) crosstab(rows=\"" + std::u16string(rows) +
+                                u"\" columns=\"" + day + u"\" values=\"sum(" + amount + u" for crosstab)\")");
+        ASSERT_TRUE(text) << toUtf8(text.error().text);
+        auto report = rvCompile(text->definition);
+        ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+        report->noUserPrompt = true;
+        report->table->transaction.bound = database;
+        EXPECT_EQ(rvTableRetrieve(*report), 2) << toUtf8(text->definition);
+        if (data) EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.data")), data);
+    }
 }
 
 TEST(SyntaxGenerator, KnowsWhatTheDatabaseNumbersAndChecks) {
