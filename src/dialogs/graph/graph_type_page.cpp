@@ -128,8 +128,8 @@ bool GraphTypePage::take(const Percentage& each) {
     const auto percent = dialogNumber(page_, each.field);
     const bool fits = percent && *percent <= static_cast<std::uint32_t>(each.most) &&
                       static_cast<int>(*percent) >= each.least;
-    if (!fits || (graph().*each.set)(static_cast<int>(*percent)) < 0) return false;
-    return true;
+    if (fits) (graph().*each.set)(static_cast<int>(*percent));  // nothing for a type that has no such thing
+    return fits;
 }
 
 void GraphTypePage::command(int id, unsigned notification) {

@@ -52,6 +52,14 @@ struct Pixels {
     }
 };
 
+// A window of the program, in which others can stand.
+RVHandle openWindow() {
+    const RVHandle control =
+        rvCompile(u"release 10.5; detail(height=20) table(column=(type=long name=a dbname=\"a\"))", nullptr,
+                  nullptr, nullptr);
+    return rvCreateWindow(nullptr, u"", 0, 0, 0, 700, 400, nullptr, 0, nullptr, control);
+}
+
 }  // namespace
 
 TEST_F(OwnGraph, HoldsTestDataThatFollowItsType) {
@@ -207,18 +215,17 @@ TEST_F(OwnGraph, HasItsTextsInAReport) {
     const auto ask = [&](const char16_t* request) {
         char16_t* answer = rvDescribe(texts, request);
         const std::u16string text(answer);
-        rvStgFree(answer);
+        rvStgFree(texts, answer);
         return text;
     };
     EXPECT_EQ(ask(u"evaluate('title + string(value)', 1)"), u"Sales500");
     EXPECT_EQ(ask(u"displaylegend.expression"), u"series");
     EXPECT_GT(BGR_GetExpressionComputeColumnNumber(graph, BGR_LEGEND_TEXT), 0);
     EXPECT_EQ(BGR_DestroyExpressionAnchor(graph), 0);
-    EXPECT_EQ(ask(u"title.type"), u"") << "it is gone";
+    EXPECT_EQ(rvDescribe(texts, u"title.coltype"), nullptr) << "it is gone";
 
-    const RVHandle parent =
-        rvCreateWindow(u"qfrv105", u"", 0, 0, 0, 100, 100, nullptr, 0, nullptr,
-                       rvCompile(u"release 10.5; detail(height=20)", nullptr, nullptr, nullptr));
+    const RVHandle parent = openWindow();
+    ASSERT_NE(parent, nullptr);
     ASSERT_EQ(BGR_SetExpressionAnchorEx(graph, parent, &texts, BGR_LEGEND_TEXT), 0);
     EXPECT_EQ(ask(u"series.coltype"), u"char(255)");
     EXPECT_EQ(ask(u"value.coltype"), u"!");
@@ -240,9 +247,8 @@ TEST_F(OwnGraph, LendsItsPropertyPages) {
     EXPECT_EQ(request.pages[3].title, std::u16string(u"Value Axis"));
     EXPECT_EQ(BGR_GetSeriesCount(request.workingGraph), 3) << "there is something to see";
 
-    const RVHandle sheet =
-        rvCreateWindow(u"qfrv105", u"", 0, 0, 0, 700, 400, nullptr, 0, nullptr,
-                       rvCompile(u"release 10.5; detail(height=20)", nullptr, nullptr, nullptr));
+    const RVHandle sheet = openWindow();
+    ASSERT_NE(sheet, nullptr);
     const RVHandle page = request.pages[0].open(&request.pages[0], sheet, 0, 0);
     ASSERT_NE(page, nullptr);
     BGR_SetGraphType(request.workingGraph, BGR_PIE);
