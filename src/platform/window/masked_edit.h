@@ -59,8 +59,10 @@ class MaskedEdit final : public EditControl {
 
  private:
     void findPlaces();
+    void findDecimals();
     std::u16string format(const EditMask::Value& value) const;
     bool put(std::u16string& text, std::size_t place, char16_t unit);
+    void typeNumber(std::u16string_view replacement, bool canUndo);
     bool passSign(std::u16string& text, std::size_t& caret, char16_t sign) const;
     void step(int steps);
     void chooseDate();
@@ -76,6 +78,8 @@ class MaskedEdit final : public EditControl {
     // With places of its own for every character: which of them are typed, and the text of an empty field.
     std::vector<bool> places_;
     std::u16string empty_;
+    // Numbers have as many digits before the point as they need.
+    std::optional<std::size_t> decimals_;
 };
 
 // Null when the window is gone or of another class.

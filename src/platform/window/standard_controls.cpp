@@ -9,6 +9,7 @@
 #include "platform/window/button_glyphs.h"
 #include "platform/window/control_look.h"
 #include "platform/window/edit_control.h"
+#include "platform/window/input.h"
 #include "platform/window/masked_edit.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
@@ -215,6 +216,10 @@ constexpr ListMessage listMessages[] = {
 };
 
 class ListControl : public Control {
+    static constexpr std::uintptr_t followTimer = 2;
+    static constexpr std::uint32_t followInterval = 100;
+    static constexpr int wheelNotch = 120, linesPerNotch = 3;
+
  public:
     enum class Kind : std::uint8_t { ListBox, ComboBox };
 
@@ -227,8 +232,22 @@ class ListControl : public Control {
             return answer(entry.request, wParam, lParam);
         }
         switch (message) {
+            case LB_SETTOPINDEX:
+                scroll(SB_THUMBPOSITION, static_cast<int>(wParam));
+                return 0;
+            case LB_GETITEMHEIGHT:
+                return lineHeight();
+            case WM_MOUSEWHEEL:
+                scroll(SB_THUMBPOSITION, top_ - highWord(wParam) * linesPerNotch / wheelNotch);
+                return 0;
             case WM_LBUTTONDOWN:
             case WM_LBUTTONDBLCLK:
+                if (isPopup()) {
+                    setCapture(window());
+                    setTimer(window(), followTimer, followInterval);
+                    follow(lParam);
+                    return 0;
+                }
                 setFocus(window());
                 if (!alive()) return 0;
                 if (kind_ == Kind::ComboBox) {
@@ -244,6 +263,22 @@ class ListControl : public Control {
                 pick(static_cast<int>(item), false);
                 return 0;
             }
+            case WM_MOUSEMOVE:
+                if (captureWindow() == window()) follow(lParam);
+                return 0;
+            case WM_TIMER: {
+                const Point at = screenToClient(window(), mousePosition());
+                follow(static_cast<LParam>(packWords(at.x, at.y)));
+                return 0;
+            }
+            case WM_LBUTTONUP:
+                if (captureWindow() != window()) return 0;
+                releaseCapture();
+                notify(LBN_SELCHANGE);
+                return 0;
+            case WM_CAPTURECHANGED:
+                killTimer(window(), followTimer);
+                return 0;
             case WM_KEYDOWN:
                 if (wParam == VK_UP) pick(std::max(chosen_ - 1, 0), false);
                 if (wParam == VK_DOWN) pick(chosen_ + 1, false);
@@ -299,6 +334,22 @@ class ListControl : public Control {
  private:
     int lineHeight() const { return font().metrics().height; }
     int closedHeight() const { return lineHeight() + 6; }
+
+    bool isPopup() const { return kind_ == Kind::ListBox && (windowStyle(window()) & WS_POPUP) != 0; }
+
+    // A list that hangs below a field goes along with the pressed mouse, and on when that is held outside.
+    // What is marked when it is let go is chosen.
+    void follow(LParam place) {
+        const int y = highWord(static_cast<std::uintptr_t>(place)), height = clientSize(window()).height;
+        const int item = y < 0 ? top_ - 1 : std::min(y, height) / lineHeight() + top_;
+        mark(std::clamp(item, 0, std::max(static_cast<int>(items_.size()) - 1, 0)));
+    }
+
+    // So that it can be seen.
+    void mark(int item) {
+        answer(ListRequest::Choose, static_cast<WParam>(item), 0);
+        invalidateWindow(window(), Erase::No);
+    }
 
     // What a user chooses, and tells the parent.
     void pick(int item, bool twice) {
@@ -369,6 +420,7 @@ class ListControl : public Control {
                 return static_cast<LResult>(items_.size());
             case ListRequest::Choose:
                 chosen_ = known ? index : -1;
+                if (known && kind_ == Kind::ListBox) top_ = std::clamp(top_, index + 1 - view().page, index);
                 if (kind_ == Kind::ComboBox) setWindowText(window(), known ? item->text : std::u16string());
                 return chosen_;
             case ListRequest::Chosen:
