@@ -68,6 +68,7 @@ EditCell currentCell(const RVInstance& instance) {
         if (object->column != column || rowOf(instance, *object, row) != row) continue;
         if (!cell.object || object == chosen) cell.object = object;
     }
+    if (!cell.object) cell.object = findColumnObject(instance, column);  // programs go where nobody else can
     return cell;
 }
 

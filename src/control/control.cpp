@@ -5,7 +5,7 @@
 
 #include "column/column_gob.h"
 #include "control/control_requests.h"
-#include "control/drag/mouse_target.h"
+#include "control/mouse_target.h"
 #include "control/scroll_bars.h"
 #include "control/scroll_position.h"
 #include "control/tree_changes.h"

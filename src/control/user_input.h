@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "control/drag/drag.h"
+#include "control/drag.h"
 #include "control/drop_down.h"
 #include "paint/hit_test.h"
 #include "platform/window/window.h"

@@ -2,7 +2,7 @@
 #include <utility>
 
 #include "control/control.h"
-#include "control/drag/drag.h"
+#include "control/drag.h"
 #include "control/scroll_actions.h"
 #include "core/expression.h"
 #include "core/notify.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "control/control.h"
-#include "control/drag/drag.h"
+#include "control/drag.h"
 #include "control/scroll_position.h"
 #include "core/modify.h"
 #include "core/notify.h"

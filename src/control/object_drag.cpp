@@ -4,8 +4,8 @@
 
 #include "column/column_gob.h"
 #include "control/control.h"
-#include "control/drag/drag.h"
-#include "control/drag/mouse_target.h"
+#include "control/drag.h"
+#include "control/mouse_target.h"
 #include "core/describe_write.h"
 #include "core/expression.h"
 #include "core/generated_names.h"

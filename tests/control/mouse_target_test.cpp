@@ -1,4 +1,4 @@
-#include "control/drag/mouse_target.h"
+#include "control/mouse_target.h"
 
 #include "layout/control_setup.h"
 #include "tests/layout/report.h"
