@@ -385,6 +385,15 @@ void CellEditor::load(const RVColumnGob& column, std::u16string text) {
     sendMessage(window_, EM_SETSEL, 0, selectsAll ? -1 : 0);
 }
 
+bool CellEditor::pressButton(Point inControl) const {
+    const auto* masked = findMaskedEdit(window_);
+    if (!masked) return false;
+    const Point at = screenToClient(window_, clientToScreen(parentOf(window_), inControl));
+    if (!masked->isOnButtons(at)) return false;
+    classProcedure(window_)(window_, WM_LBUTTONDOWN, 0, static_cast<LParam>(packWords(at.x, at.y)));
+    return true;
+}
+
 void CellEditor::chooseColors(ControlColors& colors) const {
     RVInstance& instance = view_.instance;
     const RVColumnGob* column = currentColumnObject(instance);

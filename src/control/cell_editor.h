@@ -24,6 +24,9 @@ class CellEditor {
     // The user changed the text: answers what the owner says to it.
     LResult textChanged();
 
+    // The press that opened it was one on a button of its mask. False when it wasn't.
+    bool pressButton(Point inControl) const;
+
     // Those of the cell below it.
     void chooseColors(ControlColors&) const;
 

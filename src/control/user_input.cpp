@@ -464,6 +464,7 @@ bool UserInput::enterCellAt(Point at) {
     const Pane pane = paneAt(view, at.x);
     if (cell && pane != std::exchange(view.editedPane, pane)) repaint();
     const bool isCurrent = row == current.row && (!cell || object == current.object);
+    const bool wasOpen = isCurrent && control_.editor().isOpen();  // and hears of the press itself
     if (row >= 0 && !isCurrent) {
         const int column = cell ? object->column : 0;
         const bool moved =
@@ -478,6 +479,7 @@ bool UserInput::enterCellAt(Point at) {
     control_.takeFocus();
     const RVColumnGob* entered = currentColumn();
     if (!cell || !entered || entered != object || currentDataRow(instance) != row) return false;
+    if (!wasOpen && control_.editor().pressButton(at)) return true;
     clickCell(*entered, at);
     return true;
 }

@@ -63,7 +63,7 @@ LResult MaskedEdit::handle(unsigned message, WParam wParam, LParam lParam) {
         case WM_LBUTTONDBLCLK: {
             auto words = static_cast<std::uintptr_t>(lParam);
             Point place{lowWord(words), highWord(words)};
-            if (stripWidth() == 0 || place.x < clientSize(window()).width - stripWidth()) break;
+            if (!isOnButtons(place)) break;
             setFocus(window());
             if (alive()) pressStrip(place);
             return 0;
@@ -344,6 +344,10 @@ void MaskedEdit::pressStrip(Point place) {
     } else {
         step(place.y < clientSize(window()).height / 2 ? 1 : -1);
     }
+}
+
+bool MaskedEdit::isOnButtons(Point at) const {
+    return stripWidth() > 0 && at.x >= clientSize(window()).width - stripWidth();
 }
 
 int MaskedEdit::stripWidth() const {

@@ -44,6 +44,8 @@ class MaskedEdit final : public EditControl {
     void setSpin(std::optional<MaskSpin> spin);
     void setCalendar(std::optional<DateRequest> calendar);
 
+    bool isOnButtons(Point at) const;
+
     void setValue(const EditMask::Value& value);
     // None when what stands there is no value. A text is good until the next call.
     std::optional<EditMask::Value> value() { return mask_.parse(text()); }
