@@ -13,6 +13,7 @@
 #include "core/units.h"
 #include "data/accept_text.h"
 #include "data/arrange.h"
+#include "data/current_cell.h"
 #include "data/query_mode.h"
 #include "data/row_edit.h"
 #include "data/row_events.h"
@@ -63,8 +64,7 @@ int modifiedCount(RVInstance& instance) {
 }
 
 int currentRow(const RVInstance& instance) {
-    const RVTableBlock& table = *instance.table;
-    return table.rowCount() == 0 ? 0 : table.currentRow + table.currentRowInDetail + 1;
+    return instance.table->rowCount() == 0 ? 0 : currentDataRow(instance) + 1;
 }
 
 // Hosts ask for the reason later.

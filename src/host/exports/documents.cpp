@@ -4,6 +4,7 @@
 
 #include "control/control.h"
 #include "core/table_block.h"
+#include "data/current_cell.h"
 #include "documents/activation.h"
 #include "documents/sent_rows.h"
 #include "host/api_frame.h"
@@ -27,9 +28,7 @@ auto onDocument(RVInstance& instance, const char16_t* name, int32_t row, Work wo
     using Answer = std::invoke_result_t<Work, const DocumentCell&>;
     RVDocumentGob* object = documentObject(instance, name);
     if (!object) return Answer{RV_ERR_COLUMN};
-    const RVTableBlock& table = *instance.table;
-    const auto cell =
-        documentCell(instance, *object, row > 0 ? row - 1 : table.currentRow + table.currentRowInDetail);
+    const auto cell = documentCell(instance, *object, row > 0 ? row - 1 : currentDataRow(instance));
     return cell ? work(*cell) : Answer{RV_ERR_ROW};
 }
 

@@ -123,6 +123,10 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
         case WM_VSCROLL:
             scrollTo(view().after(lowWord(wParam), highWord(wParam)));
             return 0;
+        case WM_HSCROLL:
+            scrolledX_ = viewAcross().after(lowWord(wParam), highWord(wParam));
+            invalidateWindow(window(), Erase::Yes);
+            return 0;
         case EM_GETFIRSTVISIBLELINE:
             return static_cast<LResult>(firstLine_);
         case EM_GETLINECOUNT:
@@ -381,8 +385,7 @@ const std::vector<TextLine>& EditControl::lines() const {
         lines_.push_back({0, text_.size()});
         return lines_;
     }
-    bool wraps = !hasStyle(ES_AUTOHSCROLL);
-    lines_ = breakText({.font = &font()}, text_, textArea().width(), wraps ? DT_WORDBREAK : 0u);
+    lines_ = breakText({.font = &font()}, text_, textArea().width(), wraps() ? DT_WORDBREAK : 0u);
     if (!text_.empty() && isLineBreak(text_.back())) lines_.push_back({text_.size(), text_.size()});
     return lines_;
 }
@@ -409,6 +412,16 @@ LResult EditControl::lineLength(LParam position) const {
 Rect EditControl::textArea() const {
     Size size = clientSize(window());
     return {leftMargin_, 0, std::max(size.width - rightMargin_ - stripWidth(), leftMargin_), size.height};
+}
+
+bool EditControl::wraps() const {
+    return !hasStyle(ES_AUTOHSCROLL) && !hasStyle(WS_HSCROLL);
+}
+
+ScrollInfo EditControl::viewAcross() const {
+    int width = 0;
+    for (const TextLine& line : lines()) width = std::max(width, widthOf(line.start, line.end));
+    return {0, width, std::max(textArea().width(), 1), scrolledX_};
 }
 
 ScrollInfo EditControl::view() const {
@@ -463,7 +476,7 @@ void EditControl::showCaret() {
     std::size_t line = lineOf(caret_);
     auto shown = static_cast<std::size_t>(view().page);
     firstLine_ = std::clamp(firstLine_, line + 1 - std::min(line + 1, shown), line);
-    if (!hasStyle(ES_AUTOHSCROLL)) return;
+    if (wraps()) return;
     int x = widthOf(lines()[line].start, caret_);
     scrolledX_ = std::clamp(scrolledX_, std::max(x - textArea().width() + 1, 0), x);
 }
@@ -501,6 +514,7 @@ void EditControl::paint(Canvas& canvas) {
     if (colors.background) canvas.fillRect({0, 0, size.width, size.height}, {.color = *colors.background});
 
     if (hasStyle(WS_VSCROLL)) setScrollInfo(window(), SB_VERT, view(), EmptyBar::Keep);
+    if (hasStyle(WS_HSCROLL)) setScrollInfo(window(), SB_HORZ, viewAcross(), EmptyBar::Keep);
     bool focused = focusWindow() == window();
     int y = hasStyle(ES_MIDDLE) ? (size.height - font().metrics().height) / 2 : 0;
     for (std::size_t number = firstLine_; number < lines().size() && y < size.height; ++number) {

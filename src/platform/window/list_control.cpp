@@ -7,6 +7,7 @@
 #include "platform/draw/text_layout.h"
 #include "platform/text/text.h"
 #include "platform/window/control_look.h"
+#include "platform/window/input.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
@@ -55,6 +56,10 @@ constexpr ListMessage listMessages[] = {
 };
 
 class ListControl final : public Control {
+    static constexpr std::uintptr_t followTimer = 2;
+    static constexpr std::uint32_t followInterval = 100;
+    static constexpr int wheelNotch = 120, linesPerNotch = 3;
+
  public:
     ListControl(WindowHandle window, ListKind kind) : Control(window), kind_(kind) {}
 
@@ -74,8 +79,25 @@ class ListControl final : public Control {
             case LB_SETITEMHEIGHT:
                 itemHeight_ = static_cast<int>(lParam);
                 return 0;
+            case LB_GETITEMHEIGHT:
+                return cells().height;
+            case LB_SETTOPINDEX:
+                top_ = view().after(SB_THUMBPOSITION, static_cast<int>(wParam) / cells().columns);
+                invalidateWindow(window(), Erase::No);
+                return 0;
+            case WM_MOUSEWHEEL:
+                top_ = view().after(SB_THUMBPOSITION, top_ - highWord(wParam) * linesPerNotch / wheelNotch);
+                invalidateWindow(window(), Erase::No);
+                return 0;
             case WM_LBUTTONDOWN:
             case WM_LBUTTONDBLCLK:
+                if (isPopup()) {
+                    setCapture(window());
+                    setTimer(window(), followTimer, followInterval);
+                    follow({lowWord(static_cast<std::uintptr_t>(lParam)),
+                            highWord(static_cast<std::uintptr_t>(lParam))});
+                    return 0;
+                }
                 setFocus(window());
                 if (!alive()) return 0;
                 if (isCombo()) {
@@ -85,6 +107,18 @@ class ListControl final : public Control {
                 pick(itemAt({lowWord(static_cast<std::uintptr_t>(lParam)),
                              highWord(static_cast<std::uintptr_t>(lParam))}),
                      message == WM_LBUTTONDBLCLK);
+                return 0;
+            case WM_MOUSEMOVE:
+            case WM_TIMER:
+                if (captureWindow() == window()) follow(screenToClient(window(), mousePosition()));
+                return 0;
+            case WM_LBUTTONUP:
+                if (captureWindow() != window()) return 0;
+                releaseCapture();
+                notify(LBN_SELCHANGE);
+                return 0;
+            case WM_CAPTURECHANGED:
+                killTimer(window(), followTimer);
                 return 0;
             case WM_DRAWITEM:  // the list that hangs below shows what the field shows
                 return sendMessage(parentOf(window()), message, static_cast<WParam>(windowId(window())),
@@ -230,6 +264,21 @@ class ListControl final : public Control {
     }
 
     // --- What people do
+
+    bool isPopup() const { return kind_ == ListKind::ListBox && (windowStyle(window()) & WS_POPUP) != 0; }
+
+    // A list that hangs below a field goes along with the pressed mouse, and on when that is held outside.
+    // What is marked when it is let go is chosen.
+    void follow(Point at) {
+        const Cells cells = this->cells();
+        const int row =
+            at.y < 0 ? top_ - 1 : top_ + std::min(at.y, clientSize(window()).height) / cells.height;
+        const int column = std::clamp(at.x / std::max(cells.width, 1), 0, cells.columns - 1);
+        answer(ListRequest::Choose,
+               static_cast<WParam>(std::clamp(row * cells.columns + column, 0, std::max(itemCount() - 1, 0))),
+               0);
+        invalidateWindow(window(), Erase::No);
+    }
 
     // What a user chooses, and tells the parent.
     void pick(int item, bool twice) {
