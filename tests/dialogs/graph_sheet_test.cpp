@@ -149,6 +149,19 @@ TEST_F(GraphSheet, KeepsTheBoundsOfAnAxisWhileItScalesItself) {
     EXPECT_FALSE(graph.graph.valueAxis().autoscale);
 }
 
+TEST_F(GraphSheet, ReadsBackTheBoundsOfDates) {
+    BGRAxis& axis = graph.graph.valueAxis();
+    graph.graph.setType(BGRGraphType::Line);
+    graph.graph.setDataType(BGRAxisKind::Value, BGRDataType::Date);
+    axis.autoscale = false;
+    EXPECT_EQ(axis.setRangeTexts(u"1890-02-03", u"2024-12-31"), 0);
+    EXPECT_TRUE(edit(valueAxis, [&](Dialog& sheet, Dialog& page) {
+        EXPECT_EQ(page.text(Minimum), u"1890-02-03");
+        sheet.press(SheetOk);
+    }));
+    EXPECT_EQ(graph.graph.valueAxis().minimumText(), u"1890-02-03");
+}
+
 TEST_F(GraphSheet, OffersTheUnitsOfAnAxis) {
     graph.graph.setType(BGRGraphType::Line);
     edit(categoryAxis, [&](Dialog&, Dialog& page) {
