@@ -253,10 +253,22 @@ TEST_F(GraphSheet, GoesFromFieldToFieldWithTheTabKey) {
         typeKey(VK_TAB);
         EXPECT_EQ(windowId(focusWindow()), Title);
         typeText(u"x");
+        EXPECT_EQ(page.text(Title), u"x") << "in place of what stood there";
         setFocus(childWithId(sheet.window(), SheetHelp));
         typeKey(VK_TAB);
         EXPECT_TRUE(isChild(sheet.window(), focusWindow()));
         setFocus(childWithId(page.window(), Title));
+        setKeyDown(VK_MENU, true);
+        typeKey('G');  // "Spacin&g"
+        EXPECT_EQ(windowId(focusWindow()), Gap);
+        typeKey('Y');  // "Graph T&ype"
+        EXPECT_EQ(windowId(focusWindow()), Types);
+        typeKey('D');  // a column graph has no depth
+        EXPECT_EQ(windowId(focusWindow()), Types);
+        typeKey('K');  // no letter of "OK" is underlined
+        typeKey('O');  // that of "Overlap" is
+        EXPECT_EQ(windowId(focusWindow()), Overlap);
+        setKeyDown(VK_MENU, false);
         typeKey(VK_ESCAPE);
         EXPECT_FALSE(sheet.isOpen());
     });
