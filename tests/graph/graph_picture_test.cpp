@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "graph/draw/graph_painter.h"
+#include "graph/draw/shown_graph.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/draw/recording_canvas.h"
 
@@ -79,6 +80,15 @@ TEST_F(GraphPictureTest, TakesAnyData) {
         graph.setSize(size, size);
         paint().draw(canvas);
     }
+}
+
+// A screen with small pixels shows more of them, not larger ones.
+TEST_F(GraphPictureTest, IsAsFineAsTheScreen) {
+    RasterCanvas drawn({1000, 600}, 0xFFFFFF, {}, 2), copied({1000, 600}, 0xFFFFFF, {}, 2);
+    ShownGraph shown(graph);
+    shown.showDirect(drawn, {0, 0, 500, 300});
+    shown.show(copied, {0, 0, 500, 300});
+    EXPECT_EQ(drawn.image().pixels, copied.image().pixels);
 }
 
 TEST_F(GraphPictureTest, NamesAllSeriesBesideEachOther) {

@@ -20,6 +20,7 @@ class RasterCanvas : public Canvas {
                           double scale = 1);
 
     const Image& image() const { return image_; }
+    double scale() const { return scale_; }
     // Begins anew, as when it was made.
     void clear(Color background = 0xFFFFFF);
 
