@@ -232,16 +232,17 @@ Result<std::string> encodePng(const Image& image) {
 
 Result<std::string> encodePng(const Image& image, int dotsPerInch) {
     if (image.width <= 0 || image.height <= 0) return Error{EINVAL, u"An empty picture can't be stored."};
-    bool isOpaque = true;
+    std::uint32_t common = ~0U;
+    for (std::uint32_t pixel : image.pixels) common &= pixel;
+    const bool isOpaque = common >> 24 == 255;
     bool hasFewColors = true;
     Palette palette;
     std::uint32_t known = ~image.pixels.front();
     for (std::uint32_t pixel : image.pixels) {
         if (pixel == known) continue;
         known = pixel;
-        isOpaque = isOpaque && pixel >> 24 == 255;
-        hasFewColors = hasFewColors && palette.add(pixel);
-        if (!isOpaque) break;
+        hasFewColors = isOpaque && palette.add(pixel);
+        if (!hasFewColors) break;
     }
 
     enum class ColorType : char { Rgb = 2, Palette = 3, Rgba = 6 };
