@@ -149,6 +149,19 @@ TEST_F(GraphSheet, KeepsTheBoundsOfAnAxisWhileItScalesItself) {
     EXPECT_FALSE(graph.graph.valueAxis().autoscale);
 }
 
+TEST_F(GraphSheet, ReadsBackTheBoundsOfDates) {
+    BGRAxis& axis = graph.graph.valueAxis();
+    graph.graph.setType(BGRGraphType::Line);
+    graph.graph.setDataType(BGRAxisKind::Value, BGRDataType::Date);
+    axis.autoscale = false;
+    EXPECT_EQ(axis.setRangeTexts(u"1890-02-03", u"2024-12-31"), 0);
+    EXPECT_TRUE(edit(valueAxis, [&](Dialog& sheet, Dialog& page) {
+        EXPECT_EQ(page.text(Minimum), u"1890-02-03");
+        sheet.press(SheetOk);
+    }));
+    EXPECT_EQ(graph.graph.valueAxis().minimumText(), u"1890-02-03");
+}
+
 TEST_F(GraphSheet, OffersTheUnitsOfAnAxis) {
     graph.graph.setType(BGRGraphType::Line);
     edit(categoryAxis, [&](Dialog&, Dialog& page) {
@@ -240,10 +253,22 @@ TEST_F(GraphSheet, GoesFromFieldToFieldWithTheTabKey) {
         typeKey(VK_TAB);
         EXPECT_EQ(windowId(focusWindow()), Title);
         typeText(u"x");
+        EXPECT_EQ(page.text(Title), u"x") << "in place of what stood there";
         setFocus(childWithId(sheet.window(), SheetHelp));
         typeKey(VK_TAB);
         EXPECT_TRUE(isChild(sheet.window(), focusWindow()));
         setFocus(childWithId(page.window(), Title));
+        setKeyDown(VK_MENU, true);
+        typeKey('G');  // "Spacin&g"
+        EXPECT_EQ(windowId(focusWindow()), Gap);
+        typeKey('Y');  // "Graph T&ype"
+        EXPECT_EQ(windowId(focusWindow()), Types);
+        typeKey('D');  // a column graph has no depth
+        EXPECT_EQ(windowId(focusWindow()), Types);
+        typeKey('K');  // no letter of "OK" is underlined
+        typeKey('O');  // that of "Overlap" is
+        EXPECT_EQ(windowId(focusWindow()), Overlap);
+        setKeyDown(VK_MENU, false);
         typeKey(VK_ESCAPE);
         EXPECT_FALSE(sheet.isOpen());
     });

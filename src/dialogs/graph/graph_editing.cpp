@@ -6,7 +6,8 @@
 
 namespace rowvane {
 
-GraphEditing::GraphEditing(ShownGraph& graph) : working(graph), target_(graph.number.of(graph)) {
+GraphEditing::GraphEditing(ShownGraph& graph)
+    : working(graph), size{graph.graph.width(), graph.graph.height()}, target_(graph.number.of(graph)) {
     BGRGraph& copy = working.graph;
     bool hasPoints = false;
     for (int i = 1; i <= copy.seriesCount(); ++i) hasPoints |= copy.series(i)->pointCount() > 0;

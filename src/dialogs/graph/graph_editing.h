@@ -28,6 +28,7 @@ class GraphEditing {
     BGRGraph* target() const;
 
     ShownGraph working;
+    const Size size;  // of the graph itself: its texts follow it
     // A dialog of the program for display formats, that answers another one or none. Not every program has
     // it.
     std::function<std::optional<std::u16string>(WindowHandle owner, const std::u16string& format, FormatKind)>

@@ -164,7 +164,7 @@ void TextPage::fill() {
     if (std::ranges::none_of(texts, isShown)) kind_ = BGRTextKind::Title;
     fillChoices(control(TextObjects), texts, static_cast<int>(kind_));
 
-    graph().fitFonts();
+    graph().setSize(editing_->size.width, editing_->size.height);
     const BGRText& shown = edited();
     const Font& font = shown.font;
     fillFaces();

@@ -40,6 +40,7 @@ class ShownGraph {
     std::optional<GraphPicture> picture_;
     DeviceFacts device_;  // for which it was made
     Image image_;         // empty until the picture was drawn
+    double scale_ = 1;    // pixels of the image for one of the graph
 };
 
 }  // namespace rowvane

@@ -13,7 +13,10 @@ std::u16string boundText(const BGRAxis& axis, double number, const BGRValue& mom
     std::u16string text;
     const BGRValue value = axis.dataType == BGRDataType::Number ? BGRValue(number) : moment;
     if (value.isNull() || axis.dataType == BGRDataType::String) return text;
-    rvValueFormatText(text, value.cell(), static_cast<RVColumnType>(axis.dataType));
+    const auto type = static_cast<RVColumnType>(axis.dataType);
+    // The short form of a date may leave out the century.
+    isMoment(axis.dataType) ? rvValueToText(text, value.cell(), type)
+                            : void(rvValueFormatText(text, value.cell(), type));
     return text;
 }
 

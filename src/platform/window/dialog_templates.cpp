@@ -175,7 +175,7 @@ constexpr DialogControl propertySheet[] = {
 
 constexpr DialogControl graphPage[] = {
     {Static, -1, u"Graph T&ype", 0, 8, 7, 100, 9},
-    {ListBox, 1557, u"", LBS_NOTIFY | LBS_OWNERDRAW | WS_BORDER | WS_TABSTOP, 8, 18, 194, 190},
+    {ListBox, 1557, u"", LBS_NOTIFY | LBS_OWNERDRAW | WS_BORDER | WS_TABSTOP, 8, 18, 194, 193},
     {Static, 1547, u"", 0, 210, 18, 138, 98},
     {Static, -1, u"&Elevation", 0, 354, 7, 34, 9},
     {ScrollBar, 1614, u"", SBS_VERT, 364, 18, 11, 98},

@@ -177,6 +177,17 @@ void endDialog(WindowHandle dialog, int result) {
     showWindow(dialog, false);
 }
 
+namespace {
+
+// With the keyboard, ready to type another text.
+void enterControl(WindowHandle control) {
+    setFocus(control);
+    if (sendMessage(focusWindow(), WM_GETDLGCODE) & DLGC_HASSETSEL)
+        sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+}
+
+}  // namespace
+
 bool handleDialogKey(WindowHandle window, int virtualKey) {
     WindowHandle dialog = topLevelOf(window);
     if (!findDialog(dialog)) return false;
@@ -186,7 +197,7 @@ bool handleDialogKey(WindowHandle window, int virtualKey) {
     if (wanted & (DLGC_WANTALLKEYS | (virtualKey == VK_TAB ? DLGC_WANTTAB : 0))) return false;
     switch (virtualKey) {
         case VK_TAB:
-            setFocus(control->nextStop(window, keyIsDown(VK_SHIFT)));
+            enterControl(control->nextStop(window, keyIsDown(VK_SHIFT)));
             return true;
         case VK_RETURN:
             sendMessage(control->defaultButton(), BM_CLICK);
@@ -197,6 +208,49 @@ bool handleDialogKey(WindowHandle window, int virtualKey) {
         default:
             return false;
     }
+}
+
+namespace {
+
+// "&Title" and "T&itle" have one, "A && B" has none.
+bool hasAccessKey(std::u16string_view text, int virtualKey) {
+    for (std::size_t at = 0; at + 1 < text.size(); ++at) {
+        if (text[at] != u'&') continue;
+        if (text[++at] != u'&') return toUpper(text[at]) == virtualKey;
+    }
+    return false;
+}
+
+bool pressAccessKey(WindowHandle dialog, int virtualKey) {
+    bool isLabelled = false;  // by the text before it
+    for (WindowHandle child : childrenOf(dialog)) {
+        const std::uint32_t style = windowStyle(child);
+        const std::u16string name = classNameOf(child);
+        if (!(style & WS_VISIBLE) || !isWindowEnabled(child)) {
+            isLabelled = false;
+            continue;
+        }
+        if (equalCaseBlind(name, u"dialog") && pressAccessKey(child, virtualKey)) return true;
+        const bool isMeant = hasAccessKey(windowText(child), virtualKey);
+        if (equalCaseBlind(name, u"STATIC")) {
+            isLabelled = isMeant;
+            continue;
+        }
+        const bool isButton = equalCaseBlind(name, u"BUTTON");
+        if (isLabelled || (isButton && isMeant && (style & 15) != BS_GROUPBOX)) {
+            enterControl(child);
+            if (!isLabelled) sendMessage(child, BM_CLICK);
+            return true;
+        }
+    }
+    return false;
+}
+
+}  // namespace
+
+bool handleAccessKey(WindowHandle window, int virtualKey) {
+    const WindowHandle dialog = topLevelOf(window);
+    return findDialog(dialog) && pressAccessKey(dialog, virtualKey);
 }
 
 bool isDialogMessage(WindowHandle dialog, const Message& message) {

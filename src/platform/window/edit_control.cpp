@@ -319,6 +319,8 @@ bool EditControl::key(int virtualKey) {
 void EditControl::character(char16_t unit) {
     constexpr char16_t control = 64;  // Ctrl+C arrives as the character C less this
     switch (unit) {
+        case u'A' - control:
+            return select(0, text_.size());
         case u'C' - control:
             return copy();
         case u'V' - control:
