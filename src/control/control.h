@@ -48,6 +48,7 @@ class RVRowvaneCtrl : public ControlView {
     CellEditor& editor() { return editor_; }
     void placeEditor() { view(), editor_.place(); }
     SplitScrollBars& splitBars() { return splitBars_; }
+    const UserInput& input() const { return input_; }
     void resize(Size);
     // Into the editor, if there is one. The owner hears of it when the control didn't have it.
     void takeFocus();

@@ -58,18 +58,6 @@ std::optional<RVNotifyCode> mouseEvent(unsigned message) {
     }
 }
 
-LResult tellOfMouse(const ReportView& view, RVNotifyCode code, Point at) {
-    RVInstance& instance = view.instance;
-    if (!ownerWants(instance, code)) return 0;
-    const HitPlace place = rvHitTest(view, at);
-    const bool isOnRow = place.band == instance.detail.get() && rvRowRect(view, place.row);
-    instance.owner.notify.words[0] = at.x;
-    instance.owner.notify.words[1] = at.y;
-    instance.owner.notify.words[2] = isOnRow && rvRowRect(view, place.row)->contains(at) ? place.row + 1 : 0;
-    instance.owner.notify.object = place.gob;
-    return notifyOwner(instance, code);
-}
-
 // The letter behind the last "&" of a text; "&&" shows the sign itself. 0 for none.
 char16_t accessKeyOf(std::u16string_view text) {
     char16_t key = 0;
@@ -145,7 +133,7 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
         case WM_RBUTTONDBLCLK:
         case WM_MOUSEMOVE:
             if (control_.splitBars().drag(control_, pointOf(lParam).x)) return 0;
-            return tell(message, pointOf(lParam));
+            return tellOwner(*mouseEvent(message), pointOf(lParam));
         case WM_MOUSEWHEEL:
             wheel(highWord(wParam));
             return 0;
@@ -357,7 +345,7 @@ LResult UserInput::press(Point at) {
     const bool wasOpen = isWindow(list_);
     closeList();
     if (clickTree(control_.view(), at)) return 0;
-    if (tellOfMouse(control_.view(), RVNotifyCode::Clicked, at) != 0) return 1;
+    if (tellOwner(RVNotifyCode::Clicked, at) != 0) return 1;
 
     if (drag_.begin(control_, at) && !drag_.moves()) return 1;
     ReportView& view = control_.view();
@@ -428,7 +416,7 @@ LResult UserInput::release(Point at) {
             (!instance.print.preview || instance.print.previewButtons))
             rvButtonAction(instance, static_cast<const RVButtonGob&>(*place.gob), place.row);
     }
-    const LResult answer = tellOfMouse(control_.view(), RVNotifyCode::LeftButtonUp, at);
+    const LResult answer = tellOwner(RVNotifyCode::LeftButtonUp, at);
     if (answer == 0 && (instance.windowStyle & controlIsPassive) && !pressed)
         notifyOwner(instance, RVNotifyCode::RowReached);
     return answer;
@@ -436,7 +424,7 @@ LResult UserInput::release(Point at) {
 
 // The second press of a check box counts like the first.
 LResult UserInput::doubleClick(Point at) {
-    if (tellOfMouse(control_.view(), RVNotifyCode::DoubleClicked, at) != 0) return 1;
+    if (tellOwner(RVNotifyCode::DoubleClicked, at) != 0) return 1;
     if (editDocument(at)) return 0;
     const CellPlace place = rvHitTestRowColumn(control_.view(), at);
     const RVColumnGob* column = currentColumn();
@@ -457,8 +445,20 @@ bool UserInput::editDocument(Point at) {
     return true;
 }
 
-LResult UserInput::tell(unsigned message, Point at) {
-    return tellOfMouse(control_.view(), *mouseEvent(message), at);
+LResult UserInput::tellOwner(RVNotifyCode code, Point at) {
+    RVInstance& instance = this->instance();
+    if (!ownerWants(instance, code)) return 0;
+    const ReportView& view = control_.view();
+    const HitPlace place = rvHitTest(view, at);
+    const auto row = place.band == instance.detail.get() ? rvRowRect(view, place.row) : std::nullopt;
+    clicked_ = {row && row->contains(at) ? place.row + 1 : 0, place.gob ? place.gob->tableColumn() : 0};
+    instance.owner.notify.words[0] = at.x;
+    instance.owner.notify.words[1] = at.y;
+    instance.owner.notify.words[2] = clicked_.row;
+    instance.owner.notify.object = place.gob;
+    const LResult answer = notifyOwner(instance, code);
+    clicked_ = {};
+    return answer;
 }
 
 // --- Values that are chosen, not typed

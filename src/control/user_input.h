@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -12,6 +13,7 @@ namespace rowvane {
 class RVColumnGob;
 class RVInstance;
 class RVRowvaneCtrl;
+enum class RVNotifyCode : std::uint16_t;
 
 // Tells the owner of a key before anybody answers it.
 void tellOfKey(RVInstance&, int key);
@@ -29,6 +31,13 @@ class UserInput {
     WindowHandle list() const { return list_; }
     void closeList();
 
+    // What the mouse has to do with, while the owner is told of it.
+    struct Clicked {
+        int row = -1;    // from 1; 0 beside the rows
+        int column = 0;  // that the object shows
+    };
+    const Clicked& clicked() const { return clicked_; }
+
  private:
     LResult key(int key);
     bool moveByKey(int key);
@@ -38,7 +47,7 @@ class UserInput {
     LResult release(Point);
     LResult doubleClick(Point);
     bool editDocument(Point);
-    LResult tell(unsigned message, Point);
+    LResult tellOwner(RVNotifyCode, Point);
     void wheel(int distance);
     void scrollBar(unsigned message, Pane, int code, int thumb);
 
@@ -56,6 +65,7 @@ class UserInput {
     RVRowvaneCtrl& control_;
     WindowHandle list_;
     MouseDrag drag_;
+    Clicked clicked_;
     int wheelRest_ = 0;  // of a notch that isn't full yet
 };
 
