@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "graph/draw/graph_number.h"
@@ -28,6 +29,12 @@ class ShownGraph {
 
     BGRGraph graph;
     GraphNumber number;
+
+    // What belongs to the graph and ends with it, though others know what it is.
+    struct Companion {
+        virtual ~Companion() = default;
+    };
+    std::unique_ptr<Companion> companion;
 
  private:
     std::optional<GraphPicture> picture_;

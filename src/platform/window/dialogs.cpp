@@ -40,15 +40,13 @@ class DialogWindow final : public Control {
         return Control::handle(message, wParam, lParam);
     }
 
-    // The next control that Tab goes to.
+    // The next control that Tab goes to, also in a page inside the dialog.
     WindowHandle nextStop(WindowHandle from, bool backwards) const {
-        std::vector<WindowHandle> stops = childrenOf(window());
-        std::erase_if(stops, [&](WindowHandle child) {
-            return child != from && (!(windowStyle(child) & WS_TABSTOP) ||
-                                     !(windowStyle(child) & WS_VISIBLE) || !isWindowEnabled(child));
-        });
+        std::vector<WindowHandle> stops;
+        collectStops(window(), from, stops);
         if (stops.empty()) return {};
-        auto place = std::find(stops.begin(), stops.end(), from);
+        auto place = std::ranges::find_if(
+            stops, [&](WindowHandle stop) { return stop == from || isChild(stop, from); });
         if (place == stops.end()) return backwards ? stops.back() : stops.front();
         if (backwards) return place == stops.begin() ? stops.back() : *(place - 1);
         return ++place == stops.end() ? stops.front() : *place;
@@ -72,6 +70,17 @@ class DialogWindow final : public Control {
     std::optional<int> result;
 
  private:
+    static void collectStops(WindowHandle dialog, WindowHandle from, std::vector<WindowHandle>& stops) {
+        for (WindowHandle child : childrenOf(dialog)) {
+            const std::uint32_t style = windowStyle(child);
+            const bool isReachable = (style & WS_VISIBLE) && isWindowEnabled(child);
+            if (isReachable && equalCaseBlind(classNameOf(child), u"dialog"))
+                collectStops(child, from, stops);
+            else if (child == from || (isReachable && (style & WS_TABSTOP)))
+                stops.push_back(child);
+        }
+    }
+
     void add(const DialogControl& control) {
         createWindow({.className = classOf(control.kind),
                       .text = control.text,
@@ -89,8 +98,8 @@ class DialogWindow final : public Control {
     }
 
     static std::u16string_view classOf(DialogControl::Kind kind) {
-        static constexpr std::u16string_view names[] = {u"STATIC",   u"edit",      u"BUTTON", u"LISTBOX",
-                                                        u"COMBOBOX", u"SCROLLBAR", u"qfrv105"};
+        static constexpr std::u16string_view names[] = {u"STATIC",   u"edit",      u"BUTTON",  u"LISTBOX",
+                                                        u"COMBOBOX", u"SCROLLBAR", u"qfrv105", u"TABS"};
         return names[static_cast<std::size_t>(kind)];
     }
 
@@ -110,6 +119,12 @@ bool isCombo(WindowHandle window) {
 
 std::unique_ptr<Control> makeDialogWindow(WindowHandle window) {
     return std::make_unique<DialogWindow>(window);
+}
+
+void addDialogControls(WindowHandle window, int templateNumber) {
+    const DialogTemplate* found = findDialogTemplate(templateNumber);
+    DialogWindow* control = findDialog(window);
+    if (found && control) control->addControls(*found);
 }
 
 void startDialog(WindowHandle window, DialogProcedure procedure, void* parameter) {

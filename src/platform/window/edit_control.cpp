@@ -31,6 +31,7 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
         case WM_CREATE:
             text_ = reinterpret_cast<const WindowCreation*>(lParam)->text;
             text_ = fitting(text_, text_.size());
+            if (hasStyle(ES_MIDDLE)) leftMargin_ = rightMargin_ = 3;
             return 0;
         case WM_SETTEXT:
             setText(std::u16string(textAt(lParam)));
@@ -501,7 +502,7 @@ void EditControl::paint(Canvas& canvas) {
 
     if (hasStyle(WS_VSCROLL)) setScrollInfo(window(), SB_VERT, view(), EmptyBar::Keep);
     bool focused = focusWindow() == window();
-    int y = 0;
+    int y = hasStyle(ES_MIDDLE) ? (size.height - font().metrics().height) / 2 : 0;
     for (std::size_t number = firstLine_; number < lines().size() && y < size.height; ++number) {
         const TextLine& line = lines()[number];
         Rect place{lineLeft(line), y, 0, y + font().metrics().height};

@@ -31,7 +31,8 @@ inline constexpr unsigned WM_CANCELMODE = 0x001F;
 inline constexpr unsigned WM_SETCURSOR = 0x0020;
 inline constexpr unsigned WM_MOUSEACTIVATE = 0x0021;
 inline constexpr unsigned WM_GETMINMAXINFO = 0x0024;
-inline constexpr unsigned WM_SETFONT = 0x0030;  // wParam: const RealFont*, lParam: paint again
+inline constexpr unsigned WM_DRAWITEM = 0x002B;  // wParam: the list's id, lParam: const ListItem*
+inline constexpr unsigned WM_SETFONT = 0x0030;   // wParam: const RealFont*, lParam: paint again
 inline constexpr unsigned WM_GETFONT = 0x0031;
 inline constexpr unsigned WM_GETOBJECT = 0x003D;
 inline constexpr unsigned WM_NOTIFY = 0x004E;
@@ -134,6 +135,7 @@ inline constexpr std::uint32_t ES_PASSWORD = 0x0020;
 inline constexpr std::uint32_t ES_AUTOVSCROLL = 0x0040;
 inline constexpr std::uint32_t ES_AUTOHSCROLL = 0x0080;
 inline constexpr std::uint32_t ES_READONLY = 0x0800;
+inline constexpr std::uint32_t ES_MIDDLE = 0x4000;  // a line in the middle of the field, away from its edges
 
 // Buttons
 inline constexpr unsigned BM_GETCHECK = 0x00F0;
@@ -158,12 +160,15 @@ inline constexpr unsigned LB_GETTEXTLEN = 0x018A;
 inline constexpr unsigned LB_GETCOUNT = 0x018B;
 inline constexpr unsigned LB_FINDSTRING = 0x018F;
 inline constexpr unsigned LB_GETITEMDATA = 0x0199;
+inline constexpr unsigned LB_SETCOLUMNWIDTH = 0x0195;
 inline constexpr unsigned LB_SETITEMDATA = 0x019A;
+inline constexpr unsigned LB_SETITEMHEIGHT = 0x01A0;
 inline constexpr unsigned LB_FINDSTRINGEXACT = 0x01A2;
 inline constexpr unsigned LBN_SELCHANGE = 1;
 inline constexpr unsigned LBN_DBLCLK = 2;
 inline constexpr std::uint32_t LBS_NOTIFY = 0x0001;
 inline constexpr std::uint32_t LBS_SORT = 0x0002;
+inline constexpr std::uint32_t LBS_OWNERDRAW = 0x0010;
 inline constexpr unsigned CB_ADDSTRING = 0x0143;
 inline constexpr unsigned CB_DELETESTRING = 0x0144;
 inline constexpr unsigned CB_GETCOUNT = 0x0146;
@@ -178,9 +183,11 @@ inline constexpr unsigned CB_GETITEMDATA = 0x0150;
 inline constexpr unsigned CB_SETITEMDATA = 0x0151;
 inline constexpr unsigned CB_FINDSTRINGEXACT = 0x0158;
 inline constexpr unsigned CBN_SELCHANGE = 1;
+inline constexpr unsigned CBN_KILLFOCUS = 4;
 inline constexpr unsigned CBN_EDITCHANGE = 5;
 inline constexpr std::uint32_t CBS_DROPDOWN = 0x0002;
 inline constexpr std::uint32_t CBS_DROPDOWNLIST = 0x0003;
+inline constexpr std::uint32_t CBS_OWNERDRAW = 0x0010;
 inline constexpr std::uint32_t CBS_SORT = 0x0100;
 
 // Static
