@@ -8,6 +8,7 @@
 
 #include "rowvane/chains.h"
 #include "rowvane/definition_walk.h"
+#include "rowvane/documents.h"
 #include "rowvane/rowvane.h"
 
 #ifdef __cplusplus
@@ -67,10 +68,10 @@ typedef struct RVExternalFunctions {
     int32_t (*DefaultArgs)(const char16_t *statement, const RVInfoArgument *arguments, int32_t count, int32_t *unused,
                            char16_t **text);
     int32_t (*DefaultArgsFree)(void *unused, char16_t *text);
-    int32_t (*OleGetControlInfo)(RVHandle control, void **state);
-    int32_t (*OleIPActivate)(RVHandle control, int32_t activate);
-    int32_t (*OleDeactivate)(RVHandle control, int32_t option, int32_t *answer);
-    int32_t (*OleIPResize)(RVHandle control);
+    int32_t (*OleGetControlInfo)(RVHandle window, RVOleState **state);
+    int32_t (*OleIPActivate)(RVHandle window, int32_t shows);
+    int32_t (*OleDeactivate)(RVHandle window, int32_t once, RVHandle toClose, int32_t *answer);
+    int32_t (*OleIPResize)(RVHandle window);
     int32_t (*GetNotifyArgs)(RVHandle window, RVHandle control, const intptr_t **words);
     int32_t (*GetColumnNumber)(RVHandle control, const char16_t *name, int32_t *answer);
     int32_t (*GetDBErrorLength)(RVHandle control, int32_t *answer);

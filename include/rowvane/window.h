@@ -121,6 +121,11 @@ RV_API int32_t rvSetColumn(RVHandle control, int32_t column);
  * is for the first. Answers the first row that can be seen, 0 for none; -5 for another request. */
 RV_API int32_t rvScroll(RVHandle control, int32_t request, int32_t row);
 
+/* The column and the row on which people click, while the owner is told of it: 0 where there is none. At all other
+ * times 0 and -1. */
+RV_API int32_t rvGetClickedColumn(RVHandle control);
+RV_API int32_t rvGetClickedRow(RVHandle control);
+
 /* Fills in what the cell shows, also while the user is typing: 0, RV_ERR_NULL. rvGetCurrentTextLength answers its
  * length; with that and one more character there is room for the zero. */
 RV_API int32_t rvGetCurrentText(RVHandle control, char16_t *text, int32_t length);

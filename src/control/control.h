@@ -51,6 +51,7 @@ class RVRowvaneCtrl : public ControlView {
     void placeEditor();
     UserInput& input() { return input_; }
     SplitScrollBars& splitBars() { return splitBars_; }
+    const UserInput& input() const { return input_; }
     void resize(Size);
     // Into the editor, if there is one. The owner hears of it when the control didn't have it.
     void takeFocus();

@@ -372,11 +372,14 @@ LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
     const std::optional<Point> onReport = control_.onReport(at);
     const auto row =
         place.band == instance.detail.get() ? rvRowRect(control_.view(), place.row) : std::nullopt;
+    clicked_ = {row && row->contains(*onReport) ? place.row + 1 : 0, place.gob ? place.gob->tableColumn() : 0};
     instance.owner.notify.words[0] = at.x;
     instance.owner.notify.words[1] = at.y;
-    instance.owner.notify.words[2] = row && row->contains(*onReport) ? place.row + 1 : 0;
+    instance.owner.notify.words[2] = clicked_.row;
     instance.owner.notify.object = place.gob;
-    return notifyOwner(instance, code);
+    const LResult answer = notifyOwner(instance, code);
+    clicked_ = {};
+    return answer;
 }
 
 void UserInput::hold(std::unique_ptr<Drag> drag) {

@@ -43,6 +43,13 @@ class UserInput {
 
     static constexpr std::uintptr_t timer = 2;
 
+    // What the mouse has to do with, while the owner is told of it.
+    struct Clicked {
+        int row = -1;    // from 1; 0 beside the rows
+        int column = 0;  // that the object shows
+    };
+    const Clicked& clicked() const { return clicked_; }
+
  private:
     LResult key(int key);
     bool moveByKey(int key);
@@ -81,6 +88,7 @@ class UserInput {
     const RVGob* pressedButton_ = nullptr;  // only compared: it may go while it is held
     std::int32_t pressedRow_ = -1;
     Button lastButton_;
+    Clicked clicked_;
     int wheelRest_ = 0;  // of a notch that isn't full yet
 
     std::u16string letters_;  // typed one after the other to find an entry

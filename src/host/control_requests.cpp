@@ -165,6 +165,11 @@ int changeRows(RVInstance& instance, int row, Change change) {
     return answer;
 }
 
+UserInput::Clicked clicked(RVInstance& instance) {
+    const RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    return control ? control->input().clicked() : UserInput::Clicked();
+}
+
 // --- Selected rows
 
 bool isSelected(const RVInstance& instance, int row) {
@@ -249,6 +254,10 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_IS_SELECTED:
             if (row < 1 || row > instance.table->rowCount()) return RV_ERR_ROW;
             return isSelected(instance, row - 1);
+        case RV_MSG_CLICKED_COLUMN:
+            return clicked(instance).column;
+        case RV_MSG_CLICKED_ROW:
+            return clicked(instance).row;
         case RV_MSG_ACCEPT_TEXT:
             return rvAcceptText(instance) ? RV_DONE : RV_ERR_ROW;
         case RV_MSG_SET_TAB_ORDER:

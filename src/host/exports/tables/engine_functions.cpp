@@ -29,6 +29,7 @@
 #include "platform/library_file.h"
 #include "platform/text/text.h"
 #include "rowvane/control_functions.h"
+#include "rowvane/documents.h"
 
 // The table through which the modules of a program reach the library, in the order that they know.
 
@@ -485,10 +486,17 @@ constexpr RVExternalFunctions functions = {
         return 1;
     },
     .DefaultArgsFree = [](void*, char16_t* text) { return release(nullptr, text); },
-    .OleGetControlInfo = [](RVHandle, void** state) -> int32_t { return give(state, nullptr), 0; },
-    .OleIPActivate = [](RVHandle, int32_t) -> int32_t { return 0; },
-    .OleDeactivate = [](RVHandle, int32_t, int32_t* answer) { return notYet(answer); },
-    .OleIPResize = [](RVHandle) -> int32_t { return 0; },
+    .OleGetControlInfo = [](RVHandle window, RVOleState** state) -> int32_t {
+        give(state, rvOleGetControlInfo(window));
+        return findControl(window) != nullptr;
+    },
+    .OleIPActivate = [](RVHandle window, int32_t shows) -> int32_t {
+        return rvOleIPactivate(window, shows), 1;
+    },
+    .OleDeactivate = [](RVHandle window, int32_t once, RVHandle toClose, int32_t* answer) -> int32_t {
+        return give(answer, std::max(rvOleDeactivate(window, once, toClose), 0)), 1;
+    },
+    .OleIPResize = [](RVHandle window) -> int32_t { return rvOleIPResize(window), 1; },
     .GetNotifyArgs = [](RVHandle window, RVHandle control,
                         const intptr_t** words) { return isGiven(words, rvGetNotifyArgs(window, control)); },
     .GetColumnNumber = [](RVHandle control, const char16_t* name, int32_t* answer) -> int32_t {
