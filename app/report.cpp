@@ -399,6 +399,10 @@ void Report::describe(const std::string& request, std::ostream& out) {
     if (message) message_ = message;
 }
 
+// Web pages show all that paper has.
+static const std::string asPrinted =
+    " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes rowvane.htmlgen.renderforeground=yes";
+
 void Report::write(const Output& output, const Options& options) {
     const std::string name = output.path == "-" ? "/dev/stdout" : output.path;
     if (options.graph && output.format->saveAs != Format::pages) {
@@ -433,7 +437,7 @@ void Report::write(const Output& output, const Options& options) {
     }
     if (output.format->saveAs == Format::xhtml || output.format->saveAs == Format::xmlWeb) {
         const bool isData = output.format->saveAs == Format::xmlWeb;
-        modify("rowvane.htmlgen.displayonly=yes");
+        modify("rowvane.htmlgen.displayonly=yes" + asPrinted);
         const std::string page = property(isData ? "rowvane.data.xmlweb" : "rowvane.data.xhtml");
         if (page.empty() || page == "!") fail(name + ": ", "This report has no such page.");
         std::ofstream file(name, std::ios::binary);
@@ -465,8 +469,8 @@ void Report::write(const Output& output, const Options& options) {
         return;
     }
     // Fields that lead nowhere would only be in the way.
-    if (output.format->saveAs == RV_SAVE_HTML && property("rowvane.htmlrv") != "yes")
-        modify("rowvane.htmlgen.displayonly=yes");
+    if (output.format->saveAs == RV_SAVE_HTML)
+        modify((property("rowvane.htmlrv") == "yes" ? "" : "rowvane.htmlgen.displayonly=yes") + asPrinted);
     std::u16string file = toUtf16(name);
     bool headings = options.headings && output.format->hasHeadings;
     const int type = isFormatted ? RV_SAVE_PDF : output.format->saveAs;

@@ -50,9 +50,9 @@ typedef struct RVPixels {
 RV_API intptr_t rvPaintDC(RVHandle window, const RVPixels *device, const RVRect *area);
 
 /* What marks the current row: 0 nothing, 1 a frame, 2 a hand, which stands so far from the corner of the row. 1, or -5
- * without a window */
+ * for a report inside another. Web pages show the frame, but no hand. */
 RV_API int32_t rvSetRowFocusIndicator2(RVHandle control, int32_t kind, int32_t x, int32_t y);
-/* The same with a picture from a file: RV_ERR_FAILED when there is none. */
+/* The same with a picture from a file, also on web pages. RV_ERR_FAILED when a window can't load it. */
 RV_API int32_t rvSetRowFocusIndicator(RVHandle control, const char16_t *picture, int32_t x, int32_t y);
 
 /* What the buttons of a report do, with these numbers in definitions. */

@@ -55,11 +55,10 @@ RVSizeHandle handleAt(const Rect& object, Point at) {
 
 // The column of a grid at a point of the page header: at its right edge, or inside.
 MouseTarget columnAt(const ReportView& view, Point at) {
-    constexpr int linesAlways = 0, linesOnScreen = 2, reach = GetSystemMetrics(SM_CXFRAME);
+    constexpr int reach = GetSystemMetrics(SM_CXFRAME);
     RVInstance& instance = view.instance;
     const auto* root = dynamic_cast<const RVReportRoot*>(instance.root.get());
-    const bool hasLines = instance.gridLines == linesAlways || instance.gridLines == linesOnScreen;
-    if (!root || !instance.isGridLike() || !hasLines || view.frame().headers.empty()) return {};
+    if (!root || !hasGridLines(instance, GridLinesOn::Screen) || view.frame().headers.empty()) return {};
     const int inReport = at.y - view.origin.y;
     if (inReport < view.frame().headers.front().top || inReport >= view.frame().headers.back().bottom())
         return {};

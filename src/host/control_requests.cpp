@@ -28,6 +28,7 @@
 #include "host/posted_rows.h"
 #include "host/retrieve_request.h"
 #include "host/view_requests.h"
+#include "html/page/page_settings.h"
 #include "layout/nested_report.h"
 #include "objects/graph_gob.h"
 #include "objects/report_gob.h"
@@ -38,6 +39,7 @@
 #include "platform/window/window_messages.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
+#include "xml/web_settings.h"
 
 namespace rowvane {
 
@@ -146,10 +148,12 @@ RVGraphHandle graphNamed(RVInstance& instance, std::u16string_view name, bool ma
 
 int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) {
     constexpr std::uint32_t unmoved = 0xFFFFFFFF;
-    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
-    if (!control) return RV_ERR_HANDLE;
+    constexpr int frame = 1;
+    if (instance.parent) return RV_ERR_HANDLE;
     if (static_cast<std::uint32_t>(offset) == unmoved) offset = 0;
-    control->SetRowFocusIndicator(kind, {lowWord(offset), highWord(offset)});
+    if (RVRowvaneCtrl* control = rvInstanceGetCtrl(instance))
+        control->SetRowFocusIndicator(kind, {lowWord(offset), highWord(offset)});
+    rvHtmlGen(instance).rowIndicator = {.isFrame = kind == frame};
     return RV_DONE;
 }
 

@@ -22,6 +22,7 @@
 #include "host/exports/host_services.h"
 #include "host/exports/tables/blocks.h"
 #include "host/exports/tables/slots.h"
+#include "html/page/page_settings.h"
 #include "layout/nested_report.h"
 #include "objects/compute_gob.h"
 #include "objects/graph_gob.h"
@@ -30,6 +31,7 @@
 #include "platform/text/text.h"
 #include "rowvane/control_functions.h"
 #include "rowvane/documents.h"
+#include "xml/web_settings.h"
 
 // The table through which the modules of a program reach the library, in the order that they know.
 
@@ -387,6 +389,19 @@ int32_t release(RVHandle, void* block) {
     return 1;
 }
 
+int32_t setGraphImageCallback(RVHandle handle, RVGraphImageCallback callback) {
+    return onControl(handle, [=](RVInstance& instance) {
+        auto& address = rvHtmlGen(instance).graphAddress;
+        if (!callback) return void(address = nullptr);
+        address = [=](std::string_view picture, const std::u16string& graph, int32_t row) {
+            char16_t text[1024] = {};
+            const bool isKept = callback(handle, picture.data(), picture.size(), graph.c_str(), row, text,
+                                         static_cast<int32_t>(std::size(text))) != 0;
+            return isKept ? std::u16string(text, std::find(text, std::end(text) - 1, u'\0')) : std::u16string();
+        };
+    });
+}
+
 int32_t takeNoNotice(RVHandle control, int32_t) {
     return findControl(control) != nullptr;
 }
@@ -645,7 +660,7 @@ constexpr RVExternalFunctions functions = {
         },
     .NoOp = [](uintptr_t, uintptr_t) -> int32_t { return 1; },
     .CrosstabLists = crosstabLists,
-    .SetHostWord = [](RVHandle control, uintptr_t) { return takeNoNotice(control, 0); },
+    .SetGraphImageCallback = setGraphImageCallback,
     .CanChangeQryMode = [](RVHandle control, int32_t* answer) -> int32_t {
         return give(answer, std::max(rvCanChangeQryMode(nullptr, control), 0)),
                findControl(control) != nullptr;
