@@ -69,12 +69,31 @@ std::vector<std::string> properties(const std::string& request) {
     return all;
 }
 
+struct Argument {
+    std::u16string name;
+    bool isList;
+};
+
+// Whether a text ends with "in (", so that a list of values follows.
+bool expectsList(std::u16string_view text) {
+    const auto endsWith = [&](std::u16string_view end) {
+        text = text.substr(0, text.find_last_not_of(u" \t\r\n") + 1);
+        if (text.size() < end.size()) return false;
+        for (std::size_t i = 0; i < end.size(); ++i)
+            if ((text[text.size() - end.size() + i] | 32) != (end[i] | 32)) return false;
+        text.remove_suffix(end.size());
+        return true;
+    };
+    return endsWith(u"(") && endsWith(u"in") && !text.empty() &&
+           std::u16string_view(u" \t\r\n)\"").find(text.back()) != text.npos;
+}
+
 // "city" for ":city", each once. Texts, names in quotes and comments hold none, and "::" is a type.
-std::vector<std::u16string> argumentsOf(const std::u16string& select) {
+std::vector<Argument> argumentsOf(const std::u16string& select) {
     const auto isNameSign = [](char16_t sign) {
         return sign > 127 || sign == u'_' || std::isalnum(static_cast<unsigned char>(sign));
     };
-    std::vector<std::u16string> names;
+    std::vector<Argument> arguments;
     for (std::size_t i = 0; i < select.size(); ++i) {
         const std::u16string two = select.substr(i, 2);
         if (select[i] == u'\'' || select[i] == u'"') {
@@ -87,10 +106,11 @@ std::vector<std::u16string> argumentsOf(const std::u16string& select) {
             std::size_t end = i + 1;
             while (end < select.size() && isNameSign(select[end])) ++end;
             const std::u16string name = select.substr(i + 1, end - i - 1);
-            if (!name.empty() && std::ranges::find(names, name) == names.end()) names.push_back(name);
+            if (!name.empty() && std::ranges::find(arguments, name, &Argument::name) == arguments.end())
+                arguments.push_back({name, expectsList(std::u16string_view(select).substr(0, i))});
         }
     }
-    return names;
+    return arguments;
 }
 
 // Pages after the first are pictures of their own: sales.png, sales-2.png.
@@ -202,9 +222,10 @@ void Report::passOnMessage() {
 }
 
 std::u16string Report::definitionFor(const std::string& select, const std::string& style) {
-    const std::vector<std::u16string> names = argumentsOf(toUtf16(select));
+    const std::vector<Argument> named = argumentsOf(toUtf16(select));
     std::vector<RVDeclaredArgument> arguments;
-    for (const std::u16string& name : names) arguments.push_back({name.c_str(), RV_TEXT, 0});
+    for (const Argument& argument : named)
+        arguments.push_back({argument.name.c_str(), RV_TEXT, argument.isList});
     char16_t error[errorLength] = {};
     char16_t* text = rvSyntaxFromSQL(transaction_.get(), toUtf16(select).c_str(), arguments.data(),
                                      static_cast<int>(arguments.size()), toUtf16(style).c_str(), error);
@@ -278,11 +299,13 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
 // Which arguments there are tells the definition, a line for each with its type.
 void Report::retrieveFailed(const std::vector<std::string>& arguments) {
     std::istringstream columns(property("rowvane.table.columns"));
+    std::string asked;
     for (std::string column; std::getline(columns, column, '\t');)
         if (property(column + ".criteria.dialog") == "yes")
-            throw std::runtime_error(
-                "The report asks people for criteria before it retrieves rows. --modify '" + column +
-                ".criteria.dialog=no' retrieves all of them.");
+            asked += (asked.empty() ? "" : " ") + column + ".criteria.dialog=no";
+    if (!asked.empty())
+        throw std::runtime_error("The report asks people for criteria before it retrieves rows. --modify '" +
+                                 asked + "' retrieves all of them.");
     std::istringstream declared(property("rowvane.table.arguments"));
     std::string known, line;
     std::size_t count = 0;
@@ -390,6 +413,10 @@ void Report::describe(const std::string& request, std::ostream& out) {
     if (message) message_ = message;
 }
 
+// Web pages show all that paper has.
+static const std::string asPrinted =
+    " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes rowvane.htmlgen.renderforeground=yes";
+
 void Report::write(const Output& output, const Options& options) {
     const std::string name = output.path == "-" ? "/dev/stdout" : output.path;
     if (options.graph && output.format->saveAs != Format::pages) {
@@ -424,7 +451,7 @@ void Report::write(const Output& output, const Options& options) {
     }
     if (output.format->saveAs == Format::xhtml || output.format->saveAs == Format::xmlWeb) {
         const bool isData = output.format->saveAs == Format::xmlWeb;
-        modify("rowvane.htmlgen.displayonly=yes");
+        modify("rowvane.htmlgen.displayonly=yes" + asPrinted);
         const std::string page = property(isData ? "rowvane.data.xmlweb" : "rowvane.data.xhtml");
         if (page.empty() || page == "!") fail(name + ": ", "This report has no such page.");
         std::ofstream file(name, std::ios::binary);
@@ -456,8 +483,8 @@ void Report::write(const Output& output, const Options& options) {
         return;
     }
     // Fields that lead nowhere would only be in the way.
-    if (output.format->saveAs == RV_SAVE_HTML && property("rowvane.htmlrv") != "yes")
-        modify("rowvane.htmlgen.displayonly=yes");
+    if (output.format->saveAs == RV_SAVE_HTML)
+        modify((property("rowvane.htmlrv") == "yes" ? "" : "rowvane.htmlgen.displayonly=yes") + asPrinted);
     std::u16string file = toUtf16(name);
     bool headings = options.headings && output.format->hasHeadings;
     const int type = isFormatted ? RV_SAVE_PDF : output.format->saveAs;

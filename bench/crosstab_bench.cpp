@@ -27,7 +27,7 @@ const std::shared_ptr<Database>& sales() {
         run(*made, u"CREATE TABLE sale (town TEXT, year INTEGER, amount REAL)");
         run(*made,
             u"WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 999999) "
-            u"INSERT INTO sale SELECT 'Town ' || (i * 7919 % 100), 1990 + i * 104729 % 30, i % 97 * 0.5 FROM "
+            u"INSERT INTO sale SELECT 'Town ' || (i * 7919 % 100), 1990 + i / 100 % 30, i % 97 * 0.5 FROM "
             u"n");
         return made;
     }();

@@ -1,9 +1,14 @@
-// Graphs: twelve lines of 500 points, beside cairo alone with the same lines, and a graph of a million rows.
+// Graphs: twelve lines of 500 points, beside cairo alone with the same lines; pictures in files, beside
+// gnuplot; a graph of a million rows.
 
 #include <benchmark/benchmark.h>
 #include <cairo.h>
 
+#include <chrono>
 #include <cmath>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
 
 #include "core/compile.h"
 #include "core/instance.h"
@@ -12,6 +17,7 @@
 #include "graph/report_graph.h"
 #include "layout/control_setup.h"
 #include "objects/graph_gob.h"
+#include "platform/draw/image_formats.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/text/text.h"
 
@@ -82,6 +88,59 @@ void cairoLines(benchmark::State& state) {
     }
 }
 BENCHMARK(cairoLines)->Unit(benchmark::kMillisecond);
+
+BGRGraph fiveTimesThreeColumns() {
+    BGRGraph graph(screen.width, screen.height);
+    graph.setTestData();
+    return graph;
+}
+
+std::string pictureFile() {
+    return std::filesystem::temp_directory_path() / "graph_bench.png";
+}
+
+void savePng(benchmark::State& state, BGRGraph graph) {
+    for (auto _ : state) {
+        RasterCanvas canvas(screen);
+        GraphPainter(graph, canvas).paint().draw(canvas);
+        std::ofstream(pictureFile(), std::ios::binary) << *encodePng(canvas.image(), 96);
+    }
+    std::filesystem::remove(pictureFile());
+}
+BENCHMARK_CAPTURE(savePng, lines, twelveLines())->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(savePng, columns, fiveTimesThreeColumns())->Unit(benchmark::kMillisecond);
+
+// One process draws many pictures, since its start says nothing. Its terminal has soft edges, too.
+void gnuplot(benchmark::State& state, BGRGraph graph, const std::string& plot) {
+    constexpr int pictures = 20;
+    const std::string data = pictureFile() + ".txt", script = pictureFile() + ".gp";
+    {
+        std::ofstream rows(data);
+        for (int point = 1; point <= graph.categoryCount(); ++point, rows << '\n') {
+            rows << toUtf8(*graph.categories().at(point)->text());
+            for (int series = 1; series <= graph.seriesCount(); ++series)
+                rows << ' ' << *graph.series(series)->point(point)->value.number();
+        }
+        std::ofstream commands(script);
+        commands << "set terminal pngcairo size 800,600\nset style fill solid\n";
+        for (int i = 0; i < pictures; ++i)
+            commands << "set output '" << pictureFile() << "'\nplot for [i=2:" << graph.seriesCount() + 1
+                     << "] '" << data << "' using " << plot << " title 'Series '.i\n";
+    }
+    for (auto _ : state) {
+        const auto start = std::chrono::steady_clock::now();
+        if (std::system(("gnuplot '" + script + "'").c_str()) != 0) state.SkipWithError("gnuplot fails");
+        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+        state.SetIterationTime(time.count() / pictures);
+    }
+    for (const std::string& file : {data, script, pictureFile()}) std::filesystem::remove(file);
+}
+BENCHMARK_CAPTURE(gnuplot, lines, twelveLines(), "1:i with lines")
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime();
+BENCHMARK_CAPTURE(gnuplot, columns, fiveTimesThreeColumns(), "i:xtic(1) with histogram")
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime();
 
 void graphOfManyRows(benchmark::State& state) {
     auto report = rvCompile(

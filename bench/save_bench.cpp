@@ -1,4 +1,7 @@
 #include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <fstream>
 
 #include "bench/sales.h"
 #include "core/compile.h"
@@ -18,6 +21,29 @@ std::string target() {
     return salesFile() + ".out";
 }
 
+// How much memory was needed at most since it was made, beyond what was in use.
+class PeakMemory {
+ public:
+    PeakMemory() {
+        malloc_trim(0);
+        std::ofstream("/proc/self/clear_refs") << 5;  // sets the peak back
+        before_ = peak();
+    }
+    double megabytes() const { return peak() - before_; }
+
+ private:
+    static double peak() {
+        std::ifstream status("/proc/self/status");
+        std::string word;
+        double kilobytes = 0;
+        while (status >> word && word != "VmHWM:") continue;
+        status >> kilobytes;
+        return kilobytes / 1e3;
+    }
+
+    double before_ = 0;
+};
+
 std::unique_ptr<RVInstance> retrieveSales() {
     auto instance = rvCompile(
         u"release 10.5; rowvane(units=1) table("
@@ -35,15 +61,41 @@ std::unique_ptr<RVInstance> retrieveSales() {
 
 void saveAs(benchmark::State& state, std::int32_t type) {
     static auto instance = retrieveSales();
+    const PeakMemory memory;
     for (auto _ : state)
-        if (!instance || !rvSaveAs(*instance, {fromUtf8(target()), type, 4}))
+        if (!instance || !rvSaveAs(*instance, {fromUtf8(target()), type, RV_UTF8}))
             return state.SkipWithError("the rows can't be saved");
+    state.counters["MB"] = memory.megabytes();
     std::filesystem::remove(target());
 }
 BENCHMARK_CAPTURE(saveAs, csv, RV_SAVE_CSV)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(saveAs, sql, RV_SAVE_SQL)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(saveAs, sylk, RV_SAVE_SYLK)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(saveAs, dif, RV_SAVE_DIF)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(saveAs, xml, RV_SAVE_XML)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The limit: the same bytes, a row at a time.
+void writeXmlRowByRow(benchmark::State& state) {
+    auto instance = retrieveSales();
+    if (!instance || !rvSaveAs(*instance, {fromUtf8(target()), RV_SAVE_XML, RV_UTF8}))
+        return state.SkipWithError("the rows can't be saved");
+    const std::string document = *readFile(target());
+    constexpr std::string_view tagEnd = "_row>";  // of its start and its end
+    std::vector<std::string_view> rows;
+    for (std::string_view rest = document; !rest.empty(); rest.remove_prefix(rows.back().size())) {
+        const std::size_t end = rest.find(tagEnd, rest.find(tagEnd) + 1);
+        rows.push_back(rest.substr(0, end == rest.npos ? end : end + tagEnd.size()));
+    }
+    for (auto _ : state) {
+        std::FILE* file = std::fopen(target().c_str(), "wb");
+        for (std::string_view row : rows) std::fwrite(row.data(), 1, row.size(), file);
+        std::fclose(file);
+    }
+    state.counters["rows"] = static_cast<double>(rows.size());
+    state.counters["MB"] = static_cast<double>(document.size()) / 1e6;
+    std::filesystem::remove(target());
+}
+BENCHMARK(writeXmlRowByRow)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 // As snapshot files have them, with what they were before they were changed.
 void saveSnapshot(benchmark::State& state) {
@@ -93,19 +145,31 @@ std::string csvFile() {
     return salesFile() + ".csv";
 }
 
-void importCsv(benchmark::State& state) {
+void import(benchmark::State& state, const std::string& file, std::int32_t type) {
     auto instance = retrieveSales();
-    if (!instance || !rvSaveAs(*instance, {fromUtf8(csvFile()), RV_SAVE_CSV, RV_UTF8}))
+    if (!instance || !rvSaveAs(*instance, {fromUtf8(file), type, RV_UTF8}))
         return state.SkipWithError("the rows can't be saved");
+    instance->table->data().clear();
+    const PeakMemory memory;
     for (auto _ : state) {
         state.PauseTiming();
         instance->table->data().clear();
         state.ResumeTiming();
-        if (rvImportFile(*instance, RVImportDescriptor{.source = fromUtf8(csvFile())}) != salesCount)
+        if (rvImportFile(*instance, RVImportDescriptor{.source = fromUtf8(file)}) != salesCount)
             return state.SkipWithError("the rows can't be imported");
     }
+    state.counters["MB"] = memory.megabytes();
+}
+void importCsv(benchmark::State& state) {
+    import(state, csvFile(), RV_SAVE_CSV);
 }
 BENCHMARK(importCsv)->Unit(benchmark::kMillisecond);
+void importXml(benchmark::State& state) {
+    const std::string file = salesFile() + ".xml";
+    import(state, file, RV_SAVE_XML);
+    std::filesystem::remove(file);
+}
+BENCHMARK(importXml)->Unit(benchmark::kMillisecond);
 
 // The limit: the same file into a table of the database.
 void sqliteShellImportsCsv(benchmark::State& state) {

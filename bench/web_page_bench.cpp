@@ -5,12 +5,14 @@
 
 #include "core/compile.h"
 #include "core/expression.h"
+#include "core/modify.h"
 #include "core/table_block.h"
 #include "expr/evaluate.h"
 #include "html/page/web_page.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"
+#include "xhtml/xhtml_page.h"
 #include "xml/web_settings.h"
 
 using namespace rowvane;
@@ -58,6 +60,22 @@ void writeEditablePage(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(rvHtmlPage(*instance));
 }
 BENCHMARK(writeEditablePage)->Unit(benchmark::kMillisecond);
+
+void writePositionedPage(benchmark::State& state) {
+    auto instance = report(1000, u"htmlrv=yes");
+    rvModify(*instance, u"rowvane.htmlgen.htmlversion='4.0'");
+    for (auto _ : state) benchmark::DoNotOptimize(rvHtmlPage(*instance));
+}
+BENCHMARK(writePositionedPage)->Unit(benchmark::kMillisecond);
+
+template <auto writePage>
+void writeXmlPage(benchmark::State& state) {
+    auto instance = report(static_cast<int>(state.range(0)), u"htmlrv=yes");
+    for (auto _ : state)
+        if (!writePage(*instance)) return state.SkipWithError("there is no page");
+}
+BENCHMARK(writeXmlPage<rvXhtmlPage>)->Name("writeXhtmlPage")->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(writeXmlPage<rvXmlWebPage>)->Name("writeDataAndSheet")->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
 
 constexpr int manyRows = 100'000;
 

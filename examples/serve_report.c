@@ -129,9 +129,10 @@ static void openReport(Server *server, const char *definition, const char *datab
         fail(definition, toUtf8(rvGetMessageText(server->control)));
 
     /* Any report can be edited here. Its pages needn't carry changes, which the control keeps. */
-    char statements[400];
+    char statements[600];
     snprintf(statements, sizeof statements,
              "rowvane.htmlrv=yes rowvane.htmlgen.browser='Mozilla' rowvane.htmlgen.disabledatacontext=yes "
+             "rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes rowvane.htmlgen.renderforeground=yes "
              "rowvane.htmlgen.selflink='%s' rowvane.htmlgen.resourcebase='%s'",
              server->root, server->root);
     modify(server, statements);

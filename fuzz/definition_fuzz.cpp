@@ -6,8 +6,11 @@
 #include "core/compile.h"
 #include "core/describe.h"
 #include "layout/control_setup.h"
+#include "paint/report_paint.h"
+#include "platform/draw/raster_canvas.h"
 
-// Any text is a definition or an error, and what a definition writes is one again.
+// Any text is a definition or an error. What compiles can be painted, and what it writes is a definition
+// again.
 
 using namespace rowvane;
 
@@ -18,6 +21,11 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (!instance) return 0;
     setUpDataStore(*instance);
     rvDescribe(*instance, u"rowvane.data rowvane.bands rowvane.visualobjects evaluate('rowcount()', 1)");
+    ReportView view(*instance);
+    view.size = {300, 200};
+    view.layOut();
+    RasterCanvas canvas(view.size);
+    paintReport(view, canvas, {0, 0, 300, 200});
     if (!rvCompile(rvDescribe(*instance, u"rowvane.syntax rowvane.syntax.data"))) std::abort();
     return 0;
 }

@@ -43,6 +43,9 @@ void print(Front&, RVHandle control) {
 void fit(Front&, RVHandle control) {
     modify(control, "rowvane.print.preview.zoom=-1");
 }
+void changeCrosstab(Front&, RVHandle control) {
+    rvCrosstabDLG(control);
+}
 void close(Front& front, RVHandle control) {
     front.close(control);
 }
@@ -52,6 +55,7 @@ struct Entry {
     const char* text;
     const char* keys;
     void (*work)(Front&, RVHandle);
+    bool isForCrosstabs = false;
 };
 constexpr Entry entries[] = {
     {"Report", "Save", "<Control>s", run<RV_ACTION_UPDATE>},
@@ -64,6 +68,7 @@ constexpr Entry entries[] = {
     {"Rows", "Delete Row", "<Control>Delete", run<RV_ACTION_DELETE_ROW>},
     {"Rows", "Sort…", nullptr, run<RV_ACTION_SORT>},
     {"Rows", "Filter…", "<Control>f", run<RV_ACTION_FILTER>},
+    {"Rows", "Crosstab…", nullptr, changeCrosstab, true},
     {"View", "Print Preview", "<Control><Shift>p", run<RV_ACTION_PREVIEW>},
     {"View", "Rulers", nullptr, run<RV_ACTION_PREVIEW_RULERS>},
     {"View", "Whole Page", nullptr, fit},
@@ -94,7 +99,9 @@ GtkWidget* makeMenu(Front& front, GtkWindow* window, RVHandle control) {
     gtk_window_add_accel_group(window, group);
     GtkWidget *bar = gtk_menu_bar_new(), *menu = nullptr;
     std::string name;
+    const bool isCrosstab = property(control, u"rowvane.processing") == "4";
     for (const Entry& entry : entries) {
+        if (entry.isForCrosstabs && !isCrosstab) continue;
         if (name != entry.menu) {
             name = entry.menu;
             GtkWidget* title = gtk_menu_item_new_with_label(entry.menu);

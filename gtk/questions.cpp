@@ -62,15 +62,21 @@ std::int32_t showMessage(const Front& front, const RVMessageQuestion& question) 
 
 namespace {
 
-// How the texts of a file are stored; the list follows the type.
-struct EncodingChoice {
+// How the texts of a file are stored, where the list follows the type, and whether it begins with headings.
+struct FileOptions {
     const RVFileQuestion& question;
+    GtkWidget *all = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 18),
+              *headings = gtk_check_button_new_with_mnemonic("Header_s");
     GtkWidget *row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6), *list = gtk_combo_box_text_new();
 
-    explicit EncodingChoice(const RVFileQuestion& asked) : question(asked) {
+    explicit FileOptions(const RVFileQuestion& asked) : question(asked) {
         gtk_container_add(GTK_CONTAINER(row), gtk_label_new("Encoding:"));
         gtk_container_add(GTK_CONTAINER(row), list);
-        gtk_widget_show_all(row);
+        gtk_container_add(GTK_CONTAINER(all), row);
+        gtk_container_add(GTK_CONTAINER(all), headings);
+        gtk_widget_show_all(all);
+        gtk_widget_set_visible(headings, asked.headings >= 0);
+        gtk_toggle_button_set_active(GTK_TOGGLE_BUTTON(headings), asked.headings == 1);
     }
 
     void follow(std::int32_t type) {
@@ -148,13 +154,13 @@ std::int32_t chooseFile(const Front& front, RVFileQuestion& question) {
         gtk_file_chooser_set_filename(chooser, path.c_str());
     }
     addTypes(chooser, question);
-    EncodingChoice encodings(question);
-    gtk_file_chooser_set_extra_widget(chooser, encodings.row);
-    encodings.follow(question.type);
+    FileOptions options(question);
+    gtk_file_chooser_set_extra_widget(chooser, options.all);
+    options.follow(question.type);
     const auto typeChanged = +[](GtkFileChooser* source, GParamSpec*, gpointer data) {
-        static_cast<EncodingChoice*>(data)->follow(typeOf(source));
+        static_cast<FileOptions*>(data)->follow(typeOf(source));
     };
-    g_signal_connect(chooser, "notify::filter", G_CALLBACK(typeChanged), &encodings);
+    g_signal_connect(chooser, "notify::filter", G_CALLBACK(typeChanged), &options);
 
     static thread_local std::u16string chosen;
     gchar* name = gtk_dialog_run(GTK_DIALOG(dialog)) == GTK_RESPONSE_ACCEPT
@@ -170,7 +176,9 @@ std::int32_t chooseFile(const Front& front, RVFileQuestion& question) {
         g_free(name);
         question.path = chosen.c_str();
         question.type = typeOf(chooser);
-        question.encoding = encodings.code(question.type);
+        question.encoding = options.code(question.type);
+        if (question.headings >= 0)
+            question.headings = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(options.headings));
     }
     gtk_widget_destroy(dialog);
     return name != nullptr;

@@ -83,6 +83,8 @@ enum RVControlMessage {
     RV_MSG_SET_TAB_ORDER = 1330,   /* column, place in the order of the tab key, 0 for none -> the place before */
     RV_MSG_SELECT_ROW = 1333,      /* 1 or 0 to take it back, row or 0 for all -> 0 */
     RV_MSG_SELECTED_ROW = 1334,    /* -, row -> the first selected row behind it, 0 for none */
+    RV_MSG_CLICKED_COLUMN = 1335,  /* -> as rvGetClickedColumn */
+    RV_MSG_CLICKED_ROW = 1336,     /* -> as rvGetClickedRow */
     RV_MSG_IS_SELECTED = 1337,     /* -, row -> 1, 0, or -1 for no such row */
     RV_MSG_ACCEPT_TEXT = 1338,     /* takes what the user typed into its item -> 1, or -1 when it was refused */
     RV_MSG_GET_SELECT = 1339,      /* -, char16_t ** that gets the select, for rvStgFree -> 0, or -1 for none */

@@ -5,8 +5,8 @@
  * of the same name with "rv" before it does, or the one that stands behind it here.
  *
  * Every call answers 1, or 0 when it couldn't start: without a control, which leaves RV_ERR_NO_REPORT in `answer`. The
- * answer of the function itself goes there; it may be null. Functions whose work isn't there yet answer 0 and leave
- * RV_ERR_FAILED. Those that end in ByWindow are the same as their sisters, since every handle names a control. */
+ * answer of the function itself goes there; it may be null. Those that end in ByWindow are the same as their sisters,
+ * since every handle names a control. */
 
 #include "rowvane/result_set.h"
 #include "rowvane/rowvane.h"
@@ -126,7 +126,8 @@ typedef struct RVSemanticFunctions {
                              int32_t encoding, int32_t *answer);
     int32_t (*InkPicExchangeOut)(RVHandle control, const char16_t *object, int32_t row, int32_t part, void **bytes,
                                  int64_t *length, int32_t *answer);
-    int32_t (*InkPicGetData)(RVHandle control, const char16_t *object, int32_t row, const void **data, int32_t *answer);
+    /* The ink, for rvFreeBlob, and its length as the answer. */
+    int32_t (*InkPicGetData)(RVHandle control, const char16_t *object, int32_t row, void **bytes, int32_t *answer);
     int32_t (*InkPicExchangeIn)(RVHandle control, const char16_t *object, int32_t row, int32_t part, const void *bytes,
                                 int64_t length, int32_t *answer);
     int32_t (*Scroll)(RVHandle control, int32_t request, int32_t row, int32_t *answer); /* no answer to others */

@@ -86,6 +86,7 @@ typedef struct RVFileQuestion {
     int32_t typeCount;
     /* The answer: the path is good until the next question. */
     int32_t type, encoding;
+    int32_t headings; /* a box "Headers": 1 checked, 0 not; -1 for no box */
 } RVFileQuestion;
 
 typedef struct RVDateQuestion {

@@ -131,8 +131,19 @@ RV_API int64_t rvGetDocument(RVHandle control, const char16_t* object, int32_t r
 RV_API int32_t rvSetDocument(RVHandle control, const char16_t* object, int32_t row, const void* bytes,
                              int64_t length);
 
-/* Takes the ink from a drawing; row 0 stands for all. 1, or -1 when there was none; -5 for another object */
+/* Takes the ink from a drawing; row 0 stands for all. 1, or -1 when there was none; -5 for another object or row */
 RV_API int32_t rvResetInk(RVHandle control, const char16_t *object, int32_t row);
+
+enum RVDrawingPart {
+    RV_PART_INK = 0,
+    RV_PART_PICTURE = 1 /* on which people draw; it is never written to the database */
+};
+/* Hands out a part of a drawing, which rvFreeBlob frees, and puts in another one. 1, or -1 when
+ * there is nothing; -5 for another object, row or part */
+RV_API int32_t rvInkPicExchangeOut(RVHandle control, const char16_t *object, int32_t row, int32_t part, void **bytes,
+                                   int64_t *length);
+RV_API int32_t rvInkPicExchangeIn(RVHandle control, const char16_t *object, int32_t row, int32_t part,
+                                  const void *bytes, int64_t length);
 
 /* --- What a document tells its control ------------------------------------------------------------------ */
 

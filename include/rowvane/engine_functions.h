@@ -8,6 +8,7 @@
 
 #include "rowvane/chains.h"
 #include "rowvane/definition_walk.h"
+#include "rowvane/documents.h"
 #include "rowvane/rowvane.h"
 
 #ifdef __cplusplus
@@ -26,6 +27,12 @@ typedef struct RVWindowClass {
     RVHandle control;
     uintptr_t unused[2];
 } RVWindowClass;
+
+/* Keeps the picture of a graph on a web page, a PNG file, and writes the address from which browsers get it; `length`
+ * is 1024. 1, or 0 for a picture that is to stand in the page itself. Rows count from 0. The control can be asked
+ * meanwhile, but not changed. */
+typedef int32_t (*RVGraphImageCallback)(RVHandle control, const void *picture, size_t size, const char16_t *graph,
+                                        int32_t row, char16_t *address, int32_t length);
 
 typedef struct RVExternalFunctions {
     int32_t (*Release)(const struct RVExternalFunctions *functions);
@@ -67,10 +74,10 @@ typedef struct RVExternalFunctions {
     int32_t (*DefaultArgs)(const char16_t *statement, const RVInfoArgument *arguments, int32_t count, int32_t *unused,
                            char16_t **text);
     int32_t (*DefaultArgsFree)(void *unused, char16_t *text);
-    int32_t (*OleGetControlInfo)(RVHandle control, void **state);
-    int32_t (*OleIPActivate)(RVHandle control, int32_t activate);
-    int32_t (*OleDeactivate)(RVHandle control, int32_t option, int32_t *answer);
-    int32_t (*OleIPResize)(RVHandle control);
+    int32_t (*OleGetControlInfo)(RVHandle window, RVOleState **state);
+    int32_t (*OleIPActivate)(RVHandle window, int32_t shows);
+    int32_t (*OleDeactivate)(RVHandle window, int32_t once, RVHandle toClose, int32_t *answer);
+    int32_t (*OleIPResize)(RVHandle window);
     int32_t (*GetNotifyArgs)(RVHandle window, RVHandle control, const intptr_t **words);
     int32_t (*GetColumnNumber)(RVHandle control, const char16_t *name, int32_t *answer);
     int32_t (*GetDBErrorLength)(RVHandle control, int32_t *answer);
@@ -155,7 +162,7 @@ typedef struct RVExternalFunctions {
     int32_t (*CrosstabLists)(RVHandle control, const char16_t ***source, int32_t *sourceCount,
                              const char16_t ***columns, int32_t *columnCount, const char16_t ***rows, int32_t *rowCount,
                              const char16_t ***values, int32_t *valueCount, int32_t *answer);
-    int32_t (*SetHostWord)(RVHandle control, uintptr_t value);
+    int32_t (*SetGraphImageCallback)(RVHandle control, RVGraphImageCallback callback); /* null: none */
     int32_t (*CanChangeQryMode)(RVHandle control, int32_t *answer);
     /* The grid in which people type criteria; the next two show those of a control in it and take them over. */
     int32_t (*CriteriaSyntax)(RVHandle control, const char16_t *retrieve, const void *unused, char16_t **definition);

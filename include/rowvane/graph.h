@@ -262,6 +262,8 @@ RV_API int32_t BGR_Import(RVGraphHandle graph, const RVImportDescriptor *source)
 RV_API int32_t BGR_CreateSeries(RVGraphHandle graph, const char16_t *name, int32_t position);
 RV_API int32_t BGR_DestroySeries(RVGraphHandle graph, int32_t series);
 RV_API int32_t BGR_GetSeriesByName(RVGraphHandle graph, const char16_t *name); /* -1 for none */
+/* Differs for each series, as long as none is made or ended; null for a bad number. */
+RV_API const void *BGR_GetSeriesBySequence(RVGraphHandle graph, int32_t series);
 RV_API int32_t BGR_GetSeriesCount(RVGraphHandle graph);
 RV_API const char16_t *BGR_GetSeriesName(RVGraphHandle graph, int32_t series);
 RV_API int32_t BGR_SetSeriesName(RVGraphHandle graph, int32_t series, const char16_t *name);
@@ -416,6 +418,76 @@ RV_API char16_t *BGR_GetAxisMinValString(RVGraphHandle graph, int32_t axis, char
 RV_API char16_t *BGR_GetAxisMaxValString(RVGraphHandle graph, int32_t axis, char16_t *text, int32_t length);
 RV_API int32_t BGR_SetAxisMinMaxValString(RVGraphHandle graph, int32_t axis, const char16_t *minimum,
                                           const char16_t *maximum);
+
+/* --- Texts as a report ------------------------------------------------------------------------------------ */
+
+/* The texts of a graph are expressions. They stand as computed fields in a small report, whose one row tells of the first
+ * point and of the graph. It is a control without a place on the screen, for rvExprDialog and questions; changes to it
+ * don't reach the graph. 0 and the control, -1 */
+RV_API int32_t BGR_GetExpressionAnchor(RVGraphHandle graph, RVHandle *control);
+/* Puts it into a window and holds it, until it is released or its window ends. The text, a BGRTexts, leaves out columns that
+ * say nothing there; 0 for all. */
+RV_API int32_t BGR_SetExpressionAnchor(RVGraphHandle graph, RVHandle parent, RVHandle *control);
+RV_API int32_t BGR_SetExpressionAnchorEx(RVGraphHandle graph, RVHandle parent, RVHandle *control, int32_t text);
+RV_API int32_t BGR_ReleaseExpressionAnchor(RVGraphHandle graph);
+/* 0, or 1 while it is held. Otherwise it ends with the graph. */
+RV_API int32_t BGR_DestroyExpressionAnchor(RVGraphHandle graph);
+/* The column of the field for a BGRTexts; 0 without that report. */
+RV_API int32_t BGR_GetExpressionComputeColumnNumber(RVGraphHandle graph, int32_t text);
+
+/* --- Dialogs --------------------------------------------------------------------------------------------- */
+
+typedef struct BGRGraphWindow {
+    RVGraphHandle graph;
+    void *host;   /* of rvSetHostServices; may be null */
+    int32_t axis; /* a BGRAxes, with which BGR_GraphAXDlg begins */
+    int32_t text; /* a BGRTexts, with which BGR_GraphTextDlg begins */
+} BGRGraphWindow;
+
+/* Let people change type, view, axes and texts of a graph, on pages that show how it will look. The graph changes when
+ * they apply it. 1 OK, 0 cancelled, -1 no such graph, axis or text. */
+RV_API int32_t BGR_GraphDefDlg(RVHandle parent, const BGRGraphWindow *window);
+RV_API int32_t BGR_GraphGalleryDlg(RVHandle parent, const BGRGraphWindow *window);
+RV_API int32_t BGR_Graph3DDlg(RVHandle parent, const BGRGraphWindow *window);
+RV_API int32_t BGR_GraphAXDlg(RVHandle parent, const BGRGraphWindow *window);
+RV_API int32_t BGR_GraphTextDlg(RVHandle parent, const BGRGraphWindow *window);
+
+/* The same pages for a property sheet of the program. */
+enum BGRPageNotices {
+    BGR_PAGE_SHOWN,  /* people turn to it */
+    BGR_PAGE_LEFT,   /* or away from it */
+    BGR_PAGE_APPLIES, /* after it was left */
+    BGR_PAGE_HELP
+};
+typedef struct BGRPropertyPage {
+    const char16_t *title;
+    /* Opens it in a window of the library; null when there is none. It needs 660 x 349 pixels. */
+    RVHandle (*open)(const struct BGRPropertyPage *page, RVHandle window, int32_t x, int32_t y);
+    /* What the sheet tells an open page: 0 when it wants to stay as it is, since people typed something wrong. */
+    int32_t (*tell)(RVHandle page, int32_t notice);
+    const void *data;
+} BGRPropertyPage;
+
+typedef struct BGRPropertyRequest {
+    RVGraphHandle graph;
+    void *host;         /* of rvSetHostServices; may be null */
+    int32_t startKind;  /* 1 the graph, 2 an axis, 3 a text */
+    int32_t startIndex; /* a BGRAxes or BGRTexts */
+    /* Filled in: */
+    int32_t pageCount, startPage; /* from 0; -1 for no such start */
+    const BGRPropertyPage *pages;
+    RVGraphHandle workingGraph; /* the copy that people change */
+    int32_t applied;            /* 1 after they applied it */
+    void *pageSet;
+    /* Called after each time; may be null. */
+    int32_t (*apply)(void *argument);
+    void *applyArgument;
+} BGRPropertyRequest;
+
+/* The request has to stay until the pages are given back, which ends the copy. 0, -1 without a request, -2 without a
+ * graph */
+RV_API int32_t BGR_GetPropertyPages(BGRPropertyRequest *request);
+RV_API int32_t BGR_FreePropertyPages(BGRPropertyRequest *request);
 
 #ifdef __cplusplus
 }

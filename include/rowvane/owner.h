@@ -67,6 +67,10 @@ typedef struct RVHostServices {
     /* A function of rowvane/chains.h fails: -> 0 it answers the number, 1 it does as if all was well and a value null,
      * 3 the same with `value`, which is null where none is wanted. */
     int32_t (*chainFailed)(void *host, RVHandle control, int32_t number, const char16_t *name, RVFunctionValue *value);
+    /* The program's own dialog for display formats, above a window of the library, for texts (0x50), numbers (0x51),
+     * dates (0x52), times (0x53) or both (0x54): 1 with another format in `text`, of `length` characters, or 0. */
+    int32_t (*chooseFormat)(void *host, RVHandle owner, const char16_t *format, int32_t kind, char16_t *text,
+                            int32_t length);
 } RVHostServices;
 
 /* For the definitions that are compiled with this `host` from now on. New ones hold for all of them; after null, the

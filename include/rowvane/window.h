@@ -50,9 +50,9 @@ typedef struct RVPixels {
 RV_API intptr_t rvPaintDC(RVHandle window, const RVPixels *device, const RVRect *area);
 
 /* What marks the current row: 0 nothing, 1 a frame, 2 a hand, which stands so far from the corner of the row. 1, or -5
- * without a window */
+ * for a report inside another. Web pages show the frame, but no hand. */
 RV_API int32_t rvSetRowFocusIndicator2(RVHandle control, int32_t kind, int32_t x, int32_t y);
-/* The same with a picture from a file: RV_ERR_FAILED when there is none. */
+/* The same with a picture from a file, also on web pages. RV_ERR_FAILED when a window can't load it. */
 RV_API int32_t rvSetRowFocusIndicator(RVHandle control, const char16_t *picture, int32_t x, int32_t y);
 
 /* What the buttons of a report do, with these numbers in definitions. */
@@ -120,6 +120,11 @@ RV_API int32_t rvSetColumn(RVHandle control, int32_t column);
 /* Goes where a request from RV_MSG_GO_TO_ROW to RV_MSG_PRIOR_PAGE, RV_MSG_FIRST_CELL or RV_MSG_LAST_CELL says; the row
  * is for the first. Answers the first row that can be seen, 0 for none; -5 for another request. */
 RV_API int32_t rvScroll(RVHandle control, int32_t request, int32_t row);
+
+/* The column and the row on which people click, while the owner is told of it: 0 where there is none. At all other
+ * times 0 and -1. */
+RV_API int32_t rvGetClickedColumn(RVHandle control);
+RV_API int32_t rvGetClickedRow(RVHandle control);
 
 /* Fills in what the cell shows, also while the user is typing: 0, RV_ERR_NULL. rvGetCurrentTextLength answers its
  * length; with that and one more character there is room for the zero. */

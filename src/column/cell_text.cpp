@@ -1,6 +1,7 @@
 #include "column/cell_text.h"
 
 #include "column/column_gob.h"
+#include "column/current_column.h"
 #include "column/drop_down_report.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -75,6 +76,11 @@ std::uint32_t appendChosen(std::u16string& out, const RVInstance& instance, cons
 
 }  // namespace
 
+bool isTypedAsListed(const RVColumnGob& gob) {
+    return gob.editStyle == RVEditStyleKind::DropDownList ||
+           (gob.editStyle == RVEditStyleKind::Edit && gob.edit.codeTable);
+}
+
 std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob, int row) {
     const RVTableBlock& table = *instance.table;
     const RVRowRecord* record = table.row(row);
@@ -94,7 +100,7 @@ std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const 
 std::optional<std::u16string> typedValueText(const RVInstance& instance) {
     const std::optional<std::u16string>& typed = instance.editing.typedText;
     const int column = instance.table->currentColumn;
-    const RVColumnGob* object = findColumnObject(instance, column);
+    const RVColumnGob* object = currentColumnObject(instance);
     if (!typed || !object || instance.queryMode) return typed;
     if (typed->empty() &&
         (editRules(instance, column).emptyIsNull || dateKindOf(instance.table->column(column).type)))
@@ -102,10 +108,7 @@ std::optional<std::u16string> typedValueText(const RVInstance& instance) {
     if (object->editStyle == RVEditStyleKind::DropDownReport)
         return DropDownReport::of(*object).dataShownAs(*typed, instance, *object);
     const RVCodeTable& codes = instance.table->codeTable(column);
-    const bool hasList =
-        object->editStyle == RVEditStyleKind::Edit || object->editStyle == RVEditStyleKind::DropDownList;
-    if (!hasList || !usesCodes(*object) || codes.findData(*typed)) return typed;
-    const RVCodeTable::Entry* entry = codes.findDisplay(*typed);
+    const RVCodeTable::Entry* entry = isTypedAsListed(*object) ? codes.findDisplay(*typed) : nullptr;
     if (!entry) return typed;
     return equalCaseBlind(entry->data, u"null!") ? std::nullopt : std::optional(entry->data);
 }

@@ -14,6 +14,9 @@ class RVInstance;
 // chose, 0 for none.
 std::uint32_t rvCellText(std::u16string& out, const RVInstance&, const RVColumnGob&, int row);
 
+// Whether people see and type what the column's list shows in place of values.
+bool isTypedAsListed(const RVColumnGob&);
+
 // What the text typed into the current cell means: the value behind an entry of the column's list, nothing
 // for an emptied cell where that means no value.
 std::optional<std::u16string> typedValueText(const RVInstance&);

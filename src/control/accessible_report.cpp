@@ -4,6 +4,7 @@
 
 #include "column/cell_text.h"
 #include "column/column_gob.h"
+#include "column/current_column.h"
 #include "column/drop_down_report.h"
 #include "control/control.h"
 #include "control/scroll_actions.h"
@@ -383,8 +384,8 @@ std::optional<AccessibleReport::Child> AccessibleReport::at(Point inWindow) cons
 
 std::optional<AccessibleReport::Child> AccessibleReport::withFocus() const {
     const RVTableBlock& table = *instance_.table;
-    const std::int32_t row = table.currentRow + table.currentRowInDetail;
-    RVColumnGob* object = findColumnObject(instance_, table.currentColumn);
+    const std::int32_t row = currentDataRow(instance_);
+    RVColumnGob* object = currentColumnObject(instance_);
     if (!object || !table.row(row)) return std::nullopt;
     Child child{object, object->band->kind(), row, -1};
     if (isRadio(*object)) {

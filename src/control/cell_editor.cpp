@@ -6,6 +6,7 @@
 
 #include "column/cell_text.h"
 #include "column/column_gob.h"
+#include "column/current_column.h"
 #include "control/control.h"
 #include "core/colors.h"
 #include "core/control_styles.h"
@@ -19,6 +20,7 @@
 #include "objects/paint_context.h"
 #include "paint/cell_buttons.h"
 #include "paint/cell_focus.h"
+#include "platform/settings.h"
 #include "platform/window/masked_edit.h"
 #include "platform/window/window_messages.h"
 
@@ -109,19 +111,24 @@ std::uint32_t styleFor(const RVInstance& instance, const RVColumnGob& column) {
     style |= ES_MULTILINE;
     if (column.editStyle == RVEditStyleKind::DropDownList) fold(column.dropDownList.textCase);
     if (column.editStyle == RVEditStyleKind::DropDownReport) fold(column.dropDownReport.textCase);
-    if (!isEdit) return style | ES_AUTOHSCROLL;
-    fold(column.edit.textCase);
-    if (column.edit.autoHScroll) style |= ES_AUTOHSCROLL;
-    if (column.edit.autoVScroll) style |= ES_AUTOVSCROLL;
-    if (column.edit.displayOnly) style |= ES_READONLY;
-    if (column.edit.vScrollBar) style |= WS_VSCROLL;
-    return style;
+    auto withOptions = [&](const auto& options) {
+        fold(options.textCase);
+        if (options.autoHScroll) style |= ES_AUTOHSCROLL;
+        if (options.autoVScroll) style |= ES_AUTOVSCROLL;
+        if (options.displayOnly) style |= ES_READONLY;
+        if (options.hScrollBar) style |= WS_HSCROLL;
+        if (options.vScrollBar) style |= WS_VSCROLL;
+        return style;
+    };
+    if (isEdit) return withOptions(column.edit);
+    const bool isInk = column.editStyle == RVEditStyleKind::InkEdit && !instance.queryMode;
+    return isInk ? withOptions(column.inkEdit) : style | ES_AUTOHSCROLL;
 }
 
 // Several lines are typed only where there is room for them; elsewhere the keys that move between lines move
 // between rows.
 bool takesLines(const RVInstance& instance, WindowHandle editor) {
-    const RVColumnGob* column = findColumnObject(instance, instance.table->currentColumn);
+    const RVColumnGob* column = currentColumnObject(instance);
     if (!column || column->editStyle != RVEditStyleKind::Edit || !(windowStyle(editor) & ES_MULTILINE))
         return false;
     if (instance.table->column(column->column).type != RVColumnType::Char) return false;
@@ -154,7 +161,7 @@ bool leavesCell(const RVInstance& instance, WindowHandle editor, int key) {
         case VK_UP:
         case VK_DOWN: {
             // They turn the value where a mask has buttons for it.
-            const RVColumnGob* column = findColumnObject(instance, instance.table->currentColumn);
+            const RVColumnGob* column = currentColumnObject(instance);
             if (column && hasMask(instance, *column) && (column->editMask.spin || column->editMask.calendar))
                 return false;
             return !takesLines(instance, editor) || caretIsAtEdge(editor, key);
@@ -184,8 +191,13 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
                 return 0;
             }
             try {
-                tellOfKey(*instance, key);
+                if (tellOfKey(*instance, key) != 0) return 0;
             } catch (const InstanceGone&) {
+                return 0;
+            }
+            if (key == VK_DECIMAL) {
+                // The key of the number pad is for numbers, whatever it has printed on it.
+                own(editor, WM_CHAR, settings().regional().decimalMark, lParam);
                 return 0;
             }
             break;
@@ -228,17 +240,17 @@ void CellEditor::place() {
     if (isPlacing_ || !instance.table || instance.printRun.active) return;
     isPlacing_ = true;
     const RVTableBlock& table = *instance.table;
-    const RVColumnGob* column =
-        table.currentColumn > 0 ? findColumnObject(instance, table.currentColumn) : nullptr;
-    const std::int32_t row = table.currentRow + table.currentRowInDetail;
+    const RVColumnGob* column = currentColumnObject(instance);
+    const std::int32_t row = currentDataRow(instance);
+    const std::optional<LayoutLine> line = view_.layout.line(row);
     constexpr std::uint32_t withoutEditors = controlIsDropDown | controlIsPassive | controlIsDataStore;
     const bool isWanted =
-        column && table.row(row) && !instance.readOnly && !instance.print.preview &&
-        !(instance.windowStyle & withoutEditors) && instance.style != RVPresentationStyle::Label &&
-        instance.style != RVPresentationStyle::Crosstab && (hasFocus(instance) || instance.editing.changed) &&
-        isTypedInto(instance, *column, row);
+        column && table.row(row) && line && line->height > 0 && !instance.readOnly &&
+        !instance.print.preview && !(instance.windowStyle & withoutEditors) &&
+        instance.style != RVPresentationStyle::Label && instance.style != RVPresentationStyle::Crosstab &&
+        (hasFocus(instance) || instance.editing.changed) && isTypedInto(instance, *column, row);
     const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, row);
-    auto cell = isWanted ? rvColumnCellRect(view_, *column, row) : std::nullopt;
+    auto cell = isWanted ? rvColumnCellRect(view_, *column, row, view_.editedPane) : std::nullopt;
     if (const DropDownStyle style = cell ? dropDownStyle(*column) : DropDownStyle();
         style.isDropDown && !style.showList)
         (column->rightToLeft ? cell->left : cell->right) =
@@ -284,15 +296,17 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     RVInstance& instance = view_.instance;
     const auto control = static_cast<WindowHandle>(instance.window);
     const std::uint32_t style = styleFor(instance, column);
-    const bool isNew = !isOpen() || column_ != column.column || (windowStyle(window_) & ~WS_VISIBLE) != style;
+    const bool isNew = !isOpen() || object_ != &column || column_ != column.column ||
+                       (windowStyle(window_) & ~WS_VISIBLE) != style;
     if (isNew) {
         close();
         window_ = make(column, style);
         if (!window_) return;
+        object_ = &column;
         column_ = column.column;
         setWindowProcedure(window_, editorProcedure);
-        sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
     }
+    sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
     RVPaintContext context(instance);
     const RealFont& font = context.font(column.font);
     const int height = std::max(cell.height(), font.metrics().height);
@@ -309,20 +323,26 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     const std::u16string known = hasMask(instance, column) ? masked_ : windowText(window_);
     if (isNew || (!instance.editing.changed && text != known)) load(column, text);
     if (isNew) showWindow(window_, true);
-    if (focusWindow() == control) setFocus(window_);
+    if (focusWindow() == control) moveFocus(window_);
+}
+
+void CellEditor::moveFocus(WindowHandle window) const {
+    const std::uint32_t id = view_.instance.id;
+    setFocus(window);
+    if (!findInstance(id)) throw InstanceGone{id};
 }
 
 void CellEditor::close() {
     const WindowHandle editor = std::exchange(window_, {});
     if (!isWindow(editor)) return;
     // The focus stays in the control.
-    if (focusWindow() == editor) setFocus(static_cast<WindowHandle>(view_.instance.window));
+    if (focusWindow() == editor) moveFocus(static_cast<WindowHandle>(view_.instance.window));
     destroyWindow(editor);
 }
 
 void CellEditor::show(std::u16string_view text) {
     const RVInstance& instance = view_.instance;
-    const RVColumnGob* column = findColumnObject(instance, instance.table->currentColumn);
+    const RVColumnGob* column = currentColumnObject(instance);
     if (isOpen() && column && column_ == column->column) load(*column, shown(*column, text));
 }
 
@@ -330,11 +350,9 @@ void CellEditor::show(std::u16string_view text) {
 std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view text) const {
     RVInstance& instance = view_.instance;
     const RVTableBlock& table = *instance.table;
-    const int row = table.currentRow + table.currentRowInDetail;
-    const bool hasCodes = column.editStyle == RVEditStyleKind::DropDownList ||
-                          (column.editStyle == RVEditStyleKind::Edit && column.edit.codeTable);
+    const int row = currentDataRow(instance);
     if (instance.queryMode) return std::u16string(text);
-    if (hasCodes) {
+    if (isTypedAsListed(column)) {
         const auto* entry = table.codeTable(column.column).findData(text.empty() ? u"null!" : text);
         if (entry) return entry->display;
     } else if (column.editStyle == RVEditStyleKind::DropDownReport &&
@@ -352,7 +370,7 @@ void CellEditor::load(const RVColumnGob& column, std::u16string text) {
     const RVTableBlock& table = *view_.instance.table;
     isLoading_ = true;
     MaskedEdit* masked = findMaskedEdit(window_);
-    const RVRowRecord* row = table.row(table.currentRow + table.currentRowInDetail);
+    const RVRowRecord* row = table.row(currentDataRow(view_.instance));
     // A host may give a text that isn't the item's.
     if (masked && row && text == rvCurrentItemGetText(view_.instance))
         masked->setValue(maskValue(table.rows().value(*row, column.column)));
@@ -362,18 +380,26 @@ void CellEditor::load(const RVColumnGob& column, std::u16string text) {
     masked_ = text;
     view_.instance.editing.typedText = std::move(text);
     const bool selectsAll = dropDownStyle(column).allowEdit ||
-                            (column.editStyle == RVEditStyleKind::Edit && column.edit.autoSelect);
+                            (column.editStyle == RVEditStyleKind::Edit && column.edit.autoSelect) ||
+                            (column.editStyle == RVEditStyleKind::InkEdit && column.inkEdit.autoSelect);
     sendMessage(window_, EM_SETSEL, 0, selectsAll ? -1 : 0);
+}
+
+bool CellEditor::pressButton(Point inControl) const {
+    const auto* masked = findMaskedEdit(window_);
+    if (!masked) return false;
+    const Point at = screenToClient(window_, clientToScreen(parentOf(window_), inControl));
+    if (!masked->isOnButtons(at)) return false;
+    classProcedure(window_)(window_, WM_LBUTTONDOWN, 0, static_cast<LParam>(packWords(at.x, at.y)));
+    return true;
 }
 
 void CellEditor::chooseColors(ControlColors& colors) const {
     RVInstance& instance = view_.instance;
-    const RVTableBlock& table = *instance.table;
-    const RVColumnGob* column = findColumnObject(instance, table.currentColumn);
+    const RVColumnGob* column = currentColumnObject(instance);
     if (!column) return;
     constexpr int transparentMode = 1;
-    const std::int32_t evaluationRow =
-        std::exchange(instance.evaluation.row, table.currentRow + table.currentRowInDetail);
+    const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, currentDataRow(instance));
     auto colorOf = [&](const RVAttribute& color) {
         return static_cast<RVColor>(rvExprEvalIntAttr(instance, color));
     };
@@ -394,9 +420,9 @@ LResult CellEditor::textChanged() {
     instance.editing.typedText =
         masked ? textThroughMask(*masked, window_, table.column(column_).type) : windowText(window_);
     instance.editing.changed = true;
-    instance.owner.notify.words[0] = table.currentRow + table.currentRowInDetail + 1;
+    instance.owner.notify.words[0] = currentDataRow(instance) + 1;
     instance.owner.notify.words[3] = table.currentColumn;
-    instance.owner.notify.object = instance.findColumnObject(table.currentColumn);
+    instance.owner.notify.object = currentColumnObject(instance);
     instance.owner.notify.text = *instance.editing.typedText;
     return notifyOwner(instance, RVNotifyCode::EditChanged);
 }

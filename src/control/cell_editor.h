@@ -24,6 +24,9 @@ class CellEditor {
     // The user changed the text: answers what the owner says to it.
     LResult textChanged();
 
+    // The press that opened it was one on a button of its mask. False when it wasn't.
+    bool pressButton(Point inControl) const;
+
     // Those of the cell below it.
     void chooseColors(ControlColors&) const;
 
@@ -34,12 +37,15 @@ class CellEditor {
     void open(const RVColumnGob&, const Rect& place);
     WindowHandle make(const RVColumnGob&, std::uint32_t style) const;
     void close();
+    // Whoever is told of it may end the control.
+    void moveFocus(WindowHandle) const;
     std::u16string shown(const RVColumnGob&, std::u16string_view text) const;
     void load(const RVColumnGob&, std::u16string text);
 
     ReportView& view_;
     WindowHandle window_;
-    int column_ = 0;         // for which the field was made
+    const void* object_ = nullptr;  // for whose cell the field was made
+    int column_ = 0;
     std::u16string masked_;  // the value that a field with a mask was last given
     bool isPlacing_ = false, isLoading_ = false;
 };

@@ -167,6 +167,7 @@ void RVRowvaneCtrl::rowsReplaced() {
 
 void RVRowvaneCtrl::currentCellChanges() {
     if (!view_.selectedCells.isEmpty()) SelectCells(u"");
+    input_.dropDown().closeElsewhere();
     if (instance_.windowStyle & controlIsPassive) selectCurrentRow();
     if (instance_.style == RVPresentationStyle::RichText &&
         instance_.table->currentRow != instance_.table->firstVisibleRow) {
@@ -290,54 +291,28 @@ void RVRowvaneCtrl::paintWindow() {
         return;
     }
     view();
-    updateScrollBars(*this);  // may change the size
+    updateScrollBars(*this);  // may change the size, of which the owner hears
     placeEditor();
     repaintsAll_ = false;
     const Painting painting(window());
     paintOn(painting.canvas(), painting.region().bounds());
 }
 
+void RVRowvaneCtrl::placeEditor() {
+    view();
+    editor_.place();
+    if (!needsLayout_) input_.dropDown().keepToCell();
+}
+
 void RVRowvaneCtrl::paintOn(Canvas& canvas, const Rect& area) {
     if (!preview_) {
         const std::shared_ptr<ProgramEditor> editor = ProgramEditor::of(instance_);
         if (!editor || !editor->paint(instance_, canvas, area)) paintReport(view_, canvas, area);
+        input_.paint(canvas);
         return;
     }
     rvPaintBackground(view_, canvas, area);
     preview_->paint(canvas, area);
-}
-
-// Margins lie outside the report, so nobody else wants to hear of the mouse there.
-std::optional<LResult> RVRowvaneCtrl::dragMargin(unsigned message, Point at) {
-    PagePreview* pages = instance_.print.preview ? preview() : nullptr;
-    if (!pages) return std::nullopt;
-    switch (message) {
-        case WM_LBUTTONDOWN:
-            if (!pages->beginDrag(at)) return std::nullopt;
-            setCapture(window());
-            return 0;
-        case WM_MOUSEMOVE:
-            if (!pages->drag(at)) return std::nullopt;
-            repaintAll();
-            return 0;
-        case WM_LBUTTONUP: {
-            const std::u16string change = pages->finishDrag(at);
-            if (change.empty()) return std::nullopt;
-            const std::uint32_t id = instance_.id;
-            releaseCapture();
-            if (!findInstance(id)) throw InstanceGone{id};
-            rvModify(instance_, change);
-            repaintAll();
-            notifyOwner(instance_, RVNotifyCode::MarginsChanged);
-            return 0;
-        }
-        case WM_CAPTURECHANGED:
-            pages->cancelDrag();
-            repaintAll();
-            return std::nullopt;
-        default:
-            return std::nullopt;
-    }
 }
 
 Cursor RVRowvaneCtrl::cursorAt(Point at) {
@@ -355,6 +330,7 @@ void RVRowvaneCtrl::showEditorText(std::u16string_view text) {
 }
 
 void RVRowvaneCtrl::takeFocus() {
+    if (instance_.windowStyle & controlIsDropDown) return;  // people type in the cell above it
     const std::uint32_t id = instance_.id;
     const WindowHandle focus = focusWindow();
     if (focus != window() && !isChild(window(), focus)) setFocus(window());
@@ -362,8 +338,18 @@ void RVRowvaneCtrl::takeFocus() {
     placeEditor();
 }
 
+LResult RVRowvaneCtrl::textChanged() {
+    const LResult answer = editor_.textChanged();
+    input_.dropDown().showTyped(instance_.editing.typedText.value_or(u""));
+    return answer;
+}
+
 void RVRowvaneCtrl::resize(Size size) {
     const bool placesChanged = instance_.print.preview ? size != size_ : size.height != size_.height;
+    const bool scrollsByPage = !instance_.groups.empty() || instance_.detail->heightAutosize ||
+                               (instance_.table && !instance_.table->rowHeights.empty());
+    // Its pages begin elsewhere now.
+    if (size.height != size_.height && scrollsByPage && !preview_) view_.scrollY = 0;
     size_ = size;
     if (!preview_) view_.size = size;
     repaintsAll_ = false;
@@ -412,6 +398,7 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             return resized(wParam, {lowWord(static_cast<std::uintptr_t>(lParam)),
                                     highWord(static_cast<std::uintptr_t>(lParam))});
         case WM_MOVE:
+            input_.dropDown().windowMoved();
             return notifyOwner(instance_, RVNotifyCode::Moved);
         case WM_SETREDRAW:
             byDefault();
@@ -424,10 +411,8 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_SETFOCUS:
         case WM_KILLFOCUS:
             if (!needsLayout_) invalidateCurrentRow(view_);
-            if (isChild(handle, WindowHandle(wParam)) ||
-                (wParam != 0 && WindowHandle(wParam) == input_.list()))
-                return byDefault();  // it stays inside
-            if (message == WM_KILLFOCUS) input_.closeList();
+            if (isChild(handle, WindowHandle(wParam))) return byDefault();  // it stays inside
+            if (message == WM_KILLFOCUS) input_.dropDown().close();
             if (message == WM_SETFOCUS) placeEditor();
             notifyOwner(instance_,
                         message == WM_SETFOCUS ? RVNotifyCode::FocusGained : RVNotifyCode::FocusLost);
@@ -437,6 +422,7 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
                 repaintObject(*animation->object, animation->row);
                 return 0;
             }
+            if (wParam == UserInput::timer) return input_.handle(message, wParam, lParam).value_or(0);
             if (wParam != refreshTimer || instance_.printRun.active) return byDefault();
             rvDependsRefreshList(instance_, rvDependencies(instance_).time, -1);
             return 0;
@@ -456,7 +442,7 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
             return byDefault();
         case WM_COMMAND:
             if (highWord(wParam) == EN_CHANGE && WindowHandle::of(lParam) == editor_.window())
-                return editor_.textChanged();
+                return textChanged();
             if (highWord(wParam) == MaskedEdit::nextField && WindowHandle::of(lParam) == editor_.window())
                 return input_.handle(WM_KEYDOWN, VK_TAB, 0).value_or(0);
             return input_.handle(message, wParam, lParam).value_or(0);
@@ -481,11 +467,9 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         default:
             if (message < WM_USER) {
                 // What is printed stays as it is until the last page.
-                const bool isDeaf = staysInBackground || instance_.printRun.active;
-                const auto packed = static_cast<std::uintptr_t>(lParam);
-                auto answer =
-                    isDeaf ? std::nullopt : dragMargin(message, {lowWord(packed), highWord(packed)});
-                if (!answer && !isDeaf) answer = input_.handle(message, wParam, lParam);
+                const bool isDeaf =
+                    (instance_.windowStyle & controlIgnoresMouse) || instance_.printRun.active;
+                const auto answer = isDeaf ? std::nullopt : input_.handle(message, wParam, lParam);
                 return answer ? *answer : byDefault();
             }
             return answerRequest(instance_, message, wParam, lParam).value_or(0);

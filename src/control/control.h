@@ -23,6 +23,7 @@ class RVRowvaneCtrl : public ControlView {
  public:
     explicit RVRowvaneCtrl(RVInstance&);
 
+    RVInstance& instance() const { return instance_; }
     // Laid out for the present rows.
     ReportView& view();
     // The part of the window that shows it.
@@ -34,7 +35,8 @@ class RVRowvaneCtrl : public ControlView {
     // Answers whatever a live control's window is told. The control may be gone afterwards: InstanceGone.
     LResult HandleMessage(unsigned message, WParam, LParam);
 
-    // What marks the current row: 0 nothing, 1 a frame, 2 the hand that the library brings along; or a picture.
+    // What marks the current row: 0 nothing, 1 a frame, 2 the hand that the library brings along; or a
+    // picture.
     void SetRowFocusIndicator(int kind, Point offset);
     void SetRowFocusIndicator(Image, Point offset);
     // Selects cells in place of those that are; false for a text that makes no sense: see cell_selection.h.
@@ -46,8 +48,10 @@ class RVRowvaneCtrl : public ControlView {
 
     // Where the user types in the current cell.
     CellEditor& editor() { return editor_; }
-    void placeEditor() { view(), editor_.place(); }
+    void placeEditor();
+    UserInput& input() { return input_; }
     SplitScrollBars& splitBars() { return splitBars_; }
+    const UserInput& input() const { return input_; }
     void resize(Size);
     // Into the editor, if there is one. The owner hears of it when the control didn't have it.
     void takeFocus();
@@ -78,8 +82,8 @@ class RVRowvaneCtrl : public ControlView {
     void paintWindow();
     void paintOn(Canvas&, const Rect& area);
     Cursor cursorAt(Point);
-    std::optional<LResult> dragMargin(unsigned message, Point);
     LResult resized(WParam kind, Size);
+    LResult textChanged();
     LResult ask(RVNotifyCode, unsigned message, WParam, LParam);
 
     RVInstance& instance_;

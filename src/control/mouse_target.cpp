@@ -53,26 +53,28 @@ RVSizeHandle handleAt(const Rect& object, Point at) {
     return handles[row][column];
 }
 
-// The column of a grid whose right edge lies at a point of the page header.
-RVGob* columnEdgeAt(const ReportView& view, Point at) {
-    constexpr int linesAlways = 0, linesOnScreen = 2, reach = GetSystemMetrics(SM_CXFRAME);
+// The column of a grid at a point of the page header: at its right edge, or inside.
+MouseTarget columnAt(const ReportView& view, Point at) {
+    constexpr int reach = GetSystemMetrics(SM_CXFRAME);
     RVInstance& instance = view.instance;
     const auto* root = dynamic_cast<const RVReportRoot*>(instance.root.get());
-    const bool hasLines = instance.gridLines == linesAlways || instance.gridLines == linesOnScreen;
-    if (!root || !instance.isGridLike() || !hasLines || view.frame().headers.empty()) return nullptr;
+    if (!root || !hasGridLines(instance, GridLinesOn::Screen) || view.frame().headers.empty()) return {};
     const int inReport = at.y - view.origin.y;
     if (inReport < view.frame().headers.front().top || inReport >= view.frame().headers.back().bottom())
-        return nullptr;
-    RVGob* found = nullptr;
+        return {};
+    RVGob *edge = nullptr, *inside = nullptr;
     for (const RVGridColumnOrder::Column& column : root->gridColumns.columns()) {
         const int end = rvLayoutToWindowX(view, paneAt(view, at.x),
                                           column.key->x(instance) + column.key->width(instance));
         // Right of the edge a hidden column can be pulled open again.
         const bool isHidden = column.key->width(instance) <= 0;
-        if (at.x >= end - reach && at.x < end + reach && (!found || (isHidden && at.x >= end)))
-            found = column.key;
+        if (at.x >= end - reach && at.x < end + reach && (!edge || (isHidden && at.x >= end)))
+            edge = column.key;
+        if (at.x < end && at.x >= end - column.key->width(instance)) inside = column.key;
     }
-    return found;
+    if (edge) return {.cursor = {.id = columnEdgeCursor}, .handle = RVSizeHandle::ColumnEdge, .object = edge};
+    if (inside && instance.gridColumnMove) return {.handle = RVSizeHandle::ColumnHeading, .object = inside};
+    return {};
 }
 
 Cursor pointerOf(const RVInstance& instance, const RVAttribute& pointer) {
@@ -100,10 +102,13 @@ MouseTarget objectTarget(const ReportView& view, Point at) {
 
 MouseTarget mouseTargetAt(const ReportView& view, Point at) {
     RVInstance& instance = view.instance;
-    if (RVGob* column = columnEdgeAt(view, at))
-        return {.cursor = {.id = columnEdgeCursor}, .handle = RVSizeHandle::ColumnEdge, .object = column};
-    MouseTarget target;
-    if (instance.hasPointers || instance.rowResize != 0) target = objectTarget(view, at);
+    MouseTarget target = columnAt(view, at);
+    if (target.handle == RVSizeHandle::ColumnEdge) return target;
+    if (instance.hasPointers || instance.rowResize != 0) {
+        const MouseTarget object = objectTarget(view, at);
+        target.cursor = object.cursor;
+        if (target.handle == RVSizeHandle::None) target = object;
+    }
     if (!target.cursor) {
         instance.evaluation.row = instance.table->currentRow;
         target.cursor = pointerOf(instance, instance.pointer);

@@ -21,13 +21,14 @@ enum class RVSizeHandle : std::uint8_t {
     Whole,    // the object itself, to move it
     RowEdge,  // the lower edge of a row
     ColumnEdge,
+    ColumnHeading,  // of a grid whose columns may change places
 };
 
 // What the mouse would take at a point of a window, and the pointer that tells so.
 struct MouseTarget {
     Cursor cursor;
     RVSizeHandle handle = RVSizeHandle::None;
-    RVGob* object = nullptr;  // of a column's edge the key of the column
+    RVGob* object = nullptr;  // of a column in a grid its key
 };
 MouseTarget mouseTargetAt(const ReportView&, Point);
 

@@ -18,25 +18,6 @@ namespace rowvane {
 
 namespace {
 
-// The first or last column on the way of the tab key; 0 for none.
-int endOfTabOrder(const RVInstance& instance, bool isLast) {
-    const RVColumnGob* found = nullptr;
-    if (!hasTabStops(instance)) return 0;
-    for (const auto& object : instance.detail->objects()) {
-        if (object->kind() != RVGobKind::Column) continue;
-        const auto& column = static_cast<const RVColumnGob&>(*object);
-        if (!column.isTabStop()) continue;
-        if (!found ||
-            (isLast ? column.tabSequence >= found->tabSequence : column.tabSequence < found->tabSequence))
-            found = &column;
-    }
-    return found ? found->column : 0;
-}
-
-bool isReached(const RVInstance& instance, int column) {
-    return column > 0 && enterableColumn(instance, column, 0) == column;
-}
-
 // Where rows are retrieved as they are needed, more of them may follow.
 bool reaches(RVInstance& instance, std::int32_t row) {
     while (row >= instance.table->rowCount() && instance.table->source.retrieveAsNeeded)
@@ -54,7 +35,7 @@ std::int32_t rowAcross(const ReportView& view, std::int64_t y) {
 EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction action, int argument) {
     const RVTableBlock& table = *instance.table;
     const int step = std::max(instance.rowsPerDetail, 1);
-    EditCell cell{table.currentRow + table.currentRowInDetail, table.currentColumn};
+    EditCell cell = currentCell(instance);
     auto page = [&](int direction) {
         if (!control) return cell.row + direction;
         const ReportView& view = control->view();
@@ -71,8 +52,9 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
             // On to the next row in which the column is open.
             const int way = action == ScrollAction::NextRow ? step : -step;
             for (int row = cell.row + way; row >= 0 && reaches(instance, row); row += way) {
-                if (cell.column != 0 && !isOpenCell(instance, {row, cell.column})) continue;
-                cell.row = row;
+                const auto open = openCellOfColumn(instance, {row, cell.column, cell.object});
+                if (cell.column != 0 && !open) continue;
+                cell = open.value_or(EditCell{row});
                 break;
             }
             break;
@@ -85,19 +67,20 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
             cell.row = page(-1);
             break;
         case ScrollAction::FirstCell:
-            cell = {0, endOfTabOrder(instance, false)};
+            cell = endOfLine(instance, 0, TabWay::Next);
             break;
         case ScrollAction::LastCell:
-            cell = {table.rowCount() - 1, endOfTabOrder(instance, true)};
+            cell = endOfLine(instance, table.rowCount() - 1, TabWay::Prior);
             break;
         case ScrollAction::FirstColumn:
-            cell.column = endOfTabOrder(instance, false);
+            cell = endOfLine(instance, cell.row, TabWay::Next);
             break;
         case ScrollAction::LastColumn:
-            cell.column = endOfTabOrder(instance, true);
+            cell = endOfLine(instance, cell.row, TabWay::Prior);
             break;
         case ScrollAction::ToColumn:
-            if (isReached(instance, argument)) cell.column = argument;
+            if (argument > 0 && enterableColumn(instance, argument, table.currentRowInDetail) == argument)
+                cell = {cell.row, argument};
             break;
         case ScrollAction::NextCell: {
             auto next = openCell(instance, cell, TabWay::Next);
@@ -133,9 +116,9 @@ void showRow(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
 
 void showColumn(RVRowvaneCtrl& control, const EditCell& cell) {
     const ReportView& view = control.view();
-    const RVGob* object = findColumnObject(view.instance, cell.column);
+    const RVGob* object = cell.object;
     if (!object) return;
-    const Pane pane = Pane::Left;
+    const Pane pane = view.splitX > 0 ? view.editedPane : Pane::Left;
     const int left = object->x(view.instance), right = left + object->width(view.instance);
     const int width = paneArea(view, pane).width(), now = horizontalScrollPosition(control, pane);
     if (left < now)
@@ -202,13 +185,13 @@ bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
     if (PagePreview* preview = control ? control->preview() : nullptr)
         return turnPages(*control, *preview, action, argument);
     if (table.rowCount() == 0) return false;
-    auto current = [&] { return EditCell{table.currentRow + table.currentRowInDetail, table.currentColumn}; };
-    const EditCell before = current();
+    const EditCell before = currentCell(instance);
     EditCell cell = target(instance, control, action, argument);
     if (cell != before) {
         if (!rvAcceptText(instance)) return true;
-        if (cell.row >= table.rowCount() || !rvSetEditCell(instance, cell.row, cell.column)) return true;
-        cell = current();
+        if (cell.row >= table.rowCount() || !rvSetEditCell(instance, cell.row, cell.column, cell.object))
+            return true;
+        cell = currentCell(instance);
     }
     if (control && cell.row >= 0 && cell.row < table.rowCount()) {
         showRow(*control, cell.row, action);
@@ -217,6 +200,13 @@ bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
     constexpr ScrollAction steps[] = {ScrollAction::NextRow, ScrollAction::PriorRow, ScrollAction::NextCell,
                                       ScrollAction::PriorCell};
     return cell != before || std::ranges::find(steps, action) == std::end(steps);
+}
+
+int bringIntoView(RVRowvaneCtrl& control, std::int32_t row) {
+    const auto before = rvRowRect(control.view(), row);
+    showRow(control, row, ScrollAction::ToRow);
+    const auto after = rvRowRect(control.view(), row);
+    return before && after ? after->top - before->top : 0;
 }
 
 int scroll(RVInstance& instance, ScrollAction action, int argument) {

@@ -5,6 +5,7 @@
 namespace rowvane {
 
 class RVInstance;
+class RVRowvaneCtrl;
 
 enum class ScrollAction : std::uint8_t {
     ToRow,  // from 0
@@ -25,7 +26,11 @@ enum class ScrollAction : std::uint8_t {
 // or the owner wants to stay. False when there is none further on.
 bool goToCell(RVInstance&, ScrollAction, int argument = 0);
 
-// The same; answers the first row that can be seen, from 1, and 0 for none.
+// A row that is half visible, without a change of the current cell. Answers by how much it moved in the
+// window.
+int bringIntoView(RVRowvaneCtrl&, std::int32_t row);
+
+// As goToCell; answers the first row that can be seen, from 1, and 0 for none.
 int scroll(RVInstance&, ScrollAction, int argument = 0);
 
 }  // namespace rowvane

@@ -4,9 +4,12 @@
 #include <utility>
 
 #include "control/control.h"
+#include "control/grid_steps.h"
 #include "control/scroll_position.h"
 #include "core/control_styles.h"
+#include "core/instance_registry.h"
 #include "core/table_block.h"
+#include "data/retrieve.h"
 #include "platform/draw/system_table.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/window_messages.h"
@@ -47,6 +50,11 @@ Extent horizontal(RVRowvaneCtrl& control, Pane pane) {
             preview ? preview->page().width : paneArea(control.view(), pane).width()};
 }
 
+// Otherwise nothing moves until it is let go.
+bool followsThumb(RVRowvaneCtrl& control) {
+    return control.preview() || (control.instance().windowStyle & controlScrollsLive);
+}
+
 // The upper edge of the line that a step leads to.
 std::int64_t lineBeside(const ReportView& view, int code) {
     const RVTableBlock& table = *view.instance.table;
@@ -77,15 +85,31 @@ std::int64_t lineBeside(const ReportView& view, int code) {
 
 }  // namespace
 
+namespace {
+
+// A bar that comes or goes changes the window's size: the owner hears of it and may end the control.
+template <typename Change>
+void changeBars(const RVInstance& instance, Change change) {
+    const std::uint32_t id = instance.id;
+    change(static_cast<WindowHandle>(instance.window));
+    if (!findInstance(id)) throw InstanceGone{id};
+}
+
+}  // namespace
+
 void updateScrollBars(RVRowvaneCtrl& control) {
     if (control.splitBars().update(control)) return;
     const RVInstance& instance = control.view().instance;
-    const auto window = static_cast<WindowHandle>(instance.window);
     if (instance.windowStyle & WS_VSCROLL)
-        setScrollInfo(window, SB_VERT, barFor(vertical(control), verticalScrollPosition(control)));
+        changeBars(instance, [&](WindowHandle window) {
+            setScrollInfo(window, SB_VERT, barFor(vertical(control), verticalScrollPosition(control)));
+        });
     if (instance.windowStyle & WS_HSCROLL)
-        setScrollInfo(window, SB_HORZ,
-                      barFor(horizontal(control, Pane::Left), horizontalScrollPosition(control, Pane::Left)));
+        changeBars(instance, [&](WindowHandle window) {
+            setScrollInfo(
+                window, SB_HORZ,
+                barFor(horizontal(control, Pane::Left), horizontalScrollPosition(control, Pane::Left)));
+        });
 }
 
 bool SplitScrollBars::update(RVRowvaneCtrl& control) {
@@ -99,7 +123,7 @@ bool SplitScrollBars::update(RVRowvaneCtrl& control) {
         control.resize(clientSize(window));
         return false;
     }
-    showScrollBar(window, SB_BOTH, false);
+    changeBars(view.instance, [](WindowHandle owner) { showScrollBar(owner, SB_BOTH, false); });
     constexpr std::array<std::pair<std::u16string_view, std::uint32_t>, Count> kinds = {
         {{u"SCROLLBAR", 0},
          {u"SCROLLBAR", 0},
@@ -160,26 +184,11 @@ Pane SplitScrollBars::paneOf(WindowHandle bar) const {
     return bar && bar == pieces_[RightBar].window ? Pane::Right : Pane::Left;
 }
 
-bool SplitScrollBars::beginDrag(RVRowvaneCtrl& control, Point at) {
-    isDragged_ = pieces_[Box].place.contains(at);
-    if (isDragged_) setCapture(static_cast<WindowHandle>(control.view().instance.window));
-    return isDragged_;
-}
-
-bool SplitScrollBars::drag(RVRowvaneCtrl& control, int x) const {
-    if (isDragged_) splitWindow(control, x + 1);
-    return isDragged_;
-}
-
-bool SplitScrollBars::endDrag() {
-    const bool wasDragged = std::exchange(isDragged_, false);
-    if (wasDragged) releaseCapture();
-    return wasDragged;
-}
-
 void scrollAcross(RVRowvaneCtrl& control, Pane pane, int code, int thumb) {
-    constexpr int lineStep = 10;
+    constexpr int stepsOfWindow = 8, leastStep = 10;
+    const ReportView& view = control.view();
     const Extent extent = horizontal(control, pane);
+    const int lineStep = std::max(view.size.width / stepsOfWindow, leastStep);
     const int now = horizontalScrollPosition(control, pane);
     int target = now;
     switch (code) {
@@ -195,13 +204,16 @@ void scrollAcross(RVRowvaneCtrl& control, Pane pane, int code, int thumb) {
         case SB_RIGHT:
             target = code == SB_LEFT ? 0 : extent.maximum;
             break;
-        case SB_THUMBPOSITION:
         case SB_THUMBTRACK:
-            target = positionOfThumb(extent, thumb);
-            break;
+            if (!followsThumb(control)) return;
+            [[fallthrough]];
+        case SB_THUMBPOSITION:
+            return scrollHorizontally(control, pane, positionOfThumb(extent, thumb));
         default:
             return;
     }
+    if (view.instance.isGridLike() && !control.preview())
+        target = now + gridScrollStep(view, pane, code, target - now);
     scrollHorizontally(control, pane, target);
 }
 
@@ -230,10 +242,13 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
         case SB_TOP:
             break;
         case SB_BOTTOM:
-            target = extent.maximum;
+            if (!control.preview() && rvRetrieveContinue(control.instance(), true)) control.bringUpToDate();
+            target = verticalScrollMaximum(control);
             break;
-        case SB_THUMBPOSITION:
         case SB_THUMBTRACK:
+            if (!followsThumb(control)) return;
+            [[fallthrough]];
+        case SB_THUMBPOSITION:
             target = positionOfThumb(extent, thumb);
             break;
         default:

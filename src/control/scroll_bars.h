@@ -23,11 +23,8 @@ class SplitScrollBars {
     bool update(RVRowvaneCtrl&);
     Pane paneOf(WindowHandle bar) const;
 
-    // The split follows the mouse while it holds the box. Each answers whether it does.
-    bool beginDrag(RVRowvaneCtrl&, Point);
-    bool drag(RVRowvaneCtrl&, int x) const;
-    bool endDrag();
-    void cancelDrag() { isDragged_ = false; }
+    // The box from which the split is dragged.
+    bool isOnBox(Point at) const { return pieces_[Box].place.contains(at); }
 
  private:
     struct Piece {
@@ -39,7 +36,6 @@ class SplitScrollBars {
     void show(Name, const Rect&);
 
     std::array<Piece, Count> pieces_;
-    bool isDragged_ = false;
 };
 
 // Moves the window over the report as WM_HSCROLL and WM_VSCROLL ask for it, by whole rows where rows scroll.

@@ -5,6 +5,7 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/notify.h"
+#include "data/current_cell.h"
 #include "objects/tree_settings.h"
 #include "paint/tree_nodes.h"
 #include "rowvane/codes.h"
@@ -81,23 +82,39 @@ int selectNextTreeNode(RVInstance& instance, TreeStep step) {
     return next ? selectTreeNode(instance, Select::Yes, next->row, next->level) : 1;
 }
 
-bool clickTree(const ReportView& view, Point point) {
+namespace {
+
+std::optional<TreeNode> nodeAt(const ReportView& view, Point point) {
+    if (!view.instance.tree) return std::nullopt;
+    const std::vector<TreeNode> nodes = visibleTreeNodes(view, paneAt(view, point.x));
+    const auto node =
+        std::ranges::find_if(nodes, [&](const TreeNode& node) { return node.place.contains(point); });
+    return node == nodes.end() ? std::nullopt : std::optional(*node);
+}
+
+}  // namespace
+
+bool openTreeNodeAt(const ReportView& view, Point point) {
     RVInstance& instance = view.instance;
-    if (!instance.tree) return false;
-    const Pane pane = view.splitX > 0 && point.x >= view.splitX ? Pane::Right : Pane::Left;
-    const std::vector<TreeNode> nodes = visibleTreeNodes(view, pane);
-    auto node = std::ranges::find_if(nodes, [&](const TreeNode& node) { return node.place.contains(point); });
-    if (node == nodes.end()) return false;
-    const Point box = rvTreeGetNodeBoxPos(view, pane, *node);
+    const auto node = nodeAt(view, point);
+    if (!node || node->level >= static_cast<std::int32_t>(instance.groups.size())) return false;
+    const Point box = rvTreeGetNodeBoxPos(view, paneAt(view, point.x), *node);
     const int size = rvZoomPixelsX(instance, treeBoxSize), left = box.x - size / 2, top = box.y - size / 2;
-    const bool isGroup = node->level < static_cast<std::int32_t>(instance.groups.size());
-    if (isGroup && point.x >= left && point.x <= left + size && point.y >= top && point.y <= top + size) {
-        expandTreeNodes(instance, node->isCollapsed ? Expand::Yes : Expand::No, TreeNodes::One, node->row,
-                        node->level);
-        return true;
-    }
-    if (instance.tree->selectsByMouse) selectTreeNode(instance, Select::Yes, node->row, node->level);
-    return false;
+    if (!Rect{left, top, left + size + 1, top + size + 1}.contains(point)) return false;
+    expandTreeNodes(instance, node->isCollapsed ? Expand::Yes : Expand::No, TreeNodes::One, node->row,
+                    node->level);
+    return true;
+}
+
+bool selectTreeNodeAt(const ReportView& view, Point point) {
+    RVInstance& instance = view.instance;
+    const auto node = nodeAt(view, point);
+    if (!node || !instance.tree->selectsByMouse) return false;
+    if (selectTreeNode(instance, Select::Yes, node->row, node->level) != 1) return false;
+    const bool isRow = node->level == static_cast<std::int32_t>(instance.groups.size());
+    constexpr int onlyTheRow = -1;
+    if (!isRow || node->row != currentDataRow(instance)) rvSetEditCell(instance, node->row, onlyTheRow);
+    return true;
 }
 
 }  // namespace rowvane

@@ -25,8 +25,10 @@ int selectTreeNode(RVInstance&, Select, std::int32_t row, std::int32_t level);
 enum class TreeStep : std::uint8_t { Up, Down };
 int selectNextTreeNode(RVInstance&, TreeStep);
 
-// A click into the window: the box of a group opens and closes it; where the definition says so, any other
-// place selects the node. True when that was all the click was for.
-bool clickTree(const ReportView&, Point);
+// A click on the box of a group opens and closes it. False elsewhere.
+bool openTreeNodeAt(const ReportView&, Point);
+// Where the definition says so, a click beside it selects the node. People don't type in a row any more,
+// unless it is the node itself. False where no other node was selected.
+bool selectTreeNodeAt(const ReportView&, Point);
 
 }  // namespace rowvane

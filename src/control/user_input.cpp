@@ -4,11 +4,10 @@
 #include <string>
 #include <utility>
 
-#include "column/cell_text.h"
 #include "column/column_gob.h"
-#include "column/drop_down_report.h"
+#include "column/current_column.h"
 #include "control/button_action.h"
-#include "control/cell_editor.h"
+#include "control/cell_choices.h"
 #include "control/control.h"
 #include "control/scroll_actions.h"
 #include "control/scroll_bars.h"
@@ -17,6 +16,7 @@
 #include "core/control_styles.h"
 #include "core/describe_write.h"
 #include "core/expression.h"
+#include "core/instance_registry.h"
 #include "core/modify.h"
 #include "core/notify.h"
 #include "core/table_block.h"
@@ -26,9 +26,12 @@
 #include "objects/button_gob.h"
 #include "objects/ole_gob.h"
 #include "objects/paint_context.h"
+#include "objects/tree_settings.h"
 #include "paint/cell_buttons.h"
 #include "paint/hit_test.h"
+#include "platform/settings.h"
 #include "platform/text/text.h"
+#include "platform/window/input.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 
@@ -43,33 +46,6 @@ Point pointOf(LParam lParam) {
     return {lowWord(packed), highWord(packed)};
 }
 
-std::optional<RVNotifyCode> mouseEvent(unsigned message) {
-    switch (message) {
-        case WM_RBUTTONDOWN:
-            return RVNotifyCode::RightButtonDown;
-        case WM_RBUTTONUP:
-            return RVNotifyCode::RightButtonUp;
-        case WM_RBUTTONDBLCLK:
-            return RVNotifyCode::RightDoubleClicked;
-        case WM_MOUSEMOVE:
-            return RVNotifyCode::MouseMoved;
-        default:
-            return std::nullopt;
-    }
-}
-
-LResult tellOfMouse(const ReportView& view, RVNotifyCode code, Point at) {
-    RVInstance& instance = view.instance;
-    if (!ownerWants(instance, code)) return 0;
-    const HitPlace place = rvHitTest(view, at);
-    const bool isOnRow = place.band == instance.detail.get() && rvRowRect(view, place.row);
-    instance.owner.notify.words[0] = at.x;
-    instance.owner.notify.words[1] = at.y;
-    instance.owner.notify.words[2] = isOnRow && rvRowRect(view, place.row)->contains(at) ? place.row + 1 : 0;
-    instance.owner.notify.object = place.gob;
-    return notifyOwner(instance, code);
-}
-
 // The letter behind the last "&" of a text; "&&" shows the sign itself. 0 for none.
 char16_t accessKeyOf(std::u16string_view text) {
     char16_t key = 0;
@@ -81,43 +57,29 @@ char16_t accessKeyOf(std::u16string_view text) {
     return key;
 }
 
-int currentRow(const RVInstance& instance) {
-    return instance.table->currentRow + instance.table->currentRowInDetail;
-}
-
-// What radio buttons and lists offer for the current cell.
-struct Choices {
-    std::vector<DropDownReport::Choice> entries;
-    int chosen = -1;
-};
-Choices choicesOf(RVInstance& instance, const RVColumnGob& column) {
-    Choices choices;
-    if (column.editStyle == RVEditStyleKind::DropDownReport) {
-        choices.entries = DropDownReport::of(column).choices(instance, column);
-    } else {
-        for (const auto& entry : instance.table->codeTable(column.column).entries())
-            if (!entry.isAdded) choices.entries.push_back({entry.display, entry.data});
-    }
-    if (column.editStyle == RVEditStyleKind::DropDownList && column.dropDownList.sorted)
-        std::ranges::stable_sort(choices.entries, [](const auto& a, const auto& b) {
-            return compareUserOrder(a.display, b.display) < 0;
-        });
-    const std::u16string value = storedText(instance, column, currentRow(instance));
-    const auto chosen = std::ranges::find(choices.entries, value, &DropDownReport::Choice::data);
-    if (chosen != choices.entries.end()) choices.chosen = static_cast<int>(chosen - choices.entries.begin());
-    return choices;
-}
-
 }  // namespace
 
 RVInstance& UserInput::instance() const {
-    return control_.view().instance;
+    return control_.instance();
 }
 
+void UserInput::repaint() const {
+    invalidateWindow(static_cast<WindowHandle>(instance().window), Erase::No);
+}
+
+void UserInput::paint(Canvas& canvas) const {
+    if (drag_) drag_->paint(canvas);
+}
+
+// Null where nobody sees the cell: in a preview, or below a closed node.
 const RVColumnGob* UserInput::currentColumn() const {
     const RVInstance& instance = this->instance();
-    const bool hasCell = instance.table->currentColumn > 0 && instance.table->row(currentRow(instance));
-    return hasCell ? findColumnObject(instance, instance.table->currentColumn) : nullptr;
+    const auto line = control_.view().layout.line(currentDataRow(instance));
+    return line && line->height > 0 && !instance.print.preview ? currentColumnObject(instance) : nullptr;
+}
+
+RVEditStyleKind UserInput::styleOf(const RVColumnGob& column) const {
+    return rvColumnEditStyle(instance(), column, currentDataRow(instance()));
 }
 
 std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam lParam) {
@@ -127,40 +89,44 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
         case WM_CHAR:
             return character(static_cast<char16_t>(wParam), lParam);
         case WM_SYSCHAR:
-            return accessKey(static_cast<char16_t>(wParam)) ? std::optional<LResult>(0) : std::nullopt;
+            return systemCharacter(static_cast<char16_t>(wParam));
+        case WM_SYSCOMMAND:
+            return std::exchange(swallowsMenu_, false) ? std::optional<LResult>(0) : std::nullopt;
         case WM_SYSKEYDOWN:
             // Alt opens lists; elsewhere it belongs to menus.
             if (wParam == VK_UP || wParam == VK_DOWN) return key(static_cast<int>(wParam));
             return std::nullopt;
         case WM_LBUTTONDOWN:
-            if (control_.splitBars().beginDrag(control_, pointOf(lParam))) return 0;
             return press(pointOf(lParam));
         case WM_LBUTTONUP:
-            if (control_.splitBars().endDrag()) return 0;
             return release(pointOf(lParam));
         case WM_LBUTTONDBLCLK:
             return doubleClick(pointOf(lParam));
-        case WM_RBUTTONDOWN:
-        case WM_RBUTTONUP:
-        case WM_RBUTTONDBLCLK:
         case WM_MOUSEMOVE:
-            if (control_.splitBars().drag(control_, pointOf(lParam).x)) return 0;
-            return tell(message, pointOf(lParam));
+            return move(pointOf(lParam));
+        case WM_RBUTTONDOWN:
+            return tellOfMouse(RVNotifyCode::RightButtonDown, pointOf(lParam));
+        case WM_RBUTTONUP:
+            return tellOfMouse(RVNotifyCode::RightButtonUp, pointOf(lParam));
+        case WM_RBUTTONDBLCLK:
+            return tellOfMouse(RVNotifyCode::RightDoubleClicked, pointOf(lParam));
         case WM_MOUSEWHEEL:
             wheel(highWord(wParam));
             return 0;
         case WM_CAPTURECHANGED:
-            drag_.cancel();
-            control_.splitBars().cancelDrag();
+            letGo();
             return std::nullopt;
-        case WM_COMMAND: {
-            if (!list_ || WindowHandle::of(lParam) != list_) return std::nullopt;
-            const auto entry = static_cast<int>(sendMessage(list_, LB_GETCURSEL));
-            control_.takeFocus();  // the owner is told and may change the columns
-            closeList();
-            if (const RVColumnGob* column = currentColumn()) chooseEntry(*column, entry);
+        case WM_CANCELMODE:
+            if (captureWindow() == static_cast<WindowHandle>(instance().window)) releaseCapture();
             return 0;
-        }
+        case WM_TIMER:
+            if (drag_)
+                drag_->tick(screenToClient(static_cast<WindowHandle>(instance().window), mousePosition()));
+            return 0;
+        case WM_COMMAND:
+            if (!dropDown_.handleCommand(WindowHandle::of(lParam), static_cast<std::uint16_t>(wParam >> 16)))
+                return std::nullopt;
+            return 0;
         case WM_VSCROLL:
         case WM_HSCROLL:
             scrollBar(message, control_.splitBars().paneOf(WindowHandle::of(lParam)), lowWord(wParam),
@@ -173,40 +139,43 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
 
 // --- Keys
 
-void tellOfKey(RVInstance& instance, int key) {
+std::int32_t tellOfKey(RVInstance& instance, int key) {
     constexpr int shift = 1, ctrl = 2;
     instance.owner.notify.words[0] = key;
     instance.owner.notify.words[1] = (keyIsDown(VK_SHIFT) ? shift : 0) + (keyIsDown(VK_CONTROL) ? ctrl : 0);
-    notifyOwner(instance, RVNotifyCode::KeyPressed);
+    return notifyOwner(instance, RVNotifyCode::KeyPressed);
 }
 
 LResult UserInput::key(int key) {
     RVInstance& instance = this->instance();
     wheelRest_ = 0;
-    tellOfKey(instance, key);
+    if (tellOfKey(instance, key) != 0) return 1;
     if (key == VK_RETURN && notifyOwner(instance, RVNotifyCode::KeyAction) != 0) return 1;
-    const bool wasOpen = isWindow(list_);
-    if (key == VK_ESCAPE && wasOpen) {
-        closeList();
-        return 0;
-    }
+    if (key == VK_DECIMAL) return character(settings().regional().decimalMark, 0);
+    const RVColumnGob* column = currentColumn();
+    const DropDownStyle list = column ? dropDownStyle(*column) : DropDownStyle();
     if (key == VK_ESCAPE) {
+        if (dropDown_.isOpen() && !list.showList) {
+            dropDown_.close();
+            return 0;
+        }
         rvCurrentEditReload(instance);
-    } else if (const RVColumnGob* column = currentColumn();
-               column && !hasPlainCriteria(instance, *column, currentRow(instance))) {
+    } else if (column) {
+        const RVEditStyleKind style = styleOf(*column);
         const bool isUpDown = key == VK_UP || key == VK_DOWN, isAcross = key == VK_LEFT || key == VK_RIGHT;
         const int step = key == VK_UP || key == VK_LEFT ? -1 : 1;
-        const bool isRadio = column->editStyle == RVEditStyleKind::RadioButtons;
-        const bool isDropDown = dropDownStyle(*column).isDropDown;
+        const bool isRadio = style == RVEditStyleKind::RadioButtons;
+        const bool isDropDown =
+            style == RVEditStyleKind::DropDownList || style == RVEditStyleKind::DropDownReport;
         if (isDropDown && (key == VK_F4 || (isUpDown && keyIsDown(VK_MENU)))) {
-            wasOpen ? closeList() : openList();
+            if (!list.showList) dropDown_.isOpen() ? dropDown_.close() : dropDown_.open();
             return 0;
         }
         const bool walks =
             isRadio ? isAcross || (isUpDown && instance.table->rowCount() == 1) : isUpDown && isDropDown;
         if (walks && stepThroughList(*column, step)) return 0;
     }
-    closeList();
+    if (!list.showList) dropDown_.close();
     const bool moved = moveByKey(key);
     control_.placeEditor();
     return !moved;
@@ -233,9 +202,9 @@ bool UserInput::moveByKey(int key) {
         return true;
     };
     auto goToEnd = [&](Action inRow, Action ofReport) {
-        const int before = currentRow(instance);
+        const int before = currentDataRow(instance);
         goToCell(instance, ctrl || isList ? ofReport : inRow);
-        if (isList && !ctrl && currentRow(instance) != before)
+        if (isList && !ctrl && currentDataRow(instance) != before)
             notifyOwner(instance, RVNotifyCode::RowReached);
         return true;
     };
@@ -262,9 +231,9 @@ bool UserInput::moveByKey(int key) {
         case VK_END:
             return goToEnd(Action::LastColumn, Action::LastCell);
         case VK_LEFT:
-            return scrollAcross(SB_LINELEFT);
+            return openNode(false) || scrollAcross(SB_LINELEFT);
         case VK_RIGHT:
-            return scrollAcross(SB_LINERIGHT);
+            return openNode(true) || scrollAcross(SB_LINERIGHT);
         case VK_UP:
             if (instance.tree && selectNextTreeNode(instance, TreeStep::Up) == 1) return true;
             return goToRow(Action::PriorRow, RVNotifyCode::UpOut);
@@ -276,61 +245,100 @@ bool UserInput::moveByKey(int key) {
     }
 }
 
+// The selected node of a tree. False where it has nothing to open or close.
+bool UserInput::openNode(bool expand) {
+    RVInstance& instance = this->instance();
+    if (!instance.tree || keyIsDown(VK_MENU)) return false;
+    const auto node = instance.tree->state.selected(instance);
+    const bool isGroup = node && node->level < static_cast<std::int32_t>(instance.groups.size());
+    if (!isGroup || instance.tree->state.isExpanded(instance, node->row, node->level) == expand) return false;
+    expandTreeNodes(instance, expand ? Expand::Yes : Expand::No, TreeNodes::One, node->row, node->level);
+    return true;
+}
+
 // While no editor has the focus.
 LResult UserInput::character(char16_t unit, LParam lParam) {
     RVInstance& instance = this->instance();
     const RVColumnGob* column = currentColumn();
     if (!column) {
         if (unit != VK_SPACE) return 0;
-        instance.owner.notify.words[2] = currentRow(instance) + 1;
+        instance.owner.notify.words[2] = currentDataRow(instance) + 1;
         notifyOwner(instance, RVNotifyCode::Clicked);
         return 0;
     }
     if (unit < VK_SPACE) return 0;
-    const bool isPlain = hasPlainCriteria(instance, *column, currentRow(instance));
-    if (!isPlain && column->editStyle == RVEditStyleKind::CheckBox && column->isStyleComplete()) {
-        if (unit == VK_SPACE) toggle(*column);
-        return 0;
-    }
-    if (const DropDownStyle style = dropDownStyle(*column);
-        !isPlain && style.isDropDown && !style.allowEdit) {
-        // Each time on to the next entry that begins with it.
-        const Choices choices = choicesOf(instance, *column);
-        const int count = static_cast<int>(choices.entries.size());
-        for (int step = 1; step <= count; ++step) {
-            const int entry = (choices.chosen + step) % count;
-            if (!startsWithCaseBlind(choices.entries[static_cast<std::size_t>(entry)].display, {&unit, 1}))
-                continue;
-            chooseEntry(*column, entry);
+    switch (styleOf(*column)) {
+        case RVEditStyleKind::CheckBox:
+            if (unit == VK_SPACE) toggle(*column);
+            return 0;
+        case RVEditStyleKind::RadioButtons:
+            return 0;
+        case RVEditStyleKind::DropDownList:
+        case RVEditStyleKind::DropDownReport:
+            if (dropDownStyle(*column).allowEdit && !isSortCell(instance, currentDataRow(instance))) break;
+            letter(*column, unit);
+            return 0;
+        default:
             break;
-        }
-        return 0;
     }
     // The cell may have been scrolled out of sight.
-    goToCell(instance, ScrollAction::ToRow, currentRow(instance));
+    goToCell(instance, ScrollAction::ToRow, currentDataRow(instance));
     control_.placeEditor();
     if (control_.editor().isOpen()) sendMessage(control_.editor().window(), WM_CHAR, unit, lParam);
     return 1;
 }
 
-// Alt and a letter lead to the column that has it, or press the button whose text shows it.
+// Letters that come quickly are searched together; alone they go from entry to entry.
+void UserInput::letter(const RVColumnGob& column, char16_t unit) {
+    constexpr std::uint32_t pause = 1000;
+    if (messageTime() - std::exchange(lastLetter_, messageTime()) >= pause) letters_.clear();
+    letters_ += unit;
+    auto data = choiceByLetters(instance(), column, letters_);
+    if (!data && letters_.size() > 1) {
+        letters_ = unit;
+        data = choiceByLetters(instance(), column, letters_);
+    }
+    if (!data) return letters_.clear();
+    putIntoItem(instance(), *data);
+    if (const RVColumnGob* now = currentColumn()) dropDown_.mark(choicesOf(instance(), *now).chosen);
+}
+
+std::optional<LResult> UserInput::systemCharacter(char16_t unit) {
+    if (accessKey(unit)) return 0;
+    systemCharacter_ = unit;
+    const bool isUsed = notifyOwner(instance(), RVNotifyCode::SystemCharacter) != 0;
+    systemCharacter_ = 0;
+    swallowsMenu_ = isUsed;
+    return isUsed ? std::optional<LResult>(0) : std::nullopt;
+}
+
 bool UserInput::accessKey(char16_t unit) {
     RVInstance& instance = this->instance();
     const char16_t key = toUpper(unit);
-    const int row = currentRow(instance);
+    const int row = currentDataRow(instance);
     if (instance.table->rowCount() == 0 || key == 0) return false;
     for (const auto& object : instance.detail->objects()) {
         if (object->kind() != RVGobKind::Column) continue;
         const auto& column = static_cast<const RVColumnGob&>(*object);
         const bool isCheckBox = column.editStyle == RVEditStyleKind::CheckBox;
+        int entry = -1;  // the radio button that shows it
+        if (column.editStyle == RVEditStyleKind::RadioButtons) {
+            const auto& entries = instance.table->codeTable(column.column).entries();
+            const auto named = std::ranges::find_if(
+                entries, [key](const auto& shown) { return accessKeyOf(shown.display) == key; });
+            if (named != entries.end()) entry = static_cast<int>(named - entries.begin());
+        }
         const bool isMeant = (!column.accelerator.empty() && toUpper(column.accelerator.front()) == key) ||
-                             (isCheckBox && accessKeyOf(column.checkBox.text) == key);
+                             (isCheckBox && accessKeyOf(column.checkBox.text) == key) || entry >= 0;
         if (!isMeant) continue;
         const int number = column.column;
+        swallowsMenu_ = true;
         goToCell(instance, ScrollAction::ToColumn, number);
         control_.takeFocus();
         const RVColumnGob* entered = currentColumn();
-        if (isCheckBox && entered && entered->column == number) toggle(*entered);
+        if (!entered || entered->column != number) return true;
+        if (isCheckBox) toggle(*entered);
+        if (entry >= 0) chooseEntry(instance, choicesOf(instance, *entered), entry);
         return true;
     }
     instance.evaluation.row = row;
@@ -342,7 +350,7 @@ bool UserInput::accessKey(char16_t unit) {
             if (object->kind() != RVGobKind::Button) continue;
             const auto& button = static_cast<const RVButtonGob&>(*object);
             if (accessKeyOf(rvExprTextAttr(instance, button.text, buffer)) != key) continue;
-            rvButtonAction(instance, button, row);
+            press(button, row);
             return true;
         }
     }
@@ -351,96 +359,214 @@ bool UserInput::accessKey(char16_t unit) {
 
 // --- Mouse
 
+// In a preview the report is smaller than on its paper.
+HitPlace UserInput::placeAt(Point at) {
+    const std::optional<Point> onReport = control_.onReport(at);
+    return onReport ? rvHitTest(control_.view(), *onReport) : HitPlace();
+}
+
+LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
+    RVInstance& instance = this->instance();
+    if (!ownerWants(instance, code)) return 0;
+    const HitPlace place = placeAt(at);
+    const std::optional<Point> onReport = control_.onReport(at);
+    const auto row =
+        place.band == instance.detail.get() ? rvRowRect(control_.view(), place.row) : std::nullopt;
+    clicked_ = {row && row->contains(*onReport) ? place.row + 1 : 0, place.gob ? place.gob->tableColumn() : 0};
+    instance.owner.notify.words[0] = at.x;
+    instance.owner.notify.words[1] = at.y;
+    instance.owner.notify.words[2] = clicked_.row;
+    instance.owner.notify.object = place.gob;
+    const LResult answer = notifyOwner(instance, code);
+    clicked_ = {};
+    return answer;
+}
+
+void UserInput::hold(std::unique_ptr<Drag> drag) {
+    const auto window = static_cast<WindowHandle>(instance().window);
+    const std::uint32_t id = instance().id;
+    setCapture(window);  // may take it from somebody else, who is told
+    if (!findInstance(id)) throw InstanceGone{id};
+    drag_ = std::move(drag);
+    constexpr std::uint32_t interval = 100;
+    setTimer(window, timer, interval);
+    repaint();
+}
+
+// Nothing has happened.
+void UserInput::letGo() {
+    killTimer(static_cast<WindowHandle>(instance().window), timer);
+    control_.view().pressedButton = pressedButton_ = nullptr;
+    if (const std::unique_ptr<Drag> drag = std::exchange(drag_, nullptr)) drag->cancel();
+    repaint();
+}
+
+void UserInput::press(const RVButtonGob& button, std::int32_t row) {
+    lastButton_ = {button.name, row};
+    rvButtonAction(instance(), button, row);
+}
+
 LResult UserInput::press(Point at) {
     RVInstance& instance = this->instance();
     wheelRest_ = 0;
-    const bool wasOpen = isWindow(list_);
-    closeList();
-    if (clickTree(control_.view(), at)) return 0;
-    if (tellOfMouse(control_.view(), RVNotifyCode::Clicked, at) != 0) return 1;
-
-    if (drag_.begin(control_, at) && !drag_.moves()) return 1;
-    ReportView& view = control_.view();
-    const HitPlace place = rvHitTest(view, at);
-    if (place.gob && place.gob->kind() == RVGobKind::Button) {
-        view.pressedButton = place.gob;
-        view.pressedRow = place.row;
-        invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);
+    pressedAt_ = at;
+    // Nobody else wants to hear of what lies beside the report.
+    if (auto frame = dragFrame(control_, at)) {
+        hold(std::move(frame));
         return 0;
     }
-    if (!instance.print.preview) enterCellAt(at);
-    if (wasOpen) closeList();  // the second click on an arrow
-    return drag_.isRunning();
+    const bool isPreview = instance.print.preview;
+    if (!isPreview) {
+        if (openTreeNodeAt(control_.view(), at)) {
+            control_.placeEditor();
+            return 0;
+        }
+        const std::int32_t row = rvHitTestRowColumn(control_.view(), at).row;
+        if (row > instance.table->lastVisibleRow) at.y += bringIntoView(control_, row);
+    }
+    if (tellOfMouse(RVNotifyCode::Clicked, at) != 0) return 1;
+
+    const HitPlace place = placeAt(at);
+    if (place.gob && place.gob->kind() == RVGobKind::Button) {
+        const bool isHeld = place.gob->moveable || place.gob->resizeable;
+        hold(isHeld ? dragObject(control_, at) : nullptr);
+        control_.view().pressedButton = pressedButton_ = place.gob;
+        control_.view().pressedRow = pressedRow_ = place.row;
+        return 0;
+    }
+    if (isPreview) return 0;
+    if (auto drag = dragObject(control_, at)) {
+        const bool isClick = drag->isClickToo();
+        hold(std::move(drag));
+        if (!isClick) return 1;
+    }
+    const bool isEdited = enterCellAt(at);
+    if (!isEdited) {
+        dropDown_.close();
+        if (selectTreeNodeAt(control_.view(), at)) control_.placeEditor();
+    } else if (instance.tree && instance.tree->state.selected(instance)) {
+        instance.tree->state.select(instance, {});
+        repaint();
+    }
+    if (drag_) return 1;
+    if (instance.windowStyle & controlIsPassive)
+        hold(dragRows(control_, at));
+    else if (!isEdited)
+        if (auto drag = dragCells(control_, at)) hold(std::move(drag));
+    return 0;
 }
 
-void UserInput::enterCellAt(Point at) {
+// False where the press doesn't lead into a cell.
+bool UserInput::enterCellAt(Point at) {
     RVInstance& instance = this->instance();
-    const RVTableBlock& table = *instance.table;
-    const CellPlace current{currentRow(instance), findColumnObject(instance, table.currentColumn)};
-    const auto cell = rvHitTestItem(control_.view(), at, current);
-    const std::int32_t row = cell ? cell->row : rvHitTestRowColumn(control_.view(), at).row;
-    const int column = cell ? cell->column->column : 0;
-    const bool isCurrent = row == current.row && (!cell || column == table.currentColumn);
+    ReportView& view = control_.view();
+    const EditCell current = currentCell(instance);
+    const auto cell = rvHitTestItem(view, at, {current.row, static_cast<RVColumnGob*>(current.object)});
+    const std::int32_t row = cell ? cell->row : rvHitTestRowColumn(view, at).row;
+    RVColumnGob* object = cell ? cell->column : nullptr;
+    const Pane pane = paneAt(view, at.x);
+    if (cell && pane != std::exchange(view.editedPane, pane)) repaint();
+    const bool isCurrent = row == current.row && (!cell || object == current.object);
+    const bool wasOpen = isCurrent && control_.editor().isOpen();  // and hears of the press itself
     if (row >= 0 && !isCurrent) {
-        if (!rvAcceptText(instance)) return control_.takeFocus();
-        // Beside the cells only the row is chosen.
-        if (cell ? !rvSetEditCell(instance, row, column) : !rvSetCurrentRow(instance, row))
-            return control_.takeFocus();
+        const int column = cell ? object->column : 0;
+        const bool moved =
+            rvAcceptText(instance) &&
+            // Beside the cells only the row is chosen.
+            (cell ? rvSetEditCell(instance, row, column, object) : rvSetCurrentRow(instance, row));
+        if (!moved) {
+            control_.takeFocus();
+            return true;
+        }
     }
     control_.takeFocus();
     const RVColumnGob* entered = currentColumn();
-    if (cell && entered && entered->column == column && currentRow(instance) == row) clickCell(*entered, at);
+    if (!cell || !entered || entered != object || currentDataRow(instance) != row) return false;
+    if (!wasOpen && control_.editor().pressButton(at)) return true;
+    clickCell(*entered, at);
+    return true;
 }
 
 void UserInput::clickCell(const RVColumnGob& column, Point at) {
     RVInstance& instance = this->instance();
-    if (instance.readOnly || !column.isStyleComplete() ||
-        hasPlainCriteria(instance, column, currentRow(instance)))
-        return;
-    if (column.editStyle == RVEditStyleKind::CheckBox) return toggle(column);
+    if (instance.readOnly) return;
     const ReportView& view = control_.view();
-    const auto cell = rvObjectRowRect(view, column, currentRow(instance), paneAt(view, at.x));
-    if (const DropDownStyle style = dropDownStyle(column); style.isDropDown && cell) {
-        const ArrowButton arrow = arrowButton(RVPaintAccentHelper(instance), column, *cell);
-        if (!style.allowEdit || arrow.outer.contains(at)) openList();
-        return;
+    const auto cell = rvObjectRowRect(view, column, currentDataRow(instance), paneAt(view, at.x));
+    switch (styleOf(column)) {
+        case RVEditStyleKind::CheckBox:
+            return toggle(column);
+        case RVEditStyleKind::DropDownList:
+        case RVEditStyleKind::DropDownReport: {
+            const DropDownStyle style = dropDownStyle(column);
+            const bool isSort = isSortCell(instance, currentDataRow(instance));
+            if (!cell || (style.showList && !isSort)) return;
+            const ArrowButton arrow = arrowButton(RVPaintAccentHelper(instance), column, *cell);
+            if (isSort || !style.allowEdit || arrow.outer.contains(at))
+                dropDown_.isOpen() ? dropDown_.close() : dropDown_.open();
+            return;
+        }
+        case RVEditStyleKind::RadioButtons: {
+            const CellChoices choices = choicesOf(instance, column);
+            const int count = static_cast<int>(instance.table->codeTable(column.column).entries().size());
+            if (!cell || count < 2) return;
+            const RadioButtonGrid grid(column, *cell, count);
+            if (!grid.isEmpty()) chooseEntry(instance, choices, grid.at(at));
+            return;
+        }
+        default:
+            return;
     }
-    if (column.editStyle != RVEditStyleKind::RadioButtons) return;
-    const int count = static_cast<int>(instance.table->codeTable(column.column).entries().size());
-    if (!cell || count < 2) return;
-    const RadioButtonGrid grid(column, *cell, count);
-    if (!grid.isEmpty()) chooseEntry(column, grid.at(at));
+}
+
+LResult UserInput::move(Point at) {
+    const LResult answer = tellOfMouse(RVNotifyCode::MouseMoved, at);
+    if (pressedButton_) {
+        // It looks released while the mouse is beside it.
+        const HitPlace place = placeAt(at);
+        const RVGob* shown =
+            place.gob == pressedButton_ && place.row == pressedRow_ ? pressedButton_ : nullptr;
+        if (shown != std::exchange(control_.view().pressedButton, shown)) repaint();
+    }
+    if (drag_) {
+        drag_->moveTo(at);
+        repaint();
+    }
+    return answer;
 }
 
 LResult UserInput::release(Point at) {
     RVInstance& instance = this->instance();
-    ReportView& view = control_.view();
-    const RVGob* pressed = std::exchange(view.pressedButton, nullptr);
-    if (drag_.isRunning() && drag_.finish(control_, at)) {
-        // Changing the report has made the pointer stale, and it was no click.
-        pressed = nullptr;
-        invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);
-    }
-    if (pressed) {
-        const HitPlace place = rvHitTest(view, at);
-        invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);
-        if (place.gob == pressed && pressed->kind() == RVGobKind::Button && place.row == view.pressedRow &&
+    std::unique_ptr<Drag> drag = std::exchange(drag_, nullptr);
+    const bool isDragged = drag && at != pressedAt_;
+    const RVGob* pressed = std::exchange(pressedButton_, nullptr);
+    control_.view().pressedButton = nullptr;
+    const std::uint32_t id = instance.id;
+    if (captureWindow() == static_cast<WindowHandle>(instance.window)) releaseCapture();
+    if (!findInstance(id)) throw InstanceGone{id};
+    if (pressed || drag) repaint();
+    if (pressed && !isDragged) {
+        const HitPlace place = placeAt(at);
+        if (place.gob == pressed && place.row == pressedRow_ &&
             (!instance.print.preview || instance.print.previewButtons))
-            rvButtonAction(instance, static_cast<const RVButtonGob&>(*place.gob), place.row);
+            press(static_cast<const RVButtonGob&>(*place.gob), place.row);
     }
-    const LResult answer = tellOfMouse(control_.view(), RVNotifyCode::LeftButtonUp, at);
-    if (answer == 0 && (instance.windowStyle & controlIsPassive) && !pressed)
-        notifyOwner(instance, RVNotifyCode::RowReached);
+    const LResult answer = tellOfMouse(RVNotifyCode::LeftButtonUp, at);
+    if (!drag) return answer;
+    const bool isList = instance.windowStyle & controlIsPassive;
+    if (answer == 0 && (isDragged || isList))
+        drag->finish(at);
+    else
+        drag->cancel();
     return answer;
 }
 
 // The second press of a check box counts like the first.
 LResult UserInput::doubleClick(Point at) {
-    if (tellOfMouse(control_.view(), RVNotifyCode::DoubleClicked, at) != 0) return 1;
-    if (editDocument(at)) return 0;
+    if (tellOfMouse(RVNotifyCode::DoubleClicked, at) != 0) return 1;
+    if (instance().print.preview || editDocument(at)) return 0;
     const CellPlace place = rvHitTestRowColumn(control_.view(), at);
     const RVColumnGob* column = currentColumn();
-    if (column && place.column == column && place.row == currentRow(instance())) clickCell(*column, at);
+    if (column && place.column == column && place.row == currentDataRow(instance())) clickCell(*column, at);
     return 0;
 }
 
@@ -457,105 +583,62 @@ bool UserInput::editDocument(Point at) {
     return true;
 }
 
-LResult UserInput::tell(unsigned message, Point at) {
-    return tellOfMouse(control_.view(), *mouseEvent(message), at);
-}
-
 // --- Values that are chosen, not typed
-
-void UserInput::putIntoItem(const std::u16string& data) {
-    RVInstance& instance = this->instance();
-    if (instance.readOnly) return;
-    instance.editing.changed = true;
-    if (!rvAcceptText(instance, data)) instance.editing.changed = false;
-    rvCurrentEditReload(instance);
-}
 
 void UserInput::toggle(const RVColumnGob& column) {
     const CheckBoxStyle& style = column.checkBox;
-    const std::u16string value = storedText(instance(), column, currentRow(instance()));
+    const std::u16string value = storedText(instance(), column, currentDataRow(instance()));
     auto is = [&](const std::u16string& state) {
         return equalCaseBlind(value, state.empty() ? u"null!" : state);
     };
     const std::u16string& next = is(style.on)                            ? style.off
                                  : is(style.off) && !style.other.empty() ? style.other
                                                                          : style.on;
-    putIntoItem(next.empty() ? u"null!" : next);
-}
-
-void UserInput::chooseEntry(const RVColumnGob& column, int entry) {
-    const Choices choices = choicesOf(instance(), column);
-    if (entry < 0 || entry >= static_cast<int>(choices.entries.size()) || entry == choices.chosen) return;
-    putIntoItem(choices.entries[static_cast<std::size_t>(entry)].data);
+    putIntoItem(instance(), next.empty() ? u"null!" : next);
 }
 
 bool UserInput::stepThroughList(const RVColumnGob& column, int step) {
-    const Choices choices = choicesOf(instance(), column);
+    CellChoices choices = choicesOf(instance(), column);
     if (choices.entries.empty()) return false;
+    if (instance().editing.changed) {  // on from what was typed
+        const std::u16string typed = instance().editing.typedText.value_or(u"");
+        const auto shown = std::ranges::find(choices.entries, typed, &DropDownReport::Choice::display);
+        if (shown != choices.entries.end())
+            choices.chosen = static_cast<int>(shown - choices.entries.begin());
+    }
     const int entry = choices.chosen < 0 ? 0 : choices.chosen + step;
     if (entry < 0 || entry >= static_cast<int>(choices.entries.size())) return true;
-    if (isWindow(list_)) sendMessage(list_, LB_SETCURSEL, static_cast<WParam>(entry));
-    chooseEntry(column, entry);
+    dropDown_.mark(entry);
+    chooseEntry(instance(), choices, entry);
     return true;
-}
-
-void UserInput::closeList() {
-    destroyWindow(std::exchange(list_, {}));
-}
-
-// Below the cell; it goes with the next key or click that isn't for it.
-void UserInput::openList() {
-    closeList();
-    if (instance().readOnly || notifyOwner(instance(), RVNotifyCode::DropDown) != 0) return;
-    const RVColumnGob* current = currentColumn();  // the owner may have gone elsewhere
-    if (!current || !dropDownStyle(*current).isDropDown) return;
-    const RVColumnGob& column = *current;
-    const ReportView& view = control_.view();
-    const auto cell = rvColumnCellRect(view, column, currentRow(instance()));
-    const Choices choices = choicesOf(instance(), column);
-    if (!cell || choices.entries.empty()) return;
-    const auto window = static_cast<WindowHandle>(instance().window);
-    RVPaintContext context(instance());
-    const RealFont& font = context.font(column.font);
-    constexpr int usualLines = 8, borders = 2;
-    const bool isReport = column.editStyle == RVEditStyleKind::DropDownReport;
-    const int mostLines =
-        isReport && column.dropDownReport.lines > 0 ? column.dropDownReport.lines : usualLines;
-    const int percent =
-        isReport && column.dropDownReport.percentWidth > 0 ? column.dropDownReport.percentWidth : 100;
-    const int count = static_cast<int>(choices.entries.size());
-    list_ = createWindow({.className = u"LISTBOX",
-                          .style = WS_POPUP | WS_BORDER | LBS_NOTIFY | (count > mostLines ? WS_VSCROLL : 0),
-                          .parent = window});
-    const Point corner = clientToScreen(window, {cell->left, cell->top});
-    placeBeside(
-        list_, {corner.x, corner.y, corner.x + cell->width(), corner.y + cell->height()},
-        {cell->width() * percent / 100, std::min(count, mostLines) * font.metrics().height + borders});
-    sendMessage(list_, WM_SETFONT, reinterpret_cast<WParam>(&font));
-    for (const auto& entry : choices.entries)
-        sendMessage(list_, LB_ADDSTRING, 0, reinterpret_cast<LParam>(entry.display.c_str()));
-    sendMessage(list_, LB_SETCURSEL, static_cast<WParam>(choices.chosen));
-    showWindow(list_, true);
 }
 
 // --- Scrolling
 
 void UserInput::wheel(int distance) {
     RVInstance& instance = this->instance();
+    if (dropDown_.isOpen()) return dropDown_.wheel(distance);
     if (keyIsDown(VK_CONTROL)) {
-        const int zoom = instance.zoom + (distance > 0 ? 10 : -10);
-        if (zoom > 0) rvModify(instance, u"rowvane.zoom=" + numberText(zoom));
+        const bool isPreview = instance.print.preview;
+        const int zoom = (isPreview ? instance.print.previewZoom : instance.zoom) + (distance > 0 ? 10 : -10);
+        if (zoom > 0)
+            rvModify(instance,
+                     (isPreview ? u"rowvane.print.preview.zoom=" : u"rowvane.zoom=") + numberText(zoom));
         return;
     }
     wheelRest_ += distance;
-    const int lines = wheelRest_ / wheelNotch * linesPerNotch;
+    const int notches = wheelRest_ / wheelNotch;
     wheelRest_ %= wheelNotch;
-    for (int line = 0; line < std::abs(lines); ++line)
-        scrollBar(WM_VSCROLL, Pane::Left, lines > 0 ? SB_LINEUP : SB_LINEDOWN, 0);
+    // Where fewer rows fit than a notch turns, it goes by the page.
+    const bool byPage = !control_.preview() && control_.rowsThatFit() <= linesPerNotch;
+    const int steps = std::abs(notches) * (byPage ? 1 : linesPerNotch);
+    const int code = notches > 0 ? (byPage ? SB_PAGEUP : SB_LINEUP) : (byPage ? SB_PAGEDOWN : SB_LINEDOWN);
+    for (int step = 0; step < steps; ++step) scrollBar(WM_VSCROLL, Pane::Left, code, 0);
 }
 
 void UserInput::scrollBar(unsigned message, Pane pane, int code, int thumb) {
-    closeList();
+    const RVColumnGob* column = currentColumn();
+    if (!column || !dropDownStyle(*column).showList) dropDown_.close();
     if (message == WM_HSCROLL)
         scrollAcross(control_, pane, code, thumb);
     else

@@ -1,62 +1,100 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 
-#include "control/mouse_drag.h"
-#include "platform/draw/geometry.h"
+#include "control/drag.h"
+#include "control/drop_down.h"
+#include "paint/hit_test.h"
 #include "platform/window/window.h"
 
 namespace rowvane {
 
-class RVColumnGob;
-class RVInstance;
-class RVRowvaneCtrl;
+class RVButtonGob;
+enum class RVEditStyleKind : std::uint8_t;
+enum class RVNotifyCode : std::uint16_t;
 
-// Tells the owner of a key before anybody answers it.
-void tellOfKey(RVInstance&, int key);
+// Tells the owner of a key before anybody answers it. Not 0 where the owner has used it up.
+std::int32_t tellOfKey(RVInstance&, int key);
 
 // What people do to a control with mouse and keyboard. The owner is told and may end the control at any time:
 // InstanceGone.
 class UserInput {
  public:
-    explicit UserInput(RVRowvaneCtrl& control) : control_(control) {}
+    explicit UserInput(RVRowvaneCtrl& control) : control_(control), dropDown_(control) {}
 
     // None for messages that don't come from people.
     std::optional<LResult> handle(unsigned message, WParam, LParam);
 
-    // The open list of a drop-down cell, a window of its own.
-    WindowHandle list() const { return list_; }
-    void closeList();
+    DropDown& dropDown() { return dropDown_; }
+    // The character that came with the alt key while the owner is told of it, otherwise 0.
+    char16_t systemCharacter() const { return systemCharacter_; }
+    // Alt and a letter lead to the column that has it, or press the button whose text shows it.
+    bool accessKey(char16_t unit);
+    // The button that was pressed last, and its row.
+    struct Button {
+        std::u16string name;
+        std::int32_t row = -1;
+    };
+    const Button& lastButton() const { return lastButton_; }
+    // Over the report: where what the mouse holds would go.
+    void paint(Canvas&) const;
+
+    static constexpr std::uintptr_t timer = 2;
+
+    // What the mouse has to do with, while the owner is told of it.
+    struct Clicked {
+        int row = -1;    // from 1; 0 beside the rows
+        int column = 0;  // that the object shows
+    };
+    const Clicked& clicked() const { return clicked_; }
 
  private:
     LResult key(int key);
     bool moveByKey(int key);
+    bool openNode(bool expand);
     LResult character(char16_t unit, LParam);
-    bool accessKey(char16_t unit);
+    std::optional<LResult> systemCharacter(char16_t unit);
+    void letter(const RVColumnGob&, char16_t unit);
+
     LResult press(Point);
     LResult release(Point);
     LResult doubleClick(Point);
+    LResult move(Point);
+    void hold(std::unique_ptr<Drag>);
+    void letGo();
     bool editDocument(Point);
-    LResult tell(unsigned message, Point);
+    HitPlace placeAt(Point);
+    LResult tellOfMouse(RVNotifyCode, Point);
+    void press(const RVButtonGob&, std::int32_t row);
     void wheel(int distance);
     void scrollBar(unsigned message, Pane, int code, int thumb);
 
-    void enterCellAt(Point);
+    bool enterCellAt(Point);
     void clickCell(const RVColumnGob&, Point);
     void toggle(const RVColumnGob&);
-    void chooseEntry(const RVColumnGob&, int entry);
     bool stepThroughList(const RVColumnGob&, int step);
-    void openList();
-    void putIntoItem(const std::u16string& data);
 
     RVInstance& instance() const;
     const RVColumnGob* currentColumn() const;
+    RVEditStyleKind styleOf(const RVColumnGob&) const;
+    void repaint() const;
 
     RVRowvaneCtrl& control_;
-    WindowHandle list_;
-    MouseDrag drag_;
+    DropDown dropDown_;
+    std::unique_ptr<Drag> drag_;
+    Point pressedAt_;
+    const RVGob* pressedButton_ = nullptr;  // only compared: it may go while it is held
+    std::int32_t pressedRow_ = -1;
+    Button lastButton_;
+    Clicked clicked_;
     int wheelRest_ = 0;  // of a notch that isn't full yet
+
+    std::u16string letters_;  // typed one after the other to find an entry
+    std::uint32_t lastLetter_ = 0;
+    char16_t systemCharacter_ = 0;
+    bool swallowsMenu_ = false;  // that Alt would open now
 };
 
 }  // namespace rowvane

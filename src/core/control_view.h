@@ -14,6 +14,10 @@ class ControlView {
  public:
     virtual ~ControlView() = default;
 
+    // Among the objects that show the table's current column the one in which the user types. It may be gone:
+    // currentCell() finds out.
+    const RVGob* currentObject = nullptr;
+
     // The rows of the primary buffer. Whoever shows them lays out, scrolls and paints what the change asks
     // for. The table's current row already fits the new rows.
     virtual void itemChanged(int /*row*/, int /*column*/) {}

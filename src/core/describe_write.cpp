@@ -1,6 +1,7 @@
 #include "core/describe_write.h"
 
 #include <charconv>
+#include <cmath>
 
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
@@ -40,6 +41,9 @@ std::u16string numberText(std::int64_t number) {
 }
 
 void writeDouble(std::u16string& out, double number) {
+    constexpr double exact = 1e15;  // whole numbers below
+    if (std::abs(number) < exact && number == std::trunc(number))
+        return writeNumber(out, static_cast<std::int64_t>(number));
     char digits[32];
     auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
     out.append(digits, end);

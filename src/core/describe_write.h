@@ -20,7 +20,7 @@ std::u16string sortText(const std::vector<SortKey>&);
 
 void writeNumber(std::u16string& out, std::int64_t);
 std::u16string numberText(std::int64_t);
-// The shortest text that reads back as the same number.
+// A short text that reads back as the same number; whole numbers have all their digits.
 void writeDouble(std::u16string& out, double);
 // name="text" and a blank, the text escaped.
 void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text);

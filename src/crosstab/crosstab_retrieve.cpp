@@ -12,6 +12,7 @@
 #include "data/aggregates.h"
 #include "data/retrieve.h"
 #include "data/transaction.h"
+#include "expr/compile.h"
 #include "expr/evaluate.h"
 #include "objects/crosstab_gob.h"
 #include "platform/text/string_table.h"
@@ -116,9 +117,20 @@ bool canHold(const RVTableBlock& columns, const CrossTable& table) {
     return true;
 }
 
-bool refuse(RVInstance& instance) {
-    showMessage(instance, stringOrNotice(text_id::RefreshCrosstab));
+bool refuse(RVInstance& instance, std::u16string_view reason = {}) {
+    std::u16string message = stringOrNotice(text_id::RefreshCrosstab);
+    if (!reason.empty()) message.append(u" ").append(reason);
+    showMessage(instance, message);
     return false;
+}
+
+// What is wrong with the first expression that the rows can't be asked for.
+std::u16string faultOf(const CrosstabLists& lists, RVInstance& source) {
+    for (std::u16string_view list : {lists.columns, lists.rows, lists.values})
+        for (const std::u16string& expression : splitList(list))
+            if (std::u16string fault = expressionFault(source, expression, RootKind::Any); !fault.empty())
+                return fault;
+    return {};
 }
 
 }  // namespace
@@ -135,7 +147,7 @@ bool calculateCrosstab(RVCrosstabRV& root) {
     const RVCrosstabGob* crosstab = findCrosstab(instance);
     if (!crosstab) return refuse(instance);
     const auto table = makeCrossTable(*root.source, listsOf(*crosstab));
-    if (!table) return refuse(instance);
+    if (!table) return refuse(instance, faultOf(listsOf(*crosstab), *root.source));
     const bool hasNoColumns =
         instance.detail->objects().empty() && instance.table->source.crosstabData.empty();
     if (instance.crosstabDynamic || hasNoColumns) {

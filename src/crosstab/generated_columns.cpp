@@ -90,6 +90,14 @@ Plan makePlan(const RVGridColumnOrder& grid, int rowColumns, NameChanges& repeat
     return plan;
 }
 
+// The copies say it as well.
+void markRepeated(RVGob& column) {
+    if (column.kind() == RVGobKind::Column)
+        static_cast<RVColumnGob&>(column).crosstabRepeat = true;
+    else if (column.kind() == RVGobKind::Compute)
+        static_cast<RVComputeGob&>(column).crosstabRepeat = true;
+}
+
 class Builder {
  public:
     Builder(RVCrosstabRV& root, const CrossTable& table)
@@ -109,7 +117,6 @@ class Builder {
         takeBands();
         writeObjects();
         std::vector<RVGob*> made = copies_.makeIn(instance_);
-        markRepeated(made);
         root_.gridColumns = {};
         arrangeGrid(instance_, RVGridColumnOrder::Objects::AttachAnew);
         spanHeaders(made);
@@ -140,7 +147,6 @@ class Builder {
     void writeHeader(RVGob&, CopyChanges&, int group, std::size_t firstColumn);
     int lastGroupUnder(int group, int level) const;
     void spanHeaders(const std::vector<RVGob*>& made);
-    void markRepeated(const std::vector<RVGob*>& made) const;
 
     const std::vector<std::u16string>& headers(int group) const {
         return cross_.groups[static_cast<std::size_t>(group)].headers;
@@ -160,8 +166,7 @@ class Builder {
     ObjectCopies copies_;
     std::int32_t left_ = 0;  // of the next column
     std::vector<Span> spans_;
-    std::vector<std::size_t> lastColumns_;    // the last value column of each group
-    std::vector<std::size_t> copiedColumns_;  // all that stand in groups
+    std::vector<std::size_t> lastColumns_;  // the last value column of each group
 };
 
 void Builder::noteNames() {
@@ -173,6 +178,7 @@ void Builder::noteNames() {
     }
     for (auto& [name, object] : definition_.objectNames) taken_.insert(name);
     plan_ = makePlan(static_cast<RVReportRoot&>(*definition_.root).gridColumns, rowColumns_, repeated_);
+    for (const GridColumn& column : plan_.repeated) markRepeated(*column.column->key);
     for (int group = 0; group < groupCount(); ++group) names_.push_back(namesIn(group));
 }
 
@@ -287,7 +293,6 @@ void Builder::writeObjects() {
                 if (!object->name.empty()) changes.names[object->name] = own.at(object->name);
             const std::size_t written = writeColumn(column, std::move(changes), group);
             if (column.column->key->tableColumn() > 0) lastColumns_.back() = written;
-            copiedColumns_.push_back(written);
         }
     }
     for (const GridColumn& column : plan_.trailing) writeColumn(column, {}, -1);
@@ -356,16 +361,6 @@ void Builder::spanHeaders(const std::vector<RVGob*>& made) {
         attribute = rvExprCompile(instance_, fromUtf8(std::to_string(width)), RootKind::Measure,
                                   Split::LiteralOrExpression);
         attribute->axis = Axis::Horizontal;
-    }
-}
-
-void Builder::markRepeated(const std::vector<RVGob*>& made) const {
-    for (const std::size_t column : copiedColumns_) {
-        if (column >= made.size()) continue;
-        if (made[column]->kind() == RVGobKind::Column)
-            static_cast<RVColumnGob*>(made[column])->crosstabRepeat = true;
-        else if (made[column]->kind() == RVGobKind::Compute)
-            static_cast<RVComputeGob*>(made[column])->crosstabRepeat = true;
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "data/current_cell.h"
 #include "data/edit_rules.h"
 #include "data/edited_text.h"
 #include "data/item.h"
@@ -26,7 +27,7 @@ bool leaveUnchanged(RVInstance& instance, int row, int column, const EditRules& 
     // A data store has no cells of its own; another control may stand in this one.
     for (RVInstance* sharer : table.sharers) {
         const RVTableBlock& other = *sharer->table;
-        bool here = other.currentRow + other.currentRowInDetail == row && other.currentColumn == column;
+        bool here = currentDataRow(*sharer) == row && other.currentColumn == column;
         if (!where && !instance.view && here && editRules(*sharer, column).required) where = sharer;
     }
     if (!where) return true;
@@ -76,7 +77,7 @@ bool acceptItem(RVInstance& instance, std::optional<std::u16string> text, int ro
 
 bool rvAcceptText(RVInstance& instance, std::optional<std::u16string> text) {
     RVTableBlock& table = *instance.table;
-    int row = table.currentRow + table.currentRowInDetail, column = table.currentColumn;
+    int row = currentDataRow(instance), column = table.currentColumn;
     if (instance.readOnly || column == 0 || !table.row(row)) return true;
     if (instance.queryMode) return rvQueryCriteriaValidate(instance, std::move(text), column, row);
     if (table.row(row)->isDeleted()) return true;

@@ -5,14 +5,28 @@
 
 namespace rowvane {
 
+class RVGob;
 class RVInstance;
 
 // The cell in which the user types. Rows from 0, columns from 1.
 
-// Goes to a cell: for column 0 to the first in the row that the tab key reaches, for row -1 nowhere. From a
-// cell that is hidden or protected on to the next one that is open; to the row alone when there is none.
-// False when the owner wants to stay in the row. What was typed and not accepted is lost.
-bool rvSetEditCell(RVInstance&, int row, int column = 0);
+// Several objects may show a column; without one any of them is meant.
+struct EditCell {
+    int row = -1, column = 0;
+    RVGob* object = nullptr;
+    bool operator==(const EditCell&) const = default;
+};
+
+// The current row; where a detail band shows several, the one among them in which the user is.
+int currentDataRow(const RVInstance&);
+// Column 0 when there is only a row. Implemented in column/.
+EditCell currentCell(const RVInstance&);
+
+// Goes to a cell: for column 0 to the first in the row that the tab key reaches, for column -1 only to the
+// row, for row -1 nowhere. From a cell that is hidden or protected on to the next one that is open; to the
+// row alone when there is none. False when the owner wants to stay in the row. What was typed and not
+// accepted is lost.
+bool rvSetEditCell(RVInstance&, int row, int column = 0, RVGob* = nullptr);
 
 // Goes to another row in the same column, or in one that is open there. False when the owner wants to stay.
 bool rvSetCurrentRow(RVInstance&, int row);
@@ -20,20 +34,22 @@ bool rvSetCurrentRow(RVInstance&, int row);
 // The current row has another number, or is gone for -1; nobody is asked or told.
 void renumberCurrentRow(RVInstance&, int row);
 
+// The user goes on in the current row when some of its cells may be hidden or protected by now: in the same
+// one, if it is still open. False when that is another column.
+bool stayInOpenCell(RVInstance&);
+
+// --- The ways of the tab key: implemented in column/
+
 // A column that the user can go into: this one, or for 0 the first that the tab key reaches. 0 when there is
-// none. Where a detail band shows several rows, each has cells of its own. Implemented in column/.
+// none. Where a detail band shows several rows, each has cells of its own.
 int enterableColumn(const RVInstance&, int column, int rowInDetail);
 // The nearest cell that is neither hidden nor protected on the way of the tab key, which goes on from line to
-// line. Implemented in column/.
-struct EditCell {
-    int row = -1, column = 0;
-    bool operator==(const EditCell&) const = default;
-};
+// line.
 enum class TabWay : std::uint8_t { HereOrNext, Next, Prior };
 std::optional<EditCell> openCell(RVInstance&, EditCell from, TabWay);
-bool isOpenCell(RVInstance&, EditCell);
-// The column in which the user goes on in the current row when some may be hidden or protected by now: the
-// same one, if it can be. Implemented in column/.
-int columnStillOpen(RVInstance&);
+// The open cell of the same column on this row, if there is one: that of the same object before others.
+std::optional<EditCell> openCellOfColumn(RVInstance&, const EditCell&);
+// The first or last cell of a row's line, open or not. Column 0 when the tab key reaches none.
+EditCell endOfLine(const RVInstance&, int row, TabWay);
 
 }  // namespace rowvane

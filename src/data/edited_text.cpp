@@ -4,6 +4,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "core/value_text.h"
+#include "data/current_cell.h"
 #include "data/edit_rules.h"
 
 namespace rowvane {
@@ -50,7 +51,7 @@ std::u16string rvItemGetDisplayText(RVInstance& instance, int row, int column) {
 
 std::u16string rvCurrentItemGetText(RVInstance& instance) {
     const RVTableBlock& table = *instance.table;
-    int row = table.currentRow + table.currentRowInDetail, column = table.currentColumn;
+    int row = currentDataRow(instance), column = table.currentColumn;
     const RVRowRecord* record = table.row(row);
     if (column == 0 || !record) return {};
     if (table.isNull(*record, column)) {

@@ -78,6 +78,20 @@ std::optional<RVColumnType> columnType(DbType type) {
     }
 }
 
+// The name of an expression that nobody named is its text.
+bool isNamed(const DbColumn& result) {
+    return !result.sourceColumn.empty() || shrSqlSplitColumnName(result.name).plain;
+}
+
+// Its place stands in for a missing name: "compute_0002".
+std::u16string nameFor(const DbColumn& result, int number, bool namesTable) {
+    return rvGenTableName({.name = result.name,
+                           .table = result.sourceTable,
+                           .computed = result.sourceColumn.empty(),
+                           .keepsName = isNamed(result)},
+                          namesTable ? 2 : 1, number);
+}
+
 Result<RVColumnDef> columnOf(const DbColumn& result, int number, bool namesTable,
                              std::set<std::u16string>& names) {
     const auto type = columnType(result.type);
@@ -87,16 +101,11 @@ Result<RVColumnDef> columnOf(const DbColumn& result, int number, bool namesTable
     column.length = *type == RVColumnType::Decimal ? result.scale : std::max(result.length - 1, 0);
     column.binaryHex = result.type == DbType::Binary;
     column.updateWhereClause = !column.binaryHex;
-    const bool isExpression = result.sourceColumn.empty();
-    // The name of an expression that nobody named is its text.
-    const bool isNamed = !isExpression || shrSqlSplitColumnName(result.name).plain;
-    const std::u16string name = rvGenTableName(
-        {.name = result.name, .table = result.sourceTable, .computed = isExpression, .keepsName = isNamed},
-        namesTable ? 2 : 1, number);
+    const std::u16string name = nameFor(result, number, namesTable);
     column.name = rvFreeName(name, names);
-    column.databaseName = !isExpression ? result.sourceTable + u'.' + result.sourceColumn
-                          : isNamed     ? result.name
-                                        : name;
+    column.databaseName = !result.sourceColumn.empty() ? result.sourceTable + u'.' + result.sourceColumn
+                          : isNamed(result)            ? result.name
+                                                       : name;
     return column;
 }
 
@@ -146,7 +155,9 @@ void skipOtherResults(const RVTableBlock& table, std::vector<int>& columns,
         const std::u16string name = shrSqlSplitColumnName(wanted.databaseName).column;
         const bool isWanted = equalCaseBlind(results[at].name, wanted.name) ||
                               (!name.empty() && (equalCaseBlind(results[at].name, name) ||
-                                                 equalCaseBlind(results[at].sourceColumn, name)));
+                                                 equalCaseBlind(results[at].sourceColumn, name))) ||
+                              (!isNamed(results[at]) &&
+                               equalCaseBlind(nameFor(results[at], static_cast<int>(at) + 1, false), name));
         if (isWanted) found[at] = columns[next++];
     }
     if (next == columns.size()) columns = std::move(found);

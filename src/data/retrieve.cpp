@@ -95,15 +95,6 @@ int asNeededLimit(RVInstance& instance) {
     return needsAll ? allRows : instance.view->rowsThatFit();
 }
 
-// "2 execute customers_of 'x'": a call may begin with the number of the wanted result.
-Status prepareCall(DbCursor& cursor, std::u16string_view call) {
-    std::size_t digits = 0;
-    while (digits < std::min<std::size_t>(call.size(), 5) && isDigit(call[digits])) ++digits;
-    int number = digits > 0 ? textToLong(call.substr(0, digits)) : 1;
-    call.remove_prefix(std::min(call.find_first_not_of(u' ', digits), call.size()));
-    return cursor.prepareProcedure(call, number);
-}
-
 // For a report that takes whatever its statement selects.
 Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns) {
     // The next rows of an expression may have fractions.
@@ -158,9 +149,7 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     transaction.current = database;
     transaction.cursor = database->openCursor();
     DbCursor& cursor = *transaction.cursor;
-    Status prepared =
-        statement->procedure ? prepareCall(cursor, statement->text) : cursor.prepare(statement->text);
-    if (!prepared) return failed(prepared.error());
+    if (Status prepared = prepareStatement(cursor, *statement); !prepared) return failed(prepared.error());
     if (!statement->parameters.empty())
         if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());
     if (Status described = cursor.describe(); !described) return failed(described.error());

@@ -140,4 +140,14 @@ Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, 
     return statement;
 }
 
+Status prepareStatement(DbCursor& cursor, const RetrieveStatement& statement) {
+    std::u16string_view text = statement.text;
+    if (!statement.procedure) return cursor.prepare(text);
+    std::size_t digits = 0;
+    while (digits < std::min<std::size_t>(text.size(), 5) && isDigit(text[digits])) ++digits;
+    const int result = digits > 0 ? textToLong(text.substr(0, digits)) : 1;
+    text.remove_prefix(std::min(text.find_first_not_of(u' ', digits), text.size()));
+    return cursor.prepareProcedure(text, result);
+}
+
 }  // namespace rowvane

@@ -28,4 +28,7 @@ Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource&, std::u1
                                                    const RVRetrieveArgs&, const Database&,
                                                    DbManners::Parameters);
 
+// Of a call that begins with a number, "2 execute sales", that result is wanted.
+Status prepareStatement(DbCursor&, const RetrieveStatement&);
+
 }  // namespace rowvane

@@ -6,6 +6,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/accept_text.h"
+#include "data/current_cell.h"
 #include "data/retrieve.h"
 #include "data/row_events.h"
 #include "data/text_value.h"
@@ -66,7 +67,7 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     RVTableBlock& table = *instance.table;
     RowSet& rows = table.rows();
     bool primary = code == RVBuffer::Primary;
-    if (primary && number == 0) number = table.currentRow + table.currentRowInDetail + 1;
+    if (primary && number == 0) number = currentDataRow(instance) + 1;
     RVDataBuffer& buffer = rows.buffer(code);
     if (number < 1 || static_cast<std::size_t>(number) > buffer.size())
         return primary ? RV_ERR_ROW : RV_ERR_HANDLE;

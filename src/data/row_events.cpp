@@ -15,10 +15,6 @@ namespace rowvane {
 
 namespace {
 
-int currentRow(const RVTableBlock& table) {
-    return table.currentRow + table.currentRowInDetail;
-}
-
 enum class Changed : bool { Data, Criteria };
 
 Changed whatIsShown(const RVInstance& instance) {
@@ -59,7 +55,7 @@ void forAllMembers(RVInstance& instance, Changed changed, int row, Work work) {
 
 void showItem(RVInstance& member, int row, int column) {
     const RVTableBlock& table = *member.table;
-    if (column == table.currentColumn && row == currentRow(table)) rvCurrentEditReload(member);
+    if (column == table.currentColumn && row == currentDataRow(member)) rvCurrentEditReload(member);
     if (member.view) member.view->itemChanged(row, column);
 }
 
@@ -97,7 +93,7 @@ void moveCurrentCell(RVInstance& member, int row) {
     else
         renumberCurrentRow(member, row);
     // The owner may have refused to leave a row that is gone.
-    if (currentRow(table) >= table.rowCount()) renumberCurrentRow(member, -1);
+    if (currentDataRow(member) >= table.rowCount()) renumberCurrentRow(member, -1);
 }
 
 // The same for a row that is still there: so is what was typed in it.
@@ -131,7 +127,7 @@ void rowsInserted(RVInstance& instance, int row, int count) {
         if (member.view) member.view->rowsInserted(row, count);
     });
     forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
-        const int current = currentRow(*member.table);
+        const int current = currentDataRow(member);
         if (current < 0)
             moveCurrentCell(member, 0);
         else if (current >= row)
@@ -154,7 +150,7 @@ void rowsRemoved(RVInstance& instance, int row, int count, int successor) {
             member.view->rowsRemoved(row, count);
     });
     forAllMembers(instance, shown, everyRow, [&](RVInstance& member) {
-        const int current = currentRow(*member.table);
+        const int current = currentDataRow(member);
         if (current >= row + count)
             followCurrentRow(member, current - count);
         else if (current >= row)
@@ -172,7 +168,7 @@ void rowsReplaced(RVInstance& instance) {
             table.rowHeights.clear();
             member.selectedRows.clear();
         }
-        if (currentRow(table) >= table.rowCount()) renumberCurrentRow(member, table.rowCount() - 1);
+        if (currentDataRow(member) >= table.rowCount()) renumberCurrentRow(member, table.rowCount() - 1);
         // Whoever replaced the rows has looked after its own groups and cell.
         if (&member != &instance) rvGroupsRecalc(member);
         if (member.view) member.view->rowsReplaced();

@@ -89,6 +89,12 @@ void DocumentCell::change(std::vector<std::byte> bytes) const {
     itemChanged(instance, index, column);
 }
 
+void DocumentCell::changeBackground(std::vector<std::byte> picture) const {
+    RVBlobValue& value = *instance.table->data().storeBlob(*row, gob.tableColumn());
+    value = {.bytes = std::move(value.bytes), .changed = value.changed, .background = std::move(picture)};
+    rvObjectInvalidateRow(instance, gob, -1);
+}
+
 std::optional<DocumentCell> documentCell(RVInstance& instance, RVDocumentGob& gob, std::int32_t row) {
     if (gob.kind() == RVGobKind::Ole) return DocumentCell{instance, gob};
     RVTableBlock& table = *instance.table;

@@ -22,6 +22,8 @@ struct DocumentCell {
     const RVBlobValue* content() const;
     // Puts in other contents as a change of the user: the next update writes them.
     void change(std::vector<std::byte>) const;
+    // Puts another picture under a drawing, which changes nothing in the database.
+    void changeBackground(std::vector<std::byte>) const;
 };
 // What an object shows on a row of the primary buffer, from 0. None when there is no such row.
 std::optional<DocumentCell> documentCell(RVInstance&, RVDocumentGob&, std::int32_t row);

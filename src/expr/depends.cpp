@@ -82,16 +82,14 @@ class Registration {
         movesWithPage_ = band == RVBandKind::Header || band == RVBandKind::Footer;
     }
 
-    void enter(Readers& list, bool everyRow = false) {
-        if (!list.empty() && list.back().object == &object_) {
-            list.back().everyRow |= everyRow;
-        } else {
-            list.push_back({&object_, everyRow});
-        }
+    void enter(Readers& list, bool everyRow = false, bool namesRow = false) {
+        if (list.empty() || list.back().object != &object_) list.push_back({&object_, false, false});
+        list.back().everyRow |= everyRow;
+        list.back().namesRow |= namesRow;
     }
 
-    void enterColumn(int column, bool everyRow = false) {
-        enter(lists_.ofColumn(column), everyRow);
+    void enterColumn(int column, bool everyRow = false, bool namesRow = false) {
+        enter(lists_.ofColumn(column), everyRow, namesRow);
         if (movesWithPage_) enter(lists_.page);
     }
 
@@ -115,7 +113,7 @@ class Registration {
     bool visit(const RVExprNode& node, bool everyRow) {
         switch (infoOf(node.opcode).layout) {
             case NodeLayout::Column:
-                enterColumn(node.column, everyRow || node.rowOffset != 0);
+                enterColumn(node.column, everyRow || node.rowOffset != 0, node.rowOffset != 0);
                 return true;
             case NodeLayout::Aggregate:
             case NodeLayout::Ranked:

@@ -14,6 +14,7 @@ class RVDependencies {
     struct Reader {
         RVGob* object;
         bool everyRow;  // it reads the value of other rows too
+        bool namesRow;  // by their distance: id[-1]
     };
     using Readers = std::vector<Reader>;
 

@@ -30,6 +30,7 @@ class RVExprEvalContext {
     const RVInstance& instance;
     const RVTableBlock* table;  // none in a definition without data
     std::int32_t row = 0;       // from 0; may lie outside the buffer
+    std::int32_t firstRow = 0;  // that getrow() calls 1
 
  private:
     const RVRowRecord* recordAt(std::int32_t row) const;

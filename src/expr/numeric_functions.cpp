@@ -231,7 +231,7 @@ double numberFunction(const RVExprNode& node, const RVExprEvalContext& context) 
             return from.hasTime() && to.hasTime() ? shrDateSecondsAfter(to, from) : nullNumber;
         }
         case Op::GetRow:
-            return context.row + 1 + node.rowOffset;
+            return context.row - context.firstRow + 1 + node.rowOffset;
         case Op::RowCount:
             return context.table ? context.table->rowCount() : 0;
         default:

@@ -46,11 +46,14 @@ using Group = std::vector<std::int32_t>;
 
 class RowReader {
  public:
-    RowReader(RVInstance& instance, Expressions expressions)
-        : id_(instance.id), instance_(instance), expressions_(expressions) {}
+    // The graph counts its own rows, from the first of them.
+    RowReader(RVInstance& instance, Expressions expressions, std::int32_t firstRow)
+        : id_(instance.id), instance_(instance), expressions_(expressions), firstRow_(firstRow) {}
 
     CellValue evaluate(const RVExprNode& expression, std::int32_t row) {
-        const CellValue value = rvExprEvalValue(expression, RVExprEvalContext(instance_, row), buffer_);
+        RVExprEvalContext context(instance_, row);
+        context.firstRow = firstRow_;
+        const CellValue value = rvExprEvalValue(expression, context, buffer_);
         if (!findInstance(id_)) throw InstanceGone{id_};  // a function of the program ended it
         return value;
     }
@@ -99,6 +102,7 @@ class RowReader {
     std::uint32_t id_;
     RVInstance& instance_;
     Expressions expressions_;
+    std::int32_t firstRow_;
     TextBuffer buffer_;
 };
 
@@ -110,7 +114,7 @@ const RVExprNode* entry(const RVAttribute& list, std::size_t number) {
 
 void collect(RVInstance& instance, const RVGraphGob& gob, Expressions expressions, RowSpan rows,
              BGRGraph& graph) {
-    RowReader reader(instance, expressions);
+    RowReader reader(instance, expressions, rows.first);
     const bool isScatter = graph.baseType() == BGRBaseType::Scatter;
     const bool hasAggregate = rvExprHasAggregate(*gob.values->tree);
     std::vector<Group> groups;
@@ -162,7 +166,7 @@ void fillFromRows(RVInstance& instance, const RVGraphGob& gob, RowSpan rows, BGR
 int compareRows(RVInstance& instance, const RVGraphGob& gob, std::int32_t first, std::int32_t second) {
     constexpr int scatter = 14;  // as definitions have it
     const EvaluationRowKept kept(instance);
-    RowReader reader(instance, {});
+    RowReader reader(instance, {}, 0);
     for (const RVExprNode* expression : {entry(gob.series, 0), entry(gob.category, 0)}) {
         if (!expression) continue;
         const BGRValue value(reader.evaluate(*expression, first));

@@ -13,6 +13,7 @@
 #include "core/units.h"
 #include "data/accept_text.h"
 #include "data/arrange.h"
+#include "data/current_cell.h"
 #include "data/query_mode.h"
 #include "data/row_edit.h"
 #include "data/row_events.h"
@@ -27,6 +28,7 @@
 #include "host/posted_rows.h"
 #include "host/retrieve_request.h"
 #include "host/view_requests.h"
+#include "html/page/page_settings.h"
 #include "layout/nested_report.h"
 #include "objects/graph_gob.h"
 #include "objects/report_gob.h"
@@ -37,6 +39,7 @@
 #include "platform/window/window_messages.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
+#include "xml/web_settings.h"
 
 namespace rowvane {
 
@@ -63,8 +66,7 @@ int modifiedCount(RVInstance& instance) {
 }
 
 int currentRow(const RVInstance& instance) {
-    const RVTableBlock& table = *instance.table;
-    return table.rowCount() == 0 ? 0 : table.currentRow + table.currentRowInDetail + 1;
+    return instance.table->rowCount() == 0 ? 0 : currentDataRow(instance) + 1;
 }
 
 // Hosts ask for the reason later.
@@ -146,10 +148,12 @@ RVGraphHandle graphNamed(RVInstance& instance, std::u16string_view name, bool ma
 
 int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) {
     constexpr std::uint32_t unmoved = 0xFFFFFFFF;
-    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
-    if (!control) return RV_ERR_HANDLE;
+    constexpr int frame = 1;
+    if (instance.parent) return RV_ERR_HANDLE;
     if (static_cast<std::uint32_t>(offset) == unmoved) offset = 0;
-    control->SetRowFocusIndicator(kind, {lowWord(offset), highWord(offset)});
+    if (RVRowvaneCtrl* control = rvInstanceGetCtrl(instance))
+        control->SetRowFocusIndicator(kind, {lowWord(offset), highWord(offset)});
+    rvHtmlGen(instance).rowIndicator = {.isFrame = kind == frame};
     return RV_DONE;
 }
 
@@ -163,6 +167,11 @@ int changeRows(RVInstance& instance, int row, Change change) {
         if (instance.view) instance.view->definitionChanged(Effect::Relayout, {});
     }
     return answer;
+}
+
+UserInput::Clicked clicked(RVInstance& instance) {
+    const RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+    return control ? control->input().clicked() : UserInput::Clicked();
 }
 
 // --- Selected rows
@@ -249,6 +258,10 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_IS_SELECTED:
             if (row < 1 || row > instance.table->rowCount()) return RV_ERR_ROW;
             return isSelected(instance, row - 1);
+        case RV_MSG_CLICKED_COLUMN:
+            return clicked(instance).column;
+        case RV_MSG_CLICKED_ROW:
+            return clicked(instance).row;
         case RV_MSG_ACCEPT_TEXT:
             return rvAcceptText(instance) ? RV_DONE : RV_ERR_ROW;
         case RV_MSG_SET_TAB_ORDER:

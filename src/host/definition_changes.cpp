@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include "column/column_gob.h"
 #include "core/attribute_table.h"
@@ -6,6 +7,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/modify.h"
+#include "core/report_lists.h"
 #include "core/syntax_read.h"
 #include "data/arrange.h"
 #include "data/query_mode.h"
@@ -13,6 +15,8 @@
 #include "data/retrieve.h"
 #include "data/sharing.h"
 #include "data/table_statement.h"
+#include "platform/text/lexer.h"
+#include "platform/text/text.h"
 
 // Changes of a running report that reach through all of it: other columns, another data source.
 
@@ -26,6 +30,29 @@ void forEachObject(RVInstance& instance, Work work) {
     for (RVBand* band : instance.bands())
         for (auto& object : band->objects()) objects.push_back(object.get());
     for (RVGob* object : objects) work(*object);
+}
+
+// Calls `work` for each expression of the report, with what it has to be. Those of the table's columns belong
+// to the table.
+template <typename Work>
+void forEachExpression(RVInstance& instance, Work work) {
+    RVTableSource& source = instance.table->source;
+    for (SortKey& key : source.sort) work(key.expression, RootKind::Any);
+    work(source.filter, RootKind::Boolean);
+    for (auto& group : instance.groups) {
+        for (RVAttribute& key : group->by) work(key, RootKind::Any);
+        for (SortKey& key : group->sort) work(key.expression, RootKind::Any);
+    }
+    work(instance.pointer, RootKind::Pointer);
+    for (RVBand* band : instance.bands()) {
+        work(band->color, RootKind::Measure);
+        work(band->pointer, RootKind::Pointer);
+    }
+    const auto visit = [&](RVAttribute& attribute, const Attribute& row) { work(attribute, row.kind); };
+    for (auto& settings : instance.settings)
+        forEachExpression(settings->attributes(), settings->self(), visit);
+    forEachObject(instance,
+                  [&](RVGob& object) { forEachExpression(object.attributes(), object.self(), visit); });
 }
 
 // Against the columns that there are now. False when the expression has no meaning any more; its literal then
@@ -93,32 +120,15 @@ bool replaceTable(RVSyntaxContext& context) {
 
 void compileAllAgain(RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
+    std::set<const RVExprRoot*> wrong;
+    forEachExpression(instance, [&](RVAttribute& attribute, RootKind kind) {
+        if (!compileAgain(instance, attribute, kind)) wrong.insert(attribute.get());
+    });
     RVTableSource& source = instance.table->source;
-    std::erase_if(source.sort,
-                  [&](SortKey& key) { return !compileAgain(instance, key.expression, RootKind::Any); });
-    if (!compileAgain(instance, source.filter, RootKind::Boolean)) source.filter = nullptr;
-    for (auto& group : instance.groups) {
-        for (RVAttribute& key : group->by) compileAgain(instance, key, RootKind::Any);
-        for (SortKey& key : group->sort) compileAgain(instance, key.expression, RootKind::Any);
-    }
-    compileAgain(instance, instance.pointer, RootKind::Pointer);
-    for (RVBand* band : instance.bands()) {
-        compileAgain(instance, band->color, RootKind::Measure);
-        compileAgain(instance, band->pointer, RootKind::Pointer);
-    }
-    for (auto& settings : instance.settings)
-        forEachExpression(settings->attributes(), settings->self(),
-                          [&](RVAttribute& attribute, const Attribute& row) {
-                              compileAgain(instance, attribute, row.kind);
-                          });
+    std::erase_if(source.sort, [&](const SortKey& key) { return wrong.contains(key.expression.get()); });
+    if (wrong.contains(source.filter.get())) source.filter = nullptr;
     forEachObject(instance, [&](RVGob& object) {
-        bool compiles = true;
-        forEachExpression(object.attributes(), object.self(),
-                          [&](RVAttribute& attribute, const Attribute& row) {
-                              bool isValue = attribute.get() == object.computedValue();
-                              if (!compileAgain(instance, attribute, row.kind) && isValue) compiles = false;
-                          });
-        if (!compiles) destroyObject(context, object);
+        if (wrong.contains(object.computedValue())) destroyObject(context, object);
     });
 }
 
@@ -159,11 +169,65 @@ bool createTableColumn(RVSyntaxContext& context) {
     return true;
 }
 
+namespace {
+
+// "#3 * 2" as "price * 2".
+std::u16string withNames(const RVTableBlock& table, std::u16string_view text) {
+    std::u16string named;
+    std::size_t written = 0;
+    for (TokenStream tokens(text);
+         tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;) {
+        const auto digits = tokens.next(TokenKind::ColumnNumber);
+        if (!digits) {
+            tokens.match(tokens.peek());
+            continue;
+        }
+        const int number = textToLong(*digits);
+        if (number < 1 || number > table.columnCount()) continue;
+        const std::u16string& name = table.column(number).name;
+        TokenStream word(name);
+        if (!word.match(TokenKind::Word) || !word.match(TokenKind::End)) continue;
+        const std::size_t start = text.rfind(u'#', tokens.mark() - 1);
+        named.append(text.substr(written, start - written)).append(name);
+        written = tokens.mark();
+    }
+    return named.append(text.substr(written));
+}
+
+// The columns behind one that goes have other numbers in the written definition, but the same names.
+void nameColumnsInExpressions(RVInstance& instance) {
+    nameColumns(instance);
+    RVTableBlock& table = *instance.table;
+    const auto name = [&](RVAttribute& attribute, RootKind kind) {
+        if (!attribute || attribute->isLiteral()) return;
+        const std::u16string& source = attribute->source;
+        const std::size_t begin = source.find(u'\t') + 1;  // 0 without a literal before it
+        const std::u16string named =
+            source.substr(0, begin) + withNames(table, std::u16string_view(source).substr(begin));
+        if (named == source) return;
+        RVAttribute same =
+            rvExprCompile(instance, named, kind, begin == 0 ? Split::Whole : Split::LiteralOrExpression);
+        if (!same) return;
+        same->axis = attribute->axis;
+        attribute = std::move(same);
+    };
+    forEachExpression(instance, name);
+    for (int number = 1; number <= table.columnCount(); ++number) {
+        name(table.column(number).validation, RootKind::Boolean);
+        name(table.column(number).validationMessage, RootKind::Text);
+    }
+    instance.sparseNames = withNames(table, instance.sparseNames);
+}
+
+}  // namespace
+
 void destroyColumn(RVSyntaxContext& context, int number) {
     RVInstance& instance = context.instance;
     RVTableBlock& table = *instance.table;
     RVColumnDef& column = table.column(number);
     if (column.destroyed || instance.style == RVPresentationStyle::Crosstab) return;
+    nameColumnsInExpressions(instance);
+    context.effects |= Effect::Dependencies;
     forEachObject(instance, [&](RVGob& object) {
         if (object.tableColumn() == number) destroyObject(context, object);
     });

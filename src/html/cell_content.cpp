@@ -150,10 +150,7 @@ std::u16string withoutAccessKeys(std::u16string_view text) {
 bool hasCellContent(const RVInstance& instance, const RVGob& gob) {
     switch (gob.kind()) {
         case RVGobKind::Graph:
-            return std::ranges::any_of(instance.settings, [](const auto& settings) {
-                auto* gen = dynamic_cast<const RVHTMLGen*>(settings.get());
-                return gen && gen->renderGraph;
-            });
+            return rvRendersGraphs(instance);
         case RVGobKind::Text:
         case RVGobKind::Column:
         case RVGobKind::Compute:

@@ -5,6 +5,7 @@
 #include "column/column_gob.h"
 #include "core/instance.h"
 #include "core/table_block.h"
+#include "layout/label_sheet.h"
 
 namespace rowvane {
 
@@ -19,6 +20,10 @@ std::int32_t BandOnRow::rowOf(const RVGob& object) const {
 
 std::int32_t rowsPerDetail(const RVInstance& instance) {
     return std::max(instance.rowsPerDetail, 1);
+}
+
+std::int32_t rowsInLine(const RVInstance& instance) {
+    return instance.style == RVPresentationStyle::Label ? labelsOnSheet(instance) : rowsPerDetail(instance);
 }
 
 void walkReport(const RVInstance& instance, RowsOnPage page, std::int32_t rowsInLine,

@@ -32,5 +32,7 @@ void walkReport(const RVInstance&, RowsOnPage, std::int32_t rowsInLine,
 
 // How many rows a detail band shows that has no objects for the others: one, unless the definition says so.
 std::int32_t rowsPerDetail(const RVInstance&);
+// The same where labels stand as on paper: all of a sheet are one line.
+std::int32_t rowsInLine(const RVInstance&);
 
 }  // namespace rowvane

@@ -1,6 +1,7 @@
 #include "image/expression_writer.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "expr/aggregate.h"
@@ -84,9 +85,8 @@ Op slotForm(Op aggregate) {
         case Op::RunningSumDecimal:
             return Op::RunningSlotDecimal;
         default:
-            return infoOf(aggregate).type == RVExprType::Decimal && aggregate != Op::CountDecimal
-                       ? Op::AggregateSlotDecimal
-                       : Op::AggregateSlot;
+            return infoOf(aggregate).type == RVExprType::Decimal ? Op::AggregateSlotDecimal
+                                                                 : Op::AggregateSlot;
     }
 }
 
@@ -94,7 +94,7 @@ Op slotForm(Op aggregate) {
 
 std::uint32_t ExpressionWriter::rvImageOutExpr(const RVAttribute& attribute) {
     if (!attribute) return 0;
-    if (attribute->kind == RootKind::List && attribute->tree) return list(*attribute);
+    if (attribute->kind == RootKind::List) return list(*attribute);
     const RootLayout& layout = layoutOf(attribute->kind);
     const auto type = layout.kind == RootKind::Format ? formattedType : RVColumnType::None;
     const auto known = constants_.find({attribute.get(), type});
@@ -172,11 +172,14 @@ std::uint32_t ExpressionWriter::root(const RVExprRoot& attribute, RootKind kind,
     return block.number;
 }
 
-// Its items are attributes of their own, by their own types.
+// Its items are attributes of their own, by their own types. What names columns that are not there yet, as in
+// a crosstab, has none.
 std::uint32_t ExpressionWriter::list(const RVExprRoot& attribute) {
-    const std::vector<RVExprNode>& items = attribute.tree->operands;
+    const std::span<const RVExprNode> items =
+        attribute.tree ? std::span(attribute.tree->operands) : std::span<const RVExprNode>();
     const Block block = blocks.rvImageOutBlock(12 + 4 * items.size());
     block.put<std::uint16_t>(0, static_cast<std::uint16_t>(RootKind::List));
+    if (attribute.placeholder) block.put<std::uint16_t>(2, placeholderFlag);
     block.put<std::uint32_t>(4, blocks.rvImageOutString(attribute.source));
     block.put<std::uint16_t>(8, static_cast<std::uint16_t>(items.size()));
     const std::vector<std::u16string_view> texts = itemTexts(attribute.source);
@@ -187,12 +190,6 @@ std::uint32_t ExpressionWriter::list(const RVExprRoot& attribute) {
                                  root(RVExprRoot(kindOf(items[i])), kindOf(items[i]), text, tree));
     }
     return block.number;
-}
-
-std::uint32_t ExpressionWriter::waitingText(std::u16string_view text) {
-    RVExprRoot waiting(RootKind::Text);
-    waiting.placeholder = true;
-    return root(waiting, RootKind::Any, text, 0);
 }
 
 std::uint32_t ExpressionWriter::rvImageOutExprArray(const std::vector<RVAttribute>& attributes) {
@@ -350,18 +347,21 @@ ExpressionWriter::StoredAggregates ExpressionWriter::rvImageOutAggregates(RVAggr
     // Arguments may hold aggregates through the computed fields that they name, never of their own.
     const AggregateList& list = aggregates_[range];
     if (list.calls.empty()) return {};
-    const Block calls = blocks.rvImageOutBlock(4 + 4 * list.calls.size());
-    const Block results = blocks.rvImageOutBlock(4 + 4 * list.calls.size());
+    const auto writeList = [&] {
+        const Block block = blocks.rvImageOutBlock(4 + 4 * list.calls.size());
+        block.put<std::uint16_t>(0, static_cast<std::uint16_t>(list.calls.size()));
+        return block;
+    };
+    const Block calls = writeList();
     bool hasRunning = false;
     for (std::size_t i = 0; i < list.calls.size(); ++i) {
         const Op opcode = list.calls[i]->opcode;
         hasRunning |= opcode == Op::RunningSum || opcode == Op::RunningSumDecimal;
         calls.put<std::uint32_t>(4 + 4 * i, aggregateCall(*list.calls[i]));
     }
-    for (const Block& block : {calls, results})
-        block.put<std::uint16_t>(0, static_cast<std::uint16_t>(list.calls.size()));
     calls.put<std::uint16_t>(2, hasRunning);
-    return {calls.number, results.number};
+    // Those of a group have their results in every row.
+    return {calls.number, range < 0 ? writeList().number : 0};
 }
 
 }  // namespace rowvane

@@ -24,8 +24,6 @@ class ExpressionWriter {
     std::uint32_t rvImageOutExpr(const RVAttribute&);
     // 0 for none.
     std::uint32_t rvImageOutExprArray(const std::vector<RVAttribute>&);
-    // The text of a sort that nothing could be made of yet.
-    std::uint32_t waitingText(std::u16string_view);
     // What the display formats that are written now are for.
     RVColumnType formattedType = RVColumnType::None;
 

@@ -326,7 +326,7 @@ void readRows(RVImageLoadContext& context, const ImageRecord& record) {
 // --- Who shows what
 
 std::uint32_t rvImageOutObjectRefList(ImageWriter& writer, const RVDependencies::Readers& readers) {
-    constexpr std::uint16_t readsOtherRows = 0x8000;
+    constexpr std::uint16_t namesRowMark = 0x8000;
     StoredBlock last;
     // The newest entry stands first.
     for (const RVDependencies::Reader& reader : readers) {
@@ -334,7 +334,7 @@ std::uint32_t rvImageOutObjectRefList(ImageWriter& writer, const RVDependencies:
         node.put<std::uint32_t>(0, last.number);
         if (last.number != 0) last.put<std::uint32_t>(4, node.number);
         node.put<std::uint32_t>(8, writer.objects[reader.object]);
-        if (reader.everyRow) node.put<std::uint16_t>(14, readsOtherRows);
+        if (reader.namesRow) node.put<std::uint16_t>(14, namesRowMark);
         last = node;
     }
     return last.number;

@@ -14,11 +14,9 @@ namespace {
 
 // The cell in which the user types may have gone with its object, or can't be entered any more.
 void leaveClosedCell(RVInstance& instance) {
-    RVTableBlock& table = *instance.table;
+    const RVTableBlock& table = *instance.table;
     if (table.currentColumn == 0 || table.currentRow < 0) return;
-    const int column = columnStillOpen(instance);
-    if (column == table.currentColumn) return;
-    table.currentColumn = column;
+    if (stayInOpenCell(instance)) return;
     instance.editing.typedText.reset();
     instance.editing.changed = false;
 }

@@ -24,4 +24,10 @@ void findGridColumns(RVInstance& instance) {
     if (root && instance.isGridLike()) root->gridColumns.find(instance);
 }
 
+bool hasGridLines(const RVInstance& instance, GridLinesOn where) {
+    constexpr int everywhere = 0;
+    return instance.isGridLike() &&
+           (instance.gridLines == everywhere || instance.gridLines == static_cast<int>(where));
+}
+
 }  // namespace rowvane

@@ -21,4 +21,8 @@ void arrangeGrid(RVInstance&, RVGridColumnOrder::Objects, int pageWidth = 0);
 // Only tells its columns apart.
 void findGridColumns(RVInstance&);
 
+// Whether there are lines between the rows and columns of a grid.
+enum class GridLinesOn : std::uint8_t { Screen = 2, Pages = 3 };
+bool hasGridLines(const RVInstance&, GridLinesOn);
+
 }  // namespace rowvane

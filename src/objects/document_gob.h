@@ -18,7 +18,7 @@ class RVDocumentGob : public RVGob {
     Owned<ShownDocuments> shown;  // those that are open; made with the first
 };
 
-constexpr bool showsDocuments(const RVGob& gob) {
+inline bool showsDocuments(const RVGob& gob) {
     return gob.kind() == RVGobKind::TableBlob || gob.kind() == RVGobKind::InkPicture ||
            gob.kind() == RVGobKind::Ole;
 }

@@ -4,6 +4,7 @@
 
 #include "column/cell_text.h"
 #include "column/column_gob.h"
+#include "column/current_column.h"
 #include "core/table_block.h"
 #include "objects/paint_context.h"
 #include "paint/cell_buttons.h"
@@ -47,8 +48,8 @@ std::optional<Rect> currentCellFocusRect(const ReportView& view, RVPaintContext&
         instance.print.preview || !hasFocus(instance))
         return std::nullopt;
     const RVTableBlock& table = *instance.table;
-    const RVColumnGob* gob = findColumnObject(instance, table.currentColumn);
-    const std::int32_t row = table.currentRow + table.currentRowInDetail;
+    const RVColumnGob* gob = currentColumnObject(instance);
+    const std::int32_t row = currentDataRow(instance);
     if (!gob || !table.row(row)) return std::nullopt;
     auto cell = rvColumnCellRect(view, *gob, row, pane);
     if (!cell) return std::nullopt;

@@ -38,12 +38,21 @@ std::optional<std::int32_t> readRow(const RVInstance& instance, std::u16string_v
     return row;
 }
 
+// "#3" is the object without a name that shows column 3.
+RVGob* findNamed(const RVInstance& instance, std::u16string_view name) {
+    if (!name.starts_with(u'#')) return instance.findObject(toLower(name));
+    const int column = textToLong(name.substr(1));
+    for (const auto& object : instance.detail->objects())
+        if (column > 0 && object->name.empty() && object->tableColumn() == column) return object.get();
+    return nullptr;
+}
+
 std::optional<RVCellRange> readRange(const RVInstance& instance, std::u16string_view text) {
     const auto first = readRow(instance, cutUpTo(text, u'/')), last = readRow(instance, cutUpTo(text, u'/'));
     if (!first || !last || text.empty()) return std::nullopt;
     RVCellRange range{*first, *last, {}};
     while (!text.empty()) {
-        RVGob* object = instance.findObject(toLower(cutUpTo(text, u'/')));
+        RVGob* object = findNamed(instance, cutUpTo(text, u'/'));
         if (!object) return std::nullopt;
         range.columns.push_back(object);
     }
@@ -65,9 +74,13 @@ bool RVCellSelection::select(RVInstance& instance, std::u16string_view text) {
         if (!range) return false;
         ranges.push_back(std::move(*range));
     }
+    select(instance, std::move(ranges));
+    return true;
+}
+
+void RVCellSelection::select(RVInstance& instance, std::vector<RVCellRange> ranges) {
     ranges_ = std::move(ranges);
     tidy(instance);
-    return true;
 }
 
 // One range for the same rows, with each column once and from the left.

@@ -29,6 +29,8 @@ class RVCellSelection {
 
     // False for a text that makes no sense: what was selected stays so.
     bool select(RVInstance&, std::u16string_view text);
+    void select(RVInstance&, std::vector<RVCellRange>);
+    const std::vector<RVCellRange>& ranges() const { return ranges_; }
     void clear() { ranges_.clear(); }
     // Objects that are gone have no cells.
     void forgetLostObjects(const RVInstance&);

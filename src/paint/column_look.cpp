@@ -53,7 +53,7 @@ int setColumnTabOrder(RVInstance& instance, int column, int sequence) {
         // Nobody types where the user can't go any more.
         const RVTableBlock& table = *instance.table;
         if (table.currentColumn == column && !object.isTabStop())
-            rvSetEditCell(instance, table.currentRow + table.currentRowInDetail);
+            rvSetEditCell(instance, currentDataRow(instance));
         return before;
     });
     return answer == RV_ERR_NO_COLUMN_OBJECT ? int{RV_ERR_ROW} : answer;

@@ -11,9 +11,7 @@
 namespace rowvane {
 
 bool RVPainter::showsGridLines() const {
-    constexpr int always = 0, onScreen = 2, onPages = 3;
-    return instance_.isGridLike() &&
-           (instance_.gridLines == always || instance_.gridLines == (isOnScreen() ? onScreen : onPages));
+    return hasGridLines(instance_, isOnScreen() ? GridLinesOn::Screen : GridLinesOn::Pages);
 }
 
 // They have to stand out from the rows.

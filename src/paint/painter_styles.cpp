@@ -1,5 +1,6 @@
 #include "column/cell_text.h"
 #include "column/column_gob.h"
+#include "column/current_column.h"
 #include "core/colors.h"
 #include "core/table_block.h"
 #include "paint/cell_buttons.h"
@@ -147,9 +148,8 @@ void RVPainter::paintRadioButtons(const RVColumnGob& gob, const Rect& rect, std:
 
 // Whether the user is in this cell and may change it.
 bool RVPainter::isBeingEdited(const RVColumnGob& gob, std::int32_t row) const {
-    const RVTableBlock& table = *instance_.table;
-    if (!isOnScreen() || table.currentColumn != gob.column ||
-        table.currentRow + table.currentRowInDetail != row || gob.tabSequence == 0)
+    if (!isOnScreen() || instance_.table->currentColumn != gob.column || currentDataRow(instance_) != row ||
+        currentColumnObject(instance_) != &gob || gob.tabSequence == 0)
         return false;
     return hasFocus(instance_) && number(gob.protect) == 0;
 }

@@ -1,6 +1,7 @@
 #include "paint/report_paint.h"
 
 #include "column/column_gob.h"
+#include "column/current_column.h"
 #include "core/colors.h"
 #include "core/table_block.h"
 #include "paint/painter.h"
@@ -58,8 +59,8 @@ void invalidateCurrentRow(const ReportView& view) {
     if (!instance.table) return;
     const RVTableBlock& table = *instance.table;
     invalidateRowFocusIndicator(view, table.currentRow);
-    const RVColumnGob* gob = findColumnObject(instance, table.currentColumn);
-    const std::int32_t row = table.currentRow + table.currentRowInDetail;
+    const RVColumnGob* gob = currentColumnObject(instance);
+    const std::int32_t row = currentDataRow(instance);
     if (!gob) return;
     for (Pane pane : {Pane::Left, Pane::Right}) {
         if (pane == Pane::Right && view.splitX == 0) continue;

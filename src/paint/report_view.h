@@ -49,6 +49,7 @@ struct ReportView {
     std::int64_t scrollY = 0;  // how much of the layout lies above the rows' area
     int scrollX = 0, rightScrollX = 0;  // what lies to the left of each pane
     int splitX = 0;                     // the left edge of the split bar; 0: not split
+    Pane editedPane = Pane::Left;       // in which people are in the current cell
 
     PictureCache pictures;
     std::vector<RVAnimatedPicture> animations;

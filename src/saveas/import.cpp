@@ -209,8 +209,14 @@ class Import {
         const std::size_t count =
             wanted_.endColumn > 0 ? std::min<std::size_t>(columns_.size(), static_cast<std::size_t>(width))
                                   : columns_.size();
-        for (std::size_t i = 0; i < count && source_.nextField(text); ++i)
-            if (!text.empty() && !takeField(columns_[i], text)) return false;
+        // The owner may take columns away when it hears of a field.
+        int column = 0;
+        for (std::size_t taken = 0; taken < count && source_.nextField(text); ++taken) {
+            const auto next = std::ranges::upper_bound(columns_, column);
+            if (next == columns_.end()) break;
+            column = *next;
+            if (!text.empty() && !takeField(column, text)) return false;
+        }
         return true;
     }
 

@@ -234,6 +234,15 @@ void DefinitionWriter::form() {
     band(u"detail", style_.detailBottom + bottom);
 }
 
+Size DefinitionWriter::labelSize() const {
+    Size size{0, style_.detailTop + style_.detailBottom};
+    for (const ResultColumn& result : columns_) {
+        size.width = std::max(size.width, 2 * style_.leftMargin + fieldWidth(result));
+        size.height += style_.verticalSpread + fieldHeight(result);
+    }
+    return size;
+}
+
 void DefinitionWriter::fields() {
     int y = 0;
     for (const ResultColumn& result : columns_) {

@@ -54,6 +54,9 @@ class DefinitionWriter {
                      std::vector<ResultColumn> columns, GeneratedHeights heights = {})
         : scale_(scale), style_(style), columns_(std::move(columns)), heights_(heights) {}
 
+    // The room that the fields of a label need.
+    Size labelSize() const;
+
     void tabular();
     void form();
     // Fields one below the other, without labels: for label sheets and small reports inside others.
@@ -62,6 +65,8 @@ class DefinitionWriter {
     void tree();
     void crosstab(const CrosstabLayout&);
     void graph();
+    void document();
+    void richText();
 
     std::u16string take() { return std::move(out_); }
 

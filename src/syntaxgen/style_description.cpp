@@ -165,7 +165,8 @@ const AttributeTable& reportKeywords() {
         yesNo(u"label.topdown", at<&S::label, &L::topDown>()),
         yesNo(u"label.sheet", at<&S::label, &L::sheet>()),
     };
-    static const AttributeTable table{std::span(rows)};
+    static const AttributeTable table{
+        std::span(rows), AttributeTable::Part{RVRichTextSettings().attributes(), memberPart<&S::richText>()}};
     return table;
 }
 

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/rich_text.h"
 #include "core/types.h"
 #include "platform/draw/font.h"
 
@@ -83,6 +84,8 @@ struct StyleDescription {
         std::vector<std::u16string> computations;  // what sums up each value: "sum"
     } crosstab;
     bool crosstabFollowsRows = false;
+
+    RVRichTextSettings richText;  // how people see and edit the document
 
     bool isValid = true;  // false: the text makes no sense from some place on
 };

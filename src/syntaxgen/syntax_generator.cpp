@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "core/attribute_table.h"
+#include "core/describe_write.h"
 #include "core/generated_names.h"
 #include "core/instance.h"
 #include "core/table_block.h"
@@ -10,6 +12,7 @@
 #include "data/retrieve_statement.h"
 #include "data/table_statement.h"
 #include "platform/database/sql_text.h"
+#include "platform/text/lexer.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -169,7 +172,7 @@ void checkBinaryData(RVColumnDef& column) {
 
 // --- The report
 
-void writeHeader(std::u16string& out, const StyleDescription& style) {
+void writeHeader(std::u16string& out, RVInstance& scale, StyleDescription& style) {
     const bool isTree =
         style.processing == RVPresentationStyle::Tree || style.processing == RVPresentationStyle::GridTree;
     out += u"release 10.5;";
@@ -189,6 +192,12 @@ void writeHeader(std::u16string& out, const StyleDescription& style) {
     if (style.layout == Layout::Graph || style.layout == Layout::Ole) report.number(u"print.orientation", 1);
     if (style.crosstabFollowsRows && style.processing == RVPresentationStyle::Crosstab)
         report.yesNo(u"crosstab.dynamic", true);
+    if (style.processing == RVPresentationStyle::RichText) {
+        RVDescribeContext written(scale);
+        writeAttributes(written, style.richText.attributes(), style.richText.self());
+        report.attributes(written.output);
+        return;
+    }
     if (style.processing != RVPresentationStyle::Label) {
         if (style.rowsPerDetail != 1) report.number(u"rows_per_detail", style.rowsPerDetail);
         return;
@@ -244,40 +253,74 @@ CrosstabLayout crosstabOf(const StyleDescription::Crosstab& crosstab, int column
     return layout;
 }
 
+// Where nobody said how large they are, they hold their fields.
+void fitLabels(StyleDescription& style, const DefinitionWriter& writer) {
+    if (style.layout != Layout::Label) return;
+    const Size size = writer.labelSize();
+    if (style.label.width == 0) style.label.width = size.width;
+    if (style.label.height == 0) style.label.height = size.height;
+}
+
+// The columns of a join are named after their tables, too. Who writes lists for a select may say "city", as
+// it does, and means this column then.
+Status nameSources(StyleDescription::Crosstab& crosstab, std::span<const DbColumn> results) {
+    RVTableBlock plain, qualified;
+    for (auto [table, namesTables] : {std::pair{&plain, false}, {&qualified, true}})
+        if (Status taken = takeColumns(*table, results, namesTables); !taken) return taken;
+    std::u16string names;
+    for (int column = 1; column <= plain.columnCount(); ++column)
+        names.append(names.empty() ? u"" : u", ").append(plain.column(column).name);
+    for (std::u16string_view list : {crosstab.columns, crosstab.rows, crosstab.values}) {
+        TokenStream tokens(list);
+        for (; tokens.peek() != TokenKind::End && tokens.peek() != TokenKind::Malformed;
+             tokens.match(tokens.peek())) {
+            const bool isName = tokens.peek() == TokenKind::Word;
+            const int column = isName ? qualified.findColumn(toLower(tokens.peekText())) : 0;
+            if (column > 0 && plain.column(column).name != qualified.column(column).name) return ok();
+        }
+    }
+    crosstab.sourceNames = std::move(names);
+    return ok();
+}
+
 enum class Described : bool { BySelect, ByProgram };
 
 // Writes the bands and objects.
-Status writeObjects(DefinitionWriter& writer, const StyleDescription& style, int columns, Described by) {
+void writeObjects(DefinitionWriter& writer, const StyleDescription& style, int columns, Described by) {
     switch (style.layout) {
         case Layout::Tabular:
             writer.tabular();
-            return ok();
+            return;
         case Layout::Crosstab:
             if (by == Described::ByProgram && !style.crosstab.computations.empty())
                 writer.crosstab(crosstabOf(style.crosstab, columns));
             else
                 writer.tabular();
-            return ok();
+            return;
         case Layout::Form:
             writer.form();
-            return ok();
+            return;
         case Layout::Nested:
             if (by == Described::BySelect) writer.fields();
-            return ok();
+            return;
         case Layout::Label:
             writer.fields();
-            return ok();
+            return;
         case Layout::Group:
             if (style.processing == RVPresentationStyle::Tabular)
                 writer.group();
             else
                 writer.tree();
-            return ok();
+            return;
         case Layout::Graph:
             writer.graph();
-            return ok();
-        default:
-            return Error{-1, u"Definitions in this style can't be generated yet."};
+            return;
+        case Layout::Ole:
+            writer.document();
+            return;
+        case Layout::RichText:
+            writer.richText();
+            return;
     }
 }
 
@@ -288,19 +331,20 @@ Result<std::u16string> writeDefinition(RVInstance& report, StyleDescription& sty
     if (columns.size() * static_cast<std::size_t>(style.rowsPerDetail) > mostColumns)
         return failure(text_id::TooManyColumns, {u"1000"});
     sortGroups(style, report.table->source, columns);
+    const int count = static_cast<int>(columns.size());
+    DefinitionWriter writer(report, style, std::move(columns), heights);
+    fitLabels(style, writer);
     std::u16string definition;
-    writeHeader(definition, style);
+    writeHeader(definition, report, style);
     RVDescribeContext written(report);
     RVTable().writeSyntax(written);
     definition.append(u"\r\n").append(written.output);
 
-    const int count = static_cast<int>(columns.size());
     const StyleDescription::Crosstab& crosstab = style.crosstab;
     // What shows the columns of a select as they are has no use for lists; they make another report.
     const bool hasLists = style.layout == Layout::Crosstab && !crosstab.rows.empty();
     if (by == Described::ByProgram || !hasLists) {
-        DefinitionWriter writer(report, style, std::move(columns), heights);
-        if (Status status = writeObjects(writer, style, count, by); !status) return status.error();
+        writeObjects(writer, style, count, by);
         definition += writer.take();
     }
     if (hasLists || crosstab.only)
@@ -325,8 +369,7 @@ Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Databa
         rvRetrieveStatementBuild(source, source.text, any, database, DbManners::Parameters::Literals);
     if (!statement) return statement.error();
     std::unique_ptr<DbCursor> cursor = database.openCursor();
-    Status status = statement->procedure ? cursor->prepareProcedure(statement->text, 1)
-                                         : cursor->prepare(statement->text);
+    Status status = prepareStatement(*cursor, *statement);
     if (status) status = cursor->describe();
     if (!status) return failure(text_id::TwoParagraphs, {status.error().text, source.text});
     std::vector<DbColumn> columns = std::move(cursor->columns());
@@ -361,7 +404,10 @@ Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>& databas
     const bool isJoin = shrSqlIsJoin(table.source.text);
     std::vector<ResultColumn> columns;
     // The columns of a crosstab follow from its lists.
-    if (style.layout != Layout::Crosstab || style.crosstab.rows.empty()) {
+    if (style.layout == Layout::Crosstab && !style.crosstab.rows.empty()) {
+        if (isJoin && style.crosstab.sourceNames.empty())
+            if (Status named = nameSources(style.crosstab, results); !named) return named.error();
+    } else {
         if (Status taken = takeColumns(table, results, style.namesTables || isJoin); !taken)
             return taken.error();
         const bool canUpdate =

@@ -18,6 +18,16 @@ void forEachPart(std::u16string_view text, char16_t sign, const Use& use) {
     }
 }
 
+// Adds what an element with these declarations must not take from another rule that it has, too.
+void takeBack(std::u16string& declarations, std::u16string_view others) {
+    forEachPart(others, u';', [&declarations](std::u16string_view other) {
+        const std::u16string_view property = other.substr(0, other.find(u':') + 1);
+        bool isOwn = false;
+        forEachPart(declarations, u';', [&](std::u16string_view own) { isOwn = isOwn || own.starts_with(property); });
+        if (!isOwn) declarations.append(property).append(u"initial;");
+    });
+}
+
 }  // namespace
 
 Declarations& Declarations::add(std::u16string_view property, std::u16string_view value) {
@@ -61,11 +71,14 @@ std::u16string CssRules::add(std::u16string_view elementClass, const Declaration
     if (!isNew && known->second.look == wanted.look && known->second.place == wanted.place) return name;
     std::u16string selector = name;
     if (!isNew) {
+        takeBack(wanted.look, known->second.look);
+        takeBack(wanted.place, known->second.place);
         auto [other, isFirst] = others_.try_emplace(wanted.look + u"|" + wanted.place);
         if (isFirst) appendNumber(other->second = prefix_ + u"-", static_cast<std::int64_t>(others_.size()));
         name.append(u" ").append(other->second);
         if (!isFirst) return name;
-        selector = other->second;
+        // Named twice, it counts for more than the first class wherever the rules stand.
+        selector = other->second + u"." + other->second;
     }
     selector.insert(0, 1, u'.');
     if (!wanted.look.empty()) {

@@ -8,6 +8,7 @@
 #include "html/markup.h"
 #include "html/page/looks.h"
 #include "html/page/page_settings.h"
+#include "html/report_walk.h"
 #include "platform/text/text.h"
 #include "xhtml/element_tree.h"
 #include "xhtml/page_files.h"
@@ -91,7 +92,7 @@ void DataSheet::splitAttribute(Split& out, const XmlNode& element, std::u16strin
         if (part.name != part.key) {
             // Rows in names count from the first one of the page.
             const std::int32_t row = textToLong(part.name.substr(part.key.size() + 1));
-            const std::int32_t inLine = row % std::max(instance_.rowsPerDetail, 1);
+            const std::int32_t inLine = row % rowsInLine(instance_);
             own += u"_{$pagerow";
             if (inLine > 0) appendNumber(own += u'+', inLine);
             own += u'}';
@@ -286,7 +287,7 @@ std::u16string DataSheet::sheet(std::u16string_view before, std::u16string_view 
         text.append(u"<xsl:template match=\"").append(name).append(u"\">");
         if (name == u"detail") {
             text += u"<xsl:variable name=\"pagerow\" select=\"";
-            const std::int32_t rows = std::max(instance_.rowsPerDetail, 1);
+            const std::int32_t rows = rowsInLine(instance_);
             if (rows > 1)
                 appendNumber(text += u"(position()-1)*", rows);
             else

@@ -13,6 +13,7 @@
 #include "layout/device_scale.h"
 #include "layout/label_sheet.h"
 #include "layout/nested_report.h"
+#include "layout/report_root.h"
 #include "objects/button_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
@@ -80,6 +81,7 @@ PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const Insid
       rules_(rules),
       out_(out),
       inside_(inside),
+      hasLines_(hasGridLines(instance_, GridLinesOn::Screen)),
       template_(work.settings.isTemplate ? nullptr : RVXHTMLTemplateParser::of(instance_)),
       styles_(instance_, PageUnits(instance_), inside != nullptr),
       context_(instance_),
@@ -89,11 +91,10 @@ PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const Insid
 
 void PageBands::write() {
     if (work_.settings.gen.renderBackground) writeLayer(instance_.background.get());
-    const bool isSheet = instance_.style == RVPresentationStyle::Label;
-    walkReport(instance_, work_.settings.written(),
-               isSheet ? labelsOnSheet(instance_) : rowsPerDetail(instance_),
+    walkReport(instance_, work_.settings.written(), rowsInLine(instance_),
                [&](const BandOnRow& shown) { writeBand(shown); });
     if (work_.settings.gen.renderForeground) writeLayer(instance_.foreground.get());
+    height_ = std::max(height_, heightOfCovering(work_));
     // The last pixels belong to the frame.
     const PageUnits units = styles_.units();
     if (gridLines_ > 0)
@@ -111,7 +112,7 @@ std::u16string PageBands::frameStyle() const {
     style.append(width_ > 0 ? units.text(width_) : u"100%").append(u";");
     if (!isTransparent(instance_.color))
         style.append(u";background-color:").append(colorText(rvColorToRGB(instance_.color))).append(u";");
-    if (instance_.isGridLike()) style += u"border-style:ridge;border-width:1px;overflow:hidden;";
+    if (hasLines_) style += u"border-style:ridge;border-width:1px;overflow:hidden;";
     if (inside_)
         style.append(u" left:")
             .append(units.text(inside_->left))
@@ -138,14 +139,14 @@ void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, Cs
     const auto color = bandColor(work_, shown);
     look.add(u"background-color",
              color && *color != rvColorToRGB(instance_.color) ? colorText(*color) : u"transparent");
-    if (instance_.isGridLike()) look.add(u"border-style", u"groove").add(u"border-width", u"1px");
+    if (hasLines_) look.add(u"border-style", u"groove").add(u"border-width", u"1px");
     XmlNode holder;
     TreeWriter tree(holder);
     tree.open(u"div");
     const bool isDetail = &shown.band == instance_.detail.get(),
                isNumbered = isDetail && (work_.settings.makesData || work_.settings.isTemplate);
     const std::u16string name = isNumbered
-                                    ? ownName(u"detail_", std::int64_t{details_++} * rowsPerDetail(instance_))
+                                    ? ownName(u"detail_", std::int64_t{details_++} * rowsInLine(instance_))
                                     : ownName(u"band_", bands_++);
     std::u16string key = u"detail_0";
     if (!isDetail) appendNumber(key = u"band_", others_++);
@@ -201,7 +202,7 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
     std::vector<Inner> inner;
     for (const PlacedObject& placed : objects)
         if (placed.gob->kind() == RVGobKind::Report) inner.push_back(innerReport(placed));
-    if (instance_.isGridLike() && bands_ + details_ == 0 && gridLines_ == 0) writeGridLines(objects);
+    if (hasLines_ && bands_ + details_ == 0 && gridLines_ == 0) writeGridLines(objects);
     for (const PlacedObject& placed : objects) {
         instance_.evaluation.row = placed.row;
         int moved = 0;
@@ -288,6 +289,7 @@ void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& 
     objects_.write(tree, object, *content);
     const bool isButton = object.kind() == RVGobKind::Button;
     Declarations look = styles_.look(*content);
+    if (isButton) look.change(u"border-style", u"");  // browsers have one for it
     if (!isButton && !content->isPicture && needsBlanks(object, content->text))
         look.add(u"white-space", u"pre-wrap");
     const bool clips = !isButton && !content->isPicture && !object.heightAutosize &&
@@ -312,8 +314,9 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, const Declara
         }
         if (own->name == u"button" && !own->attribute(u"name")) setAttribute(*own, u"name", name);
         dress(*own, key, name, look, place, position);
-        if (work_.settings.hasScript && !own->attribute(u"data-object"))
-            setAttribute(*own, u"data-object", key);
+        removeAttribute(*own, u"data-object");  // of a field, which doesn't know its band
+        TreeWriter tree(*own);
+        describeObject(tree, work_, object, shown);
         return put(object, name, holder.children);
     }
     holder.name = u"div";

@@ -112,6 +112,7 @@ class PageBands {
     CssRules& rules_;
     PageSink& out_;
     const InsidePlace* const inside_;
+    const bool hasLines_;  // a grid between its columns and rows
     const std::unique_ptr<RVXHTMLTemplateParser> template_;
     const CellStyles styles_;
     RVPaintContext context_;

@@ -83,12 +83,11 @@ class XhtmlPage {
         TextSink sink(report);
         PageBands bands(work_, rules_, sink, nullptr);
         bands.write();
-        if (settings_.hasFields) addFieldRules();
+        writeOthers();
         page += frame(bands);
         if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
             return linked;
-        page.append(u"\n").append(formStart(bands)).append(u"\n").append(report);
-        if (settings_.pagesInBrowser) writeEmptyRow(page);
+        page.append(u"\n").append(formStart(bands)).append(u"\n").append(report).append(emptyRow_);
         page += formEnd();
         return ok();
     }
@@ -98,7 +97,7 @@ class XhtmlPage {
         DataSheet sheet(instance_, settings_, files_.stem());
         PageBands bands(work_, rules_, sheet, nullptr);
         bands.write();
-        if (settings_.hasFields) addFieldRules();
+        writeOthers();
         // A page in the browser that keeps its style sheet needs only the data, and the script of the rows.
         if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && !session_.isFirst() &&
             !settings_.gen.wantsStyleSheet) {
@@ -116,8 +115,7 @@ class XhtmlPage {
         page += u'>';
         if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
             return linked;
-        page.append(u"\n<div id=\"").append(work_.names.ofControl(u"place")).append(u"\"></div>\n");
-        if (settings_.pagesInBrowser) writeEmptyRow(page);
+        page.append(u"\n<div id=\"").append(work_.names.ofControl(u"place")).append(u"\"></div>\n").append(emptyRow_);
 
         // Literal braces would begin expressions.
         std::u16string form = formStart(bands);
@@ -145,13 +143,20 @@ class XhtmlPage {
         return ok();
     }
 
-    void writeEmptyRow(std::u16string& page) {
-        std::u16string row;
-        TextSink sink(row);
-        PageBands bands(work_, rules_, sink, nullptr);
-        bands.writeEmptyRow();
-        page.append(u"<template id=\"").append(work_.names.ofControl(u"emptyRow")).append(u"\">");
-        page.append(row).append(u"</template>\n");
+    // What the page has beside its bands, before the style sheet is complete.
+    void writeOthers() {
+        if (settings_.hasFields) addFieldRules();
+        if (settings_.pagesInBrowser) {
+            std::u16string row;
+            TextSink sink(row);
+            PageBands(work_, rules_, sink, nullptr).writeEmptyRow();
+            emptyRow_.append(u"<template id=\"").append(work_.names.ofControl(u"emptyRow")).append(u"\">");
+            emptyRow_.append(row).append(u"</template>\n");
+        }
+        if (settings_.hasScript)
+            openingElements_ = shell_->openingElements([this](RVInstance& report, std::u16string_view name) {
+                return reportInList(report, rules_, name);
+            });
     }
 
     // Fields are as large as their objects.
@@ -173,10 +178,7 @@ class XhtmlPage {
         const bool isCallback = settings_.gen.pageCallbackRendering;
         page += u'\n';
         if (!settings_.gen.fourGLWeb && !isCallback) shell_->writeSubmitForm(page);
-        if (settings_.hasFields)
-            page += shell_->openingElements([this](RVInstance& report, std::u16string_view name) {
-                return reportInList(report, rules_, name);
-            });
+        page += openingElements_;
         if (!isCallback) {
             shell_->writeLibrary(page);
             if (Status written =
@@ -200,6 +202,7 @@ class XhtmlPage {
     ScriptFunctions functions_;
     CssRules rules_;
     std::optional<PageShell> shell_;
+    std::u16string emptyRow_, openingElements_;
     std::u16string making_;          // the call that makes the page of its data
     std::u16string callbackAnswer_;  // in place of a page
 };
@@ -255,7 +258,8 @@ std::u16string templateName(const RVInstance& instance) {
 }  // namespace
 
 std::optional<PageTemplate> rvBuildXHTMLTemplate(RVInstance& instance) {
-    constexpr RVPresentationStyle without[] = {RVPresentationStyle::Crosstab, RVPresentationStyle::Composite};
+    constexpr RVPresentationStyle without[] = {RVPresentationStyle::Crosstab, RVPresentationStyle::Composite,
+                                               RVPresentationStyle::Graph};
     const bool isTable = instance.table && instance.table->columnCount() > 0;
     if (!isTable || !isLaidOut(instance) || std::ranges::find(without, instance.style) != std::end(without))
         return std::nullopt;

@@ -1,7 +1,10 @@
 #include "xml/web_settings.h"
 
+#include <algorithm>
+
 #include "core/describe_write.h"
 #include "core/expression.h"
+#include "core/instance.h"
 #include "core/syntax_read.h"
 #include "xml/named_number.h"
 
@@ -193,6 +196,13 @@ const AttributeTable& RVHTMLGen::attributes() const {
 
 bool rvSettingIsOn(const RVInstance& instance, const RVAttribute& setting, bool absent) {
     return setting ? rvExprEvalIntAttr(instance, setting) != 0 : absent;
+}
+
+bool rvRendersGraphs(const RVInstance& instance) {
+    return std::ranges::any_of(instance.settings, [](const auto& settings) {
+        auto* gen = dynamic_cast<const RVHTMLGen*>(settings.get());
+        return gen && gen->renderGraph;
+    });
 }
 
 }  // namespace rowvane

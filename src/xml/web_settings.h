@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <unordered_map>
 #include <unordered_set>
@@ -77,6 +78,15 @@ class RVHTMLTable : public RVSettings {
     std::u16string styleSheet;
 };
 
+// What marks the current row on a page: a frame around it, or a picture by its name.
+struct RowIndicator {
+    bool isFrame = false;
+    std::u16string picture;
+    std::int32_t x = 0, y = 0;  // of the picture from the row's corner
+
+    bool isShown() const { return isFrame || !picture.empty(); }
+};
+
 class RVHTMLGen : public RVSettings {
  public:
     enum class Paging : std::uint8_t { PostBack, CallBack, XmlClientSide };
@@ -102,6 +112,10 @@ class RVHTMLGen : public RVSettings {
          standardCompliant = false, clientCallbackable = false, pageCallbackRendering = false,
          doubleClickedEvent = false, rightButtonDownEvent = false;
     std::u16string masterObjectName;
+    // Where the program keeps the picture of a graph, a PNG file; empty for one that stands in the page.
+    std::function<std::u16string(std::string_view picture, const std::u16string& object, std::int32_t row)>
+        graphAddress;
+    RowIndicator rowIndicator;
     std::int32_t firstRow = -1;                     // of the page shown
     std::int32_t currentPageSize = -1;              // evaluated once for each page size
     std::unordered_set<std::uint64_t> pageNumbers;  // of the pages that the control made or took over
@@ -114,6 +128,8 @@ class RVHTMLGen : public RVSettings {
 
 // Whether a setting is on that the definition may lack.
 bool rvSettingIsOn(const RVInstance&, const RVAttribute&, bool absent);
+// Whether its pages show graphs.
+bool rvRendersGraphs(const RVInstance&);
 
 // The report as a table with its styles, to be put into a page. A report that has no objects for a table
 // shows its columns. Implemented in html/.

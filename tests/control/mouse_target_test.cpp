@@ -55,6 +55,6 @@ TEST(MouseTarget, TakesTheColumnsOfAGridInItsHeader) {
         u"rowvane(units=1 processing=1 pointer=\"cross!\") header(height=20) detail(height=20) "
         u"column(name=a band=detail id=1 x=\"0\" y=\"0\" width=\"60\" height=\"18\" tabsequence=10)");
     EXPECT_EQ(shown.at(63, 10), sees(3, RVSizeHandle::ColumnEdge));
-    EXPECT_EQ(shown.at(30, 10), sees(32515, RVSizeHandle::None));
+    EXPECT_EQ(shown.at(30, 10), sees(32515, RVSizeHandle::ColumnHeading));
     EXPECT_EQ(shown.at(63, 30), sees(32515, RVSizeHandle::None));
 }

@@ -125,9 +125,10 @@ TEST(TreeChanges, AClickOnTheBoxOpensAGroup) {
     view.layOut();
     const TreeNode second = visibleTreeNodes(view, Pane::Left)[1];
     const Point box = rvTreeGetNodeBoxPos(view, Pane::Left, second);
-    EXPECT_FALSE(clickTree(view, {box.x + 20, box.y}));
+    EXPECT_FALSE(openTreeNodeAt(view, {box.x + 20, box.y}));
+    EXPECT_TRUE(selectTreeNodeAt(view, {box.x + 20, box.y}));
     EXPECT_EQ(instance->tree->state.selected(*instance), (RVTreeState::Node{.level = 0, .row = 3}));
-    EXPECT_TRUE(clickTree(view, box));
+    EXPECT_TRUE(openTreeNodeAt(view, box));
     EXPECT_EQ(shown(*instance), "+0:0 0:3 +1:3 ");
-    EXPECT_FALSE(clickTree(view, {box.x, 400}));
+    EXPECT_FALSE(openTreeNodeAt(view, {box.x, 400}));
 }

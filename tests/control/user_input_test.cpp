@@ -296,7 +296,7 @@ TEST_F(Hands, SplitTheWindow) {
     sendMessage(window, WM_HSCROLL, SB_LEFT, childWithId(window, 2).lParam());
     EXPECT_EQ(rvDescribe(*instance, positions), u"0\n0") << toUtf8(before);
     sendMessage(window, WM_HSCROLL, SB_LINERIGHT, childWithId(window, 1).lParam());
-    EXPECT_EQ(rvDescribe(*instance, positions), u"10\n0");
+    EXPECT_EQ(rvDescribe(*instance, positions), u"35\n0");
     sendMessage(window, WM_VSCROLL, SB_BOTTOM, childWithId(window, 3).lParam());
     EXPECT_EQ(instance->table->lastVisibleRow, 9);
 

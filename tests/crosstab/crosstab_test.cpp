@@ -310,6 +310,7 @@ TEST_F(Crosstab, LaysItselfOut) {
     EXPECT_EQ(describe(*instance, u"rowvane.data"), "North\t2\t1\t3\t1\t5\t1\nSouth\t11\t2\t\t\t\t");
 
     const std::u16string saved = describeReport(*instance, u"rowvane.syntax");
+    EXPECT_NE(saved.find(u"crosstab.repeat=yes"), saved.npos);
     auto again = rvCompile(saved, &error);
     ASSERT_NE(again, nullptr) << toUtf8(error);
     again->table->transaction.bound = database;
@@ -509,14 +510,16 @@ TEST_F(Crosstab, ChangesAllListsOrNone) {
 }
 
 TEST_F(Crosstab, RefusesWhatDoesNotFit) {
-    const std::u16string_view message = u"Please refresh your crosstab definition.";
-    for (std::u16string_view lists :
-         {u"columns=\"gone\" rows=\"region\" values=\"sum(amount for crosstab)\"",
-          u"columns=\"year\" rows=\"region\"",
-          u"columns=\"year\" rows=\"region, quarter\" values=\"sum(amount for crosstab)\""}) {
+    const std::string message = "Please refresh your crosstab definition.";
+    const std::pair<std::u16string_view, std::string> cases[] = {
+        {u"columns=\"gone\" rows=\"region\" values=\"sum(amount for crosstab)\"",
+         message + " Expression is not valid. Look at \"gone\"."},
+        {u"columns=\"year\" rows=\"region\"", message},
+        {u"columns=\"year\" rows=\"region, quarter\" values=\"sum(amount for crosstab)\"", message}};
+    for (const auto& [lists, answer] : cases) {
         auto instance = report(lists, amountObjects);
         EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed) << toUtf8(lists);
-        EXPECT_EQ(instance->messageText, message) << toUtf8(lists);
+        EXPECT_EQ(toUtf8(instance->messageText), answer) << toUtf8(lists);
     }
 }
 

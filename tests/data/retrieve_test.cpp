@@ -236,6 +236,15 @@ TEST_F(Retrieve, FindsItsColumnsAmongMoreResults) {
     EXPECT_EQ(rvTableRetrieve(*again), 3);
     EXPECT_EQ(again->table->columnCount(), 2);
     EXPECT_EQ(rows(*again).substr(0, 19), u"data(\"O'Neil\", 10.5");
+
+    // Nobody named these expressions: their places do.
+    again = rvCompile(
+        u"release 10.5; detail(height=20) table(column=(type=number name=compute_0002 "
+        u"dbname=\"compute_0002\") retrieve=\"SELECT id * 1, id * 10, id * 100 FROM emp ORDER BY id\")");
+    ASSERT_NE(again, nullptr);
+    again->table->transaction.bound = database;
+    EXPECT_EQ(rvTableRetrieve(*again), 3);
+    EXPECT_EQ(rows(*again), u"data( 10, 20, 30,) ");
 }
 
 TEST_F(Retrieve, ReadsAndWritesLargeValues) {

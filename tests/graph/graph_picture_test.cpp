@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "graph/draw/graph_painter.h"
+#include "graph/draw/shown_graph.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/draw/recording_canvas.h"
 
@@ -61,7 +62,8 @@ TEST_F(GraphPictureTest, MakesItsTextsByExpressions) {
 // Nothing hangs, fails or draws outside, whatever the type.
 TEST_F(GraphPictureTest, TakesAnyData) {
     const double values[][3] = {{0, 0, 0},          {-1, -2, -3},        {5, 5, 5},
-                                {1e300, -1e300, 1}, {1e-300, 0, 2e-300}, {1, nullNumber, 3}};
+                                {1e300, -1e300, 1}, {1e-300, 0, 2e-300}, {1, nullNumber, 3},
+                                {1e308, -1e308, 0}};
     for (int type = 0; type < graphTypeCount; ++type) {
         for (const auto& row : values) {
             for (int count : {1, 3}) {
@@ -78,6 +80,22 @@ TEST_F(GraphPictureTest, TakesAnyData) {
         graph.setSize(size, size);
         paint().draw(canvas);
     }
+}
+
+// A screen with small pixels shows more of them, not larger ones.
+TEST_F(GraphPictureTest, IsAsFineAsTheScreen) {
+    RasterCanvas drawn({1000, 600}, 0xFFFFFF, {}, 2), copied({1000, 600}, 0xFFFFFF, {}, 2);
+    ShownGraph shown(graph);
+    shown.showDirect(drawn, {0, 0, 500, 300});
+    shown.show(copied, {0, 0, 500, 300});
+    EXPECT_EQ(drawn.image().pixels, copied.image().pixels);
+}
+
+TEST_F(GraphPictureTest, NamesAllSeriesBesideEachOther) {
+    BGRGraph large(500, 300);
+    for (int i = 0; i < 9; ++i) large.createSeries(u"Line " + std::u16string(1, char16_t(u'1' + i)));
+    EXPECT_TRUE(textsOf(GraphPainter(large, canvas).paint())
+                    .ends_with("Line 1|Line 2|Line 3|Line 4|Line 5|Line 6|Line 7|Line 8|Line 9|"));
 }
 
 TEST_F(GraphPictureTest, ManyCategoriesShareTheRoom) {

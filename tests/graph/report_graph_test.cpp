@@ -85,6 +85,13 @@ TEST_F(ReportGraphTest, TakesTheRowsOfItsGroup) {
     EXPECT_EQ(show(), ": B=5\n");
 }
 
+TEST_F(ReportGraphTest, CountsItsOwnRows) {
+    open(u"\"A\",1,\"B\",2,\"B\",3", u"graphtype=\"7\" category=\"string(getrow())\" values=\"amt\" range=1",
+         u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");
+    report->evaluation.row = 2;
+    EXPECT_EQ(show(), ": 1=2 2=3\n");
+}
+
 TEST_F(ReportGraphTest, IsMadeAgainWhenTheRowsChange) {
     open(u"\"B\",1,\"A\",2", u"graphtype=\"7\" category=\"dept\" values=\"amt\" title=\"Old\"");
     BGRGraph* before = &graph();

@@ -284,14 +284,20 @@ TEST(Definition, NumbersItsColumnsAnewWhenItIsWritten) {
     std::u16string definition = u"release 10.5; rowvane() table(";
     for (const char16_t* name : {u"a", u"b", u"c", u"d"})
         definition += std::u16string(u"column=(type=long name=") + name + u" dbname=\"" + name + u"\") ";
-    auto instance = run(definition + u") column(name=third band=detail id=3" + place +
-                        u"column(name=last band=detail id=4" + place);
+    auto instance =
+        run(definition + u"sort=\"#3 D\") data(1,2,3,4) sparse(names=\"#3\t#4\") " +
+            u"column(name=third band=detail id=3" + place + u"column(name=last band=detail id=4" + place +
+            u"compute(name=sum band=detail expression=\"#3 * 10 + #4 + len('#3')\"" + place);
     ASSERT_NE(instance, nullptr);
     EXPECT_EQ(rvModify(*instance, u"destroy column b"), u"");
     EXPECT_EQ(rvDescribe(*instance, u"third.id last.id"), u"3\n4");
     auto again = run(rvDescribe(*instance, u"rowvane.syntax"));
     ASSERT_NE(again, nullptr);
     EXPECT_EQ(rvDescribe(*again, u"third.id third.dbname last.id last.dbname"), u"2\nc\n3\nd");
+    // What names columns by their numbers still means the same ones.
+    for (RVInstance* each : {instance.get(), again.get()})
+        EXPECT_EQ(rvDescribe(*each, u"rowvane.table.sort rowvane.sparse sum.expression"),
+                  u"c D\nc\td\nc * 10 + d + len('#3')");
 }
 
 // A control without a window is silent in any case; the definition only says so when it was told.

@@ -8,6 +8,7 @@
 #include "core/compile.h"
 #include "core/describe.h"
 #include "core/instance.h"
+#include "core/modify.h"
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/retrieve.h"
@@ -94,7 +95,8 @@ TEST(Import, TakesWhatPeopleCouldTypeIntoTheCells) {
 
 // While it hears of a value that doesn't fit, the owner of the control does as it likes.
 TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
-    const auto importTold = [](RVInstance& instance, std::function<void()> work) {
+    const auto importTold = [](RVInstance& instance, std::function<void()> work,
+                               const char16_t* text = u"7\tx\tmuch too long\n8\ty") {
         instance.owner.eventWords[0] = instance.owner.eventWords[1] = ~std::uint32_t{0};
         instance.owner.listener = [work](RVInstance& from, RVNotifyCode code) {
             constexpr std::int32_t accept = 2;
@@ -102,7 +104,7 @@ TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
             work();
             from.owner.actionCode = accept;
         };
-        return rvImportFile(instance, D{.source = u"7\tx\tmuch too long\n8\ty", .flags = D::Text});
+        return rvImportFile(instance, D{.source = text, .flags = D::Text});
     };
     for (bool resets : {true, false}) {
         auto instance = report();
@@ -122,6 +124,13 @@ TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
               "data( 7,null null null  7,\"x\",\"much too long\",null  8,\"y\",null null ) ");
     EXPECT_TRUE(instance->table->row(1)->isModified());
     EXPECT_FALSE(instance->table->row(0)->isModified());
+
+    instance = report();
+    EXPECT_EQ(importTold(
+                  *instance, [&] { rvModify(*instance, u"destroy column day"); },
+                  u"7\tx\tmuch too long\t2024-02-03\n8\ty"),
+              2);
+    EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), 4)) << "nobody would ever see it";
 }
 
 // A field of type D, eight characters long, in one record for each text.

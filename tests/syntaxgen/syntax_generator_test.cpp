@@ -7,6 +7,7 @@
 #include "data/retrieve.h"
 #include "expr/evaluate.h"
 #include "platform/text/text.h"
+#include "tests/support/fake_database.h"
 
 using namespace rowvane;
 
@@ -54,6 +55,10 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
         {u"style(headers=2)", u"rowvane.bands city_t.band",
          "header[1]\theader[2]\tdetail\tsummary\tfooter\nheader[2]"},
         {u"style(type=graph)", u"rowvane.processing gr_1.title gr_1.sizetodisplay", "3\nTitle\n1"},
+        {u"style(type=ole)", u"rowvane.processing rowvane.detail.height", "6\n0"},
+        {u"style(type=richtext) rowvane(richtext.toolbar=yes)",
+         u"rowvane.processing rowvane.richtext.toolbar order_no.tabsequence", "7\nyes\n1"},
+        {u"style(type=label left_margin=100) column(font.height=-8)", u"rowvane.label.height", "1308"},
         {u"column(font.face=\"Liberation Sans\" font.height=-10 border=2)", u"city.font.height city.border",
          "-10\n2"},
     };
@@ -68,6 +73,28 @@ TEST(SyntaxGenerator, WritesDefinitionsThatRetrieveInEveryStyle) {
         EXPECT_EQ(rvTableRetrieve(*report), 3) << toUtf8(style);
         EXPECT_EQ(toUtf8(rvDescribe(*report, request)), answer) << toUtf8(style);
     }
+}
+
+TEST(SyntaxGenerator, FillsADocumentWithTheColumns) {
+    RVSyntaxGenDesc sales{.columns = {{.name = u"city"},
+                                      {.name = u"pay", .type = RVColumnType::Number},
+                                      {.name = u"twice", .expression = u"pay * 2"}}};
+    auto text = rvSyntaxFromDesc(sales, u"SELECT city, pay FROM sale", {}, u"style(type=richtext)");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    auto report = rvCompile(*text);
+    ASSERT_NE(report, nullptr) << toUtf8(*text);
+    EXPECT_EQ(toUtf8(rvDescribe(*report, u"pay.id twice.expression")), "2\npay * 2");
+    EXPECT_NE(text->find(u"City: "), text->npos);
+    EXPECT_NE(text->find(u"MERGEFIELD TWICE"), text->npos);
+}
+
+TEST(SyntaxGenerator, ShowsTheResultOfAProcedureThatIsAskedFor) {
+    auto database = std::make_shared<FakeDatabase>();
+    database->answer(u"execute sales", {{{.name = u"city", .type = DbType::Text}}});
+    auto text = rvSyntaxFromSQL(database, u"2 execute sales", {}, u"");
+    ASSERT_TRUE(text) << toUtf8(text.error().text);
+    EXPECT_EQ(database->log.front(), "procedure 2 execute sales");
+    EXPECT_NE(text->definition.find(u"procedure=\"2 execute sales\""), std::u16string::npos);
 }
 
 TEST(SyntaxGenerator, WritesBackOnlyRowsThatCanBeToldApart) {
@@ -156,16 +183,32 @@ TEST(SyntaxGenerator, LeavesTheSelectToTheProgram) {
 
 TEST(SyntaxGenerator, MakesACrosstabOfLists) {
     auto database = shop();
-    auto text = rvSyntaxFromSQL(database, u"SELECT city, day, amount FROM orders", {},
-                                u"style(type=crosstab) crosstab(rows=\"city\" columns=\"day\" "
-                                u"values=\"sum(amount for crosstab)\")");
-    ASSERT_TRUE(text) << toUtf8(text.error().text);
-    auto report = rvCompile(text->definition);
-    ASSERT_NE(report, nullptr) << toUtf8(text->definition);
-    report->noUserPrompt = true;
-    report->table->transaction.bound = database;
-    EXPECT_EQ(rvTableRetrieve(*report), 2);
-    EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.data")), "Oslo\t7\t\r\nRome\t1\t12.5");
+    const struct {
+        const char16_t* select;
+        const char16_t* rows;
+        const char* data;
+    } cases[] = {
+        {u"SELECT city, day, amount FROM orders", u"city", "Oslo\t7\t\r\nRome\t1\t12.5"},
+        // In a join a column is known by the name that the select gives it, and with that of its table.
+        {u"SELECT country, day, amount FROM orders JOIN cities ON name = city", u"country",
+         "Italy\t1\t12.5\r\nNorway\t7\t"},
+        {u"SELECT country, day, amount FROM orders JOIN cities ON name = city", u"cities_country", nullptr},
+    };
+    for (const auto& [select, rows, data] : cases) {
+        const std::u16string day = data ? u"day" : u"orders_day",
+                             amount = data ? u"amount" : u"orders_amount";
+        auto text =
+            rvSyntaxFromSQL(database, select, {},
+                            u"style(type=crosstab) crosstab(rows=\"" + std::u16string(rows) +
+                                u"\" columns=\"" + day + u"\" values=\"sum(" + amount + u" for crosstab)\")");
+        ASSERT_TRUE(text) << toUtf8(text.error().text);
+        auto report = rvCompile(text->definition);
+        ASSERT_NE(report, nullptr) << toUtf8(text->definition);
+        report->noUserPrompt = true;
+        report->table->transaction.bound = database;
+        EXPECT_EQ(rvTableRetrieve(*report), 2) << toUtf8(text->definition);
+        if (data) EXPECT_EQ(toUtf8(rvDescribe(*report, u"rowvane.data")), data);
+    }
 }
 
 TEST(SyntaxGenerator, KnowsWhatTheDatabaseNumbersAndChecks) {

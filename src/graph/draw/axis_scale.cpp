@@ -46,8 +46,9 @@ int fewDivisions(int count) {
 }
 
 void scaleNumbers(BGRAxis& axis, double least, double most) {
-    double low = axis.toScale(axis.autoscale ? least : axis.minimum);
-    double high = axis.toScale(axis.autoscale ? most : axis.maximum);
+    constexpr double farthest = 4e307;  // so that the range is a number, too
+    double low = std::max(axis.toScale(axis.autoscale ? least : axis.minimum), -farthest);
+    double high = std::min(axis.toScale(axis.autoscale ? most : axis.maximum), farthest);
     if (axis.autoscale) {
         low = std::min(low, 0.0);
         high = std::max(high, 0.0);

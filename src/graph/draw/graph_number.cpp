@@ -1,43 +1,23 @@
 #include "graph/draw/graph_number.h"
 
-#include <mutex>
-#include <unordered_map>
+#include "platform/live_numbers.h"
 
 namespace rowvane {
 
-namespace {
-
-// Graphs of several threads live side by side.
-struct Registry {
-    std::mutex mutex;
-    std::unordered_map<std::uint32_t, ShownGraph*> graphs;
-    std::uint32_t last = 0;
-};
-Registry& registry() {
-    static Registry only;
+static LiveNumbers<ShownGraph>& graphs() {
+    static LiveNumbers<ShownGraph> only;
     return only;
 }
 
-}  // namespace
-
 std::uint32_t GraphNumber::of(ShownGraph& graph) {
-    if (value_ != 0) return value_;
-    std::lock_guard lock(registry().mutex);
-    while (++registry().last == 0 || !registry().graphs.emplace(registry().last, &graph).second) {
-    }
-    return value_ = registry().last;
+    if (value_ == 0) value_ = graphs().enter(graph);
+    return value_;
 }
 
 GraphNumber::~GraphNumber() {
-    if (value_ == 0) return;
-    std::lock_guard lock(registry().mutex);
-    registry().graphs.erase(value_);
+    if (value_ != 0) graphs().forget(value_);
 }
 
-ShownGraph* findGraph(std::uint32_t number) {
-    std::lock_guard lock(registry().mutex);
-    const auto found = registry().graphs.find(number);
-    return found == registry().graphs.end() ? nullptr : found->second;
-}
+ShownGraph* findGraph(std::uint32_t number) { return graphs().find(number); }
 
 }  // namespace rowvane

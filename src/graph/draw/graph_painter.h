@@ -51,8 +51,11 @@ class GraphPainter {
     Size largestTickLabel(BGRAxis&);
     bool showsLegend() const;
     Size largestLegendEntry();
+    // Of entries beside each other, which have so much room: the box and what is left for the text.
+    double legendBoxWidth(double step) const { return std::min(graph_.width() / 25.0, step / 5); }
+    double legendTextWidth(double step) const { return step - 1.7 * legendBoxWidth(step); }
     template <typename Measure>
-    Size shrinkToFit(BGRTextKind, Measure, int Size::*extent, int most);
+    Size shrinkToFit(BGRTextKind, Measure, int Size::*extent, int most, int smallest = 4);
 
     // --- bar_geometry.cpp
     double barWidth(double length) const;

@@ -9,20 +9,18 @@ namespace {
 
 // As many labels of an axis are measured as anybody can tell apart.
 constexpr int mostMeasured = 500;
-constexpr int smallestFont = 4;
-
 }  // namespace
 
 template <typename Measure>
-Size GraphPainter::shrinkToFit(BGRTextKind kind, Measure measure, int Size::*extent, int most) {
+Size GraphPainter::shrinkToFit(BGRTextKind kind, Measure measure, int Size::*extent, int most, int smallest) {
     Size size = measure();
     if (!look(kind).autosize) return size;
     int& height = look(kind).font.height;
-    while (size.*extent > most && std::abs(height) > smallestFont) {
+    while (size.*extent > most && std::abs(height) > smallest) {
         // Large steps first: texts may be much too long.
         const double share = std::max(0.5, double(most) / (size.*extent));
         const int next = static_cast<int>(std::abs(height) * share);
-        const int smaller = std::clamp(next, smallestFont, std::abs(height) - 1);
+        const int smaller = std::clamp(next, smallest, std::abs(height) - 1);
         height = height < 0 ? -smaller : smaller;
         size = measure();
     }
@@ -72,11 +70,23 @@ void GraphPainter::layOutLegend() {
     chart = {thirdX, top + thirdY, width - 2 * thirdX, height - 3 * thirdY - top};
     if (!showsLegend()) return;
 
-    const Size entry = largestLegendEntry();
-    const int lineHeight = entry.height + entry.height / 10;
+    // Beside each other or below each other all should have their place, as long as people can read them.
     const int entries = graph_.baseType() == BGRBaseType::Pie ? graph_.categoryCount() : graph_.seriesCount();
+    const bool isColumn =
+        graph_.legend == BGRLegendLocation::Left || graph_.legend == BGRLegendLocation::Right;
+    constexpr int smallestPoints = 6;
+    const int smallest = smallestPoints * device_.device().dotsPerInchY / 72;
+    const auto measure = [&] { return largestLegendEntry(); };
+    const Size entry =
+        isColumn
+            ? shrinkToFit(BGRTextKind::Legend, measure, &Size::height,
+                          (height - top - 6 * thirdY) * 10 / 11 / std::max(entries, 1), smallest)
+            : shrinkToFit(BGRTextKind::Legend, measure, &Size::width,
+                          static_cast<int>(legendTextWidth((width - 7.0 * thirdX) / std::max(entries, 1))),
+                          smallest);
+    const int lineHeight = entry.height + entry.height / 10;
     BGRLayout::Region& legend = region(Region::Legend);
-    if (graph_.legend == BGRLegendLocation::Left || graph_.legend == BGRLegendLocation::Right) {
+    if (isColumn) {
         const bool isLeft = graph_.legend == BGRLegendLocation::Left;
         legend.width = std::min(width / 35 + width / 25 + entry.width + 4 * thirdX, width / 2);
         legend.height = static_cast<int>(

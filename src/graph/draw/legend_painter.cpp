@@ -37,7 +37,7 @@ void GraphPainter::paintLegend() {
     const bool hasLines = graph_.type() == BGRGraphType::Line || graph_.baseType() == BGRBaseType::Scatter;
     double boxWidth = graph_.width() / 25.0, boxHeight = graph_.height() / 25.0 * (hasLines ? 0.875 : 1);
     if (isColumn) boxHeight = std::min(boxHeight, step * 0.875);
-    if (!isColumn) boxWidth = std::min(boxWidth, step / 3);
+    if (!isColumn) boxWidth = legendBoxWidth(step);
     const double gap = boxWidth * 0.35, edge = graph_.width() * 0.08 / 3;
     const int lineHeight = shrFontCreate(style.font, device_.fontSource())->metrics().height;
     // When there are more entries than lines, some stand for all.
@@ -48,7 +48,7 @@ void GraphPainter::paintLegend() {
         const int number = entries[i];
         isPie ? texts_.setCategory(number) : texts_.setSeries(number);
         Label text = label(BGRTextKind::Legend);
-        const double room = isColumn ? legend.width - 2 * edge - boxWidth - gap : step - boxWidth - 2 * gap;
+        const double room = isColumn ? legend.width - 2 * edge - boxWidth - gap : legendTextWidth(step);
         shorten(text, static_cast<int>(room));
         const double along = 1.5 * inset + (static_cast<double>(i) + 0.5) * step;
         const double left =

@@ -19,7 +19,8 @@ PathPoint GraphPainter::pointPlace(int number, const BGRValue& value) const {
 }
 
 double GraphPainter::symbolSize() const {
-    return (graph_.width() + graph_.height()) / 100.0;
+    constexpr double smallest = 3;  // that shows a form
+    return std::max((graph_.width() + graph_.height()) / 100.0, smallest);
 }
 
 void GraphPainter::paintLines(bool overlay) {

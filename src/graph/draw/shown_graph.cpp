@@ -1,5 +1,7 @@
 #include "graph/draw/shown_graph.h"
 
+#include <cmath>
+
 #include "graph/draw/graph_painter.h"
 #include "platform/draw/raster_canvas.h"
 
@@ -47,12 +49,18 @@ void ShownGraph::show(Canvas& canvas, const Rect& place) {
     if (place.isEmpty()) return;
     graph.setSize(place.width(), place.height());
     const GraphPicture& shown = picture(canvas);
-    if (image_.pixels.empty()) {
-        RasterCanvas target({place.width(), place.height()}, 0xFFFFFF, canvas.device());
+    // As fine as the screen.
+    const auto* screen = dynamic_cast<const RasterCanvas*>(&canvas);
+    const double scale = screen ? screen->scale() : 1;
+    if (image_.pixels.empty() || scale != scale_) {
+        scale_ = scale;
+        const auto pixels = [=](int length) { return static_cast<int>(std::lround(length * scale)); };
+        RasterCanvas target({pixels(place.width()), pixels(place.height())}, 0xFFFFFF, canvas.device(),
+                            scale);
         shown.draw(target);
         image_ = target.image();
     }
-    canvas.drawImage(image_, {place.left, place.top});
+    canvas.drawImage(image_, image_.bounds(), place);
 }
 
 }  // namespace rowvane

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "graph/draw/graph_number.h"
@@ -29,10 +30,17 @@ class ShownGraph {
     BGRGraph graph;
     GraphNumber number;
 
+    // What belongs to the graph and ends with it, though others know what it is.
+    struct Companion {
+        virtual ~Companion() = default;
+    };
+    std::unique_ptr<Companion> companion;
+
  private:
     std::optional<GraphPicture> picture_;
     DeviceFacts device_;  // for which it was made
     Image image_;         // empty until the picture was drawn
+    double scale_ = 1;    // pixels of the image for one of the graph
 };
 
 }  // namespace rowvane

@@ -92,6 +92,33 @@ BGRValue labelValue(const std::u16string& label) {
     return BGRValue(label == noLabel ? std::u16string() : label);
 }
 
+// Whether a column says something where this text stands.
+bool belongsTo(int column, BGRTextKind kind, bool isPie) {
+    const bool isOfSeries = column == SeriesText || column == SumForSeries ||
+                            column == SeriesPercentOfGraph || column == SeriesNumber;
+    const bool isOfCategory = column == Category || column == SumForCategory ||
+                              column == CategoryPercentOfGraph || column == CategoryNumber;
+    switch (kind) {
+        case BGRTextKind::Graph:
+        case BGRTextKind::ValueText:
+        case BGRTextKind::PieLabels:
+            return true;
+        case BGRTextKind::SeriesText:
+            if (isOfSeries) return true;
+            break;
+        case BGRTextKind::CategoryText:
+            if (isOfCategory) return true;
+            break;
+        case BGRTextKind::Legend:
+            if (isPie ? isOfCategory : isOfSeries) return true;
+            break;
+        default:
+            break;
+    }
+    return column < SeriesText || column == SumForGraph || column == SeriesCount || column == CategoryCount ||
+           column == GraphType;
+}
+
 // The display format for a value of this type, which may not be the one that it was written for.
 std::u16string compiledFormat(std::u16string_view format, BGRDataType type) {
     const bool isGeneral =
@@ -105,7 +132,11 @@ std::u16string compiledFormat(std::u16string_view format, BGRDataType type) {
 
 }  // namespace
 
-std::u16string textReportDefinition(BGRGraph& graph) {
+std::u16string_view textFieldName(BGRTextKind kind) {
+    return fieldNames[static_cast<std::size_t>(kind) - 1];
+}
+
+std::u16string textReportDefinition(BGRGraph& graph, BGRTextKind columnsFor) {
     std::u16string text =
         u"release 3;\n"
         u"rowvane(units=0 timer_interval=0 color=1073741824 processing=0 print.documentname=\"\" "
@@ -114,6 +145,7 @@ std::u16string textReportDefinition(BGRGraph& graph) {
         u"header(height=1 color=\"536870912\")\nsummary(height=4 color=\"536870912\")\n"
         u"footer(height=1 color=\"536870912\")\ndetail(height=10 color=\"536870912\")\ntable(";
     for (int column = Title; column <= CategoryNumber; ++column) {
+        if (!belongsTo(column, columnsFor, graph.baseType() == BGRBaseType::Pie)) continue;
         text.append(u"column=(type=").append(typeName(columnType(graph, column))).append(u" name=");
         text.append(columnNames[column - 1])
             .append(u" dbname=\"")
@@ -142,13 +174,17 @@ struct GraphTexts::Field {
     BGRDataType formatType = BGRDataType::None;
 };
 
-GraphTexts::GraphTexts(BGRGraph& graph)
+GraphTexts::GraphTexts(BGRGraph& graph, BGRTextKind columnsFor)
     : graph_(graph), fields_(std::make_unique<Field[]>(textKindCount)), sum_(graph.sum()) {
     std::u16string error;
-    report_ = rvCompile(textReportDefinition(graph), &error);
+    report_ = rvCompile(textReportDefinition(graph, columnsFor), &error);
     if (!report_) return;
     RowSet& rows = report_->table->rows();
     rows.primary.push_back(rows.newRow());
+    int stored = 0;
+    for (int column = Title; column <= CategoryNumber; ++column)
+        if (belongsTo(column, columnsFor, graph.baseType() == BGRBaseType::Pie))
+            columns_[static_cast<std::size_t>(column)] = ++stored;
     for (int kind = 1; kind < textKindCount; ++kind)
         if (auto* field = static_cast<RVComputeGob*>(report_->findObject(fieldNames[kind - 1])))
             fields_[static_cast<std::size_t>(kind)].expression = field->expression;
@@ -166,9 +202,10 @@ GraphTexts::GraphTexts(BGRGraph& graph)
 GraphTexts::~GraphTexts() = default;
 
 void GraphTexts::set(int column, const BGRValue& value) {
-    if (!report_) return;
+    const int stored = columns_[static_cast<std::size_t>(column)];
+    if (!report_ || stored == 0) return;
     RowSet& rows = report_->table->rows();
-    rows.storeValue(*rows.primary.front(), column, value.cell());
+    rows.storeValue(*rows.primary.front(), stored, value.cell());
 }
 
 void GraphTexts::setNumber(int column, double number) {
@@ -219,6 +256,33 @@ void GraphTexts::setPoint(int number, int point) {
 
 void GraphTexts::setAxisValue(BGRAxisKind kind, const BGRValue& value) {
     set(kind == BGRAxisKind::Series ? SeriesText : kind == BGRAxisKind::Category ? Category : Value, value);
+}
+
+bool GraphTexts::isExpression(BGRTextKind kind) const {
+    const RVAttribute& expression = fields_[static_cast<std::size_t>(kind)].expression;
+    return expression && expression->tree;
+}
+
+BGRDataType GraphTexts::dataType(BGRTextKind kind) const {
+    if (!isExpression(kind)) return BGRDataType::None;
+    switch (fields_[static_cast<std::size_t>(kind)].expression->kind) {
+        case RootKind::Number:
+        case RootKind::Measure:
+        case RootKind::Decimal:
+            return BGRDataType::Number;
+        case RootKind::DateTime:
+            return BGRDataType::DateTime;
+        case RootKind::Date:
+            return BGRDataType::Date;
+        case RootKind::Time:
+            return BGRDataType::Time;
+        default:
+            return BGRDataType::String;
+    }
+}
+
+std::unique_ptr<RVInstance> GraphTexts::takeReport() {
+    return std::move(report_);
 }
 
 GraphTexts::Shown GraphTexts::text(BGRTextKind kind) {

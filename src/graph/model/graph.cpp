@@ -482,6 +482,40 @@ int BGRGraph::reset(int mode) {
     return 0;
 }
 
+void BGRGraph::copySettings(const BGRGraph& from) {
+    setType(from.type_);
+    is3D = from.is3D;
+    elevation = from.elevation;
+    rotation = from.rotation;
+    perspective = from.perspective;
+    depth = from.depth;
+    gap = from.gap;
+    overlap = from.overlap;
+    legend = from.legend;
+    title = from.title;
+    for (BGRTextKind kind : {BGRTextKind::Legend, BGRTextKind::Title, BGRTextKind::PieLabels})
+        copyText(from, kind);
+    setSeriesSort(from.seriesSort_);
+    setCategorySort(from.categories_.sort);
+}
+
+void BGRGraph::copyAxis(const BGRGraph& from, BGRAxisKind kind) {
+    const BGRAxis& source = from.axes_[static_cast<std::size_t>(kind)];
+    setDataType(kind, source.dataType);  // takes away what doesn't suit it
+    BGRAxis& changed = *axis(kind);
+    const BGRDataType type = changed.dataType;
+    changed = source;
+    changed.dataType = type;
+    fitFonts();
+    dirty = true;
+}
+
+void BGRGraph::copyText(const BGRGraph& from, BGRTextKind kind) {
+    *text(kind) = *const_cast<BGRGraph&>(from).text(kind);
+    fitFonts();
+    dirty = true;
+}
+
 double BGRGraph::sum() const {
     double sum = 0;
     for (const BGRSeries& each : series_) sum += each.sum();

@@ -120,6 +120,14 @@ class BGRGraph {
     // Empties the graph: 0 all, 1 the series, 2 all points and the categories, 3 all points.
     int reset(int mode);
 
+    // --- The settings of another graph, such as a copy on which people tried them
+
+    // Its type, view, place of the legend, order of series and categories, title; how title, legend and the
+    // labels of pies look.
+    void copySettings(const BGRGraph&);
+    void copyAxis(const BGRGraph&, BGRAxisKind);
+    void copyText(const BGRGraph&, BGRTextKind);
+
     // --- Data to show while there are no others
 
     BGRSampleMode sampleMode() const { return sampleMode_; }

@@ -2,7 +2,34 @@
 
 #include <cmath>
 
+#include "core/value_text.h"
+#include "data/text_value.h"
+
 namespace rowvane {
+
+namespace {
+
+std::u16string boundText(const BGRAxis& axis, double number, const BGRValue& moment) {
+    std::u16string text;
+    const BGRValue value = axis.dataType == BGRDataType::Number ? BGRValue(number) : moment;
+    if (value.isNull() || axis.dataType == BGRDataType::String) return text;
+    const auto type = static_cast<RVColumnType>(axis.dataType);
+    // The short form of a date may leave out the century.
+    isMoment(axis.dataType) ? rvValueToText(text, value.cell(), type)
+                            : void(rvValueFormatText(text, value.cell(), type));
+    return text;
+}
+
+// None when the text is no value of the axis.
+std::optional<BGRValue> boundOf(const BGRAxis& axis, std::u16string_view text) {
+    if (axis.dataType != BGRDataType::Number && !isMoment(axis.dataType)) return std::nullopt;
+    const TextValue read =
+        valueOfText(text, static_cast<RVColumnType>(axis.dataType), 0, NumberForm::Regional);
+    const BGRValue value(read.value);
+    return read.fits && !value.isNull() ? std::optional(value) : std::nullopt;
+}
+
+}  // namespace
 
 BGRAxis::BGRAxis(BGRAxisKind axis) : kind(axis) {
     labelText.alignment = BGRTextAlignment::Center;
@@ -69,6 +96,36 @@ int BGRAxis::setMomentRange(const RVDateTime& least, const RVDateTime& most) {
     minimumValue = low;
     maximumValue = high;
     return 0;
+}
+
+std::u16string BGRAxis::minimumText() const {
+    return boundText(*this, minimum, minimumValue);
+}
+std::u16string BGRAxis::maximumText() const {
+    return boundText(*this, maximum, maximumValue);
+}
+
+int BGRAxis::setMinimumText(std::u16string_view text) {
+    const std::optional<BGRValue> value = boundOf(*this, text);
+    if (!value) return -1;
+    return (value->number() ? setMinimum(*value->number()) : setMinimumMoment(*value->moment())) == 0 ? 0
+                                                                                                      : -2;
+}
+
+int BGRAxis::setMaximumText(std::u16string_view text) {
+    const std::optional<BGRValue> value = boundOf(*this, text);
+    if (!value) return -1;
+    return (value->number() ? setMaximum(*value->number()) : setMaximumMoment(*value->moment())) == 0 ? 0
+                                                                                                      : -2;
+}
+
+int BGRAxis::setRangeTexts(std::u16string_view least, std::u16string_view most) {
+    const std::optional<BGRValue> low = boundOf(*this, least), high = boundOf(*this, most);
+    if (!low) return -1;
+    if (!high) return -2;
+    const int stored = low->number() ? setRange(*low->number(), *high->number())
+                                     : setMomentRange(*low->moment(), *high->moment());
+    return stored == 0 ? 0 : -3;
 }
 
 double BGRAxis::toScale(double value) const {

@@ -30,6 +30,15 @@ struct BGRAxis {
     int setMaximumMoment(const RVDateTime&);
     int setMomentRange(const RVDateTime& least, const RVDateTime& most);
 
+    // The bounds as people read and write them; an axis of texts has none. A text that is no such value is
+    // refused with -1, one that comes as the maximum of a range with -2, bounds that meet or cross with the
+    // next lower code.
+    std::u16string minimumText() const;
+    std::u16string maximumText() const;
+    int setMinimumText(std::u16string_view);
+    int setMaximumText(std::u16string_view);
+    int setRangeTexts(std::u16string_view least, std::u16string_view most);
+
     // A number on the scale of the axis, and back. What a logarithm doesn't have counts as 0.
     double toScale(double) const;
     double fromScale(double) const;

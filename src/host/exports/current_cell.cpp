@@ -43,7 +43,7 @@ int currentText(RVInstance& instance, std::u16string& text) {
         return 0;
     }
     text = rvCurrentItemGetText(instance);
-    const RVRowRecord* row = table.row(table.currentRow + table.currentRowInDetail);
+    const RVRowRecord* row = table.row(currentDataRow(instance));
     return text.empty() && (!row || table.isNull(*row, table.currentColumn)) ? RV_ERR_NAME : 0;
 }
 
@@ -54,7 +54,7 @@ int32_t rvGetCurrentRowCol(RVHandle control, int32_t* row, int32_t* column) {
         const RVTableBlock& table = *instance.table;
         if (!row || !column) return RV_ERR_HANDLE;
         if (!hasCells(instance)) return RV_ERR_NOTHING_CURRENT;
-        *row = table.currentRow + table.currentRowInDetail + 1;
+        *row = currentDataRow(instance) + 1;
         *column = table.currentColumn;
         return 0;
     });

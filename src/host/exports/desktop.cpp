@@ -158,9 +158,11 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                                 .types = types.data(),
                                 .typeCount = static_cast<std::int32_t>(types.size()),
                                 .type = request.type,
-                                .encoding = -1};
+                                .encoding = -1,
+                                .headings = request.headings ? *request.headings : -1};
         if (program_.chooseFile(program_.context, &question) != 1) return std::nullopt;
-        return FileChoice{std::u16string(textOf(question.path)), question.type, question.encoding};
+        return FileChoice{std::u16string(textOf(question.path)), question.type, question.encoding,
+                          question.headings == 1};
     }
 
     std::optional<rowvane::RVDateTime> chooseDate(const DateRequest& request) override {

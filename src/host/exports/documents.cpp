@@ -4,6 +4,7 @@
 
 #include "control/control.h"
 #include "core/table_block.h"
+#include "data/current_cell.h"
 #include "documents/activation.h"
 #include "documents/sent_rows.h"
 #include "host/api_frame.h"
@@ -27,10 +28,18 @@ auto onDocument(RVInstance& instance, const char16_t* name, int32_t row, Work wo
     using Answer = std::invoke_result_t<Work, const DocumentCell&>;
     RVDocumentGob* object = documentObject(instance, name);
     if (!object) return Answer{RV_ERR_COLUMN};
-    const RVTableBlock& table = *instance.table;
-    const auto cell =
-        documentCell(instance, *object, row > 0 ? row - 1 : table.currentRow + table.currentRowInDetail);
+    const auto cell = documentCell(instance, *object, row > 0 ? row - 1 : currentDataRow(instance));
     return cell ? work(*cell) : Answer{RV_ERR_ROW};
+}
+
+// What people drew on a row, from 1.
+std::optional<DocumentCell> drawing(RVInstance& instance, const char16_t* name, int32_t row) {
+    RVDocumentGob* object = documentObject(instance, name);
+    if (!object || object->kind() != RVGobKind::InkPicture || row < 1) return std::nullopt;
+    return documentCell(instance, *object, row - 1);
+}
+bool isDrawingPart(int32_t part) {
+    return part == RV_PART_INK || part == RV_PART_PICTURE;
 }
 
 template <typename Work>
@@ -75,7 +84,7 @@ int32_t rvSetDocument(RVHandle control, const char16_t* object, int32_t row, con
 int32_t rvResetInk(RVHandle control, const char16_t* object, int32_t row) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
         RVDocumentGob* gob = documentObject(instance, object);
-        if (!gob || gob->kind() != RVGobKind::InkPicture) return RV_ERR_HANDLE;
+        if (!gob || gob->kind() != RVGobKind::InkPicture || row < -1) return RV_ERR_HANDLE;
         bool hadInk = false;
         const int32_t first = row > 0 ? row - 1 : 0, end = row > 0 ? row : instance.table->rowCount();
         for (int32_t at = first; at < end && at < instance.table->rowCount(); ++at) {
@@ -85,6 +94,33 @@ int32_t rvResetInk(RVHandle control, const char16_t* object, int32_t row) {
             hadInk = true;
         }
         return hadInk ? 1 : -1;
+    });
+}
+
+int32_t rvInkPicExchangeOut(RVHandle control, const char16_t* object, int32_t row, int32_t part, void** bytes,
+                            int64_t* length) {
+    return askControl(control, [=](RVInstance& instance) -> int32_t {
+        const auto cell = drawing(instance, object, row);
+        if (!cell || !isDrawingPart(part) || !bytes || !length) return RV_ERR_HANDLE;
+        const RVBlobValue* content = cell->content();
+        if (!content) return RV_ERR_FAILED;
+        const std::vector<std::byte>& wanted = part == RV_PART_INK ? content->bytes : content->background;
+        if (wanted.empty()) return RV_ERR_FAILED;
+        *bytes = handOutBytes(wanted);
+        *length = static_cast<int64_t>(wanted.size());
+        return RV_DONE;
+    });
+}
+
+int32_t rvInkPicExchangeIn(RVHandle control, const char16_t* object, int32_t row, int32_t part,
+                           const void* bytes, int64_t length) {
+    return withControl(control, [=](RVInstance& instance) -> int32_t {
+        const auto cell = drawing(instance, object, row);
+        if (!cell || !isDrawingPart(part) || length < 0 || (length > 0 && !bytes)) return RV_ERR_HANDLE;
+        const auto* first = static_cast<const std::byte*>(bytes);
+        std::vector<std::byte> given(first, first + length);
+        part == RV_PART_INK ? cell->change(std::move(given)) : cell->changeBackground(std::move(given));
+        return RV_DONE;
     });
 }
 

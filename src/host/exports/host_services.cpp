@@ -78,12 +78,20 @@ class Program final : public HostVm {
     std::vector<std::u16string> vmSessionGetLibraryList() const override { return services()->ownLibraries; }
 
     std::optional<std::u16string> resolveResourceName(std::u16string_view name) const override {
-        constexpr std::int32_t longestName = 1024;
-        char16_t text[longestName + 1] = {};
         const auto own = services();
-        const bool isOther =
-            own->resolveName && own->resolveName(host_, std::u16string(name).c_str(), text, longestName);
-        return isOther ? std::optional(std::u16string(text)) : std::nullopt;
+        if (!own->resolveName) return std::nullopt;
+        return answeredText([&](char16_t* text, std::int32_t length) {
+            return own->resolveName(host_, std::u16string(name).c_str(), text, length);
+        });
+    }
+
+    bool hasFormatDialog() const { return services()->chooseFormat != nullptr; }
+    std::optional<std::u16string> chooseFormat(RVHandle owner, const std::u16string& format, int kind) const {
+        const auto own = services();
+        if (!own->chooseFormat) return std::nullopt;
+        return answeredText([&](char16_t* text, std::int32_t length) {
+            return own->chooseFormat(host_, owner, format.c_str(), kind, text, length);
+        });
     }
 
     Function vmFunctionFind(std::u16string_view name, std::span<const Type> arguments) override {
@@ -124,6 +132,14 @@ class Program final : public HostVm {
     }
 
  private:
+    // What a function of the program wrote, if it answers that there is something.
+    template <typename Call>
+    static std::optional<std::u16string> answeredText(Call call) {
+        constexpr std::int32_t longest = 1024;
+        char16_t text[longest + 1] = {};
+        return call(text, longest) != 0 ? std::optional(std::u16string(text)) : std::nullopt;
+    }
+
     struct Services : RVHostServices {
         explicit Services(const RVHostServices* given)
             : RVHostServices(known(given)), ownTitle(textOf(title)) {
@@ -173,6 +189,15 @@ bool rowvane::setResolveName(RVInstance& instance, decltype(RVHostServices::reso
     auto* program = static_cast<Program*>(servicesOf(reinterpret_cast<void*>(instance.hostContext)));
     if (program) program->setResolveName(resolve);
     return program != nullptr;
+}
+
+std::function<std::optional<std::u16string>(RVHandle, const std::u16string&, int)> rowvane::formatDialogOf(
+    void* host) {
+    const auto* program = static_cast<const Program*>(servicesOf(host));
+    if (!program || !program->hasFormatDialog()) return nullptr;
+    return [program](RVHandle owner, const std::u16string& format, int kind) {
+        return program->chooseFormat(owner, format, kind);
+    };
 }
 
 int rowvane::chainFailed(RVInstance& instance, RVHandle control, int number, const std::u16string& message,

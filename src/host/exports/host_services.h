@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <optional>
 #include <string>
 
 #include "rowvane/owner.h"
@@ -14,6 +16,10 @@ HostVm* servicesOf(void* host);
 
 // Another function that finds files, for all reports of the same program. False for a control without one.
 bool setResolveName(RVInstance&, decltype(RVHostServices::resolveName));
+
+// The program's dialog for display formats, which answers none when people cancel it; empty without one.
+std::function<std::optional<std::u16string>(RVHandle owner, const std::u16string& format, int kind)>
+formatDialogOf(void* host);
 
 // Tells the program of a control that a script failed. Answers what the script gets: the number, or 0 with
 // the program's own `value`, if one is wanted.

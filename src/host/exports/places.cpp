@@ -8,10 +8,12 @@
 #include "core/resource_name.h"
 #include "core/table_block.h"
 #include "host/api_frame.h"
+#include "html/page/page_settings.h"
 #include "layout/fit_column.h"
 #include "paint/hit_test.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
+#include "xml/web_settings.h"
 
 // Where the bands, rows and objects of a control are, and putting objects elsewhere.
 
@@ -62,12 +64,13 @@ int32_t rvGetObjectUnderMouse(RVHandle control, char16_t* text, int32_t length) 
 
 int32_t rvSetRowFocusIndicator(RVHandle control, const char16_t* picture, int32_t x, int32_t y) {
     return withControl(control, [=](RVInstance& instance) -> int32_t {
-        RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance);
-        if (!shown) return RV_ERR_HANDLE;
-        const std::u16string file = resolveResourceName(instance, textOf(picture));
-        const auto loaded = shrPictureLoad({.name = file});
-        if (!loaded) return RV_ERR_FAILED;
-        shown->SetRowFocusIndicator(loaded->image(), {x, y});
+        if (instance.parent) return RV_ERR_HANDLE;
+        if (RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance)) {
+            const auto loaded = shrPictureLoad({.name = resolveResourceName(instance, textOf(picture))});
+            if (!loaded) return RV_ERR_FAILED;
+            shown->SetRowFocusIndicator(loaded->image(), {x, y});
+        }
+        rvHtmlGen(instance).rowIndicator = {.picture = std::u16string(textOf(picture)), .x = x, .y = y};
         return RV_DONE;
     });
 }

@@ -119,6 +119,12 @@ int32_t rvSetRow(RVHandle control, int32_t row) {
 int32_t rvSetColumn(RVHandle control, int32_t column) {
     return rvSetCurrentRowCol(control, rvGetRow(control), column);
 }
+int32_t rvGetClickedColumn(RVHandle control) {
+    return ask(control, RV_MSG_CLICKED_COLUMN);
+}
+int32_t rvGetClickedRow(RVHandle control) {
+    return ask(control, RV_MSG_CLICKED_ROW);
+}
 int32_t rvScroll(RVHandle control, int32_t request, int32_t row) {
     switch (request) {
         case RV_MSG_GO_TO_ROW:

@@ -1,5 +1,7 @@
 #include "html/page/band_elements.h"
 
+#include <algorithm>
+
 #include "core/colors.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -50,7 +52,17 @@ void describeBand(ElementWriter& out, const PageWork& work, const BandOnRow& sho
 void describeObject(ElementWriter& out, const PageWork& work, const RVGob& object, const BandOnRow& shown) {
     if (!work.settings.hasScript) return;
     out.attribute(u"data-object", work.names.of(object));
-    if (const std::int32_t row = shown.rowOf(object); row != shown.row) out.number(u"data-row", row);
+    if (const std::int32_t row = work.instance.evaluation.row; row != shown.row) out.number(u"data-row", row);
+}
+
+int heightOfCovering(const PageWork& work) {
+    int height = 0;
+    for (const RVBand* band : work.instance.bands())
+        for (const auto& object : band->objects()) {
+            if (band != work.instance.background.get() && band != work.instance.foreground.get()) return 0;
+            height = std::max(height, object->y(work.instance) + object->height(work.instance));
+        }
+    return height;
 }
 
 }  // namespace rowvane

@@ -23,6 +23,10 @@ std::optional<Color> bandColor(const PageWork&, const BandOnRow&);
 std::u16string bandBackground(const PageWork&, const BandOnRow&);
 // By what scripts find a band and know its row.
 void describeBand(ElementWriter&, const PageWork&, const BandOnRow&);
+// On the evaluation row.
 void describeObject(ElementWriter&, const PageWork&, const RVGob&, const BandOnRow&);
+
+// How high a report is that has all its objects in the bands that cover it, such as a single graph; 0 for others.
+int heightOfCovering(const PageWork&);
 
 }  // namespace rowvane

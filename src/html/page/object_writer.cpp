@@ -3,6 +3,7 @@
 #include "column/column_gob.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/program_call.h"
 #include "core/resource_name.h"
 #include "html/markup.h"
 #include "html/page/element_writer.h"
@@ -178,7 +179,7 @@ void ObjectWriter::writePicture(ElementWriter& out, const RVGob& object, const C
     out.close();
 }
 
-// The picture stands in the page itself, which needs no other file then.
+// Unless the program keeps the picture, it stands in the page itself, which needs no other file then.
 void ObjectWriter::writeGraph(ElementWriter& out, RVGraphGob& graph) {
     const Size size{graph.width(work_.instance), graph.height(work_.instance)};
     if (size.width <= 0 || size.height <= 0) return;
@@ -186,8 +187,14 @@ void ObjectWriter::writeGraph(ElementWriter& out, RVGraphGob& graph) {
     paintGraph(work_.instance, graph, canvas, {0, 0, size.width, size.height});
     const Result<std::string> picture = encodePng(canvas.image());
     if (!picture) return;
+    std::u16string address;
+    if (const auto& keep = work_.settings.gen.graphAddress) {
+        const ProgramCall call(work_.instance);
+        address = keep(*picture, graph.name, work_.instance.evaluation.row);
+        call.comeBack();
+    }
     out.open(u"img");
-    out.attribute(u"src", u"data:image/png;base64," + base64(*picture));
+    out.attribute(u"src", address.empty() ? u"data:image/png;base64," + base64(*picture) : address);
     out.attribute(u"alt", graph.name);
     out.number(u"width", size.width);
     out.number(u"height", size.height);
@@ -211,7 +218,7 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
     out.open(u"button");
     out.attribute(u"type", settings.hasScript ? u"button" : isReset ? u"reset" : u"submit");
     if (settings.hasScript) {
-        if (action) out.attribute(u"data-action", action->name);
+        out.attribute(u"data-action", action ? action->name : u"");
         if (button.suppressEvents) out.attribute(u"data-quiet", u"yes");
     } else {
         out.attribute(u"name", work_.names.of(button));

@@ -15,6 +15,7 @@
 #include "html/page/page_work.h"
 #include "html/page/row_context.h"
 #include "html/page/script_writer.h"
+#include "html/report_walk.h"
 #include "objects/compute_gob.h"
 #include "platform/draw/system_table.h"
 #include "platform/settings.h"
@@ -157,12 +158,24 @@ class ControlScript {
                           : work_.settings.pagesInBrowser ? RVHTMLGen::inBrowser
                                                           : 0);
         if (work_.settings.pagesInBrowser) out_.numberMember(u"pageSize", work_.settings.rowsOnPage);
-        out_.numberMember(u"rowsPerDetail", std::max(instance_.rowsPerDetail, 1));
+        out_.numberMember(u"rowsPerDetail", work_.settings.isPositioned ? rowsInLine(instance_) : rowsPerDetail(instance_));
         std::u16string color;
         appendColor(color, GetSysColor(COLOR_HIGHLIGHT));
         out_.textMember(u"selectedRowColor", color);
+        writeRowIndicator();
         if (gen_.shareDataRendering && gen_.shareDataRenderingAsSlave && !instance_.queryMode)
             out_.textMember(u"shareWith", scriptName(gen_.masterObjectName));
+    }
+
+    void writeRowIndicator() {
+        const RowIndicator& indicator = gen_.rowIndicator;
+        if (!indicator.isShown()) return;
+        out_.name(u"rowIndicator");
+        out_.open(u'{');
+        out_.numberMember(u"x", indicator.x);
+        out_.numberMember(u"y", indicator.y);
+        out_.flag(u"isRectangle", indicator.isFrame);
+        out_.close(u'}');
     }
 
     void writeRegion() {
@@ -286,7 +299,12 @@ class ControlScript {
             writeChoices(u"codeTable", column);
             out_.flag(u"codeTableValidates", column.edit.validateCode);
         }
-        if (work_.fields.opensReport(column)) writeChoices(u"options", column);
+        if (work_.fields.opensReport(column)) {
+            writeChoices(u"options", column);
+            const DropDownReportStyle& list = column.dropDownReport;
+            if (list.lines > 0) out_.numberMember(u"listLines", list.lines);
+            if (list.percentWidth > 0) out_.numberMember(u"listWidth", list.percentWidth);
+        }
         out_.close(u'}');
     }
 

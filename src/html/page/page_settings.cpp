@@ -27,9 +27,9 @@ bool hasTabStop(const RVInstance& instance) {
 }
 
 bool isLaidOut(const RVInstance& instance) {
-    constexpr RVPresentationStyle others[] = {RVPresentationStyle::Graph, RVPresentationStyle::Ole,
-                                              RVPresentationStyle::RichText};
-    return std::ranges::find(others, instance.style) == std::end(others) &&
+    constexpr RVPresentationStyle others[] = {RVPresentationStyle::Ole, RVPresentationStyle::RichText};
+    const bool isHiddenGraph = instance.style == RVPresentationStyle::Graph && !rvRendersGraphs(instance);
+    return !isHiddenGraph && std::ranges::find(others, instance.style) == std::end(others) &&
            std::ranges::any_of(instance.bands(), [](const RVBand* band) { return !band->objects().empty(); });
 }
 
@@ -64,6 +64,11 @@ std::u16string scriptName(std::u16string_view text) {
 }
 
 PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(instance)) {
+    if (use == PageUse::Inside && instance.parent) {
+        const RVHTMLGen& around = rvHtmlGen(*instance.parent);
+        gen.renderGraph = around.renderGraph;
+        gen.graphAddress = around.graphAddress;
+    }
     const std::u16string browser = rvExprEvalStringAttr(instance, gen.browser);
     const bool isCurrent = browser.starts_with(anyBrowser) ||
                            equalCaseBlind(rvExprEvalStringAttr(instance, gen.htmlVersion), positionedVersion);

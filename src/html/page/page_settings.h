@@ -52,7 +52,7 @@ struct PageSettings {
 
 // The settings that the definition gave, or those of one that gave none.
 RVHTMLGen& rvHtmlGen(RVInstance&);
-// Whether the report has objects in bands. Graphs, documents and texts as a whole have none.
+// Whether the report has objects in bands that pages show. Documents and texts as a whole have none.
 bool isLaidOut(const RVInstance&);
 // Whether there is a column that people can type into.
 bool hasTabStop(const RVInstance&);

@@ -6,6 +6,7 @@
 #include "column/drop_down_report.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/resource_name.h"
 #include "html/markup.h"
 #include "html/page/page_work.h"
 #include "html/page/row_context.h"
@@ -108,10 +109,39 @@ bool PageShell::writeScriptFile(std::u16string& page, const RVAttribute& file) c
     return true;
 }
 
-// The lists of columns that are reports, and the calendar.
 std::u16string PageShell::openingElements(const WriteList& writeList) const {
     std::u16string text;
     HtmlWriter out(text, reader_);
+    writeRowIndicator(out);
+    if (work_.settings.hasFields) writeLists(out, writeList);
+    return text;
+}
+
+void PageShell::writeRowIndicator(HtmlWriter& out) const {
+    const RowIndicator& indicator = work_.settings.gen.rowIndicator;
+    if (!indicator.isShown()) return;
+    const std::u16string name = work_.names.ofControl(u"rowfocusindicator");
+    constexpr std::u16string_view hidden = u"position:absolute;visibility:hidden;pointer-events:none;z-index:1";
+    if (!indicator.isFrame) {
+        const std::u16string address = fileAddress(work_.instance, work_.settings.gen,
+                                                   resolveResourceName(work_.instance, indicator.picture));
+        if (!isSafeAddress(address)) return;
+        out.open(u"img");
+        out.attribute(u"src", address);
+        out.attribute(u"alt", u"Focus");
+        out.attribute(u"id", name);
+        out.attribute(u"style", hidden);
+        return out.close();
+    }
+    for (std::u16string_view edge : {u"left", u"top", u"right", u"bottom"}) {
+        out.open(u"div");
+        out.attribute(u"id", name + u"_" + std::u16string(edge));
+        out.attribute(u"style", std::u16string(hidden).append(u";border-").append(edge).append(u":1px dotted"));
+        out.close();
+    }
+}
+
+void PageShell::writeLists(HtmlWriter& out, const WriteList& writeList) const {
     bool hasCalendar = false;
     for (const auto& object : work_.instance.detail->objects()) {
         if (object->kind() != RVGobKind::Column) continue;
@@ -126,7 +156,8 @@ std::u16string PageShell::openingElements(const WriteList& writeList) const {
         out.attribute(u"id", name + u"_ddrv");
         out.attribute(u"hidden", u"");
         out.attribute(u"style",
-                      u"position:absolute;z-index:32767;overflow:auto;border:1px solid;background:#fff");
+                      u"position:absolute;z-index:32767;border:1px solid;background:#fff;overflow:" +
+                          std::u16string(column.dropDownReport.hScrollBar ? u"auto" : u"hidden auto"));
         out.markup(writeList(*report, name));
         out.close();
     }
@@ -136,7 +167,6 @@ std::u16string PageShell::openingElements(const WriteList& writeList) const {
         out.attribute(u"hidden", u"");
         out.close();
     }
-    return text;
 }
 
 }  // namespace rowvane

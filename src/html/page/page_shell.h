@@ -27,12 +27,15 @@ class PageShell {
     void writeLibrary(std::u16string& page) const;
     // A script in its element.
     void writeScript(std::u16string& page, std::u16string_view code, std::u16string_view id = {}) const;
-    // The lists of columns that are reports, and the calendar.
+    // What opens or lies over the report: the lists of columns that are reports, the calendar, and what marks the
+    // current row.
     using WriteList = std::function<std::u16string(RVInstance& report, std::u16string_view name)>;
     std::u16string openingElements(const WriteList&) const;
 
  private:
     void prepareActionLinks();
+    void writeRowIndicator(HtmlWriter&) const;
+    void writeLists(HtmlWriter&, const WriteList&) const;
     bool writeScriptFile(std::u16string& page, const RVAttribute& file) const;
 
     PageWork& work_;

@@ -21,10 +21,6 @@ namespace rowvane {
 
 namespace {
 
-std::int32_t rowsInLine(const RVInstance& instance) {
-    return instance.style == RVPresentationStyle::Label ? labelsOnSheet(instance) : rowsPerDetail(instance);
-}
-
 void appendPlace(std::u16string& look, const Rect& place) {
     appendNumber(look += u"left:", place.left);
     appendNumber(look += u"px;top:", place.top);

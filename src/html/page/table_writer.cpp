@@ -11,6 +11,7 @@
 #include "html/page/band_elements.h"
 #include "html/page/element_writer.h"
 #include "html/page_scope.h"
+#include "layout/report_root.h"
 #include "objects/button_gob.h"
 #include "xml/web_settings.h"
 
@@ -59,7 +60,7 @@ std::u16string TableWriter::styleSheet() const {
     appendColor(sheet, rvColorToRGB(instance_.color));
     appendNumber(sheet += u"}\n.rv td,.rv th{padding:", setting(&RVHTMLTable::cellPadding, 1));
     sheet += u"px 3px;vertical-align:top;text-align:left;font-weight:normal";
-    const int border = setting(&RVHTMLTable::border, instance_.isGridLike() ? 1 : 0);
+    const int border = setting(&RVHTMLTable::border, hasGridLines(instance_, GridLinesOn::Screen) ? 1 : 0);
     if (border > 0) {
         appendNumber(sheet += u";border:", border);
         sheet += u"px solid #c0c0c0";

@@ -9,6 +9,7 @@
 #include "core/table_block.h"
 #include "data/query_mode.h"
 #include "html/markup.h"
+#include "html/page/band_elements.h"
 #include "html/page/element_writer.h"
 #include "html/page/expression_script.h"
 #include "html/page/page_script.h"
@@ -53,9 +54,9 @@ class WebPage {
             work_.functions = &functions_;
         }
         std::u16string report = settings_.isPositioned ? positioned() : table();
-        // The lists that open on the page add looks of their own.
+        // Lists that open on the page add looks of their own.
         const std::u16string below =
-            settings_.hasScript && settings_.hasFields
+            settings_.hasScript
                 ? shell_->openingElements([this](RVInstance& report, std::u16string_view name) {
                       return reportInList(report, looks_, name);
                   })
@@ -94,6 +95,7 @@ class WebPage {
         std::u16string look = u"position:relative;";
         appendNumber(look += u"width:", writer.width());
         look += u"px";
+        if (const int height = heightOfCovering(work_)) appendNumber(look += u";height:", height), look += u"px";
         if (!isTransparent(instance_.color))
             appendColor(look += u";background:", rvColorToRGB(instance_.color));
         rules_ = placedRules;
@@ -218,7 +220,7 @@ std::u16string rvHtmlPage(RVInstance& instance) {
 }
 
 std::optional<std::u16string> rvGenerateHTMLForm(RVInstance& instance, const HtmlFormRequest& request) {
-    if (!isLaidOut(instance)) return std::nullopt;
+    if (!isLaidOut(instance) || instance.style == RVPresentationStyle::Graph) return std::nullopt;
     const std::u16string fields = writePage(instance, PageUse::Fields, &request);
     if (request.action.empty()) return fields;
     std::u16string form;

@@ -7,10 +7,12 @@
 #include <cmath>
 #include <csetjmp>
 #include <cstring>
+#include <functional>
 #include <string>
 #include <vector>
 
 #include "platform/draw/image_formats.h"
+#include "platform/parallel.h"
 
 namespace rowvane {
 
@@ -134,68 +136,81 @@ class Palette {
     std::vector<std::uint32_t> colors_;
 };
 
-// Rows of whole bytes on their way into the file.
-class Packer {
- public:
-    Packer() { deflateInit(&stream_, packingLevel); }
-    ~Packer() { deflateEnd(&stream_); }
-    Packer(const Packer&) = delete;
+// A row of the picture as it stands in the file, behind a byte that tells how its pixels are written.
+using WriteRow = std::function<void(std::size_t y, std::uint8_t* row)>;
 
-    void add(const std::vector<std::uint8_t>& row) {
-        stream_.next_in = const_cast<Bytef*>(row.data());
-        stream_.avail_in = static_cast<uInt>(row.size());
-        pack(Z_NO_FLUSH);
-    }
-    std::string finish() {
-        pack(Z_FINISH);
-        return std::move(packed_);
-    }
-
- private:
-    void pack(int flush) {
-        do {
-            stream_.next_out = part_.data();
-            stream_.avail_out = static_cast<uInt>(part_.size());
-            deflate(&stream_, flush);
-            packed_.append(reinterpret_cast<const char*>(part_.data()), part_.size() - stream_.avail_out);
-        } while (stream_.avail_out == 0);
-    }
-
-    z_stream stream_{};
-    std::array<Bytef, 1 << 14> part_;
-    std::string packed_;
+struct PackedPart {
+    std::string bytes;
+    uLong check = 0;
 };
 
-std::string packPlaces(const Image& image, const Palette& palette) {
-    const auto width = static_cast<std::size_t>(image.width), height = static_cast<std::size_t>(image.height);
-    Packer packer;
-    std::vector<std::uint8_t> row(width + 1);  // begins with 0: as it is
-    const std::uint32_t* pixel = image.pixels.data();
-    std::uint32_t known = *pixel;
-    std::uint8_t place = palette.placeOf(known);
-    for (std::size_t y = 0; y < height; ++y) {
-        for (std::size_t x = 1; x <= width; ++x, ++pixel) {
-            if (*pixel != known) place = palette.placeOf(known = *pixel);
-            row[x] = place;
-        }
-        packer.add(row);
+PackedPart packRows(std::size_t first, std::size_t end, std::size_t rowSize, bool isLast,
+                    const WriteRow& write) {
+    std::vector<std::uint8_t> rows((end - first) * rowSize);
+    for (std::size_t y = first; y < end; ++y) write(y, &rows[(y - first) * rowSize]);
+    PackedPart part;
+    part.check = adler32(adler32(0, nullptr, 0), rows.data(), static_cast<uInt>(rows.size()));
+    z_stream stream{};
+    constexpr int withoutHeader = -15;
+    deflateInit2(&stream, packingLevel, Z_DEFLATED, withoutHeader, 8, Z_DEFAULT_STRATEGY);
+    constexpr std::size_t endMark = 16;
+    part.bytes.resize(deflateBound(&stream, static_cast<uLong>(rows.size())) + endMark);
+    stream.next_in = rows.data();
+    stream.avail_in = static_cast<uInt>(rows.size());
+    stream.next_out = reinterpret_cast<Bytef*>(part.bytes.data());
+    stream.avail_out = static_cast<uInt>(part.bytes.size());
+    deflate(&stream, isLast ? Z_FINISH : Z_FULL_FLUSH);
+    part.bytes.resize(stream.total_out);
+    deflateEnd(&stream);
+    return part;
+}
+
+// Large pictures are packed in parts on all cores, always in the same ones.
+std::string packPicture(std::size_t height, std::size_t rowSize, const WriteRow& write) {
+    constexpr std::size_t partSize = 200'000;
+    const std::size_t rowsInPart = std::clamp<std::size_t>(partSize / rowSize, 1, height);
+    std::vector<PackedPart> parts((height + rowsInPart - 1) / rowsInPart);
+    inParallel(parts.size(), [&](std::size_t i) {
+        const std::size_t first = i * rowsInPart, end = std::min(first + rowsInPart, height);
+        parts[i] = packRows(first, end, rowSize, end == height, write);
+    });
+    std::string packed = "\x78\x01";
+    uLong check = adler32(0, nullptr, 0);
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        const std::size_t rows = std::min(rowsInPart, height - i * rowsInPart);
+        packed += parts[i].bytes;
+        check = adler32_combine(check, parts[i].check, static_cast<z_off_t>(rows * rowSize));
     }
-    return packer.finish();
+    appendNumber32(packed, static_cast<std::uint32_t>(check));
+    return packed;
+}
+
+std::string packPlaces(const Image& image, const Palette& palette) {
+    const auto width = static_cast<std::size_t>(image.width);
+    return packPicture(static_cast<std::size_t>(image.height), width + 1,
+                       [&](std::size_t y, std::uint8_t* row) {
+                           row[0] = 0;  // as they are
+                           const std::uint32_t* pixel = &image.pixels[y * width];
+                           std::uint32_t known = *pixel;
+                           std::uint8_t place = palette.placeOf(known);
+                           for (std::size_t x = 1; x <= width; ++x, ++pixel) {
+                               if (*pixel != known) place = palette.placeOf(known = *pixel);
+                               row[x] = place;
+                           }
+                       });
 }
 
 std::string packColors(const Image& image, bool isOpaque) {
     constexpr std::uint8_t asTheyAre = 0, fromThoseBefore = 1;
     const std::size_t step = isOpaque ? 3 : 4;
-    const auto width = static_cast<std::size_t>(image.width), height = static_cast<std::size_t>(image.height);
-    Packer packer;
-    std::vector<std::uint8_t> row(width * step + 1);
-    const std::uint32_t* pixels = image.pixels.data();
-    for (std::size_t y = 0; y < height; ++y, pixels += width) {
+    const auto width = static_cast<std::size_t>(image.width);
+    const auto writeRow = [&](std::size_t y, std::uint8_t* row) {
+        const std::uint32_t* pixels = &image.pixels[y * width];
         // Flat colours pack best as they are, photographs as differences.
         std::size_t changes = 0;
         for (std::size_t x = 1; x < width; ++x) changes += pixels[x] != pixels[x - 1];
         row[0] = changes > width / 2 ? fromThoseBefore : asTheyAre;
-        std::uint8_t* next = row.data() + 1;
+        std::uint8_t* next = row + 1;
         std::uint32_t before = 0;
         for (std::size_t x = 0; x < width; ++x, next += step) {
             for (std::size_t part = 0; part < step; ++part) {
@@ -205,9 +220,8 @@ std::string packColors(const Image& image, bool isOpaque) {
             }
             if (row[0]) before = pixels[x];
         }
-        packer.add(row);
-    }
-    return packer.finish();
+    };
+    return packPicture(static_cast<std::size_t>(image.height), width * step + 1, writeRow);
 }
 
 }  // namespace
@@ -218,16 +232,17 @@ Result<std::string> encodePng(const Image& image) {
 
 Result<std::string> encodePng(const Image& image, int dotsPerInch) {
     if (image.width <= 0 || image.height <= 0) return Error{EINVAL, u"An empty picture can't be stored."};
-    bool isOpaque = true;
+    std::uint32_t common = ~0U;
+    for (std::uint32_t pixel : image.pixels) common &= pixel;
+    const bool isOpaque = common >> 24 == 255;
     bool hasFewColors = true;
     Palette palette;
     std::uint32_t known = ~image.pixels.front();
     for (std::uint32_t pixel : image.pixels) {
         if (pixel == known) continue;
         known = pixel;
-        isOpaque = isOpaque && pixel >> 24 == 255;
-        hasFewColors = hasFewColors && palette.add(pixel);
-        if (!isOpaque) break;
+        hasFewColors = isOpaque && palette.add(pixel);
+        if (!hasFewColors) break;
     }
 
     enum class ColorType : char { Rgb = 2, Palette = 3, Rgba = 6 };

@@ -65,6 +65,7 @@ struct InstalledFonts::Entry {
 
     std::string path;
     int index = 0;
+    std::string name;
     std::vector<std::string> families;  // one font may have several, also in several languages
     int lightest = normalWeight, boldest = normalWeight;
     bool isVariable = false;
@@ -122,6 +123,7 @@ InstalledFonts::InstalledFonts(std::span<const std::string> folders) {
         Entry entry;
         entry.path = text(FC_FILE);
         entry.index = number(FC_INDEX, 0) & 0xFFFF;  // above it stands a style of a variable font
+        entry.name = text(FC_FAMILY);
         for (int name = 0; !text(FC_FAMILY, name).empty(); ++name)
             entry.families.push_back(lowerCase(text(FC_FAMILY, name)));
         entry.isVariable = flag(FC_VARIABLE);
@@ -145,6 +147,12 @@ InstalledFonts::InstalledFonts(std::span<const std::string> folders) {
         if (entry.isVariable) variable.insert(entry.path);
     std::erase_if(entries_,
                   [&](const Entry& entry) { return !entry.isVariable && variable.contains(entry.path); });
+}
+
+std::vector<std::u16string> InstalledFonts::faces() const {
+    std::set<std::u16string> names;
+    for (const Entry& entry : entries_) names.insert(fromUtf8(entry.name));
+    return {names.begin(), names.end()};
 }
 
 bool isSymbolFace(const Font& description) {

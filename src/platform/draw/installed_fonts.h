@@ -28,6 +28,8 @@ class InstalledFonts {
     explicit InstalledFonts(std::span<const std::string> folders);
     ~InstalledFonts();
 
+    // The names of all faces, in alphabetical order.
+    std::vector<std::u16string> faces() const;
     // For a face that isn't there one of its kind; none only when no font has letters.
     std::optional<FontFile> find(const Font& description) const;
     // Those that have what others lack, in the order in which to ask them.

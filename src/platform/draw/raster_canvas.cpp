@@ -11,6 +11,7 @@
 
 #include "platform/draw/glyph_mask.h"
 #include "platform/draw/image_sampler.h"
+#include "platform/draw/line_mask.h"
 
 namespace rowvane {
 
@@ -499,8 +500,52 @@ void setPath(cairo_t* cairo, const Path& path) {
 
 }  // namespace
 
+// A line of a few pixels without gaps.
+void RasterCanvas::drawLine(const Path& path, const Stroke& line) {
+    const auto placed = [&](PathPoint point) {
+        return PathPoint{(point.x + state_.origin.x) * scale_, (point.y + state_.origin.y) * scale_};
+    };
+    PathPoint least = placed(path.points().front()), most = least;
+    for (PathPoint point : path.points()) {
+        point = placed(point);
+        least = {std::min(least.x, point.x), std::min(least.y, point.y)};
+        most = {std::max(most.x, point.x), std::max(most.y, point.y)};
+    }
+    constexpr double edge = LineMask::widest;
+    const auto pixel = [](double at) { return static_cast<int>(std::clamp<double>(at, -farAway, farAway)); };
+    const Rect covered{pixel(least.x - edge), pixel(least.y - edge), pixel(most.x + edge),
+                       pixel(most.y + edge)};
+    const Rect visible = intersect(clipBounds_, covered);
+    if (visible.isEmpty()) return;
+    LineMask mask(visible, line.width * scale_);
+    for (const std::vector<PathPoint>& part : path.flattened()) {
+        for (std::size_t i = 1; i < part.size(); ++i) mask.add(placed(part[i - 1]), placed(part[i]));
+        if (part.size() == 1) mask.add(placed(part[0]), placed(part[0]));
+    }
+    const std::uint32_t color = pixelOf(line.color) & 0xFFFFFF;
+    for (int y = visible.top; y < visible.bottom; ++y) {
+        const LineMask::Row row = mask.row(y);
+        eachSpan(y, row.left, row.left + static_cast<int>(row.cover.size()),
+                 [&](std::uint32_t* pixels, int count, int x) {
+                     const std::uint8_t* cover = &row.cover[static_cast<std::size_t>(x - row.left)];
+                     for (int i = 0; i < count; ++i)
+                         if (cover[i]) pixels[i] = blend(pixels[i], std::uint32_t{cover[i]} << 24 | color);
+                 });
+    }
+}
+
 void RasterCanvas::drawPath(const Path& path, const Stroke& outline, const Brush& inside) {
-    if (clipBounds_.isEmpty() || path.isEmpty()) return;
+    if (clipBounds_.isEmpty() || path.points().empty()) return;
+    const bool isDrawn = outline.width > 0 && outline.style != Pen::Style::None;
+    const bool isThinLine =
+        isDrawn && dashesOf(outline.style).empty() && outline.width * scale_ <= LineMask::widest;
+    if (inside.style != Brush::Style::None || !isThinLine)
+        drawShape(path, isThinLine ? Stroke() : outline, inside);
+    if (isThinLine) drawLine(path, outline);
+}
+
+// With its outline, where that has one.
+void RasterCanvas::drawShape(const Path& path, const Stroke& outline, const Brush& inside) {
     const Cairo<cairo_surface_t> surface(cairo_image_surface_create_for_data(
         reinterpret_cast<unsigned char*>(image_.pixels.data()), CAIRO_FORMAT_RGB24, image_.width,
         image_.height, image_.width * 4));

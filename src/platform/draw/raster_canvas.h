@@ -20,6 +20,7 @@ class RasterCanvas : public Canvas {
                           double scale = 1);
 
     const Image& image() const { return image_; }
+    double scale() const { return scale_; }
     // Begins anew, as when it was made.
     void clear(Color background = 0xFFFFFF);
 
@@ -69,6 +70,8 @@ class RasterCanvas : public Canvas {
     void thinLine(Point from, Point to, const Ink& ink, Dashes& dashes);
     void wideLine(Point from, Point to, int width, const Ink& ink);
     void joint(Point center, int width, const Ink& ink);
+    void drawLine(const Path& path, const Stroke& line);
+    void drawShape(const Path& path, const Stroke& outline, const Brush& inside);
     void drawMask(const GlyphMask& mask, Point origin, std::uint32_t pixel);
     void stroke(std::span<const Point> points, const Pen& pen, bool closed);
 

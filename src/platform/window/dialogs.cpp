@@ -40,15 +40,13 @@ class DialogWindow final : public Control {
         return Control::handle(message, wParam, lParam);
     }
 
-    // The next control that Tab goes to.
+    // The next control that Tab goes to, also in a page inside the dialog.
     WindowHandle nextStop(WindowHandle from, bool backwards) const {
-        std::vector<WindowHandle> stops = childrenOf(window());
-        std::erase_if(stops, [&](WindowHandle child) {
-            return child != from && (!(windowStyle(child) & WS_TABSTOP) ||
-                                     !(windowStyle(child) & WS_VISIBLE) || !isWindowEnabled(child));
-        });
+        std::vector<WindowHandle> stops;
+        collectStops(window(), from, stops);
         if (stops.empty()) return {};
-        auto place = std::find(stops.begin(), stops.end(), from);
+        auto place = std::ranges::find_if(
+            stops, [&](WindowHandle stop) { return stop == from || isChild(stop, from); });
         if (place == stops.end()) return backwards ? stops.back() : stops.front();
         if (backwards) return place == stops.begin() ? stops.back() : *(place - 1);
         return ++place == stops.end() ? stops.front() : *place;
@@ -72,6 +70,17 @@ class DialogWindow final : public Control {
     std::optional<int> result;
 
  private:
+    static void collectStops(WindowHandle dialog, WindowHandle from, std::vector<WindowHandle>& stops) {
+        for (WindowHandle child : childrenOf(dialog)) {
+            const std::uint32_t style = windowStyle(child);
+            const bool isReachable = (style & WS_VISIBLE) && isWindowEnabled(child);
+            if (isReachable && equalCaseBlind(classNameOf(child), u"dialog"))
+                collectStops(child, from, stops);
+            else if (child == from || (isReachable && (style & WS_TABSTOP)))
+                stops.push_back(child);
+        }
+    }
+
     void add(const DialogControl& control) {
         createWindow({.className = classOf(control.kind),
                       .text = control.text,
@@ -89,8 +98,8 @@ class DialogWindow final : public Control {
     }
 
     static std::u16string_view classOf(DialogControl::Kind kind) {
-        static constexpr std::u16string_view names[] = {u"STATIC",   u"edit",      u"BUTTON", u"LISTBOX",
-                                                        u"COMBOBOX", u"SCROLLBAR", u"qfrv105"};
+        static constexpr std::u16string_view names[] = {u"STATIC",   u"edit",      u"BUTTON",  u"LISTBOX",
+                                                        u"COMBOBOX", u"SCROLLBAR", u"qfrv105", u"TABS"};
         return names[static_cast<std::size_t>(kind)];
     }
 
@@ -110,6 +119,12 @@ bool isCombo(WindowHandle window) {
 
 std::unique_ptr<Control> makeDialogWindow(WindowHandle window) {
     return std::make_unique<DialogWindow>(window);
+}
+
+void addDialogControls(WindowHandle window, int templateNumber) {
+    const DialogTemplate* found = findDialogTemplate(templateNumber);
+    DialogWindow* control = findDialog(window);
+    if (found && control) control->addControls(*found);
 }
 
 void startDialog(WindowHandle window, DialogProcedure procedure, void* parameter) {
@@ -162,6 +177,17 @@ void endDialog(WindowHandle dialog, int result) {
     showWindow(dialog, false);
 }
 
+namespace {
+
+// With the keyboard, ready to type another text.
+void enterControl(WindowHandle control) {
+    setFocus(control);
+    if (sendMessage(focusWindow(), WM_GETDLGCODE) & DLGC_HASSETSEL)
+        sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+}
+
+}  // namespace
+
 bool handleDialogKey(WindowHandle window, int virtualKey) {
     WindowHandle dialog = topLevelOf(window);
     if (!findDialog(dialog)) return false;
@@ -171,7 +197,7 @@ bool handleDialogKey(WindowHandle window, int virtualKey) {
     if (wanted & (DLGC_WANTALLKEYS | (virtualKey == VK_TAB ? DLGC_WANTTAB : 0))) return false;
     switch (virtualKey) {
         case VK_TAB:
-            setFocus(control->nextStop(window, keyIsDown(VK_SHIFT)));
+            enterControl(control->nextStop(window, keyIsDown(VK_SHIFT)));
             return true;
         case VK_RETURN:
             sendMessage(control->defaultButton(), BM_CLICK);
@@ -182,6 +208,49 @@ bool handleDialogKey(WindowHandle window, int virtualKey) {
         default:
             return false;
     }
+}
+
+namespace {
+
+// "&Title" and "T&itle" have one, "A && B" has none.
+bool hasAccessKey(std::u16string_view text, int virtualKey) {
+    for (std::size_t at = 0; at + 1 < text.size(); ++at) {
+        if (text[at] != u'&') continue;
+        if (text[++at] != u'&') return toUpper(text[at]) == virtualKey;
+    }
+    return false;
+}
+
+bool pressAccessKey(WindowHandle dialog, int virtualKey) {
+    bool isLabelled = false;  // by the text before it
+    for (WindowHandle child : childrenOf(dialog)) {
+        const std::uint32_t style = windowStyle(child);
+        const std::u16string name = classNameOf(child);
+        if (!(style & WS_VISIBLE) || !isWindowEnabled(child)) {
+            isLabelled = false;
+            continue;
+        }
+        if (equalCaseBlind(name, u"dialog") && pressAccessKey(child, virtualKey)) return true;
+        const bool isMeant = hasAccessKey(windowText(child), virtualKey);
+        if (equalCaseBlind(name, u"STATIC")) {
+            isLabelled = isMeant;
+            continue;
+        }
+        const bool isButton = equalCaseBlind(name, u"BUTTON");
+        if (isLabelled || (isButton && isMeant && (style & 15) != BS_GROUPBOX)) {
+            enterControl(child);
+            if (!isLabelled) sendMessage(child, BM_CLICK);
+            return true;
+        }
+    }
+    return false;
+}
+
+}  // namespace
+
+bool handleAccessKey(WindowHandle window, int virtualKey) {
+    const WindowHandle dialog = topLevelOf(window);
+    return findDialog(dialog) && pressAccessKey(dialog, virtualKey);
 }
 
 bool isDialogMessage(WindowHandle dialog, const Message& message) {

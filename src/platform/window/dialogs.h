@@ -14,7 +14,7 @@
 namespace rowvane {
 
 struct DialogControl {
-    enum class Kind : std::uint8_t { Static, Edit, Button, ListBox, ComboBox, ScrollBar, Report };
+    enum class Kind : std::uint8_t { Static, Edit, Button, ListBox, ComboBox, ScrollBar, Report, Tabs };
 
     Kind kind;
     int id;

@@ -31,6 +31,7 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
         case WM_CREATE:
             text_ = reinterpret_cast<const WindowCreation*>(lParam)->text;
             text_ = fitting(text_, text_.size());
+            if (hasStyle(ES_MIDDLE)) leftMargin_ = rightMargin_ = 3;
             return 0;
         case WM_SETTEXT:
             setText(std::u16string(textAt(lParam)));
@@ -121,6 +122,10 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
             return 1;
         case WM_VSCROLL:
             scrollTo(view().after(lowWord(wParam), highWord(wParam)));
+            return 0;
+        case WM_HSCROLL:
+            scrolledX_ = viewAcross().after(lowWord(wParam), highWord(wParam));
+            invalidateWindow(window(), Erase::Yes);
             return 0;
         case EM_GETFIRSTVISIBLELINE:
             return static_cast<LResult>(firstLine_);
@@ -314,6 +319,8 @@ bool EditControl::key(int virtualKey) {
 void EditControl::character(char16_t unit) {
     constexpr char16_t control = 64;  // Ctrl+C arrives as the character C less this
     switch (unit) {
+        case u'A' - control:
+            return select(0, text_.size());
         case u'C' - control:
             return copy();
         case u'V' - control:
@@ -380,8 +387,7 @@ const std::vector<TextLine>& EditControl::lines() const {
         lines_.push_back({0, text_.size()});
         return lines_;
     }
-    bool wraps = !hasStyle(ES_AUTOHSCROLL);
-    lines_ = breakText({.font = &font()}, text_, textArea().width(), wraps ? DT_WORDBREAK : 0u);
+    lines_ = breakText({.font = &font()}, text_, textArea().width(), wraps() ? DT_WORDBREAK : 0u);
     if (!text_.empty() && isLineBreak(text_.back())) lines_.push_back({text_.size(), text_.size()});
     return lines_;
 }
@@ -408,6 +414,16 @@ LResult EditControl::lineLength(LParam position) const {
 Rect EditControl::textArea() const {
     Size size = clientSize(window());
     return {leftMargin_, 0, std::max(size.width - rightMargin_ - stripWidth(), leftMargin_), size.height};
+}
+
+bool EditControl::wraps() const {
+    return !hasStyle(ES_AUTOHSCROLL) && !hasStyle(WS_HSCROLL);
+}
+
+ScrollInfo EditControl::viewAcross() const {
+    int width = 0;
+    for (const TextLine& line : lines()) width = std::max(width, widthOf(line.start, line.end));
+    return {0, width, std::max(textArea().width(), 1), scrolledX_};
 }
 
 ScrollInfo EditControl::view() const {
@@ -462,7 +478,7 @@ void EditControl::showCaret() {
     std::size_t line = lineOf(caret_);
     auto shown = static_cast<std::size_t>(view().page);
     firstLine_ = std::clamp(firstLine_, line + 1 - std::min(line + 1, shown), line);
-    if (!hasStyle(ES_AUTOHSCROLL)) return;
+    if (wraps()) return;
     int x = widthOf(lines()[line].start, caret_);
     scrolledX_ = std::clamp(scrolledX_, std::max(x - textArea().width() + 1, 0), x);
 }
@@ -500,8 +516,9 @@ void EditControl::paint(Canvas& canvas) {
     if (colors.background) canvas.fillRect({0, 0, size.width, size.height}, {.color = *colors.background});
 
     if (hasStyle(WS_VSCROLL)) setScrollInfo(window(), SB_VERT, view(), EmptyBar::Keep);
+    if (hasStyle(WS_HSCROLL)) setScrollInfo(window(), SB_HORZ, viewAcross(), EmptyBar::Keep);
     bool focused = focusWindow() == window();
-    int y = 0;
+    int y = hasStyle(ES_MIDDLE) ? (size.height - font().metrics().height) / 2 : 0;
     for (std::size_t number = firstLine_; number < lines().size() && y < size.height; ++number) {
         const TextLine& line = lines()[number];
         Rect place{lineLeft(line), y, 0, y + font().metrics().height};

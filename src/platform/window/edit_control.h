@@ -65,8 +65,10 @@ class EditControl : public Control {
 
     // --- Where the text stands in the client area
     Rect textArea() const;
+    bool wraps() const;
     ScrollInfo view() const;  // in lines
     void scrollTo(int line);
+    ScrollInfo viewAcross() const;  // in pixels
     // The text as it is seen.
     std::u16string shown(std::size_t start, std::size_t end) const;
     int widthOf(std::size_t start, std::size_t end) const;

@@ -190,7 +190,7 @@ void press(int virtualKey, char16_t character) {
     WindowHandle window = focusWindow();
     // With Alt a key is meant for the menus and access keys, unless Ctrl goes with it.
     bool system = keyIsDown(VK_MENU) && !keyIsDown(VK_CONTROL);
-    if (!system && handleDialogKey(window, virtualKey)) return;
+    if (system ? handleAccessKey(window, virtualKey) : handleDialogKey(window, virtualKey)) return;
     sendMessage(window, system ? WM_SYSKEYDOWN : WM_KEYDOWN, static_cast<WParam>(virtualKey), 1);
     if (character) sendMessage(window, system ? WM_SYSCHAR : WM_CHAR, character, 1);
 }

@@ -6,6 +6,7 @@
 
 #include "platform/clock.h"
 #include "platform/draw/system_table.h"
+#include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/values/datetime_text.h"
 #include "platform/window/button_glyphs.h"
@@ -16,6 +17,18 @@
 #include "platform/window/window_state.h"
 
 namespace rowvane {
+
+namespace {
+
+// The digits behind the point.
+std::size_t decimalsOf(std::u16string_view number) {
+    const std::size_t point = number.find(settings().regional().decimalMark);
+    if (point == number.npos) return 0;
+    const std::u16string_view rest = number.substr(point + 1);
+    return static_cast<std::size_t>(std::ranges::find_if_not(rest, isDigit) - rest.begin());
+}
+
+}  // namespace
 
 MaskedEdit* findMaskedEdit(WindowHandle handle) {
     Window* window = findWindow(handle);
@@ -50,7 +63,7 @@ LResult MaskedEdit::handle(unsigned message, WParam wParam, LParam lParam) {
         case WM_LBUTTONDBLCLK: {
             auto words = static_cast<std::uintptr_t>(lParam);
             Point place{lowWord(words), highWord(words)};
-            if (stripWidth() == 0 || place.x < clientSize(window()).width - stripWidth()) break;
+            if (!isOnButtons(place)) break;
             setFocus(window());
             if (alive()) pressStrip(place);
             return 0;
@@ -112,6 +125,7 @@ std::u16string MaskedEdit::format(const EditMask::Value& value) const {
 void MaskedEdit::findPlaces() {
     places_.clear();
     empty_.clear();
+    findDecimals();
     std::u16string one, other;
     if (kind_ == EditMask::Kind::Text) {
         constexpr std::size_t longest = 1000;
@@ -141,6 +155,18 @@ void MaskedEdit::findPlaces() {
     }
 }
 
+// None where the mask takes every number as it is.
+void MaskedEdit::findDecimals() {
+    decimals_.reset();
+    if (kind_ != EditMask::Kind::Number && kind_ != EditMask::Kind::Decimal) return;
+    std::u16string shown;
+    const RVDecimal third = shrDecimalFromText(u"0.3333333333");
+    mask_.format(shown, kind_ == EditMask::Kind::Number ? EditMask::Value(1.0 / 3) : EditMask::Value(third));
+    constexpr std::size_t general = 10;
+    const std::size_t digits = decimalsOf(shown);
+    if (digits < general) decimals_ = digits;
+}
+
 bool MaskedEdit::put(std::u16string& text, std::size_t place, char16_t unit) {
     char16_t before = std::exchange(text[place], unit);
     if (kind_ != EditMask::Kind::Text) {
@@ -168,7 +194,24 @@ bool MaskedEdit::passSign(std::u16string& text, std::size_t& caret, char16_t sig
     return true;
 }
 
+// Behind the point there is room for the mask's decimals only: a digit takes the place of the next one.
+void MaskedEdit::typeNumber(std::u16string_view replacement, bool canUndo) {
+    const std::size_t start = selectionStart();
+    std::u16string edited = text();
+    edited.replace(start, selectionEnd() - start, replacement);
+    const std::size_t caret = start + replacement.size();
+    while (decimalsOf(edited) > *decimals_ && caret < edited.size() && isDigit(edited[caret]))
+        edited.erase(caret, 1);
+    const bool isNumber = std::ranges::none_of(replacement, isLetter) || mask_.parse(edited);
+    if (!isNumber || decimalsOf(edited) > *decimals_) return messageBeep();
+    change(std::move(edited), caret, canUndo);
+    const bool isFull =
+        !replacement.empty() && *decimals_ > 0 && caret == text().size() && decimalsOf(text()) == *decimals_;
+    if (alive() && isFull && autoSkip_) notify(nextField);
+}
+
 void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo) {
+    if (decimals_ && codes_.empty()) return typeNumber(replacement, canUndo);
     if (places_.empty()) return EditControl::replaceSelection(replacement, canUndo);
     std::u16string edited = text().size() == places_.size() ? text() : empty_;
     std::size_t caret = std::min(selectionStart(), edited.size());
@@ -301,6 +344,10 @@ void MaskedEdit::pressStrip(Point place) {
     } else {
         step(place.y < clientSize(window()).height / 2 ? 1 : -1);
     }
+}
+
+bool MaskedEdit::isOnButtons(Point at) const {
+    return stripWidth() > 0 && at.x >= clientSize(window()).width - stripWidth();
 }
 
 int MaskedEdit::stripWidth() const {

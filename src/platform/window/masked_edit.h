@@ -44,6 +44,8 @@ class MaskedEdit final : public EditControl {
     void setSpin(std::optional<MaskSpin> spin);
     void setCalendar(std::optional<DateRequest> calendar);
 
+    bool isOnButtons(Point at) const;
+
     void setValue(const EditMask::Value& value);
     // None when what stands there is no value. A text is good until the next call.
     std::optional<EditMask::Value> value() { return mask_.parse(text()); }
@@ -59,8 +61,10 @@ class MaskedEdit final : public EditControl {
 
  private:
     void findPlaces();
+    void findDecimals();
     std::u16string format(const EditMask::Value& value) const;
     bool put(std::u16string& text, std::size_t place, char16_t unit);
+    void typeNumber(std::u16string_view replacement, bool canUndo);
     bool passSign(std::u16string& text, std::size_t& caret, char16_t sign) const;
     void step(int steps);
     void chooseDate();
@@ -76,6 +80,8 @@ class MaskedEdit final : public EditControl {
     // With places of its own for every character: which of them are typed, and the text of an empty field.
     std::vector<bool> places_;
     std::u16string empty_;
+    // Numbers have as many digits before the point as they need.
+    std::optional<std::size_t> decimals_;
 };
 
 // Null when the window is gone or of another class.

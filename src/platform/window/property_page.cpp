@@ -13,8 +13,8 @@ constexpr std::u16string_view refusedProperty = u"page.refused";
 
 }  // namespace
 
-WindowHandle openPropertyPage(WindowHandle sheet, const Rect& place, DialogProcedure procedure,
-                              void* record) {
+WindowHandle openPropertyPage(WindowHandle sheet, const Rect& place, DialogProcedure procedure, void* record,
+                              int templateNumber) {
     WindowHandle page = createWindow({.className = u"dialog",
                                       .style = WS_CHILD,
                                       .x = place.left,
@@ -23,6 +23,7 @@ WindowHandle openPropertyPage(WindowHandle sheet, const Rect& place, DialogProce
                                       .height = place.height(),
                                       .parent = sheet});
     setWindowProperty(page, recordProperty, reinterpret_cast<std::uintptr_t>(record));
+    addDialogControls(page, templateNumber);
     startDialog(page, procedure, record);
     showWindow(page, true);
     return isWindow(page) ? page : WindowHandle();
@@ -48,7 +49,9 @@ void shrPropPageCommand(WindowHandle page, WParam wParam) {
 }
 
 void setPageChanged(WindowHandle page, bool changed) {
+    if (changed == shrPropPageIsChanged(page)) return;
     setWindowProperty(page, changedProperty, changed);
+    sendMessage(parentOf(page), changed ? PSM_CHANGED : PSM_UNCHANGED, 0, page.lParam());
 }
 
 void refuseNotice(WindowHandle page) {

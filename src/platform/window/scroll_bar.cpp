@@ -224,6 +224,7 @@ class ScrollBarControl final : public Control {
     using Control::Control;
 
     LResult handle(unsigned message, WParam wParam, LParam lParam) override {
+        if (message == WM_ENABLE) invalidateWindow(window(), Erase::No);
         if (message != WM_LBUTTONDOWN && message != WM_LBUTTONDBLCLK)
             return Control::handle(message, wParam, lParam);
         auto place = static_cast<std::uintptr_t>(lParam);
@@ -234,8 +235,8 @@ class ScrollBarControl final : public Control {
  protected:
     void paint(Canvas& canvas) override {
         Size size = clientSize(window());
-        drawBar(canvas, {0, 0, size.width, size.height}, scrollInfo(window(), SB_CTL),
-                isVertical(window(), SB_CTL));
+        const ScrollInfo info = isWindowEnabled(window()) ? scrollInfo(window(), SB_CTL) : ScrollInfo();
+        drawBar(canvas, {0, 0, size.width, size.height}, info, isVertical(window(), SB_CTL));
     }
 };
 

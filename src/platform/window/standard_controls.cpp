@@ -9,6 +9,7 @@
 #include "platform/window/button_glyphs.h"
 #include "platform/window/control_look.h"
 #include "platform/window/edit_control.h"
+#include "platform/window/list_control.h"
 #include "platform/window/masked_edit.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
@@ -31,7 +32,8 @@ class StaticControl final : public Control {
 
  protected:
     void paint(Canvas& canvas) override {
-        ControlColors colors{GetSysColor(COLOR_WINDOWTEXT), GetSysColor(COLOR_BTNFACE)};
+        ControlColors colors{GetSysColor(isWindowEnabled(window()) ? COLOR_WINDOWTEXT : COLOR_GRAYTEXT),
+                             GetSysColor(COLOR_BTNFACE)};
         if (!askColors(window(), WM_CTLCOLORSTATIC, colors)) return;
         Size size = clientSize(window());
         Rect area{0, 0, size.width, size.height};
@@ -176,270 +178,14 @@ class ButtonControl final : public Control {
     bool isPressed_ = false;
 };
 
-enum class ListRequest : std::uint8_t {
-    Add,
-    Insert,
-    Delete,
-    Reset,
-    Count,
-    Choose,
-    Chosen,
-    Text,
-    TextLength,
-    Find,
-    FindExact,
-    Data,
-    SetData,
-};
-
-// List boxes and combo boxes do the same under different numbers.
-struct ListMessage {
-    ListRequest request;
-    unsigned inListBox;
-    unsigned inComboBox;
-};
-constexpr ListMessage listMessages[] = {
-    {ListRequest::Add, LB_ADDSTRING, CB_ADDSTRING},
-    {ListRequest::Insert, LB_INSERTSTRING, CB_INSERTSTRING},
-    {ListRequest::Delete, LB_DELETESTRING, CB_DELETESTRING},
-    {ListRequest::Reset, LB_RESETCONTENT, CB_RESETCONTENT},
-    {ListRequest::Count, LB_GETCOUNT, CB_GETCOUNT},
-    {ListRequest::Choose, LB_SETCURSEL, CB_SETCURSEL},
-    {ListRequest::Chosen, LB_GETCURSEL, CB_GETCURSEL},
-    {ListRequest::Text, LB_GETTEXT, CB_GETLBTEXT},
-    {ListRequest::TextLength, LB_GETTEXTLEN, CB_GETLBTEXTLEN},
-    {ListRequest::Find, LB_FINDSTRING, CB_FINDSTRING},
-    {ListRequest::FindExact, LB_FINDSTRINGEXACT, CB_FINDSTRINGEXACT},
-    {ListRequest::Data, LB_GETITEMDATA, CB_GETITEMDATA},
-    {ListRequest::SetData, LB_SETITEMDATA, CB_SETITEMDATA},
-};
-
-class ListControl : public Control {
- public:
-    enum class Kind : std::uint8_t { ListBox, ComboBox };
-
-    ListControl(WindowHandle window, Kind kind) : Control(window), kind_(kind) {}
-
-    LResult handle(unsigned message, WParam wParam, LParam lParam) override {
-        for (const ListMessage& entry : listMessages) {
-            if (message != (kind_ == Kind::ListBox ? entry.inListBox : entry.inComboBox)) continue;
-            invalidateWindow(window(), Erase::No);
-            return answer(entry.request, wParam, lParam);
-        }
-        switch (message) {
-            case WM_LBUTTONDOWN:
-            case WM_LBUTTONDBLCLK:
-                setFocus(window());
-                if (!alive()) return 0;
-                if (kind_ == Kind::ComboBox) {
-                    if (!destroyWindow(dropDown_)) openDropDown();
-                    return 0;
-                }
-                pick(top_ + highWord(static_cast<std::uintptr_t>(lParam)) / lineHeight(),
-                     message == WM_LBUTTONDBLCLK);
-                return 0;
-            case WM_COMMAND: {  // from the list that hangs below a combo box
-                LResult item = sendMessage(dropDown_, LB_GETCURSEL);
-                destroyWindow(dropDown_);
-                pick(static_cast<int>(item), false);
-                return 0;
-            }
-            case WM_KEYDOWN:
-                if (wParam == VK_UP) pick(std::max(chosen_ - 1, 0), false);
-                if (wParam == VK_DOWN) pick(chosen_ + 1, false);
-                return 0;
-            case WM_GETDLGCODE:
-                return DLGC_WANTARROWS;
-            case WM_VSCROLL:
-                scroll(lowWord(wParam), highWord(wParam));
-                return 0;
-            case WM_KILLFOCUS:
-                if (WindowHandle(wParam) != dropDown_) destroyWindow(dropDown_);
-                [[fallthrough]];
-            case WM_SETFOCUS:
-            case WM_ENABLE:
-                invalidateWindow(window(), Erase::No);
-                return 0;
-            default:
-                return Control::handle(message, wParam, lParam);
-        }
-    }
-
- protected:
-    void paint(Canvas& canvas) override {
-        ControlColors colors{GetSysColor(isWindowEnabled(window()) ? COLOR_WINDOWTEXT : COLOR_GRAYTEXT),
-                             GetSysColor(COLOR_WINDOW)};
-        if (!askColors(window(), WM_CTLCOLORLISTBOX, colors)) return;
-        Size size = clientSize(window());
-        if (colors.background)
-            canvas.fillRect({0, 0, size.width, size.height}, {.color = *colors.background});
-        if (kind_ == Kind::ComboBox) {
-            drawField(canvas, {0, 0, size.width, closedHeight()}, GetSysColor(COLOR_WINDOW));
-            Rect place{3, 2, size.width - scrollBarBreadth, closedHeight()};
-            shrDrawText(canvas, {.font = &font(), .color = colors.text}, windowText(window()), place,
-                        DT_SINGLELINE | DT_NOPREFIX);
-            Rect button{size.width - scrollBarBreadth, 1, size.width - 1, closedHeight() - 1};
-            drawArrow(canvas, button, Arrow::Down, colors.text);
-            return;
-        }
-        if (windowStyle(window()) & WS_VSCROLL) setScrollInfo(window(), SB_VERT, view(), EmptyBar::Keep);
-        int y = 0;
-        for (auto at = static_cast<std::size_t>(top_); at < items_.size() && y < size.height; ++at) {
-            Rect place{0, y, size.width, y + lineHeight()};
-            bool marked = static_cast<int>(at) == chosen_;
-            if (marked) canvas.fillRect(place, {.color = GetSysColor(COLOR_HIGHLIGHT)});
-            Color color = marked ? GetSysColor(COLOR_HIGHLIGHTTEXT) : colors.text;
-            place.left += 2;
-            shrDrawText(canvas, {.font = &font(), .color = color}, items_[at].text, place,
-                        DT_SINGLELINE | DT_NOPREFIX);
-            y += lineHeight();
-        }
-    }
-
- private:
-    int lineHeight() const { return font().metrics().height; }
-    int closedHeight() const { return lineHeight() + 6; }
-
-    // What a user chooses, and tells the parent.
-    void pick(int item, bool twice) {
-        if (item < 0 || item >= static_cast<int>(items_.size())) return;
-        answer(ListRequest::Choose, static_cast<WParam>(item), 0);
-        invalidateWindow(window(), Erase::No);
-        if (kind_ == Kind::ListBox && !(windowStyle(window()) & LBS_NOTIFY)) return;
-        // Both kinds of list have the same numbers for this.
-        static_assert(LBN_SELCHANGE == CBN_SELCHANGE);
-        notify(twice ? LBN_DBLCLK : LBN_SELCHANGE);
-    }
-
-    void openDropDown() {
-        constexpr int mostLines = 8;
-        int lines = std::clamp(static_cast<int>(items_.size()), 1, mostLines);
-        std::uint32_t scrolls = static_cast<int>(items_.size()) > mostLines ? WS_VSCROLL : 0;
-        dropDown_ = createWindow({.className = u"LISTBOX",
-                                  .style = WS_POPUP | WS_BORDER | LBS_NOTIFY | scrolls,
-                                  .parent = window()});
-        Point corner = clientToScreen(window(), {});
-        Size size{clientSize(window()).width, lines * lineHeight() + 2};
-        placeBeside(dropDown_, {corner.x, corner.y, corner.x + size.width, corner.y + closedHeight()}, size);
-        sendMessage(dropDown_, WM_SETFONT, reinterpret_cast<WParam>(&font()));
-        for (const Item& item : items_) {
-            sendMessage(dropDown_, LB_ADDSTRING, 0, reinterpret_cast<LParam>(item.text.c_str()));
-        }
-        sendMessage(dropDown_, LB_SETCURSEL, static_cast<WParam>(chosen_));
-        showWindow(dropDown_, true);
-    }
-
-    ScrollInfo view() const {
-        int shown = std::max(clientSize(window()).height / lineHeight(), 1);
-        return {0, std::max(static_cast<int>(items_.size()) - 1, 0), shown, top_};
-    }
-
-    void scroll(int code, int thumb) {
-        top_ = view().after(code, thumb);
-        invalidateWindow(window(), Erase::No);
-    }
-
-    struct Item {
-        std::u16string text;
-        LParam data = 0;
-    };
-
-    LResult answer(ListRequest request, WParam wParam, LParam lParam) {
-        auto text = reinterpret_cast<const char16_t*>(lParam);
-        auto index = static_cast<std::int32_t>(wParam);
-        bool known = index >= 0 && static_cast<std::size_t>(index) < items_.size();
-        Item* item = known ? &items_[static_cast<std::size_t>(index)] : nullptr;
-        switch (request) {
-            case ListRequest::Add:
-                return insert(isSorted() ? sortedPlace(text ? text : u"") : items_.size(), text);
-            case ListRequest::Insert:
-                if (index >= 0 && static_cast<std::size_t>(index) > items_.size()) return -1;
-                return insert(index < 0 ? items_.size() : static_cast<std::size_t>(index), text);
-            case ListRequest::Delete:
-                if (!known) return -1;
-                items_.erase(items_.begin() + index);
-                if (chosen_ == index) chosen_ = -1;
-                if (chosen_ > index) --chosen_;
-                return static_cast<LResult>(items_.size());
-            case ListRequest::Reset:
-                items_.clear();
-                chosen_ = -1;
-                return 0;
-            case ListRequest::Count:
-                return static_cast<LResult>(items_.size());
-            case ListRequest::Choose:
-                chosen_ = known ? index : -1;
-                if (kind_ == Kind::ComboBox) setWindowText(window(), known ? item->text : std::u16string());
-                return chosen_;
-            case ListRequest::Chosen:
-                return chosen_;
-            case ListRequest::TextLength:
-                return known ? static_cast<LResult>(item->text.size()) : -1;
-            case ListRequest::Text: {
-                auto target = reinterpret_cast<char16_t*>(lParam);
-                if (!known || !target) return -1;
-                target[item->text.copy(target, item->text.size())] = u'\0';
-                return static_cast<LResult>(item->text.size());
-            }
-            case ListRequest::Find:
-            case ListRequest::FindExact:
-                return text ? find(text, index, request == ListRequest::FindExact) : -1;
-            case ListRequest::Data:
-                return known ? item->data : -1;
-            case ListRequest::SetData:
-                if (!known) return -1;
-                item->data = lParam;
-                return 0;
-        }
-        return 0;
-    }
-
-    bool isSorted() const {
-        return (windowStyle(window()) & (kind_ == Kind::ListBox ? LBS_SORT : CBS_SORT)) != 0;
-    }
-
-    LResult insert(std::size_t place, const char16_t* text) {
-        items_.insert(items_.begin() + static_cast<std::ptrdiff_t>(place), {text ? text : u"", 0});
-        if (chosen_ >= static_cast<int>(place)) ++chosen_;
-        return static_cast<LResult>(place);
-    }
-
-    std::size_t sortedPlace(std::u16string_view text) const {
-        auto comesFirst = [](std::u16string_view a, const Item& b) {
-            return compareUserOrder(a, b.text) < 0;
-        };
-        auto place = std::upper_bound(items_.begin(), items_.end(), text, comesFirst);
-        return static_cast<std::size_t>(place - items_.begin());
-    }
-
-    // From the item after this one, round to it.
-    LResult find(std::u16string_view text, int after, bool exact) const {
-        std::size_t count = items_.size();
-        auto start = static_cast<std::size_t>(std::max(after, -1) + 1);
-        for (std::size_t step = 0; step < count; ++step) {
-            std::size_t at = (start + step) % count;
-            const std::u16string& item = items_[at].text;
-            bool found = exact ? equalCaseBlind(item, text) : startsWithCaseBlind(item, text);
-            if (found) return static_cast<LResult>(at);
-        }
-        return -1;
-    }
-
-    Kind kind_;
-    std::vector<Item> items_;
-    int chosen_ = -1;
-    int top_ = 0;            // the first item that is seen
-    WindowHandle dropDown_;  // while a combo box shows its items
-};
-
 template <typename Type>
 std::unique_ptr<Control> make(WindowHandle window) {
     return std::make_unique<Type>(window);
 }
 
-template <ListControl::Kind kind>
-std::unique_ptr<Control> makeList(WindowHandle window) {
-    return std::make_unique<ListControl>(window, kind);
+template <ListKind kind>
+std::unique_ptr<Control> make(WindowHandle window) {
+    return makeList(window, kind);
 }
 
 }  // namespace
@@ -449,13 +195,10 @@ std::vector<WindowClass> standardWindowClasses() {
         return WindowClass{name, CS_DBLCLKS, nullptr, makeControl, COLOR_BTNFACE};
     };
     return {
-        standard(u"edit", make<EditControl>),
-        standard(u"QFEDIT105", make<MaskedEdit>),
-        standard(u"STATIC", make<StaticControl>),
-        standard(u"BUTTON", make<ButtonControl>),
-        standard(u"LISTBOX", makeList<ListControl::Kind::ListBox>),
-        standard(u"COMBOBOX", makeList<ListControl::Kind::ComboBox>),
-        standard(u"dialog", makeDialogWindow),
+        standard(u"edit", make<EditControl>),          standard(u"QFEDIT105", make<MaskedEdit>),
+        standard(u"STATIC", make<StaticControl>),      standard(u"BUTTON", make<ButtonControl>),
+        standard(u"LISTBOX", make<ListKind::ListBox>), standard(u"COMBOBOX", make<ListKind::ComboBox>),
+        standard(u"TABS", make<ListKind::Tabs>),       standard(u"dialog", makeDialogWindow),
         standard(u"SCROLLBAR", makeScrollBar),
     };
 }

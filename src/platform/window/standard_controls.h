@@ -8,14 +8,16 @@
 
 namespace rowvane {
 
-// The classes that are always there: "edit", "STATIC", "BUTTON", "LISTBOX", "COMBOBOX", "SCROLLBAR",
-// "dialog".
+// The classes that are always there: "edit", "STATIC", "BUTTON", "LISTBOX", "COMBOBOX", "TABS",
+// "SCROLLBAR", "dialog".
 std::vector<WindowClass> standardWindowClasses();
 
 std::unique_ptr<Control> makeDialogWindow(WindowHandle window);
 std::unique_ptr<Control> makeScrollBar(WindowHandle window);
 
-// Puts a procedure behind a window of the class "dialog", which begins with WM_INITDIALOG.
+// Gives a window of the class "dialog" the controls of a template, which may be missing, and puts a procedure
+// behind it, which begins with WM_INITDIALOG.
+void addDialogControls(WindowHandle window, int templateNumber);
 void startDialog(WindowHandle window, DialogProcedure procedure, void* parameter);
 
 }  // namespace rowvane

@@ -62,6 +62,7 @@ struct FileRequest {
         int chosen = -1;  // a code
     };
     std::function<Encodings(int type)> encodings = nullptr;
+    std::optional<bool> headings = {};     // a box for rows: whether to write them; none: nothing to choose
     std::function<void()> help = nullptr;  // behind a help button; without it there is none
 };
 
@@ -69,6 +70,7 @@ struct FileChoice {
     std::u16string path;
     int type = 0;
     int encoding = -1;
+    bool headings = false;
 };
 
 // What people are asked before a print job; they may change everything but the number of pages.

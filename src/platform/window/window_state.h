@@ -82,6 +82,8 @@ bool dragScrollBar(Point onScreen, bool released);
 void drawScrollBars(Canvas& canvas, const Window& window, Point corner);
 // True when the dialog that the window is in has used the key up.
 bool handleDialogKey(WindowHandle window, int virtualKey);
+// The same for a key with Alt, which goes to the control whose text or label has it underlined.
+bool handleAccessKey(WindowHandle window, int virtualKey);
 
 struct Timer {
     WindowHandle window;

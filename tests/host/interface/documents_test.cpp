@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "rowvane/control_functions.h"
 #include "rowvane/documents.h"
 #include "rowvane/rich_text.h"
 
@@ -124,6 +125,29 @@ TEST(Documents, AreBytesThatProgramsReadAndSet) {
     EXPECT_EQ(rvResetInk(control, u"ink", 0), 1);
     EXPECT_EQ(rvResetInk(control, u"ink", 1), -1);
     EXPECT_EQ(rvResetInk(control, u"o", 1), RV_ERR_HANDLE);
+
+    // The picture under a drawing changes nothing in the database.
+    const RVSemanticFunctions& functions = *CreateSemanticFunctions();
+    int32_t answer = 0;
+    void* block = nullptr;
+    int64_t length = 0;
+    EXPECT_EQ(functions.InkPicExchangeOut(control, u"ink", 1, RV_PART_PICTURE, &block, &length, &answer), 1);
+    EXPECT_EQ(answer, -1);
+    EXPECT_EQ(rvInkPicExchangeIn(control, u"ink", 2, RV_PART_PICTURE, "png", 3), 1);
+    EXPECT_EQ(rvGetItemStatus(control, 2, 0, RV_PRIMARY), 0);
+    EXPECT_EQ(rvInkPicExchangeIn(control, u"ink", 2, RV_PART_INK, "stroke", 6), 1);
+    EXPECT_EQ(rvGetItemStatus(control, 2, 0, RV_PRIMARY), 1);
+    EXPECT_EQ(functions.InkPicExchangeOut(control, u"ink", 2, RV_PART_PICTURE, &block, &length, &answer), 1);
+    EXPECT_EQ(std::string(static_cast<char*>(block), static_cast<std::size_t>(length)), "png");
+    rvFreeBlob(control, block);
+    EXPECT_EQ(functions.InkPicGetData(control, u"ink", 2, &block, &answer), 1);
+    EXPECT_EQ(answer, 6);
+    rvFreeBlob(control, block);
+    EXPECT_EQ(functions.InkPicGetData(control, u"ink", 3, &block, &answer), 0);
+    EXPECT_EQ(answer, -5);
+    EXPECT_EQ(functions.ResetInk(control, u"ink", -2, &answer), 1);
+    EXPECT_EQ(answer, -5);
+
     EXPECT_EQ(rvOleDeactivate(control, 0, nullptr), 0);
     RVDocumentNotice notice{.code = RV_NOTICE_IS_THERE};
     EXPECT_EQ(RV_ole_control_notify(nullptr, &notice), 0);

@@ -52,6 +52,14 @@ struct Pixels {
     }
 };
 
+// A window of the program, in which others can stand.
+RVHandle openWindow() {
+    const RVHandle control =
+        rvCompile(u"release 10.5; detail(height=20) table(column=(type=long name=a dbname=\"a\"))", nullptr,
+                  nullptr, nullptr);
+    return rvCreateWindow(nullptr, u"", 0, 0, 0, 700, 400, nullptr, 0, nullptr, control);
+}
+
 }  // namespace
 
 TEST_F(OwnGraph, HoldsTestDataThatFollowItsType) {
@@ -187,7 +195,8 @@ TEST_F(OwnGraph, ReadsBackWhatItSaved) {
 }
 
 TEST_F(OwnGraph, KeepsTheRowsBeforeABadOne) {
-    RVImportDescriptor source{.source = u"N\tA\t1\nN\tB\ttwo\nN\tC\t3\n", .flags = RV_IMPORT_TEXT | RV_IMPORT_TAB_SEPARATED};
+    RVImportDescriptor source{.source = u"N\tA\t1\nN\tB\ttwo\nN\tC\t3\n",
+                              .flags = RV_IMPORT_TEXT | RV_IMPORT_TAB_SEPARATED};
     EXPECT_EQ(BGR_Import(graph, &source), -2);
     EXPECT_EQ(data(), u"N: A=1; ");
     source.source = u"N\tB\t2\n\x1A\n";
@@ -195,6 +204,66 @@ TEST_F(OwnGraph, KeepsTheRowsBeforeABadOne) {
     EXPECT_EQ(data(), u"N: A=1 B=2; ");
     source.flags = 0x80;
     EXPECT_EQ(BGR_Import(graph, &source), -3);
+}
+
+TEST_F(OwnGraph, HasItsTextsInAReport) {
+    BGR_CreateTestData(graph);
+    BGR_SetTitle(graph, u"Sales");
+    RVHandle texts = nullptr;
+    EXPECT_EQ(BGR_GetExpressionComputeColumnNumber(graph, BGR_TITLE_TEXT), 0);
+    ASSERT_EQ(BGR_GetExpressionAnchor(graph, &texts), 0);
+    const auto ask = [&](const char16_t* request) {
+        char16_t* answer = rvDescribe(texts, request);
+        const std::u16string text(answer);
+        rvStgFree(texts, answer);
+        return text;
+    };
+    EXPECT_EQ(ask(u"evaluate('title + string(value)', 1)"), u"Sales500");
+    EXPECT_EQ(ask(u"displaylegend.expression"), u"series");
+    EXPECT_GT(BGR_GetExpressionComputeColumnNumber(graph, BGR_LEGEND_TEXT), 0);
+    EXPECT_EQ(BGR_DestroyExpressionAnchor(graph), 0);
+    EXPECT_EQ(rvDescribe(texts, u"title.coltype"), nullptr) << "it is gone";
+
+    const RVHandle parent = openWindow();
+    ASSERT_NE(parent, nullptr);
+    ASSERT_EQ(BGR_SetExpressionAnchorEx(graph, parent, &texts, BGR_LEGEND_TEXT), 0);
+    EXPECT_EQ(ask(u"series.coltype"), u"char(255)");
+    EXPECT_EQ(ask(u"value.coltype"), u"!");
+    EXPECT_EQ(BGR_DestroyExpressionAnchor(graph), 1) << "the program holds it";
+    EXPECT_EQ(BGR_ReleaseExpressionAnchor(graph), 0);
+    EXPECT_EQ(BGR_DestroyExpressionAnchor(graph), 0);
+    rvFree(parent);
+}
+
+// In a sheet of the program, whose people turn to pages, leave them and apply what they changed.
+TEST_F(OwnGraph, LendsItsPropertyPages) {
+    BGRPropertyRequest request{.graph = graph, .startKind = 2, .startIndex = BGR_VALUE_AXIS};
+    int applied = 0;
+    request.applyArgument = &applied;
+    request.apply = [](void* count) { return ++*static_cast<int*>(count); };
+    ASSERT_EQ(BGR_GetPropertyPages(&request), 0);
+    EXPECT_EQ(request.pageCount, 5);
+    EXPECT_EQ(request.startPage, 3);
+    EXPECT_EQ(request.pages[3].title, std::u16string(u"Value Axis"));
+    EXPECT_EQ(BGR_GetSeriesCount(request.workingGraph), 3) << "there is something to see";
+
+    const RVHandle sheet = openWindow();
+    ASSERT_NE(sheet, nullptr);
+    const RVHandle page = request.pages[0].open(&request.pages[0], sheet, 0, 0);
+    ASSERT_NE(page, nullptr);
+    BGR_SetGraphType(request.workingGraph, BGR_PIE);
+    EXPECT_EQ(request.pages[0].tell(page, BGR_PAGE_APPLIES), 1);
+    EXPECT_EQ(BGR_GetGraphType(graph), BGR_PIE);
+    EXPECT_EQ(request.applied, 1);
+    EXPECT_EQ(applied, 1);
+    BGR_FreePropertyPages(&request);
+    EXPECT_EQ(BGR_GetSeriesCount(graph), 0);
+    rvFree(sheet);
+
+    const BGRGraphWindow window{.graph = graph, .axis = 7};
+    EXPECT_EQ(BGR_GraphDefDlg(nullptr, &window), 0) << "nobody is there";
+    EXPECT_EQ(BGR_GraphAXDlg(nullptr, &window), -1);
+    EXPECT_EQ(BGR_GraphTextDlg(nullptr, &window), -1);
 }
 
 TEST(GraphHandle, IsLookedUp) {

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <cstring>
+#include <string_view>
 #include <vector>
 
 #include "rowvane/rowvane.h"
@@ -84,4 +87,30 @@ TEST_F(Painted, RefusesWhatIsNoControl) {
     EXPECT_EQ(rvPaintDC(window, &narrow, nullptr), RV_ERR_HANDLE);
     EXPECT_EQ(rvWinProc(window, RV_MSG_ROW_COUNT, 0, 0), 3);
     EXPECT_EQ(rvSendMessage(window, RV_MSG_ROW_COUNT, 0, 0), 3);
+}
+
+TEST_F(Painted, BecomesAMetafileWithAllRows) {
+    show(redBox);
+    RVMetafilePicture* picture = rvMetaFile(window, 0, 0, 500);  // one size alone doesn't count
+    ASSERT_NE(picture, nullptr);
+    EXPECT_EQ(picture->mappingMode, 8);
+    EXPECT_EQ(picture->height, std::lround((101 + 3 * 20) * 25.4 / 96 * 100));  // a pixel below the header
+    const std::string_view content(static_cast<const char*>(picture->bytes), picture->size);
+    EXPECT_TRUE(content.starts_with(std::string_view("\1\0\11\0", 4)));
+    std::uint32_t words = 0;  // as the file itself has it
+    std::memcpy(&words, content.data() + 6, sizeof words);
+    EXPECT_EQ(words * 2, picture->size);
+    rvStgFree(control, picture);
+
+    picture = rvMetaFile(window, 0, 960, 96);
+    ASSERT_NE(picture, nullptr);
+    EXPECT_EQ(picture->width, 25400);
+    EXPECT_EQ(picture->height, 2540);
+    rvStgFree(control, picture);
+
+    rvStgFree(control, rvModify(control, u"rowvane.header.height=40000"));
+    EXPECT_EQ(rvMetaFile(window, 0, 0, 0), nullptr);
+    EXPECT_NE(std::u16string_view(rvGetMessageText(control)).find(u"32768"), std::u16string_view::npos);
+    EXPECT_EQ(rvSendMessage(window, RV_MSG_ROW_COUNT, 0, 0), 3);
+    EXPECT_EQ(rvMetaFile(nullptr, 0, 0, 0), nullptr);
 }

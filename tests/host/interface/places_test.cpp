@@ -53,6 +53,20 @@ TEST_F(Places, TellWhatLiesUnderAPoint) {
     EXPECT_EQ(rvGetObjectUnderMouse(window, text, 32), 1);
     EXPECT_EQ(std::u16string(text), u"place\t2");
 
+    // What was clicked can be asked for as long as the owner hears of it.
+    static int32_t clickedRow, clickedColumn;
+    DS_SetNotifyFunc(window, [](RVHandle control, uint32_t, uintptr_t wParam, intptr_t, void*) -> int32_t {
+        if (wParam >> 16 != RV_EVENT_CLICKED) return 0;
+        clickedRow = rvGetClickedRow(control);
+        clickedColumn = rvGetClickedColumn(control);
+        return 0;
+    });
+    rvWinProc(window, RV_INPUT_LEFT_DOWN, 0, x + (y << 16));
+    EXPECT_EQ(clickedRow, 2);
+    EXPECT_EQ(clickedColumn, 2);
+    EXPECT_EQ(rvGetClickedRow(window), -1);
+    DS_SetNotifyFunc(window, nullptr);
+
     EXPECT_EQ(rvTabSortCmp(window, u"n", u"place"), -10);
     EXPECT_EQ(rvTabSortCmp(window, u"note", u"place"), 1);
 

@@ -138,7 +138,9 @@ TEST(Image, WritesPngsThatItCanRead) {
         manyColors.pixels.push_back(0xFF000000 | i / 4 * 0x10305 | i % 2 * 0xF0F0F0 * (i > 500));
         photo.pixels.push_back(0xFF000000 | i * 0x10305);
     }
-    for (const Image& image : {fewColors, manyColors, photo, glass}) {
+    Image large{500, 400, {}};  // packed in parts
+    for (std::uint32_t i = 0; i < 200'000; ++i) large.pixels.push_back(0xFF000000 | i * i);
+    for (const Image& image : {fewColors, manyColors, photo, glass, large}) {
         const auto encoded = encodePng(image, 144);
         ASSERT_TRUE(encoded);
         const auto again = readImage(*encoded);

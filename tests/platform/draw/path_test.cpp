@@ -37,6 +37,28 @@ TEST(Path, KeepsToOriginAndClip) {
     EXPECT_EQ(colorOf(canvas.image().at(5, 5)), 0xFFFFFFu);
 }
 
+TEST(Path, DrawsLinesOfTheirWidth) {
+    // How dark the picture is on the whole, in black pixels.
+    const auto ink = [](double width, std::initializer_list<PathPoint> points) {
+        RasterCanvas canvas({40, 40});
+        Path path;
+        for (const PathPoint& point : points)
+            path.isEmpty() ? path.moveTo(point.x, point.y) : path.lineTo(point.x, point.y);
+        canvas.drawPath(path, {.width = width, .color = 0}, noBrush);
+        double dark = 0;
+        for (std::uint32_t pixel : canvas.image().pixels) dark += 1 - (pixel & 0xFF) / 255.0;
+        return dark;
+    };
+    constexpr double cap = 3.14 / 4;  // of both round ends, for a width of 1
+    for (double width : {0.4, 1.0, 2.0, 5.0}) {
+        const double ends = cap * width * width;
+        EXPECT_NEAR(ink(width, {{5, 10.5}, {25, 10.5}}), 20 * width + ends, 1);
+        EXPECT_NEAR(ink(width, {{5, 5}, {25, 20}}), 25 * width + ends, 1);
+        EXPECT_NEAR(ink(width, {{5, 5}, {25, 20}, {5, 5}}), 25 * width + ends, 1) << "once is enough";
+        EXPECT_NEAR(ink(width, {{5, 30}, {5, -1e7}}), 30 * width, 1 + ends);
+    }
+}
+
 // A device that knows no paths draws them pixel by pixel.
 TEST(Path, IsMadeOfPolygonsElsewhere) {
     RasterCanvas exact({20, 20});

@@ -94,5 +94,39 @@ TEST_F(StandardControlsTest, ListsFindAndKeepTheirItems) {
     EXPECT_EQ(send(LB_SETCURSEL, -1), -1);
 }
 
+// With the mouse, from the list that hangs below the field.
+TEST_F(StandardControlsTest, ChooseFromAListBelow) {
+    for (std::uint32_t style : {CBS_DROPDOWNLIST, CBS_DROPDOWN}) {
+        WindowHandle combo = make(u"COMBOBOX", u"", style);
+        for (const char16_t* item : {u"one", u"two", u"three"})
+            sendMessage(combo, CB_ADDSTRING, 0, reinterpret_cast<LParam>(item));
+        click(combo, {95, 5});
+        const WindowHandle list = childrenOf({}).front();
+        ASSERT_EQ(parentOf(list), combo);
+        click(list, {10, 20});
+        EXPECT_EQ(windowText(combo), u"two");
+        EXPECT_EQ(sendMessage(combo, CB_GETCURSEL), 1);
+        EXPECT_FALSE(isWindow(list));
+        click(combo, {20, 5});
+        typeText(u"x");
+        const bool takesTexts = style == CBS_DROPDOWN;
+        EXPECT_EQ(windowText(combo).find(u'x') != std::u16string::npos, takesTexts);
+    }
+}
+
+TEST_F(StandardControlsTest, ShowItemsInRowsOfCells) {
+    WindowHandle gallery = make(u"LISTBOX", u"", 0);
+    sendMessage(gallery, LB_SETCOLUMNWIDTH, 30);
+    sendMessage(gallery, LB_SETITEMHEIGHT, 0, 20);
+    for (int item = 0; item < 9; ++item)
+        sendMessage(gallery, LB_ADDSTRING, 0, reinterpret_cast<LParam>(u"i"));
+    click(gallery, {35, 25});
+    EXPECT_EQ(sendMessage(gallery, LB_GETCURSEL), 4);
+    typeKey(VK_DOWN);  // and what is chosen comes into sight
+    EXPECT_EQ(sendMessage(gallery, LB_GETCURSEL), 7);
+    click(gallery, {5, 5});
+    EXPECT_EQ(sendMessage(gallery, LB_GETCURSEL), 3);
+}
+
 }  // namespace
 }  // namespace rowvane

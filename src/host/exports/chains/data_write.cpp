@@ -202,7 +202,7 @@ class DataWriter {
     void bringUpToDate(bool isComplete) {
         const RVTableBlock& table = *report_.table;
         if (!report_.window || table.rowCount() == 0) return;
-        const int current = table.currentRow + table.currentRowInDetail;
+        const int current = currentDataRow(report_);
         if (isComplete && !isSelected() && (table.currentRow < 0 || current >= range_.lastRow)) {
             const int written = range_.lastRow - range_.firstRow + 1;
             const int next = std::min(std::max(current, 0) + written, table.rowCount() - 1);

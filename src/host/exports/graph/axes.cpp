@@ -1,6 +1,5 @@
 #include <bit>
 
-#include "data/text_value.h"
 #include "host/api_frame.h"
 #include "host/exports/graph/records.h"
 #include "host/graph_frame.h"
@@ -40,14 +39,11 @@ int32_t readMoment(RVGraphHandle graph, int32_t kind, ::RVDateTime* moment, BGRV
     });
 }
 
-char16_t* readText(RVGraphHandle graph, int32_t kind, char16_t* text, int32_t length, double BGRAxis::*number,
-                   BGRValue BGRAxis::*moment) {
-    return onAxis<char16_t*>(graph, kind, nullptr, [=](const BGRAxis& axis) -> char16_t* {
-        const bool isNumber = axis.dataType == BGRDataType::Number;
-        const BGRValue value = isNumber ? BGRValue(axis.*number) : axis.*moment;
-        const bool isShown = isNumber || isMoment(axis.dataType);
-        const std::u16string_view shown = isShown && !value.isNull() ? shownText(value, axis) : u"";
-        return copyText(shown, text, length) == 0 && isShown ? text : nullptr;
+char16_t* readText(RVGraphHandle graph, int32_t kind, char16_t* text, int32_t length,
+                   std::u16string (BGRAxis::*bound)() const) {
+    return onAxis<char16_t*>(graph, kind, nullptr, [=](const BGRAxis& axis) {
+        const bool isCopied = copyText((axis.*bound)(), text, length) == 0;
+        return isCopied && axis.dataType != BGRDataType::String ? text : nullptr;
     });
 }
 
@@ -186,29 +182,16 @@ int32_t BGR_SetAxisMinMaxValDateTime(RVGraphHandle graph, int32_t axis, const ::
 }
 
 char16_t* BGR_GetAxisMinValString(RVGraphHandle graph, int32_t axis, char16_t* text, int32_t length) {
-    return readText(graph, axis, text, length, &BGRAxis::minimum, &BGRAxis::minimumValue);
+    return readText(graph, axis, text, length, &BGRAxis::minimumText);
 }
 
 char16_t* BGR_GetAxisMaxValString(RVGraphHandle graph, int32_t axis, char16_t* text, int32_t length) {
-    return readText(graph, axis, text, length, &BGRAxis::maximum, &BGRAxis::maximumValue);
+    return readText(graph, axis, text, length, &BGRAxis::maximumText);
 }
 
 int32_t BGR_SetAxisMinMaxValString(RVGraphHandle graph, int32_t axis, const char16_t* minimum,
                                    const char16_t* maximum) {
-    return changeAxis(graph, axis, [=](BGRAxis& changed) -> int32_t {
-        const bool isNumber = changed.dataType == BGRDataType::Number;
-        if (!isNumber && !isMoment(changed.dataType)) return -1;
-        const auto read = [&](const char16_t* text) {
-            return valueOfText(textOf(text), static_cast<RVColumnType>(changed.dataType), 0,
-                               NumberForm::Regional);
-        };
-        const TextValue low = read(minimum), high = read(maximum);
-        if (!low.fits) return -1;
-        if (!high.fits) return -2;
-        const int stored = isNumber
-                               ? changed.setRange(std::get<double>(low.value), std::get<double>(high.value))
-                               : changed.setMomentRange(std::get<rowvane::RVDateTime>(low.value),
-                                                        std::get<rowvane::RVDateTime>(high.value));
-        return stored == 0 ? 0 : -3;
+    return changeAxis(graph, axis, [=](BGRAxis& changed) {
+        return changed.setRangeTexts(textOf(minimum), textOf(maximum));
     });
 }

@@ -36,7 +36,7 @@ constexpr FileFormat formats[] = {
 
 // False when the user doesn't want to save.
 bool askForFile(GraphFile& file) {
-    FileRequest question{.title = u"Save Graph Data As", .type = 1, .save = true};
+    FileRequest question{.title = u"Save Graph Data As", .type = 1, .save = true, .headings = file.hasHeadings};
     for (const FileFormat& format : formats) question.types.push_back({format.name, format.pattern});
     question.encodings = [](int type) -> FileRequest::Encodings {
         if (type < 0 || type >= static_cast<int>(std::size(formats)) || !formats[type].isText) return {};
@@ -51,6 +51,7 @@ bool askForFile(GraphFile& file) {
     file.name = std::move(choice->path);
     file.format = choice->type + 1;
     file.encoding = encodingOf(choice->encoding);
+    file.hasHeadings = choice->headings;
     return true;
 }
 

@@ -51,6 +51,10 @@ int32_t BGR_GetSeriesByName(RVGraphHandle graph, const char16_t* name) {
     return withGraph(graph, [=](const BGRGraph& asked) { return name ? asked.findSeries(name) : -1; });
 }
 
+const void* BGR_GetSeriesBySequence(RVGraphHandle graph, int32_t series) {
+    return onGraph<const void*>(graph, nullptr, [=](const BGRGraph& asked) { return asked.series(series); });
+}
+
 int32_t BGR_GetSeriesCount(RVGraphHandle graph) {
     return askGraph(graph, &BGRGraph::seriesCount);
 }

@@ -9,6 +9,7 @@
 #include "host/exports/tables/blocks.h"
 #include "host/exports/tables/slots.h"
 #include "platform/text/text.h"
+#include "rowvane/documents.h"
 
 // The table of what a control can do, in the order that script machines know.
 
@@ -77,6 +78,20 @@ int32_t printAfterDialog(RVHandle control, int32_t showProgress) {
 int32_t cancelPrint(RVHandle control) {
     rvPrintCancel(control);
     return 0;
+}
+
+// A row that isn't there doesn't even start.
+template <auto function, typename... Arguments>
+int32_t drawingSlot(RVHandle control, const char16_t* object, int32_t row, Arguments... arguments,
+                    int32_t* answer) {
+    if (findControl(control) && row > rvRowCount(control)) return give(answer, RV_ERR_HANDLE), 0;
+    return slot<function>(control, object, row, arguments..., answer);
+}
+// The ink of a drawing, and how long it is.
+int32_t inkData(RVHandle control, const char16_t* object, int32_t row, void** bytes) {
+    int64_t length = 0;
+    const int32_t found = rvInkPicExchangeOut(control, object, row, RV_PART_INK, bytes, &length);
+    return found == RV_DONE ? static_cast<int32_t>(length) : found;
 }
 
 int32_t findChild(RVHandle control, const char16_t* object, RVHandle* child, RVHandle* window) {
@@ -190,8 +205,8 @@ constexpr RVSemanticFunctions functions = {
     .Filter = silentSlot<rvFilter>,
     .FilteredCount = slot<rvFilteredCount>,
     .GetColumnBorder = slot<rvGetColumnBorder>,
-    .GetClickedColumn = [](RVHandle, int32_t* answer) { return notYet(answer); },
-    .GetClickedRow = [](RVHandle, int32_t* answer) { return notYet(answer); },
+    .GetClickedColumn = slot<rvGetClickedColumn>,
+    .GetClickedRow = slot<rvGetClickedRow>,
     .GetColumnByWindow = slot<columnNumberOf>,
     .GetColumn = slot<columnNumberOf>,
     .GetColumnName = slot<columnNameOf>,
@@ -244,17 +259,14 @@ constexpr RVSemanticFunctions functions = {
     .ReselectRow = slot<rvReselectRow>,
     .ResetTrans = slot<rvResetTrans>,
     .Retrieve = slot<retrieveRows>,
-    .ResetInk = [](RVHandle, const char16_t*, int32_t, int32_t* answer) { return notYet(answer); },
+    .ResetInk = drawingSlot<rvResetInk>,
     .RowCount = slot<rvRowCount>,
     .SaveAs = slot<rvSaveAs>,
     .SaveAsAscii = slot<rvSaveAsAscii>,
     .SaveAsAsciiEx = slot<rvSaveAsAsciiEx>,
-    .InkPicExchangeOut = [](RVHandle, const char16_t*, int32_t, int32_t, void**, int64_t*,
-                            int32_t* answer) { return notYet(answer); },
-    .InkPicGetData = [](RVHandle, const char16_t*, int32_t, const void**,
-                        int32_t* answer) { return notYet(answer); },
-    .InkPicExchangeIn = [](RVHandle, const char16_t*, int32_t, int32_t, const void*, int64_t,
-                           int32_t* answer) { return notYet(answer); },
+    .InkPicExchangeOut = drawingSlot<rvInkPicExchangeOut, int32_t, void**, int64_t*>,
+    .InkPicGetData = drawingSlot<inkData, void**>,
+    .InkPicExchangeIn = drawingSlot<rvInkPicExchangeIn, int32_t, const void*, int64_t>,
     .Scroll = scroll,
     .SelectRow = slot<rvSelectRow>,
     .SetColumnBorder = slot<rvSetColumnBorder>,

@@ -22,6 +22,7 @@
 #include "host/exports/host_services.h"
 #include "host/exports/tables/blocks.h"
 #include "host/exports/tables/slots.h"
+#include "html/page/page_settings.h"
 #include "layout/nested_report.h"
 #include "objects/compute_gob.h"
 #include "objects/graph_gob.h"
@@ -29,6 +30,8 @@
 #include "platform/library_file.h"
 #include "platform/text/text.h"
 #include "rowvane/control_functions.h"
+#include "rowvane/documents.h"
+#include "xml/web_settings.h"
 
 // The table through which the modules of a program reach the library, in the order that they know.
 
@@ -386,6 +389,19 @@ int32_t release(RVHandle, void* block) {
     return 1;
 }
 
+int32_t setGraphImageCallback(RVHandle handle, RVGraphImageCallback callback) {
+    return onControl(handle, [=](RVInstance& instance) {
+        auto& address = rvHtmlGen(instance).graphAddress;
+        if (!callback) return void(address = nullptr);
+        address = [=](std::string_view picture, const std::u16string& graph, int32_t row) {
+            char16_t text[1024] = {};
+            const bool isKept = callback(handle, picture.data(), picture.size(), graph.c_str(), row, text,
+                                         static_cast<int32_t>(std::size(text))) != 0;
+            return isKept ? std::u16string(text, std::find(text, std::end(text) - 1, u'\0')) : std::u16string();
+        };
+    });
+}
+
 int32_t takeNoNotice(RVHandle control, int32_t) {
     return findControl(control) != nullptr;
 }
@@ -485,10 +501,17 @@ constexpr RVExternalFunctions functions = {
         return 1;
     },
     .DefaultArgsFree = [](void*, char16_t* text) { return release(nullptr, text); },
-    .OleGetControlInfo = [](RVHandle, void** state) -> int32_t { return give(state, nullptr), 0; },
-    .OleIPActivate = [](RVHandle, int32_t) -> int32_t { return 0; },
-    .OleDeactivate = [](RVHandle, int32_t, int32_t* answer) { return notYet(answer); },
-    .OleIPResize = [](RVHandle) -> int32_t { return 0; },
+    .OleGetControlInfo = [](RVHandle window, RVOleState** state) -> int32_t {
+        give(state, rvOleGetControlInfo(window));
+        return findControl(window) != nullptr;
+    },
+    .OleIPActivate = [](RVHandle window, int32_t shows) -> int32_t {
+        return rvOleIPactivate(window, shows), 1;
+    },
+    .OleDeactivate = [](RVHandle window, int32_t once, RVHandle toClose, int32_t* answer) -> int32_t {
+        return give(answer, std::max(rvOleDeactivate(window, once, toClose), 0)), 1;
+    },
+    .OleIPResize = [](RVHandle window) -> int32_t { return rvOleIPResize(window), 1; },
     .GetNotifyArgs = [](RVHandle window, RVHandle control,
                         const intptr_t** words) { return isGiven(words, rvGetNotifyArgs(window, control)); },
     .GetColumnNumber = [](RVHandle control, const char16_t* name, int32_t* answer) -> int32_t {
@@ -637,7 +660,7 @@ constexpr RVExternalFunctions functions = {
         },
     .NoOp = [](uintptr_t, uintptr_t) -> int32_t { return 1; },
     .CrosstabLists = crosstabLists,
-    .SetHostWord = [](RVHandle control, uintptr_t) { return takeNoNotice(control, 0); },
+    .SetGraphImageCallback = setGraphImageCallback,
     .CanChangeQryMode = [](RVHandle control, int32_t* answer) -> int32_t {
         return give(answer, std::max(rvCanChangeQryMode(nullptr, control), 0)),
                findControl(control) != nullptr;

@@ -40,11 +40,4 @@ constexpr auto slot = &Slot<function>::call;
 template <auto function>
 constexpr auto silentSlot = &Slot<function>::run;
 
-// For work that isn't there yet.
-template <typename Answer>
-int32_t notYet(Answer* answer) {
-    give(answer, Answer{RV_ERR_FAILED});
-    return 0;
-}
-
 }  // namespace rowvane

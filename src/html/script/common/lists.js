@@ -77,9 +77,20 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         if (!isVisible) return this.markDDRVRow(list, -1);
         list.field = field;
         list.style.zIndex = 32767;
-        this.positionComboBox(field, list);
         const object = this.objectOf(field);
+        this.sizeList(field, list, object);
+        this.positionComboBox(field, list);
         this.markDDRVEntry(object, list, object.options.findIndex(([, data]) => data === field.value));
+    },
+
+    // As many lines as the definition wants to see; without a number the list is at most twice as high as wide.
+    sizeList(field, list, {listLines, listWidth = 100}) {
+        const width = (field.getBoundingClientRect().width * listWidth) / 100;
+        Object.assign(list.style, {boxSizing: "border-box", width: width + "px", height: ""});
+        const last = [...list.querySelectorAll(`[id$="_detail_${listLines - 1}"]`)].at(-1);
+        const box = list.getBoundingClientRect(), border = list.clientTop;
+        const lines = last ? last.getBoundingClientRect().bottom - box.top + list.scrollTop + border : box.height;
+        list.style.height = (listLines ? lines : Math.min(box.height, 2 * width)) + "px";
     },
 
     // Puts a box below a field, or above it when there is more room; a high one scrolls.

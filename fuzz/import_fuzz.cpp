@@ -1,0 +1,89 @@
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <memory>
+#include <string>
+
+#include "core/compile.h"
+#include "core/describe.h"
+#include "core/instance.h"
+#include "core/modify.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "data/retrieve.h"
+#include "data/row_edit.h"
+#include "fuzz/fuzz_input.h"
+#include "platform/text/text.h"
+#include "saveas/import.h"
+
+// Files of any format bring rows or are refused, whatever the owner does when it hears of a value that
+// doesn't fit.
+
+using namespace rowvane;
+
+namespace {
+
+using D = RVImportDescriptor;
+
+std::unique_ptr<RVInstance> report() {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=long name=id dbname=\"id\" initial=\"7\") "
+        u"column=(type=char(5) name=name dbname=\"name\" validation=\"name <> 'x'\") "
+        u"column=(type=date name=day dbname=\"day\") column=(type=decimal(2) name=d dbname=\"d\") "
+        u"column=(type=char(2) name=state dbname=\"state\" values=\"Open\to/Closed\tc/\")) "
+        u"column(band=detail id=5 edit.codetable=yes edit.validatecode=yes edit.required=yes x=\"0\" y=\"0\" "
+        u"height=\"9\" width=\"9\") import.xml(useTemplate=\"t\") export.xml(template=(name=\"t\" "
+        u"xml=\"<rows><row __pbband=~\"detail~\"><id>id</id><n a=~\"day~\">name</n></row></rows>\"))");
+    if (!instance) std::abort();
+    instance->noUserPrompt = true;
+    return instance;
+}
+
+// The name of a file with these bytes.
+std::u16string fileOf(const std::uint8_t* data, std::size_t size) {
+    static const std::string name =
+        std::filesystem::temp_directory_path() / ("rowvane-fuzz" + std::to_string(getpid()) + ".rows");
+    std::ofstream file(name, std::ios::binary);
+    if (!file.write(reinterpret_cast<const char*>(data), static_cast<std::streamsize>(size)).flush())
+        std::abort();
+    return fromUtf8(name);
+}
+
+void hearOf(RVInstance& instance, unsigned work, int answer) {
+    instance.owner.eventWords[0] = instance.owner.eventWords[1] = ~std::uint32_t{0};
+    instance.owner.listener = [work, answer](RVInstance& from, RVNotifyCode code) {
+        if (code != RVNotifyCode::ItemError) return;
+        if (work == 1) rvTableReset(from);
+        if (work == 2) rvTableDeleteRow(from, 1, RVBuffer::Primary);
+        if (work == 3) rvTableInsertRow(from, 1, RVBuffer::Primary);
+        if (work == 4) rvModify(from, u"destroy column name");
+        from.owner.actionCode = answer;
+    };
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+    constexpr std::size_t optionBytes = 8;
+    if (size < optionBytes) return 0;
+    FuzzInput options(data, optionBytes);
+    constexpr std::int32_t formats[] = {D::TabSeparated, D::Csv, D::Dbase, D::Xml};
+    D descriptor{.source = fileOf(data + optionBytes, size - optionBytes),
+                 .flags = D::File | options.oneOf(formats)};
+    if (options.flag()) {
+        descriptor.startRow = options.row();
+        descriptor.endRow = options.row();
+        descriptor.startColumn = options.row();
+        descriptor.targetColumn = options.row();
+    }
+    auto instance = report();
+    const unsigned work = options.below(6);
+    if (work != 0) hearOf(*instance, work, static_cast<int>(options.below(4)));
+    const int rows = rvImportFile(*instance, descriptor);
+    std::filesystem::remove(toUtf8(descriptor.source));
+    if (work == 0 && rows >= 0 && rows != instance->table->rowCount()) std::abort();
+    rvDescribe(*instance, u"rowvane.data rowvane.syntax.data");
+    return 0;
+}

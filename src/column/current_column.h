@@ -1,0 +1,12 @@
+#pragma once
+
+#include "data/current_cell.h"
+
+namespace rowvane {
+
+class RVColumnGob;
+
+// The object of currentCell(). Null when there is only a row.
+RVColumnGob* currentColumnObject(const RVInstance&);
+
+}  // namespace rowvane

@@ -1,0 +1,96 @@
+#include "control/cell_choices.h"
+
+#include <algorithm>
+
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "core/code_table.h"
+#include "core/table_block.h"
+#include "data/accept_text.h"
+#include "data/current_cell.h"
+#include "paint/cell_buttons.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+bool isSortCell(const RVInstance& instance, int row) {
+    return instance.queryMode && row == 0 && instance.table->criteria->sorts;
+}
+
+RVEditStyleKind rvColumnEditStyle(const RVInstance& instance, const RVColumnGob& column, int row) {
+    if (isSortCell(instance, row)) return RVEditStyleKind::DropDownList;
+    const bool isPlain = hasPlainCriteria(instance, column, row) || !column.isStyleComplete();
+    return isPlain ? RVEditStyleKind::Edit : column.editStyle;
+}
+
+namespace {
+
+RVCodeTable waysToSort() {
+    return {stringOrNotice(text_id::Ascending) + u'/' + stringOrNotice(text_id::Descending) + u'/' +
+                stringOrNotice(text_id::NotSorted),
+            RVColumnType::Char};
+}
+
+}  // namespace
+
+CellChoices choicesOf(RVInstance& instance, const RVColumnGob& column) {
+    CellChoices choices;
+    auto add = [&](const std::u16string& display, const std::u16string& data) {
+        const bool isKnown = std::ranges::any_of(choices.entries, [&](const auto& entry) {
+            return entry.display == display || (!data.empty() && entry.data == data);
+        });
+        if (!isKnown) choices.entries.push_back({display, data});
+    };
+    const int row = currentDataRow(instance);
+    if (isSortCell(instance, row)) {
+        for (const auto& entry : waysToSort().entries()) add(entry.display, entry.data);
+    } else if (column.editStyle == RVEditStyleKind::DropDownReport) {
+        choices.entries = DropDownReport::of(column).choices(instance, column);
+    } else {
+        for (const auto& entry : instance.table->codeTable(column.column).entries())
+            if (!entry.isAdded) add(entry.display, entry.data);
+        if (column.editStyle == RVEditStyleKind::DropDownList && column.dropDownList.sorted)
+            std::ranges::stable_sort(choices.entries, [](const auto& a, const auto& b) {
+                return compareUserOrder(a.display, b.display) < 0;
+            });
+    }
+    const std::u16string value = storedText(instance, column, row);
+    const auto chosen = std::ranges::find(choices.entries, value, &DropDownReport::Choice::data);
+    if (chosen != choices.entries.end()) choices.chosen = static_cast<int>(chosen - choices.entries.begin());
+    return choices;
+}
+
+std::optional<std::u16string> choiceByLetters(RVInstance& instance, const RVColumnGob& column,
+                                              std::u16string_view typed) {
+    const int row = currentDataRow(instance);
+    const bool sorts = isSortCell(instance, row);
+    if (column.editStyle == RVEditStyleKind::DropDownReport && !sorts) {
+        DropDownReport& rows = DropDownReport::of(column);
+        const std::optional<std::u16string> shown = rows.selectTyped(instance, column, typed);
+        return shown ? std::optional(rows.dataShownAs(*shown, instance, column).value_or(u"null!"))
+                     : std::nullopt;
+    }
+    const RVCodeTable ways = waysToSort();
+    const RVCodeTable& codes = sorts ? ways : instance.table->codeTable(column.column);
+    const std::u16string value = storedText(instance, column, row);
+    const auto chosen = std::ranges::find(codes.entries(), value, &RVCodeTable::Entry::data);
+    const int selected =
+        chosen == codes.entries().end() ? -1 : static_cast<int>(chosen - codes.entries().begin());
+    const int found = codes.findNextPrefix(typed, typed.size() > 1 ? std::max(selected - 1, -1) : selected);
+    return found < 0 ? std::nullopt : std::optional(codes.entries()[static_cast<std::size_t>(found)].data);
+}
+
+void putIntoItem(RVInstance& instance, const std::u16string& data) {
+    if (instance.readOnly) return;
+    instance.editing.changed = true;
+    if (!rvAcceptText(instance, data)) instance.editing.changed = false;
+    rvCurrentEditReload(instance);
+}
+
+void chooseEntry(RVInstance& instance, const CellChoices& choices, int entry) {
+    if (entry < 0 || entry >= static_cast<int>(choices.entries.size()) || entry == choices.chosen) return;
+    putIntoItem(instance, choices.entries[static_cast<std::size_t>(entry)].data);
+}
+
+}  // namespace rowvane

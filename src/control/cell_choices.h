@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "column/drop_down_report.h"
+
+namespace rowvane {
+
+enum class RVEditStyleKind : std::uint8_t;
+
+// How people change a cell. In query mode some columns take plain criteria whatever their style, and the
+// first row may be there to choose how to sort.
+RVEditStyleKind rvColumnEditStyle(const RVInstance&, const RVColumnGob&, int row);
+// Whether a cell of that first row.
+bool isSortCell(const RVInstance&, int row);
+
+// What radio buttons and lists offer for the current cell.
+struct CellChoices {
+    std::vector<DropDownReport::Choice> entries;  // each text and each value once
+    int chosen = -1;
+};
+CellChoices choicesOf(RVInstance&, const RVColumnGob&);
+// The value of the next of them whose text begins with what was typed; from the chosen one on for more than
+// one letter, so that a word can be typed.
+std::optional<std::u16string> choiceByLetters(RVInstance&, const RVColumnGob&, std::u16string_view typed);
+
+// A value that was chosen goes into the current item like a typed text.
+void putIntoItem(RVInstance&, const std::u16string& data);
+void chooseEntry(RVInstance&, const CellChoices&, int entry);
+
+}  // namespace rowvane

@@ -1,0 +1,252 @@
+#include "control/drop_down.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "column/column_gob.h"
+#include "column/current_column.h"
+#include "control/cell_choices.h"
+#include "control/control.h"
+#include "control/scroll_actions.h"
+#include "control/window_procedure.h"
+#include "core/band.h"
+#include "core/control_styles.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/table_block.h"
+#include "core/units.h"
+#include "objects/paint_context.h"
+#include "paint/cell_buttons.h"
+#include "paint/cell_focus.h"
+#include "platform/text/text.h"
+#include "platform/window/window_messages.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int usualLines = 8, borders = 2;
+constexpr unsigned listIsDone = 0;  // posted by a report in its own call
+
+}  // namespace
+
+DropDown::Cell DropDown::currentCell() const {
+    const RVInstance& instance = control_.instance();
+    const RVColumnGob* object = currentColumnObject(instance);
+    const RVRowRecord* row = instance.table->row(currentDataRow(instance));
+    if (!object || !row || instance.readOnly || instance.print.preview) return {};
+    return {row->id, object, instance.table->column(object->column).values};
+}
+
+void DropDown::open() {
+    close();
+    RVInstance& instance = control_.instance();
+    cell_ = currentCell();
+    if (!cell_.object || notifyOwner(instance, RVNotifyCode::DropDown) != 0) {
+        refused_ = cell_;
+        return;
+    }
+    const RVColumnGob* column = currentColumnObject(instance);
+    if (!column || currentCell() != cell_) return;  // the owner went elsewhere
+    const bool showsReport = column->editStyle == RVEditStyleKind::DropDownReport &&
+                             !isSortCell(instance, currentDataRow(instance));
+    if (showsReport)
+        openReport(*column);
+    else
+        openTexts(*column);
+}
+
+void DropDown::openTexts(const RVColumnGob& column) {
+    RVInstance& instance = control_.instance();
+    CellChoices choices = choicesOf(instance, column);
+    RVPaintContext context(instance);
+    const RealFont& font = context.font(column.font);
+    const int count = static_cast<int>(choices.entries.size()), lines = std::clamp(count, 1, usualLines);
+    const bool scrolls = count > usualLines && column.dropDownList.vScrollBar;
+    list_ = createWindow({.className = u"LISTBOX",
+                          .style = WS_POPUP | WS_BORDER | LBS_NOTIFY | (scrolls ? WS_VSCROLL : 0),
+                          .parent = static_cast<WindowHandle>(instance.window)});
+    sendMessage(list_, WM_SETFONT, reinterpret_cast<WParam>(&font));
+    place({0, lines * static_cast<int>(sendMessage(list_, LB_GETITEMHEIGHT)) + borders});
+    for (const auto& entry : choices.entries)
+        sendMessage(list_, LB_ADDSTRING, 0, reinterpret_cast<LParam>(entry.display.c_str()));
+    sendMessage(list_, LB_SETCURSEL, static_cast<WParam>(choices.chosen));
+    entries_ = std::move(choices.entries);
+    if (isWindow(list_)) showWindow(list_, true);
+}
+
+// The report is a control of its own for as long as its window is there.
+void DropDown::openReport(const RVColumnGob& column) {
+    RVInstance& instance = control_.instance();
+    RVInstance* report = DropDownReport::of(column).filledReport(instance, column);
+    if (!report || report->window != 0) return;
+    const DropDownReportStyle& style = column.dropDownReport;
+    const CellChoices choices = choicesOf(instance, column);
+    report_ = report->id;
+    report->view.reset();
+    const auto window = static_cast<WindowHandle>(instance.window);
+    list_ = createWindow({.className = controlWindowClass(),
+                          .style = WS_POPUP | WS_BORDER | controlIsDropDown | controlIsPassive |
+                                   (style.vScrollBar ? WS_VSCROLL : 0) | (style.hScrollBar ? WS_HSCROLL : 0) |
+                                   (style.hSplitScroll ? controlCanSplit : 0),
+                          .parent = window,
+                          .parameter = reinterpret_cast<void*>(std::uintptr_t{report_})});
+    if (!isWindow(list_)) return;
+    setWindowProperty(list_, u"rvprop", window.value());
+    RVPaintContext context(instance);
+    int height = usualLines * context.font(column.font).metrics().height;
+    if (style.lines > 0) {
+        const int rows = std::clamp(report->table->rowCount(), 1, style.lines);
+        std::int32_t units = report->footer->height + rows * report->detail->height;
+        for (const auto& header : report->headers) units += header->height;
+        height = rvUnitsToPixelsY(*report, units) + (report->isGridLike() ? 1 : 0);
+        if (style.hScrollBar) height += GetSystemMetrics(SM_CYHSCROLL);
+    }
+    place({style.percentWidth, height + borders});
+    markReportRow(choices.chosen);
+    if (isWindow(list_)) showWindow(list_, true);
+}
+
+// The width is that of the cell, or so many per cent of it.
+void DropDown::place(Size size) {
+    size_ = size;
+    const ReportView& view = control_.view();
+    const RVColumnGob* column = currentColumnObject(view.instance);
+    const auto cell = column ? rvColumnCellRect(view, *column, currentDataRow(view.instance), view.editedPane)
+                             : std::nullopt;
+    if (!cell) return close();
+    const Point corner =
+        clientToScreen(static_cast<WindowHandle>(view.instance.window), {cell->left - 1, cell->top - 1});
+    const int width = cell->width() + borders, percent = size.width > 0 ? size.width : 100;
+    placeBeside(list_, {corner.x, corner.y, corner.x + width, corner.y + cell->height() + borders},
+                {width * percent / 100, size.height});
+}
+
+void DropDown::close() {
+    const WindowHandle list = std::exchange(list_, {});
+    RVInstance* report = report_ != 0 ? findInstance(std::exchange(report_, 0)) : nullptr;
+    if (report && report->window == list.value()) {
+        // The column keeps it, with its rows.
+        report->view.reset();
+        report->window = 0;
+        report->windowStyle = 0;
+        report->owner.listener = nullptr;
+    }
+    entries_.clear();
+    destroyWindow(list);
+}
+
+void DropDown::closeElsewhere() {
+    if (!list_ && !refused_.object) return;
+    const Cell now = currentCell();
+    if (now != refused_) refused_ = {};
+    if (list_ && now != cell_) close();
+}
+
+void DropDown::keepToCell() {
+    closeElsewhere();
+    RVInstance& instance = control_.instance();
+    const RVColumnGob* column = currentColumnObject(instance);
+    if (!column || !dropDownStyle(*column).showList || instance.queryMode) return;
+    const Cell now = currentCell();
+    const bool isSeen =
+        now.object && hasFocus(instance) &&
+        rvColumnCellRect(control_.view(), *column, currentDataRow(instance), control_.view().editedPane);
+    if (!isSeen)
+        close();
+    else if (isOpen())
+        place(size_);
+    else if (now != refused_)
+        open();
+}
+
+void DropDown::windowMoved() {
+    const RVColumnGob* column = currentColumnObject(control_.instance());
+    if (isOpen() && column && dropDownStyle(*column).showList)
+        place(size_);
+    else
+        close();
+}
+
+bool DropDown::handleCommand(WindowHandle from, unsigned notification) {
+    if (!from || from != list_) return false;
+    RVInstance& instance = control_.instance();
+    const bool isReport = report_ != 0;
+    if (isReport && notification == listIsDone) {
+        close();
+        return true;
+    }
+    if (notification != (isReport ? static_cast<unsigned>(RVNotifyCode::RowReached) : LBN_SELCHANGE))
+        return true;
+    closeElsewhere();
+    const RVColumnGob* column = currentColumnObject(instance);
+    if (!list_ || !column) return true;
+    int entry = static_cast<int>(sendMessage(list_, LB_GETCURSEL));
+    if (isReport) {
+        const RVInstance* report = findInstance(report_);
+        entry = report ? report->table->currentRow : -1;
+        entries_ = DropDownReport::of(*column).choices(instance, *column);
+    }
+    if (entry < 0 || entry >= static_cast<int>(entries_.size())) return true;
+    const std::u16string data = entries_[static_cast<std::size_t>(entry)].data;
+    const Cell chosenFor = cell_;
+    if (!dropDownStyle(*column).showList) {
+        // A report is still telling of its row.
+        if (isReport) {
+            showWindow(list_, false);
+            postMessage(static_cast<WindowHandle>(instance.window), WM_COMMAND, packWords(0, listIsDone),
+                        list_.lParam());
+        } else {
+            close();
+        }
+    }
+    control_.takeFocus();  // the owner is told and may go elsewhere
+    if (currentCell() == chosenFor) putIntoItem(instance, data);
+    return true;
+}
+
+void DropDown::showTyped(std::u16string_view text) {
+    if (!isOpen()) return;
+    const RVColumnGob* column = currentColumnObject(control_.instance());
+    if (!column) return;
+    if (report_ != 0) {
+        DropDownReport& rows = DropDownReport::of(*column);
+        const std::vector<DropDownReport::Choice> entries = rows.choices(control_.instance(), *column);
+        const auto same = std::ranges::find(entries, text, &DropDownReport::Choice::display);
+        if (same != entries.end()) return markReportRow(static_cast<int>(same - entries.begin()));
+        const int begins = text.empty() ? 0 : rows.findPrefix(control_.instance(), *column, text);
+        markReportRow(-1);
+        RVInstance* report = findInstance(report_);
+        if (report && begins > 0) scroll(*report, ScrollAction::ToRow, begins - 1);
+        if (report) report->selectedRows.clear();
+        return;
+    }
+    const std::u16string typed(text);
+    const auto find = [&](unsigned message) {
+        return sendMessage(list_, message, static_cast<WParam>(-1), reinterpret_cast<LParam>(typed.c_str()));
+    };
+    const LResult same = find(LB_FINDSTRINGEXACT), begins = typed.empty() ? -1 : find(LB_FINDSTRING);
+    sendMessage(list_, LB_SETCURSEL, static_cast<WParam>(same));
+    if (same < 0 && begins >= 0) sendMessage(list_, LB_SETTOPINDEX, static_cast<WParam>(begins));
+}
+
+void DropDown::mark(int entry) {
+    if (!isOpen()) return;
+    if (report_ != 0)
+        markReportRow(entry);
+    else
+        sendMessage(list_, LB_SETCURSEL, static_cast<WParam>(entry));
+}
+
+void DropDown::wheel(int distance) {
+    sendMessage(list_, WM_MOUSEWHEEL, packWords(0, distance));
+}
+
+void DropDown::markReportRow(int row) {
+    RVInstance* report = findInstance(report_);
+    if (!report || report->table->rowCount() == 0) return;
+    scroll(*report, ScrollAction::ToRow, std::max(row, 0));
+    if (row < 0) report->selectedRows.clear();
+}
+
+}  // namespace rowvane

@@ -1,0 +1,98 @@
+#include "core/instance.h"
+#include "graph/draw/text_expressions.h"
+#include "host/api_frame.h"
+#include "host/graph_frame.h"
+
+// The texts of a graph as a control, for programs that let people write their expressions.
+
+using namespace rowvane;
+
+namespace {
+
+struct TextReport final : ShownGraph::Companion {
+    explicit TextReport(RVHandle made) : control(made) {}
+    TextReport(const TextReport&) = delete;
+    // One that a program holds goes on without the graph.
+    ~TextReport() override {
+        if (!isHeld) rvFree(control);
+    }
+
+    RVHandle control;
+    bool isHeld = false;
+};
+
+// Null when there is none, or its window went.
+TextReport* reportOf(const ShownGraph& shown) {
+    auto* report = static_cast<TextReport*>(shown.companion.get());
+    return report && findControl(report->control) ? report : nullptr;
+}
+
+TextReport* makeReport(ShownGraph& shown, BGRTextKind columnsFor) {
+    if (TextReport* report = reportOf(shown)) return report;
+    GraphTexts texts(shown.graph, columnsFor);
+    texts.setPoint(1, 1);
+    std::unique_ptr<RVInstance> instance = texts.takeReport();
+    if (!instance) return nullptr;
+    constexpr std::uint32_t popup = 0x80000000;
+    const RVHandle control =
+        rvCreateWindow(u"qfrv105", u"", popup, 0, 0, 0, 0, nullptr, 0, nullptr, handleOf(*instance));
+    if (!control) return nullptr;
+    (void)instance.release();  // the window's now
+    shown.companion = std::make_unique<TextReport>(control);
+    return reportOf(shown);
+}
+
+bool isText(int32_t text) {
+    return text >= BGR_TITLE_TEXT && text <= BGR_PIE_TEXT;
+}
+
+}  // namespace
+
+int32_t BGR_GetExpressionAnchor(RVGraphHandle graph, RVHandle* control) {
+    if (control) *control = nullptr;
+    return onShownGraph(graph, -1, [=](ShownGraph& shown) {
+        const TextReport* report = control ? makeReport(shown, BGRTextKind::Graph) : nullptr;
+        return report ? (*control = report->control, 0) : -1;
+    });
+}
+
+int32_t BGR_SetExpressionAnchor(RVGraphHandle graph, RVHandle parent, RVHandle* control) {
+    return BGR_SetExpressionAnchorEx(graph, parent, control, 0);
+}
+
+int32_t BGR_SetExpressionAnchorEx(RVGraphHandle graph, RVHandle parent, RVHandle* control, int32_t text) {
+    return onShownGraph(graph, -1, [=](ShownGraph& shown) {
+        if (!control || (text != 0 && !isText(text))) return -1;
+        TextReport* report = makeReport(shown, static_cast<BGRTextKind>(text));
+        if (!report) return -1;
+        setParent(windowOf(report->control), windowOf(parent));
+        report->isHeld = true;
+        *control = report->control;
+        return 0;
+    });
+}
+
+int32_t BGR_ReleaseExpressionAnchor(RVGraphHandle graph) {
+    return onShownGraph(graph, -1, [](ShownGraph& shown) {
+        if (TextReport* report = reportOf(shown)) report->isHeld = false;
+        return 0;
+    });
+}
+
+int32_t BGR_DestroyExpressionAnchor(RVGraphHandle graph) {
+    return onShownGraph(graph, -1, [](ShownGraph& shown) {
+        const TextReport* report = reportOf(shown);
+        if (report && report->isHeld) return 1;
+        shown.companion.reset();
+        return 0;
+    });
+}
+
+int32_t BGR_GetExpressionComputeColumnNumber(RVGraphHandle graph, int32_t text) {
+    return onShownGraph(graph, 0, [=](ShownGraph& shown) -> int32_t {
+        const TextReport* report = reportOf(shown);
+        if (!report || !isText(text)) return 0;
+        const std::u16string name(textFieldName(static_cast<BGRTextKind>(text)));
+        return std::max(rvGetColumnNumber(report->control, name.c_str()), 0);
+    });
+}

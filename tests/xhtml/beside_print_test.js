@@ -1,0 +1,76 @@
+"use strict";
+// The pages of reports, whole or made of data by the browser, beside their print: the same words at the same places.
+const assert = require("node:assert/strict");
+const {execFileSync} = require("node:child_process");
+const {mkdtempSync, readFileSync, rmSync, writeFileSync} = require("node:fs");
+const {tmpdir} = require("node:os");
+const {join} = require("node:path");
+const {test} = require("node:test");
+
+const examples = join(__dirname, "../../examples");
+const folder = mkdtempSync(join(tmpdir(), "rowvane-beside-"));
+const file = name => join(folder, name);
+execFileSync("sqlite3", [file("sales.db")], {input: readFileSync(join(examples, "sales.sql"))});
+test.after(() => rmSync(folder, {recursive: true}));
+
+const look = 'border="0" font.face="Liberation Sans" font.height="-10"';
+writeFileSync(file("inside.rv"), `release 10.5;
+rowvane(units=3 processing=1) header(height=500) detail(height=500)
+table(column=(type=long name=id dbname="id") column=(type=date name=ordered dbname="ordered")
+    retrieve="SELECT id, ordered FROM ~"order~" WHERE customer = :customer LIMIT 3" arguments=(("customer", number)))
+text(band=header text="Order" x="0" y="40" width="2500" height="440" ${look})
+text(band=header text="Ordered" x="2550" y="40" width="3500" height="440" ${look})
+column(band=detail id=1 x="0" y="40" width="2500" height="440" ${look})
+column(band=detail id=2 x="2550" y="40" width="3500" height="440" format="d mmm yyyy" ${look})`);
+// Two objects of one name, and a grid inside.
+writeFileSync(file("customers.rv"), `release 10.5;
+rowvane(units=3) detail(height=1800 height.autosize=yes)
+table(column=(type=long name=id dbname="id") column=(type=char(60) name=name dbname="name")
+    retrieve="SELECT id, name FROM customer WHERE id < 9")
+column(band=detail id=2 x="0" y="100" width="7000" height="500" ${look})
+column(band=detail id=2 x="7500" y="100" width="7000" height="500" ${look} font.weight="700")
+report(band=detail x="500" y="700" width="12000" height="500" height.autosize=yes border="0" dataobject="inside"
+    nest_arguments=(("id")))`);
+
+const reports = [[file("customers.rv")],
+                 [join(examples, "sales_by_region.rv"), "--argument", "2025", "--filter", "region = 'North'"],
+                 [join(examples, "revenue_by_quarter.rv")],
+                 [join(examples, "address_labels.rv"), "--filter", "city = 'Almond Grove'"]];
+
+function words(pdf) {
+    const text = execFileSync("pdftotext", ["-bbox", file(pdf), "-"], {encoding: "utf8"});
+    return [...text.matchAll(/<word xMin="(.+)" yMin="(.+)" xMax="(.+)" yMax="(.+)">(.*)<\/word>/g)].map(
+        ([, left, top, right, bottom, shown]) =>
+            ({shown, left: +left, right: +right, middle: (+top + +bottom) / 2, half: (bottom - top) / 2}));
+}
+
+// Both on a sheet as large as the page, with the printer's edges around it.
+function besides(report, type) {
+    const rowvane = (...more) => execFileSync(process.env.ROWVANE, [...report, "--database", file("sales.db"), ...more]);
+    rowvane("--type", "xhtml", "--output", file("page.xhtml"));
+    const [, high, wide] = /position:relative; height:([\d.]+)in; width:([\d.]+)in/.exec(readFileSync(file("page.xhtml"), "utf8"));
+    const width = +wide + 0.53, height = +high + 0.52, units = inches => Math.round(inches * 2540);
+    const sheet = {"paper.size": 255, orientation: 0, "margin.left": 0, "margin.right": 0, "margin.top": 0, "margin.bottom": 0,
+                   "custompage.width": units(width), "custompage.length": units(height)};
+    const modify = Object.entries(sheet).map(([name, value]) => `rowvane.print.${name}=${value}`).join(" ");
+    rowvane("--modify", modify, "--output", file("print.pdf"));
+
+    if (type !== "xhtml") rowvane("--type", type, "--output", file("page.xhtml"));
+    const page = readFileSync(file("page.xhtml"), "utf8");
+    const style = `<style>@page{size:${width}in ${height}in;margin:0}body{margin:.25in}</style></head>`;
+    writeFileSync(file("page.xhtml"), page.replace("</head>", style));
+    execFileSync("chromium", ["--headless", "--no-sandbox", "--disable-gpu", "--no-pdf-header-footer",
+                              "--print-to-pdf=" + file("page.pdf"), file("page.xhtml")], {stdio: "ignore"});
+    return [words("print.pdf"), words("page.pdf")];
+}
+
+for (const type of ["xhtml", "xmlweb"])
+    for (const report of reports)
+        test(`${report[0].split("/").at(-1)} as ${type}`, () => {
+            const [printed, shown] = besides(report, type);
+            assert.ok(printed.length > 30);
+            const isThere = word => shown.some(other => other.shown === word.shown && Math.abs(other.left - word.left) < 2 &&
+                Math.abs(other.right - word.right) < 2 && Math.abs(other.middle - word.middle) < word.half);
+            assert.deepEqual(printed.filter(word => !isThere(word)), []);
+            assert.equal(shown.length, printed.length);
+        });
