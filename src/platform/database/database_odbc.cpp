@@ -206,6 +206,27 @@ Status OdbcDatabase::rollbackToSavepoint() {
     return Database::rollbackToSavepoint();
 }
 
+bool OdbcDatabase::needsSavepoint(std::u16string_view statement) const {
+    const auto begins = [&](std::u16string_view word) { return startsWithCaseBlind(statement, word); };
+    return server_.needsSavepoints && inTransaction_ && !begins(u"SAVEPOINT ") && !begins(u"RELEASE ") &&
+           !begins(u"ROLLBACK ");
+}
+
+Status OdbcDatabase::tell(std::u16string_view statement) {
+    const OdbcLibrary& odbc = connection_->library();
+    std::u16string text(statement);
+    SQLHSTMT handle = nullptr;
+    if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_STMT, connection_->handle(), &handle)))
+        return note(connection_->error(), *connection_);
+    const SQLRETURN code =
+        odbc.SQLExecDirectW(handle, odbcText(text.c_str()), static_cast<SQLINTEGER>(text.size()));
+    Status told = SQL_SUCCEEDED(code) || code == SQL_NO_DATA
+                      ? ok()
+                      : Status(note(connection_->error(SQL_HANDLE_STMT, handle), *connection_));
+    odbc.SQLFreeHandle(SQL_HANDLE_STMT, handle);
+    return told;
+}
+
 void OdbcDatabase::letGo() {
     if (inTransaction_ || isLost_) return;
     (void)setAutocommit(false);
@@ -260,7 +281,7 @@ Result<CellValue> OdbcDatabase::identity(std::u16string_view table, std::u16stri
 Result<std::vector<std::u16string>> OdbcDatabase::keyColumns(const std::u16string& table) {
     const SqlColumnName name = shrSqlSplitColumnName(table);
     const std::u16string& plain = name.plain ? name.column : table;
-    const std::u16string& owner = name.table.empty() ? userName : name.table;
+    const std::u16string owner = name.table.empty() ? currentOwner() : name.table;
     std::vector<std::u16string> keys;
     const auto rows = catalogRows(*connection_, {4}, [&](const OdbcLibrary& odbc, SQLHSTMT statement) {
         const std::u16string none;
@@ -330,6 +351,12 @@ std::optional<std::u16string> OdbcDatabase::binaryLiteral(std::u16string_view he
 
 // --- Procedures
 
+std::u16string OdbcDatabase::currentOwner() {
+    if (server_.owner.empty()) return userName;
+    const auto owner = texts(server_.owner);
+    return owner && !owner->empty() ? owner->front() : userName;
+}
+
 bool OdbcDatabase::isFunction(std::u16string_view name) {
     if (server_.isFunction.empty()) return false;
     const std::u16string plain = shrSqlSplitColumnName(name).column;
@@ -363,7 +390,7 @@ Result<std::u16string> OdbcDatabase::callOf(std::u16string_view call) {
 
 std::vector<OdbcDatabase::Parameter> OdbcDatabase::parametersOf(std::u16string_view name) {
     const SqlColumnName parts = shrSqlSplitColumnName(name);
-    const std::u16string& owner = parts.table.empty() ? userName : parts.table;
+    const std::u16string owner = parts.table.empty() ? currentOwner() : parts.table;
     const std::u16string none;
     const std::u16string &catalog = server_.ownerIsCatalog ? owner : none,
                          &schema = server_.ownerIsCatalog ? none : owner;

@@ -55,6 +55,10 @@ class OdbcDatabase final : public Database {
     Status beginWriting();
     bool isWriting() const { return inTransaction_; }
     void noteWritten() { hasWritten_ = true; }
+    // Whether a statement that fails would end the transaction with it.
+    bool needsSavepoint(std::u16string_view statement) const;
+    // A statement without rows and values.
+    Status tell(std::u16string_view statement);
     // What an error did to the transaction.
     Error note(const OdbcError&, const OdbcConnection&);
     // Ends the transaction that reading alone opens on some servers; the other rows still come.
@@ -86,6 +90,8 @@ class OdbcDatabase final : public Database {
         SQLULEN size = 0;
     };
     bool isFunction(std::u16string_view name);
+    // Where names without an owner are looked for. Programs may change it at any time.
+    std::u16string currentOwner();
     // None when the server doesn't tell.
     std::vector<Parameter> parametersOf(std::u16string_view name);
     // The places of the arguments in the list of parameters.

@@ -345,9 +345,21 @@ Status OdbcCursor::run() {
     if (!onlyReads_)
         if (Status begun = database_.beginWriting(); !begun) return begun;
     const OdbcLibrary& odbc = connection_->library();
-    const OdbcDatabase::Running running(database_, statement_);
-    const SQLRETURN code = odbc.SQLExecute(statement_);
-    if (!SQL_SUCCEEDED(code) && code != SQL_NO_DATA) return fail();
+    const bool isGuarded = database_.needsSavepoint(text_);
+    if (isGuarded)
+        if (Status set = database_.tell(u"SAVEPOINT rowvane_statement"); !set) return set;
+    SQLRETURN code;
+    {
+        const OdbcDatabase::Running running(database_, statement_);
+        code = odbc.SQLExecute(statement_);
+    }
+    if (!SQL_SUCCEEDED(code) && code != SQL_NO_DATA) {
+        Status failed = fail();
+        if (isGuarded) (void)database_.tell(u"ROLLBACK TO SAVEPOINT rowvane_statement");
+        return failed;
+    }
+    if (isGuarded)
+        if (Status released = database_.tell(u"RELEASE SAVEPOINT rowvane_statement"); !released) return released;
     if (!onlyReads_) database_.noteWritten();
     return ok();
 }

@@ -13,8 +13,8 @@ namespace {
 using Kind = OdbcSetting::Kind;
 
 constexpr OdbcSetting postgresSettings[] = {
-    // Only a statement that fails is undone, not the whole transaction.
-    {u"Protocol", u"7.4-2", Kind::Always},
+    // The driver's own savepoints would end with ours.
+    {u"Protocol", u"7.4-0", Kind::Always},
     // The rows come in blocks, the first at once.
     {u"UseDeclareFetch", u"1"},
     {u"Fetch", u"1000"},
@@ -46,6 +46,7 @@ constexpr OdbcServer servers[] = {
      .isoDates = true,
      .bindsTexts = true,
      .deadlockUndoesAll = false,
+     .needsSavepoints = true,
      .countsCalls = false,
      .isFunction = u"SELECT CAST(prokind <> 'p' AS integer) FROM pg_proc WHERE proname IN ($n, lower($n)) "
                    u"ORDER BY pg_function_is_visible(oid) DESC LIMIT 1"},

@@ -38,6 +38,7 @@ struct OdbcServer {
     bool bindsTexts = false;        // parameters that come as texts fit every column but binary ones
     bool isOneLongText = false;     // of a block of rows, only the first has its long texts whole
     bool deadlockUndoesAll = true;  // not only the statement
+    bool needsSavepoints = false;   // after an error nothing goes on but from a savepoint
     bool countsCalls = true;        // tells how many rows a procedure touched
     bool ownerIsCatalog = false;    // as the functions of ODBC call it
     // A query that tells whether "$n" is a function, which is selected from. Without one, all are called
