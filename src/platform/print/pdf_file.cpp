@@ -17,36 +17,38 @@ namespace {
 constexpr int compressionLevel = 4;          // a fifth smaller than the fastest, at nearly the same speed
 constexpr std::size_t batchSize = 1 << 18;   // bytes; less isn't worth a thread
 constexpr std::size_t mostBatches = 16;      // that wait in memory
-constexpr std::size_t largePiece = 1 << 19;  // of a large picture, for one core
+constexpr std::size_t largePiece = 1 << 19;  // of large data, for one core
 
-// One zlib stream, whose pieces were packed side by side. They don't depend on the number of cores.
-std::string packInPieces(std::string_view data) {
-    const std::size_t count = (data.size() + largePiece - 1) / largePiece;
-    std::vector<std::string> pieces(count);
-    std::vector<uLong> sums(count);
+// One zlib stream, whose parts were made and packed side by side. They don't depend on the number of cores.
+std::string packParts(std::size_t count, int level, const PdfFile::MakePart& make) {
+    struct Part {
+        std::string packed;
+        uLong sum;
+        std::size_t size;
+    };
+    std::vector<Part> parts(count);
     inParallel(count, [&](std::size_t i) {
-        const std::string_view piece = data.substr(i * largePiece, largePiece);
-        auto* bytes = reinterpret_cast<Bytef*>(const_cast<char*>(piece.data()));
-        const auto size = static_cast<uInt>(piece.size());
+        std::string data = make(i);
+        auto* bytes = reinterpret_cast<Bytef*>(data.data());
+        const auto size = static_cast<uInt>(data.size());
         z_stream deflater{};
         constexpr int rawWindow = -15, usualMemory = 8;
-        deflateInit2(&deflater, compressionLevel, Z_DEFLATED, rawWindow, usualMemory, Z_DEFAULT_STRATEGY);
-        pieces[i].resize(deflateBound(&deflater, size) + 16);
+        deflateInit2(&deflater, level, Z_DEFLATED, rawWindow, usualMemory, Z_DEFAULT_STRATEGY);
+        std::string packed(deflateBound(&deflater, size) + 16, '\0');
         deflater.next_in = bytes;
         deflater.avail_in = size;
-        deflater.next_out = reinterpret_cast<Bytef*>(pieces[i].data());
-        deflater.avail_out = static_cast<uInt>(pieces[i].size());
+        deflater.next_out = reinterpret_cast<Bytef*>(packed.data());
+        deflater.avail_out = static_cast<uInt>(packed.size());
         deflate(&deflater, i + 1 == count ? Z_FINISH : Z_SYNC_FLUSH);
-        pieces[i].resize(deflater.total_out);
+        packed.resize(deflater.total_out);
         deflateEnd(&deflater);
-        sums[i] = adler32(adler32(0, nullptr, 0), bytes, size);
+        parts[i] = {std::move(packed), adler32(adler32(0, nullptr, 0), bytes, size), data.size()};
     });
     std::string packed = "\x78\x5E";
     uLong sum = adler32(0, nullptr, 0);
-    for (std::size_t i = 0; i < count; ++i) {
-        packed += pieces[i];
-        const std::size_t size = std::min(largePiece, data.size() - i * largePiece);
-        sum = adler32_combine(sum, sums[i], static_cast<z_off_t>(size));
+    for (const Part& part : parts) {
+        packed += part.packed;
+        sum = adler32_combine(sum, part.sum, static_cast<z_off_t>(part.size));
     }
     for (int shift : {24, 16, 8, 0}) packed += static_cast<char>(sum >> shift & 0xFF);
     return packed;
@@ -94,9 +96,9 @@ void PdfFile::writeStream(int number, std::string entries, std::string data) {
     add({number, std::move(entries), std::move(data)}, size);
 }
 
-void PdfFile::writeStream(int number, std::string entries, std::size_t size,
-                          std::function<std::string()> make) {
-    add({number, std::move(entries), {}, std::move(make)}, size);
+void PdfFile::writePicture(int number, std::string entries, std::size_t size, std::size_t parts,
+                           MakePart make) {
+    add({number, std::move(entries), {}, parts, std::move(make)}, size);
 }
 
 void PdfFile::writePackedStream(int number, std::string_view entries, std::string_view data) {
@@ -123,10 +125,16 @@ void PdfFile::pack(std::vector<Object>& objects) {
     deflateInit(&deflater, compressionLevel);
     std::string packed;
     for (Object& object : objects) {
-        if (object.make) object.data = std::exchange(object.make, {})();
+        if (object.make) {
+            object.data = packParts(object.parts, Z_BEST_SPEED, std::exchange(object.make, {}));
+            continue;
+        }
         if (object.data.empty()) continue;
         if (object.data.size() > 2 * largePiece) {
-            object.data = packInPieces(object.data);
+            const std::size_t count = (object.data.size() + largePiece - 1) / largePiece;
+            object.data = packParts(count, compressionLevel, [&](std::size_t part) {
+                return object.data.substr(part * largePiece, largePiece);
+            });
             continue;
         }
         deflateReset(&deflater);

@@ -33,8 +33,10 @@ class PdfFile {
     void writeObject(int number, std::string body);
     // `entries` are those of the stream's dictionary besides length and filter.
     void writeStream(int number, std::string entries, std::string data);
-    // Large data can be made where it is packed, on another core: about so many bytes.
-    void writeStream(int number, std::string entries, std::size_t size, std::function<std::string()> make);
+    // Pictures are made where they are packed, on other cores, in parts that follow one another: about so
+    // many bytes in all. They are packed fast: their rows are differences, of which little remains anyway.
+    using MakePart = std::function<std::string(std::size_t part)>;
+    void writePicture(int number, std::string entries, std::size_t size, std::size_t parts, MakePart make);
     // For data that is packed already; `entries` name the filter.
     void writePackedStream(int number, std::string_view entries, std::string_view data);
 
@@ -49,7 +51,8 @@ class PdfFile {
         int number;
         std::string body;  // of a stream the entries
         std::string data;  // none: no stream
-        std::function<std::string()> make = {};
+        std::size_t parts = 0;
+        MakePart make = {};
     };
     // Some objects that are packed together.
     struct Batch {

@@ -1,6 +1,6 @@
 #include "platform/print/pdf_pictures.h"
 
-#include <initializer_list>
+#include <algorithm>
 #include <string_view>
 #include <utility>
 
@@ -22,11 +22,32 @@ std::string entry(char prefix, int object) {
     return "/" + (prefix + std::to_string(object)) + " " + reference(object);
 }
 
+// Rows of a picture, each as its difference from the one above, after a byte that says so. Of each pixel the
+// bytes at these places.
+template <std::size_t... places>
+std::string differences(std::string_view pixels, int width, int first, int last) {
+    constexpr char fromAbove = 2;
+    const std::size_t rowSize = std::size_t{4} * width;
+    const std::string nothing(first == 0 ? rowSize : 0, '\0');
+    std::string rows((width * sizeof...(places) + 1) * (last - first), '\0');
+    char* next = rows.data();
+    for (int y = first; y < last; ++y) {
+        const char* row = pixels.data() + y * rowSize;
+        const char* above = y == 0 ? nothing.data() : row - rowSize;
+        *next++ = fromAbove;
+        for (std::size_t pixel = 0; pixel < rowSize; pixel += 4)
+            ((*next++ = static_cast<char>(row[pixel + places] - above[pixel + places])), ...);
+    }
+    return rows;
+}
+
 }  // namespace
 
 template <typename Write>
 int PdfPictures::find(std::string_view content, Size size, Write write) {
-    const std::size_t hash = std::hash<std::string_view>()(content) ^ static_cast<std::size_t>(size.width);
+    constexpr std::size_t hashedBytes = 1 << 20;  // few pictures are larger; those are compared
+    const std::size_t hash =
+        std::hash<std::string_view>()(content.substr(0, hashedBytes)) ^ static_cast<std::size_t>(size.width);
     const auto [first, last] = byContent_.equal_range(hash);
     for (auto known = first; known != last; ++known)
         if (*known->second.content == content) return known->second.object;
@@ -71,24 +92,28 @@ int PdfPictures::writePixels(const Image& image, const std::shared_ptr<const std
         colored |= (pixel ^ (pixel >> 8)) & 0xFFFF;
         opacity &= pixel;
     }
-    const std::size_t pixels = image.pixels.size();
+    const Size size{image.width, image.height};
     // The bytes of each pixel that stay, from the lowest: blue, green, red, opacity.
-    const auto write = [&](std::string entries, std::initializer_list<int> places) {
+    const auto write = [&]<std::size_t... places>(std::string entries, std::index_sequence<places...>) {
+        constexpr std::size_t partSize = 1 << 19;
+        const std::size_t rowSize = size.width * sizeof...(places) + 1;
+        const int rows = static_cast<int>(std::max<std::size_t>(1, partSize / rowSize));
         const int object = file_.reserve();
-        file_.writeStream(object, std::move(entries), pixels * places.size(),
-                          [bytes, places = std::vector<int>(places)] {
-                              std::string kept(bytes->size() / 4 * places.size(), '\0');
-                              char* next = kept.data();
-                              for (std::size_t pixel = 0; pixel < bytes->size(); pixel += 4)
-                                  for (int place : places) *next++ = (*bytes)[pixel + place];
-                              return kept;
-                          });
+        entries += "/DecodeParms<</Predictor 12/Colors " + std::to_string(sizeof...(places)) + "/Columns " +
+                   std::to_string(size.width) + ">>";
+        file_.writePicture(object, std::move(entries), rowSize * size.height, (size.height + rows - 1) / rows,
+                           [bytes, size, rows](std::size_t part) {
+                               const int first = static_cast<int>(part) * rows;
+                               return differences<places...>(*bytes, size.width, first,
+                                                             std::min(first + rows, size.height));
+                           });
         return object;
     };
-    const std::string common = commonEntries({image.width, image.height});
-    const std::string mask = opacity == 0xFF000000 ? "" : "/SMask " + reference(write(common + "Gray", {3}));
-    if (!colored) return write(common + "Gray" + mask, {0});
-    return write(common + "RGB" + mask, {2, 1, 0});
+    const std::string common = commonEntries(size);
+    const std::string mask =
+        opacity == 0xFF000000 ? "" : "/SMask " + reference(write(common + "Gray", std::index_sequence<3>()));
+    if (!colored) return write(common + "Gray" + mask, std::index_sequence<0>());
+    return write(common + "RGB" + mask, std::index_sequence<2, 1, 0>());
 }
 
 std::string PdfPictures::pattern(const Brush& brush, std::string_view place) {
