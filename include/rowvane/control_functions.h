@@ -141,7 +141,8 @@ typedef struct RVSemanticFunctions {
     /* `storage` gets null: the report has its rows already. */
     int32_t (*LoadSnapshotFromBlob)(RVHandle control, const void *bytes, int64_t length, void **storage,
                                     RVHandle *loaded, int32_t *answer);
-    /* In place of the window of `control`, or of `window`. */
+    /* In place of the window of `control`, or of `window`. After rvSetDataStoreHWndBehavior(0) there is no new window
+     * for a data store, nor for any report but rich text when `style` isn't 0. */
     int32_t (*LoadSnapshotFromBlobWithWindow)(RVHandle control, RVHandle window, const void *bytes, int64_t length,
                                               uint32_t style, int32_t option, uintptr_t unused1, uintptr_t unused2,
                                               void **storage, RVHandle *loaded, RVHandle *newWindow, int32_t *answer);

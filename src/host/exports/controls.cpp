@@ -15,6 +15,7 @@
 #include "data/query_mode.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
+#include "host/exports/controls.h"
 #include "host/exports/graph/window.h"
 #include "host/exports/host_services.h"
 #include "layout/control_setup.h"
@@ -35,7 +36,7 @@ namespace {
 constexpr std::uint32_t commandMessage = 0x111;
 
 // Controls live on any thread.
-std::atomic<std::int32_t> dataStoresGetWindows = 1;
+std::atomic<std::int32_t> dataStoreWindows = 1;
 
 int32_t end(RVHandle handle) {
     return guarded([=] {
@@ -88,6 +89,10 @@ RVHandle either(RVHandle window, RVHandle control) {
 
 }  // namespace
 
+bool rowvane::dataStoresGetWindows() {
+    return dataStoreWindows != 0;
+}
+
 RVHandle rvCompile(const char16_t* definition, char16_t* error, void* host, void*) {
     return guarded([=]() -> RVHandle {
         std::u16string message;
@@ -118,7 +123,7 @@ RVHandle rvCreateWindowEx(uint32_t exStyle, const char16_t* className, const cha
         RVInstance* instance = findControl(control);
         if (!instance || instance->window || instance->parent) return nullptr;
         bool rightToLeft = style & RV_STYLE_RIGHT_TO_LEFT;
-        if (!rightToLeft && (style & RV_STYLE_DATA_STORE) && !dataStoresGetWindows) {
+        if (!rightToLeft && (style & RV_STYLE_DATA_STORE) && !dataStoresGetWindows()) {
             instance->windowStyle = style;
             setUpIfNeeded(*instance);
             return nullptr;
@@ -155,7 +160,7 @@ int32_t rvShowWindow(RVHandle window, int32_t show) {
 }
 
 int32_t rvSetDataStoreHWndBehavior(int32_t value) {
-    return dataStoresGetWindows.exchange(value);
+    return dataStoreWindows.exchange(value);
 }
 
 int32_t rvFree(RVHandle control) {

@@ -131,7 +131,7 @@ int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t
         if (column < 1 || column > table.columnCount()) return RV_ERR_COLUMN;
         RVGob* object = instance.findColumnObject(column);
         if (!object) return RV_ERR_HANDLE;
-        if (!showsDocuments(*object)) return RV_ERR_COLUMN;
+        if (object->kind() != RVGobKind::TableBlob) return RV_ERR_COLUMN;
         RVRowvaneCtrl* window = rvInstanceGetCtrl(instance);
         const auto place = window ? rvObjectRowRect(window->view(), *object, row - 1) : std::nullopt;
         const Status activated =

@@ -121,7 +121,7 @@ TEST(Documents, AreBytesThatProgramsReadAndSet) {
     EXPECT_EQ(rvGetDocument(control, u"ink", 3, bytes, 9), RV_ERR_ROW);
     EXPECT_EQ(rvGetDocument(control, u"id", 1, bytes, 9), RV_ERR_COLUMN);
     EXPECT_EQ(rvGetItemStatus(control, 1, 0, RV_PRIMARY), 1);
-    EXPECT_EQ(rvOleActivateItem(control, 1, 2, 0), -1);
+    EXPECT_EQ(rvOleActivateItem(control, 1, 2, 0), RV_ERR_COLUMN);  // a drawing
     EXPECT_EQ(rvResetInk(control, u"ink", 0), 1);
     EXPECT_EQ(rvResetInk(control, u"ink", 1), -1);
     EXPECT_EQ(rvResetInk(control, u"o", 1), RV_ERR_HANDLE);

@@ -144,6 +144,17 @@ TEST_F(Tables, CarryReportsAndRowsAsBlocks) {
     ASSERT_TRUE(window);
     EXPECT_NE(window, old);
     EXPECT_EQ(rowsOf(window), rows);
+
+    // Without one, where data stores have none.
+    rvSetDataStoreHWndBehavior(0);
+    RVHandle none = window;
+    EXPECT_EQ(functions.LoadSnapshotFromBlobWithWindow(control, nullptr, bytes, length, RV_STYLE_SCROLL_DOWN,
+                                                       0, 0, 0, nullptr, &loaded, &none, &answer),
+              1);
+    rvSetDataStoreHWndBehavior(1);
+    EXPECT_EQ(none, nullptr);
+    EXPECT_EQ(rowsOf(loaded), rows);
+    rvFree(loaded);
     rvFreeBlob(control, bytes);
 
     ASSERT_EQ(engine.SaveAsStorage(control, &bytes, &length, &answer), 1);

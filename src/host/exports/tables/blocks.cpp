@@ -6,7 +6,9 @@
 #include <span>
 #include <vector>
 
+#include "core/control_styles.h"
 #include "core/instance.h"
+#include "host/exports/controls.h"
 #include "host/exports/tables/slots.h"
 #include "platform/storage/container.h"
 #include "snapshot/save_snapshot.h"
@@ -29,6 +31,12 @@ const char16_t** handOutNames(const ::RVCrosstabNames& names) {
         *place++ = u'\0';
     }
     return block;
+}
+
+// Those who ask for a style of their own want a data store, too.
+bool staysWithoutWindow(const RVInstance& loaded, uint32_t style) {
+    return !dataStoresGetWindows() && loaded.style != RVPresentationStyle::RichText &&
+           (style != 0 || (loaded.windowStyle & controlIsDataStore));
 }
 
 }  // namespace
@@ -59,14 +67,20 @@ int32_t loadReportBlockInWindow(RVHandle control, RVHandle window, const void* b
     if (loadReportBlock(before, bytes, length, storage, loaded, answer) == 0) return 0;
     if (!*loaded) return 1;
     return guarded([&]() -> int32_t {
+        RVInstance& report = *findControl(*loaded);
+        if (staysWithoutWindow(report, style)) {
+            setUpIfNeeded(report);
+            report.windowStyle |= style;
+            return 1;
+        }
         const WindowHandle old = windowOf(before), parent = old ? parentOf(old) : WindowHandle();
         const Rect place = old ? windowRect(old) : Rect{};
         const Point corner =
             parent ? screenToClient(parent, {place.left, place.top}) : Point{place.left, place.top};
         const RVHandle made =
             rvCreateWindowEx(old ? windowExStyle(old) : 0, u"qfrv105", u"",
-                             style | (old ? windowStyle(old) : findControl(*loaded)->windowStyle), corner.x,
-                             corner.y, place.width(), place.height(), parent ? handleOf(parent) : nullptr,
+                             style | (old ? windowStyle(old) : report.windowStyle), corner.x, corner.y,
+                             place.width(), place.height(), parent ? handleOf(parent) : nullptr,
                              old ? static_cast<uintptr_t>(windowId(old)) : 0, nullptr, *loaded);
         give(newWindow, made);
         return 1;

@@ -11,7 +11,8 @@ int32_t saveReportBlock(RVHandle control, void** bytes, int32_t* rows, int64_t* 
 // A report with its rows out of such a block. Storages aren't needed afterwards: there is none.
 int32_t loadReportBlock(RVHandle control, const void* bytes, int64_t length, void** storage, RVHandle* loaded,
                         int32_t* answer);
-// The same in a window where that of `control`, or else `window`, stands.
+// The same in a window where that of `control`, or else `window`, stands. Data stores get one only where
+// rvSetDataStoreHWndBehavior says so; with a `style` of its own every report but rich text counts as one.
 int32_t loadReportBlockInWindow(RVHandle control, RVHandle window, const void* bytes, int64_t length,
                                 uint32_t style, int32_t, uintptr_t, uintptr_t, void** storage,
                                 RVHandle* loaded, RVHandle* newWindow, int32_t* answer);
