@@ -9,6 +9,7 @@
 #include "core/notify.h"
 #include "core/table_block.h"
 #include "data/query_mode.h"
+#include "data/retrieve.h"
 #include "data/transaction.h"
 #include "objects/button_gob.h"
 #include "platform/text/string_table.h"
@@ -101,8 +102,9 @@ class ButtonPress {
             case ButtonAction::Filter:
                 return ask(RV_MSG_SET_FILTER) < 0 ? 0 : ask(RV_MSG_FILTER);
             case ButtonAction::CancelRetrieve:
-                rvShowErrorDialog(instance_, u"This button's action is not available.");
-                return RV_ERR_ROW;
+                if (isRetrieving(instance_)) rvRetrieveCloseCursor(instance_);
+                if (instance_.table->rowCount() > 0) rollback();
+                return 0;
             default:
                 return 0;
         }
@@ -128,6 +130,11 @@ class ButtonPress {
                                    rvShowErrorDialog);
     }
 
+    void rollback() {
+        if (const std::shared_ptr<Database> database = instance_.table->transaction.bound)
+            (void)database->rollback();
+    }
+
     std::intptr_t retrieve(bool letsMessagesThrough) {
         const std::intptr_t rows = ask(RV_MSG_RETRIEVE, letsMessagesThrough);
         if (instance_.table->rowCount() > 0) commit();
@@ -142,9 +149,9 @@ class ButtonPress {
         }
         if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return failed;
         if (ask(RV_MSG_UPDATE) == 0) return commit() ? done : failed;
-        if (const std::shared_ptr<Database> database = instance_.table->transaction.bound)
-            (void)database->rollback();
-        return failed;
+        rollback();
+        // Without a database nothing was tried.
+        return hasTransaction(instance_) ? failed : 0;
     }
 
     std::intptr_t insertRow(int before) {

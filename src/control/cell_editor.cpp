@@ -178,6 +178,16 @@ LParam inControl(WindowHandle editor, LParam place) {
     return static_cast<LParam>(packWords(at.x, at.y));
 }
 
+// Whether the owner keeps a key from the text, or has ended the control over it.
+template <typename Tell>
+bool ownerTakes(Tell tell) {
+    try {
+        return tell() != 0;
+    } catch (const InstanceGone&) {
+        return true;
+    }
+}
+
 LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LParam lParam) {
     const WindowHandle control = parentOf(editor);
     const WindowProcedure own = classProcedure(editor);
@@ -190,11 +200,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
                 sendMessage(control, message, wParam, lParam);
                 return 0;
             }
-            try {
-                if (tellOfKey(*instance, key) != 0) return 0;
-            } catch (const InstanceGone&) {
-                return 0;
-            }
+            if (ownerTakes([&] { return tellOfKey(*instance, key); })) return 0;
             if (key == VK_DECIMAL) {
                 // The key of the number pad is for numbers, whatever it has printed on it.
                 own(editor, WM_CHAR, settings().regional().decimalMark, lParam);
@@ -206,6 +212,9 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
             return sendMessage(control, message, wParam, lParam);
         case WM_CHAR:
             if (key == VK_TAB || key == VK_ESCAPE || (key == VK_RETURN && !takesLines(*instance, editor)))
+                return 0;
+            if (key == VK_RETURN &&
+                ownerTakes([&] { return notifyOwner(*instance, RVNotifyCode::KeyAction); }))
                 return 0;
             break;
         case WM_GETDLGCODE:

@@ -90,6 +90,11 @@ bool hasTransaction(const RVInstance& instance) {
     return transaction.bound || transaction.current || isGiven(transaction.login);
 }
 
+bool isRetrieving(const RVInstance& instance) {
+    const RVTransaction& transaction = instance.table->transaction;
+    return transaction.fetching || transaction.moreRows;
+}
+
 void closeTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.cursor.reset();

@@ -16,6 +16,8 @@ class RVInstance;
 std::shared_ptr<Database> openTransaction(RVInstance&);
 // Whether there is one, or all that it takes to connect.
 bool hasTransaction(const RVInstance&);
+// Whether a retrieve runs, or waits to bring more rows.
+bool isRetrieving(const RVInstance&);
 // Ends the retrieve that runs or waits, and its hold on the connection.
 void closeTransaction(RVInstance&);
 

@@ -57,7 +57,7 @@ std::optional<Rect> currentCellFocusRect(const ReportView& view, RVPaintContext&
     const RealFont& font = context.font(gob->font);
     const int line = font.metrics().height + font.metrics().externalLeading;
     auto width = [&](std::u16string_view text) {
-        return measureText({.font = &font}, text, 0, DT_SINGLELINE | DT_NOPREFIX).width;
+        return measureText({.font = &font}, text, 0, DT_SINGLELINE).width;
     };
     Rect rect = *cell;
     const bool isPlain = hasPlainCriteria(instance, *gob, row);

@@ -55,7 +55,7 @@ void drawRadioButton(Canvas& canvas, const DrawnGlyph& glyph) {
 }
 
 unsigned labelFlags(const RVColumnGob& gob) {
-    return DT_SINGLELINE | DT_NOPREFIX | (gob.rightToLeft ? DT_RIGHT | DT_RTLREADING : 0u);
+    return DT_SINGLELINE | (gob.rightToLeft ? DT_RIGHT | DT_RTLREADING : 0u);
 }
 
 }  // namespace

@@ -184,3 +184,48 @@ TEST_F(TypedCells, HaveNoEditorBelowAClosedNode) {
     EXPECT_EQ(item(1, 1), u"x");
     EXPECT_FALSE(instance->editing.changed);
 }
+
+TEST_F(TypedCells, HearADoubleClickThatOpensThem) {
+    open(cell(1, 0));
+    std::vector<RVNotifyCode> events;
+    instance->owner.eventWords[0] = ~0u;
+    instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
+        if (code == RVNotifyCode::Clicked || code == RVNotifyCode::DoubleClicked) events.push_back(code);
+    };
+    doubleClick(window, {10, 45});
+    EXPECT_EQ(events, (std::vector{RVNotifyCode::Clicked, RVNotifyCode::DoubleClicked}));
+    typeText(u"new");  // over the word that is selected now
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(2, 1), u"new");
+}
+
+TEST_F(TypedCells, LeaveEnterToTheOwnerAlsoWhereTheyTakeLines) {
+    open(
+        u"column(id=1 band=detail x=\"0\" y=\"0\" width=\"50\" height=\"60\" tabsequence=10 "
+        u"edit.autoselect=yes)");
+    bool keepsEnter = true;
+    instance->owner.eventWords[0] = ~0u;
+    instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
+        if (code == RVNotifyCode::KeyAction) told.owner.actionCode = keepsEnter;
+    };
+    click(window, {10, 25});
+    typeText(u"a");
+    typeKey(VK_RETURN);
+    typeText(u"b");
+    keepsEnter = false;
+    typeKey(VK_RETURN);
+    typeText(u"c");
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 1), u"ab\r\nc");
+}
+
+TEST_F(TypedCells, GoOnWhenTheirNumberIsFull) {
+    open(cell(2, 0, u"editmask.mask=\"##0\" editmask.autoskip=yes") + cell(1, 1));
+    click(window, {10, 25});
+    sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+    typeText(u"12");
+    EXPECT_EQ(instance->table->currentColumn, 2);
+    typeText(u"3");
+    EXPECT_EQ(instance->table->currentColumn, 1);
+    EXPECT_EQ(item(1, 2), u"123");
+}

@@ -323,7 +323,11 @@ TEST_F(Hands, SaveWithAButtonThatCommits) {
         EXPECT_EQ(database.log.back(), last);
         database.failAt(FakeDatabase::Moment::Execute, {-7, u"full"});
     }
-    EXPECT_EQ(results, (std::vector<std::intptr_t>{1, -1}));
+    ASSERT_EQ(rvModify(*instance, u"more.action=3"), u"");
+    database.log.clear();
+    click(window, {10, 90});
+    EXPECT_EQ(database.log, std::vector<std::string>{"rollback"});
+    EXPECT_EQ(results, (std::vector<std::intptr_t>{1, -1, 0}));
 }
 
 TEST_F(Hands, PressButtons) {

@@ -184,6 +184,16 @@ TEST(Painter, CheckBoxesGrowWithTheReport) {
     EXPECT_EQ(painted(*instance, {100, 60}).at(0, 20), edge);
 }
 
+TEST(Painter, ShowsNoSignsOfAccessKeys) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) column(id=1 band=detail "
+        u"x=\"0\" y=\"0\" width=\"60\" height=\"16\" checkbox.text=\"&Paid\" checkbox.on=\"1\" "
+        u"checkbox.off=\"0\")",
+        1);
+    const std::string shown = drawn(*instance, {100, 21});
+    EXPECT_NE(shown.find("\"Paid\""), shown.npos) << shown;
+}
+
 TEST(Painter, ShowsSelectedCells) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "

@@ -4,6 +4,7 @@
 #include "core/instance.h"
 #include "core/table_block.h"
 #include "data/retrieve.h"
+#include "data/transaction.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
 #include "platform/database/database.h"
@@ -54,10 +55,6 @@ int32_t endTransaction(RVTransactionHandle transaction, char16_t* error, Status 
         copyError(ended ? u"" : ended.error().text, error);
         return ended ? 0 : RV_ERR_ROW;
     });
-}
-
-bool isRetrieving(const RVTransaction& transaction) {
-    return transaction.fetching || transaction.moreRows;
 }
 
 bool readsDatabase(const RVInstance& instance) {
@@ -120,7 +117,7 @@ int32_t rvResetTrans(RVHandle control) {
     return withRows(control, [](RVInstance& instance) {
         RVTransaction& transaction = instance.table->transaction;
         transaction.bound = nullptr;
-        if (isRetrieving(transaction)) rvRetrieveCloseCursor(instance);
+        if (isRetrieving(instance)) rvRetrieveCloseCursor(instance);
         return 0;
     });
 }
@@ -135,7 +132,7 @@ int32_t resetTransaction(RVHandle control, RVTransactionHandle transaction) {
 
 int32_t rvDBCancel(RVHandle control) {
     return withRows(control, [](RVInstance& instance) -> int32_t {
-        if (!isRetrieving(instance.table->transaction)) return RV_ERR_NOTHING_CURRENT;
+        if (!isRetrieving(instance)) return RV_ERR_NOTHING_CURRENT;
         rvRetrieveCloseCursor(instance);
         return RV_DONE;
     });

@@ -122,7 +122,9 @@ void pressMouse(MouseButton button) {
     if (!target.window) return;
 
     auto& last = windowThread().lastPress;
-    bool twice = last.window == target.window && last.message == messages.down &&
+    // A field that the first press has opened in its window gets the second one.
+    const bool isSameWindow = last.window == target.window || last.window == parentOf(target.window);
+    bool twice = isSameWindow && last.message == messages.down &&
                  messageTime() - last.time <= doubleClickTime &&
                  std::abs(last.place.x - onScreen.x) <= doubleClickDistance &&
                  std::abs(last.place.y - onScreen.y) <= doubleClickDistance;

@@ -9,6 +9,7 @@
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/values/datetime_text.h"
+#include "platform/values/format_code.h"
 #include "platform/window/button_glyphs.h"
 #include "platform/window/control_look.h"
 #include "platform/window/update_region.h"
@@ -26,6 +27,16 @@ std::size_t decimalsOf(std::u16string_view number) {
     if (point == number.npos) return 0;
     const std::u16string_view rest = number.substr(point + 1);
     return static_cast<std::size_t>(std::ranges::find_if_not(rest, isDigit) - rest.begin());
+}
+
+// The digits for which a number mask has places.
+std::ptrdiff_t digitsOf(std::u16string_view mask) {
+    using Kind = FormatReader::Kind;
+    std::ptrdiff_t digits = 0;
+    FormatReader reader(mask);
+    for (Kind kind; (kind = reader.next()) != Kind::End && kind != Kind::Section && kind != Kind::Bad;)
+        if (kind == Kind::Symbol && (reader.symbol() == u'0' || reader.symbol() == u'#')) ++digits;
+    return digits;
 }
 
 }  // namespace
@@ -86,6 +97,7 @@ bool MaskedEdit::setMask(std::u16string_view mask, EditMask::Kind kind) {
     }
     if (!mask_.setMask(mask, kind)) return false;
     kind_ = kind;
+    digits_ = digitsOf(mask);
     findPlaces();
     if (shown) showText(format(*shown));
     return true;
@@ -205,9 +217,10 @@ void MaskedEdit::typeNumber(std::u16string_view replacement, bool canUndo) {
     const bool isNumber = std::ranges::none_of(replacement, isLetter) || mask_.parse(edited);
     if (!isNumber || decimalsOf(edited) > *decimals_) return messageBeep();
     change(std::move(edited), caret, canUndo);
-    const bool isFull =
-        !replacement.empty() && *decimals_ > 0 && caret == text().size() && decimalsOf(text()) == *decimals_;
-    if (alive() && isFull && autoSkip_) notify(nextField);
+    if (!alive() || !autoSkip_ || replacement.empty() || caret != text().size()) return;
+    const bool isFull = *decimals_ > 0 ? decimalsOf(text()) == *decimals_
+                                       : digits_ > 0 && std::ranges::count_if(text(), isDigit) >= digits_;
+    if (isFull) notify(nextField);
 }
 
 void MaskedEdit::replaceSelection(std::u16string_view replacement, bool canUndo) {

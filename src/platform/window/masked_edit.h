@@ -82,6 +82,7 @@ class MaskedEdit final : public EditControl {
     std::u16string empty_;
     // Numbers have as many digits before the point as they need.
     std::optional<std::size_t> decimals_;
+    std::ptrdiff_t digits_ = 0;  // in its mask; without decimals, as many fill it
 };
 
 // Null when the window is gone or of another class.
