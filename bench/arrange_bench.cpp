@@ -5,12 +5,12 @@
 #include <stdexcept>
 
 #include "control/window_procedure.h"
-#include "core/compile.h"
 #include "core/control_view.h"
-#include "core/describe.h"
-#include "core/table_block.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/rows/table_block.h"
 #include "data/arrange.h"
-#include "data/item.h"
+#include "data/editing/item.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
 

@@ -1,7 +1,7 @@
 // Definitions as they are when a program opens a report. 500 objects may take 5 ms.
 #include <benchmark/benchmark.h>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 
 namespace rowvane {
 namespace {

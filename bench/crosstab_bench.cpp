@@ -3,10 +3,10 @@
 
 #include <stdexcept>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/retrieve.h"
+#include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "layout/control_setup.h"
 
 namespace rowvane {

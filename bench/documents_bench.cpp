@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "core/compile.h"
-#include "core/table_block.h"
-#include "data/retrieve.h"
+#include "core/definition/compile.h"
+#include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "platform/files.h"
 #include "platform/text/text.h"
 

@@ -6,7 +6,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 
 // Expressions over a million rows, beside SQLite with the same expression over the same rows in memory.

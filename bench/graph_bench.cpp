@@ -10,9 +10,9 @@
 #include <filesystem>
 #include <fstream>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "graph/draw/graph_painter.h"
 #include "graph/report_graph.h"
 #include "layout/control_setup.h"

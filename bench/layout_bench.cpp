@@ -5,8 +5,8 @@
 #include <memory>
 #include <string>
 
-#include "core/compile.h"
-#include "core/table_block.h"
+#include "core/definition/compile.h"
+#include "core/rows/table_block.h"
 #include "platform/draw/text_layout.h"
 
 using namespace rowvane;

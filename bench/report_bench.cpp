@@ -10,8 +10,8 @@
 #include <string>
 #include <vector>
 
-#include "core/compile.h"
-#include "core/table_block.h"
+#include "core/definition/compile.h"
+#include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "paint/print_job.h"
 #include "platform/print/printer.h"

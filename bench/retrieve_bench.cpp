@@ -2,7 +2,7 @@
 #include <malloc.h>
 
 #include "bench/sales.h"
-#include "data/retrieve.h"
+#include "data/retrieve/retrieve.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 

@@ -9,7 +9,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "data/sort.h"
 #include "platform/text/text.h"
 

@@ -4,9 +4,9 @@
 #include <fstream>
 
 #include "bench/sales.h"
-#include "core/compile.h"
-#include "core/table_block.h"
-#include "data/retrieve.h"
+#include "core/definition/compile.h"
+#include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "platform/text/text.h"
 #include "platform/storage/container.h"
 #include "saveas/import.h"

@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
 
-#include "data/item.h"
-#include "data/update.h"
+#include "data/editing/item.h"
+#include "data/update/update.h"
 #include "platform/database/database.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"

@@ -3,10 +3,10 @@
 #include <stdexcept>
 #include <string>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
+#include "core/definition/modify.h"
 #include "core/expression.h"
-#include "core/modify.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 #include "html/page/web_page.h"
 #include "html/post/posted_action.h"

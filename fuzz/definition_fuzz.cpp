@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <string>
 
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
 #include "layout/control_setup.h"
 #include "paint/report_paint.h"
 #include "platform/draw/raster_canvas.h"

@@ -4,7 +4,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 
 // Any text must compile or be refused, and what compiles must have a value on every row.

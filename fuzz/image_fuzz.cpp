@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
 #include "fuzz/fuzz_input.h"
 #include "image/definition_image.h"
 #include "layout/control_setup.h"

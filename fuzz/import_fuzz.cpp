@@ -6,14 +6,14 @@
 #include <memory>
 #include <string>
 
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "core/instance.h"
-#include "core/modify.h"
 #include "core/notify.h"
-#include "core/table_block.h"
-#include "data/retrieve.h"
-#include "data/row_edit.h"
+#include "core/rows/table_block.h"
+#include "data/editing/row_edit.h"
+#include "data/retrieve/retrieve.h"
 #include "fuzz/fuzz_input.h"
 #include "platform/text/text.h"
 #include "saveas/import.h"

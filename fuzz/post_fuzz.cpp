@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <string>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 

@@ -2,9 +2,9 @@
 #include <cstdint>
 #include <string>
 
-#include "core/compile.h"
-#include "core/describe.h"
-#include "core/modify.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "layout/control_setup.h"
 
 // A running report withstands any change and any question.

@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-#include "core/compile.h"
-#include "core/describe.h"
-#include "core/table_block.h"
-#include "data/change_blob.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/rows/table_block.h"
+#include "data/exchange/change_blob.h"
 #include "fuzz/fuzz_input.h"
 #include "layout/nested_report.h"
 #include "objects/report_gob.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/current_cell.h"
+#include "data/editing/current_cell.h"
 
 namespace rowvane {
 

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "core/types.h"
-#include "data/sharing.h"
+#include "data/exchange/sharing.h"
 #include "platform/values/cell_value.h"
 
 namespace rowvane {

@@ -1,9 +1,9 @@
-#include "data/edit_rules.h"
+#include "data/editing/edit_rules.h"
 
 #include "column/column_gob.h"
 #include "column/current_column.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 
 namespace rowvane {
 

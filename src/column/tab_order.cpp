@@ -8,9 +8,9 @@
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/current_cell.h"
-#include "data/edit_rules.h"
+#include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
+#include "data/editing/edit_rules.h"
 
 // The cells of a line in the order in which the tab key reaches them.
 namespace rowvane {

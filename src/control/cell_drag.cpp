@@ -6,8 +6,8 @@
 #include "control/scroll_actions.h"
 #include "core/expression.h"
 #include "core/notify.h"
-#include "core/table_block.h"
-#include "data/current_cell.h"
+#include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
 #include "paint/hit_test.h"
 #include "platform/window/window_messages.h"
 

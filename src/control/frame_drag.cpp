@@ -3,7 +3,7 @@
 #include "control/control.h"
 #include "control/drag.h"
 #include "control/scroll_position.h"
-#include "core/modify.h"
+#include "core/definition/modify.h"
 #include "core/notify.h"
 
 namespace rowvane {

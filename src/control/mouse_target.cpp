@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/pointer.h"
 #include "layout/report_root.h"
 #include "paint/hit_test.h"

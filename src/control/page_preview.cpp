@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "control/preview_frame.h"
-#include "core/describe_write.h"
+#include "core/attributes/units.h"
+#include "core/definition/describe_write.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/units.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/draw/text_layout.h"
 #include "platform/text/string_table.h"

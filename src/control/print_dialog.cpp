@@ -4,11 +4,11 @@
 #include <utility>
 
 #include "control/control.h"
-#include "core/describe.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/modify.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "paint/print_job.h"
 #include "platform/print/printer.h"
 #include "platform/text/string_table.h"

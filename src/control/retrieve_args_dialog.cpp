@@ -1,13 +1,13 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/rows/table_block.h"
 #include "core/show_help.h"
-#include "core/table_block.h"
-#include "data/argument_text.h"
-#include "data/retrieve.h"
+#include "data/retrieve/argument_text.h"
+#include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"

@@ -7,11 +7,11 @@
 #include "control/control.h"
 #include "control/scroll_position.h"
 #include "core/instance_registry.h"
-#include "core/table_block.h"
-#include "data/accept_text.h"
-#include "data/current_cell.h"
-#include "data/edit_rules.h"
-#include "data/retrieve.h"
+#include "core/rows/table_block.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/current_cell.h"
+#include "data/editing/edit_rules.h"
+#include "data/retrieve/retrieve.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "control/control.h"
+#include "core/attributes/units.h"
 #include "core/notify.h"
-#include "core/units.h"
-#include "data/retrieve.h"
+#include "data/retrieve/retrieve.h"
 #include "platform/window/update_region.h"
 
 namespace rowvane {

@@ -2,12 +2,12 @@
 
 #include "control/control.h"
 #include "control/scroll_position.h"
+#include "core/attributes/units.h"
 #include "core/control_styles.h"
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/report_properties.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
-#include "core/report_properties.h"
-#include "core/syntax_read.h"
-#include "core/units.h"
 
 namespace rowvane {
 

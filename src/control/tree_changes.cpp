@@ -5,7 +5,7 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/notify.h"
-#include "data/current_cell.h"
+#include "data/editing/current_cell.h"
 #include "objects/tree_settings.h"
 #include "paint/tree_nodes.h"
 #include "rowvane/codes.h"

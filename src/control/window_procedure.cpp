@@ -6,11 +6,11 @@
 
 #include "control/control.h"
 #include "core/control_styles.h"
+#include "core/definition/load_library.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/load_library.h"
 #include "core/notify.h"
-#include "data/current_cell.h"
+#include "data/editing/current_cell.h"
 #include "layout/control_setup.h"
 #include "platform/draw/system_table.h"
 #include "platform/window/window_messages.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "core/attribute_table.h"
-#include "core/describe_write.h"
+#include "core/attributes/attribute_table.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
 #include "core/rich_text.h"
-#include "core/syntax_read.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

@@ -3,7 +3,7 @@
 #include <span>
 #include <string_view>
 
-#include "core/syntax_context.h"
+#include "core/definition/syntax_context.h"
 
 namespace rowvane {
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/expr_root.h"
+#include "core/attributes/expr_root.h"
 
 // What the folders below the expression engine ask of it. Implemented in expr/.
 

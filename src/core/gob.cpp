@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "core/attribute_table.h"
-#include "core/describe_write.h"
+#include "core/attributes/attribute_table.h"
+#include "core/attributes/units.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/report_lists.h"
+#include "core/definition/syntax_read.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/report_lists.h"
-#include "core/syntax_read.h"
-#include "core/units.h"
 
 namespace rowvane {
 

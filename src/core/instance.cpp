@@ -5,7 +5,7 @@
 #include "core/control_view.h"
 #include "core/generation.h"
 #include "core/instance_registry.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 
 namespace rowvane {
 

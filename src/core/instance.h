@@ -10,14 +10,14 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/attributes/expr_root.h"
+#include "core/attributes/settings_object.h"
 #include "core/band.h"
-#include "core/expr_root.h"
 #include "core/group.h"
-#include "core/group_breaks.h"
 #include "core/owned.h"
+#include "core/rows/group_breaks.h"
+#include "core/rows/selected_rows.h"
 #include "core/rowvane.h"
-#include "core/selected_rows.h"
-#include "core/settings_object.h"
 #include "core/types.h"
 
 struct RVOleState;  // rowvane/documents.h
@@ -25,14 +25,14 @@ struct RVOleState;  // rowvane/documents.h
 namespace rowvane {
 
 class ControlView;       // core/control_view.h
-class RVSnapshotRecord;  // core/snapshot_record.h
+class RVSnapshotRecord;  // core/rows/snapshot_record.h
 class RVInstance;
 enum class RVNotifyCode : std::uint16_t;
 class HostVm;          // platform/host_vm.h
 class RVPageLayout;    // expr/page_layout.h
 class RVDependencies;  // expr/depends.h
 struct RVAggregate;    // expr/aggregate.h
-class RVTableBlock;    // core/table_block.h
+class RVTableBlock;    // core/rows/table_block.h
 class RVTree;          // objects/tree_settings.h
 
 // ROWVANE(…) settings of printing.

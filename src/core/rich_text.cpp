@@ -1,10 +1,10 @@
 #include "core/rich_text.h"
 
-#include "core/attribute_table.h"
-#include "core/describe.h"
-#include "core/describe_write.h"
+#include "core/attributes/attribute_table.h"
+#include "core/definition/describe.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
-#include "core/syntax_read.h"
 
 namespace rowvane {
 

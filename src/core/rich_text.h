@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "core/attributes/settings_object.h"
 #include "core/owned.h"
-#include "core/settings_object.h"
 #include "core/types.h"
 
 namespace rowvane {

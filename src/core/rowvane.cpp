@@ -1,12 +1,12 @@
 #include "core/rowvane.h"
 
-#include "core/describe.h"
-#include "core/describe_write.h"
+#include "core/definition/describe.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/report_attributes.h"
+#include "core/definition/statement.h"
 #include "core/instance.h"
-#include "core/report_attributes.h"
 #include "core/rich_text.h"
-#include "core/statement.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 #include "core/expression.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "crosstab/cross_table.h"
 #include "crosstab/crosstab_definition.h"
-#include "data/result_columns.h"
+#include "data/retrieve/result_columns.h"
 #include "expr/node.h"
 #include "objects/crosstab_gob.h"
 #include "objects/shared_attributes.h"

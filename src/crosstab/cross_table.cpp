@@ -8,7 +8,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "data/sort.h"
 #include "expr/evaluate.h"
 #include "platform/text/lexer.h"

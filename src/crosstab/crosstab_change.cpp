@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/compile.h"
-#include "core/describe_write.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe_write.h"
 #include "core/expression.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "crosstab/cross_table.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/crosstab_requests.h"

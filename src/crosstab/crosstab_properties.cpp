@@ -1,10 +1,10 @@
 #include "crosstab/crosstab_properties.h"
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/syntax_read.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/syntax_read.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/crosstab_root.h"
 #include "crosstab/crosstab_source.h"

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "core/describe.h"
-#include "core/modify.h"
-#include "core/table_block.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
+#include "core/rows/table_block.h"
 #include "crosstab/crosstab_root.h"
 #include "data/arrange.h"
 

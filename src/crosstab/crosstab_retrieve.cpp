@@ -2,15 +2,15 @@
 #include <numeric>
 #include <span>
 
-#include "core/compile_finish.h"
+#include "core/definition/compile_finish.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/generated_columns.h"
 #include "crosstab/header_data.h"
 #include "data/aggregates.h"
-#include "data/retrieve.h"
+#include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "expr/compile.h"
 #include "expr/evaluate.h"

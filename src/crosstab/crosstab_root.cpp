@@ -1,6 +1,6 @@
 #include "crosstab/crosstab_root.h"
 
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/header_data.h"
 #include "objects/crosstab_gob.h"

@@ -1,9 +1,9 @@
 #include "crosstab/crosstab_source.h"
 
-#include "core/compile_finish.h"
-#include "core/table_block.h"
+#include "core/definition/compile_finish.h"
+#include "core/rows/table_block.h"
 #include "crosstab/crosstab_root.h"
-#include "data/result_columns.h"
+#include "data/retrieve/result_columns.h"
 #include "objects/crosstab_gob.h"
 #include "platform/database/sql_text.h"
 #include "syntaxgen/syntax_generator.h"

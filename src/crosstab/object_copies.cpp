@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
-#include "core/attribute_table.h"
-#include "core/compile_finish.h"
+#include "core/attributes/attribute_table.h"
+#include "core/definition/compile_finish.h"
+#include "core/definition/statement.h"
 #include "core/instance.h"
-#include "core/statement.h"
 #include "crosstab/cross_table.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"

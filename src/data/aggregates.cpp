@@ -10,7 +10,7 @@
 #include "core/compare.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/aggregate.h"
 #include "expr/depends.h"
 #include "expr/evaluate.h"

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/describe.h"
+#include "core/attributes/value_text.h"
+#include "core/definition/describe.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "core/value_text.h"
+#include "core/rows/table_block.h"
 #include "expr/compile.h"
 #include "expr/evaluate.h"
 #include "platform/settings.h"

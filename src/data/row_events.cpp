@@ -6,10 +6,10 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/table_block.h"
-#include "data/accept_text.h"
+#include "core/rows/table_block.h"
 #include "data/arrange.h"
-#include "data/current_cell.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/current_cell.h"
 
 namespace rowvane {
 

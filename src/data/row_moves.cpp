@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/accept_text.h"
+#include "core/rows/table_block.h"
 #include "data/arrange.h"
-#include "data/query_mode.h"
+#include "data/editing/accept_text.h"
+#include "data/query/query_mode.h"
 #include "data/row_events.h"
 
 namespace rowvane {

@@ -1,14 +1,14 @@
 #include "data/row_properties.h"
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/report_properties.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
-#include "core/report_properties.h"
-#include "core/syntax_read.h"
-#include "core/table_block.h"
-#include "data/item.h"
-#include "data/query_mode.h"
-#include "data/retrieve.h"
-#include "data/stored_rows.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
+#include "data/exchange/stored_rows.h"
+#include "data/query/query_mode.h"
+#include "data/retrieve/retrieve.h"
 #include "expr/evaluate.h"
 
 namespace rowvane {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 
 namespace rowvane {
 

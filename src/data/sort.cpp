@@ -7,8 +7,8 @@
 #include <span>
 
 #include "core/instance.h"
-#include "core/row_memory.h"
-#include "core/table_block.h"
+#include "core/rows/row_memory.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 #include "platform/parallel.h"
 #include "platform/stable_sort.h"

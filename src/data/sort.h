@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/expr_root.h"
+#include "core/attributes/expr_root.h"
 
 namespace rowvane {
 

@@ -5,7 +5,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/window/user_interface.h"

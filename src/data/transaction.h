@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/transaction.h"
+#include "core/rows/transaction.h"
 
 namespace rowvane {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "core/table_source.h"
+#include "core/rows/table_source.h"
 #include "platform/window/window.h"
 
 namespace rowvane {

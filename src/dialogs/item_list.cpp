@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "core/describe.h"
-#include "core/describe_write.h"
+#include "core/definition/describe.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/modify.h"
 #include "core/gob.h"
 #include "core/instance.h"
-#include "core/modify.h"
-#include "core/table_block.h"
-#include "data/item.h"
-#include "data/row_edit.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
+#include "data/editing/row_edit.h"
 #include "data/row_moves.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"

@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "core/expr_root.h"
+#include "core/attributes/expr_root.h"
 
 namespace rowvane {
 

@@ -1,9 +1,9 @@
 #include "documents/activation.h"
 
-#include "core/evaluation_row.h"
 #include "core/expression.h"
 #include "core/notify.h"
-#include "data/accept_text.h"
+#include "core/rows/evaluation_row.h"
+#include "data/editing/accept_text.h"
 #include "objects/inkpic_gob.h"
 #include "objects/tableblob_gob.h"
 #include "platform/text/text.h"

@@ -1,6 +1,6 @@
 #include "paint/document_paint.h"
 
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "data/row_range.h"
 #include "documents/sent_rows.h"
 #include "documents/shown_documents.h"

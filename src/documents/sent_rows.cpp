@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "core/evaluation_row.h"
+#include "core/rows/evaluation_row.h"
 #include "data/aggregates.h"
 #include "expr/value_kinds.h"
 #include "objects/ole_gob.h"

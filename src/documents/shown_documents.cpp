@@ -4,7 +4,7 @@
 #include <atomic>
 
 #include "core/expression.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "data/row_events.h"
 #include "expr/depends.h"
 #include "objects/inkpic_gob.h"

@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "core/row_log.h"
-#include "core/row_set.h"
+#include "core/rows/row_log.h"
+#include "core/rows/row_set.h"
 #include "documents/document_server.h"
 #include "objects/document_gob.h"
 #include "platform/draw/geometry.h"

@@ -8,7 +8,7 @@
 #include <variant>
 #include <vector>
 
-#include "core/row_log.h"
+#include "core/rows/row_log.h"
 #include "expr/node.h"
 
 namespace rowvane {

@@ -1,6 +1,6 @@
+#include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/units.h"
 #include "expr/evaluator.h"
 
 namespace rowvane {

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/aggregate.h"
 #include "expr/parser.h"
 #include "platform/text/message_format.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/field_reference.h"
 #include "expr/node.h"
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/like.h"
 #include "expr/value_kinds.h"
 #include "platform/text/pattern.h"

@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluator.h"
 #include "platform/clock.h"
 #include "platform/values/datetime_text.h"

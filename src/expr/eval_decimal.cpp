@@ -1,5 +1,5 @@
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluator.h"
 #include "platform/values/decimal.h"
 #include "platform/values/number_text.h"

@@ -1,7 +1,7 @@
 #include "expr/evaluator.h"
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/field_reference.h"
 
 namespace rowvane {

@@ -5,7 +5,7 @@
 #include <cstdint>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/aggregate.h"
 #include "expr/evaluate.h"
 #include "platform/host_vm.h"

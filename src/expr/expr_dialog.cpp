@@ -1,8 +1,8 @@
 #include "expr/expr_dialog.h"
 
 #include "core/instance.h"
+#include "core/rows/table_block.h"
 #include "core/show_help.h"
-#include "core/table_block.h"
 #include "expr/compile.h"
 #include "expr/function_table.h"
 #include "platform/text/message_format.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/function_table.h"
 #include "expr/parser.h"
 #include "platform/text/message_format.h"

@@ -2,9 +2,9 @@
 #include <cmath>
 #include <numbers>
 
+#include "core/definition/resource_name.h"
 #include "core/instance.h"
-#include "core/resource_name.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluator.h"
 #include "platform/profile_file.h"
 #include "platform/random.h"

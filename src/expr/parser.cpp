@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/field_reference.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/expr_root.h"
+#include "core/attributes/expr_root.h"
 #include "platform/window/window.h"
 
 namespace rowvane {

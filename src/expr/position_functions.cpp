@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluator.h"
 #include "expr/page_layout.h"
 

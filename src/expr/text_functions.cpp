@@ -1,10 +1,10 @@
 #include <cmath>
 #include <optional>
 
-#include "core/describe.h"
+#include "core/definition/describe.h"
+#include "core/definition/resource_name.h"
 #include "core/instance.h"
 #include "core/program_call.h"
-#include "core/resource_name.h"
 #include "expr/evaluator.h"
 #include "platform/profile_file.h"
 #include "platform/text/code_page.h"

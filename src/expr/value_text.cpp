@@ -1,4 +1,4 @@
-#include "core/value_text.h"
+#include "core/attributes/value_text.h"
 #include "core/instance.h"
 #include "expr/evaluator.h"
 #include "expr/page_layout.h"

@@ -3,7 +3,7 @@
 #include <numeric>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/compile.h"
 
 namespace rowvane {

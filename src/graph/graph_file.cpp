@@ -4,9 +4,9 @@
 #include <memory>
 #include <utility>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"
 #include "saveas/column_writer.h"

@@ -2,12 +2,12 @@
 #include <numeric>
 #include <unordered_map>
 
-#include "core/evaluation_row.h"
+#include "core/attributes/value_text.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/table_block.h"
-#include "core/value_text.h"
+#include "core/rows/evaluation_row.h"
+#include "core/rows/table_block.h"
 #include "data/aggregates.h"
 #include "expr/evaluate.h"
 #include "graph/report_graph.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "data/row_range.h"
 #include "objects/graph_gob.h"
 #include "paint/graph_paint.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/row_log.h"
+#include "core/rows/row_log.h"
 #include "data/row_range.h"
 #include "graph/draw/shown_graph.h"
 

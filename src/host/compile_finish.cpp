@@ -1,15 +1,15 @@
-#include "core/compile_finish.h"
+#include "core/definition/compile_finish.h"
 
 #include <algorithm>
 #include <iterator>
 #include <map>
 
 #include "column/column_gob.h"
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/statement.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
-#include "core/statement.h"
-#include "core/syntax_read.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "crosstab/crosstab_root.h"
 #include "expr/compile.h"
 #include "layout/report_root.h"

@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/text_value.h"
 #include "data/row_events.h"
-#include "data/text_value.h"
 #include "host/api_frame.h"
 
 namespace rowvane {

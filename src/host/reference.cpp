@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "core/attribute_table.h"
-#include "core/describe_write.h"
-#include "core/statement.h"
+#include "core/attributes/attribute_table.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/statement.h"
 #include "expr/function_table.h"
 #include "platform/text/text.h"
 

@@ -1,9 +1,9 @@
 #include "host/report_parts.h"
-#include "core/describe.h"
+#include "core/definition/describe.h"
 #include "core/instance.h"
 #include "core/rich_text.h"
-#include "core/statement.h"
-#include "data/table_statement.h"
+#include "core/definition/statement.h"
+#include "data/retrieve/table_statement.h"
 #include "objects/tree_settings.h"
 
 namespace rowvane {

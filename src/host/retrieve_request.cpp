@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/retrieve.h"
+#include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "host/api_frame.h"
 
 namespace rowvane {

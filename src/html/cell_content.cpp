@@ -4,10 +4,10 @@
 
 #include "column/cell_text.h"
 #include "column/column_gob.h"
-#include "core/colors.h"
+#include "core/attributes/colors.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "html/markup.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"

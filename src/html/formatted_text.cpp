@@ -6,7 +6,7 @@
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "data/query_mode.h"
+#include "data/query/query_mode.h"
 #include "html/cell_content.h"
 #include "html/grid_lines.h"
 #include "html/page_scope.h"

@@ -2,7 +2,7 @@
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/aggregate.h"
 
 namespace rowvane {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/evaluation_row.h"
+#include "core/rows/evaluation_row.h"
 #include "core/types.h"
 #include "expr/page_layout.h"
 

@@ -4,7 +4,7 @@
 
 #include "column/column_gob.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "layout/label_sheet.h"
 
 namespace rowvane {

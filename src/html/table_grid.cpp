@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "core/attributes/units.h"
 #include "core/instance.h"
-#include "core/units.h"
 #include "html/cell_content.h"
 #include "html/grid_lines.h"
 #include "layout/report_root.h"

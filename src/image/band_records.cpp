@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 #include "core/rich_text.h"
 #include "image/definition_records.h"
 #include "image/object_records.h"

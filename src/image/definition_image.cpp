@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "core/compile_finish.h"
-#include "core/report_attributes.h"
-#include "core/table_block.h"
+#include "core/definition/compile_finish.h"
+#include "core/definition/report_attributes.h"
+#include "core/rows/table_block.h"
 #include "image/definition_records.h"
 #include "image/image_format.h"
 #include "image/record_layout.h"

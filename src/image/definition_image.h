@@ -4,7 +4,7 @@
 #include <string>
 
 #include "core/instance.h"
-#include "core/load_library.h"  // how it is read
+#include "core/definition/load_library.h"  // how it is read
 
 namespace rowvane {
 

@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "core/expr_root.h"
+#include "core/attributes/expr_root.h"
 #include "expr/node.h"
 #include "image/save_context.h"
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <bit>
 
-#include "core/syntax_read.h"
+#include "core/definition/syntax_read.h"
 #include "image/image_format.h"
 #include "platform/values/byte_reader.h"
 

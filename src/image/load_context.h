@@ -11,7 +11,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "core/syntax_context.h"
+#include "core/definition/syntax_context.h"
 
 namespace rowvane {
 

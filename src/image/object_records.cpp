@@ -3,7 +3,7 @@
 #include <iterator>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "image/column_record.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"

@@ -5,7 +5,7 @@
 #include <limits>
 #include <string>
 
-#include "core/number_field.h"
+#include "core/attributes/number_field.h"
 
 namespace rowvane {
 

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 #include "image/expression_writer.h"
 #include "image/load_context.h"
 

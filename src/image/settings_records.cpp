@@ -1,4 +1,4 @@
-#include "core/describe.h"
+#include "core/definition/describe.h"
 #include "image/definition_records.h"
 #include "image/object_records.h"
 #include "image/record_layout.h"

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "core/instance.h"
-#include "core/load_library.h"  // how they are read
+#include "core/definition/load_library.h"  // how they are read
 
 namespace rowvane {
 

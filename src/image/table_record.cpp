@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <numeric>
 
-#include "core/describe_write.h"
-#include "core/syntax_read.h"
-#include "core/table_block.h"
-#include "data/table_statement.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/syntax_read.h"
+#include "core/rows/table_block.h"
+#include "data/retrieve/table_statement.h"
 #include "expr/depends.h"
 #include "image/definition_records.h"
 #include "image/record_layout.h"

@@ -5,7 +5,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "data/arrange.h"
-#include "data/sharing.h"
+#include "data/exchange/sharing.h"
 #include "layout/report_root.h"
 #include "platform/host_vm.h"
 

@@ -6,10 +6,10 @@
 
 #include "column/cell_text.h"
 #include "column/column_gob.h"
+#include "core/attributes/units.h"
+#include "core/definition/modify.h"
 #include "core/expression.h"
-#include "core/modify.h"
-#include "core/table_block.h"
-#include "core/units.h"
+#include "core/rows/table_block.h"
 #include "layout/device_scale.h"
 #include "layout/printer.h"
 #include "layout/report_root.h"

@@ -6,10 +6,10 @@
 #include <unordered_set>
 
 #include "column/column_gob.h"
-#include "core/evaluation_row.h"
+#include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/units.h"
+#include "core/rows/evaluation_row.h"
 #include "layout/report_width.h"
 #include "layout/tree_indent.h"
 #include "objects/shape_gobs.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/attributes/units.h"
 #include "core/instance.h"
-#include "core/units.h"
 #include "platform/draw/canvas.h"
 
 namespace rowvane {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cassert>
 
+#include "core/attributes/units.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "core/units.h"
+#include "core/rows/table_block.h"
 
 namespace rowvane {
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "core/attributes/units.h"
 #include "core/instance_registry.h"
-#include "core/table_block.h"
-#include "core/units.h"
+#include "core/rows/table_block.h"
 #include "expr/depends.h"
 #include "layout/label_sheet.h"
 #include "layout/rich_text_layout.h"

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "layout/layout.h"
 #include "layout/sliding_object.h"
 

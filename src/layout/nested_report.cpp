@@ -4,16 +4,16 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "core/attributes/units.h"
+#include "core/definition/load_library.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/load_library.h"
-#include "core/snapshot_record.h"
-#include "core/table_block.h"
-#include "core/units.h"
-#include "data/argument_text.h"
+#include "core/rows/snapshot_record.h"
+#include "core/rows/table_block.h"
 #include "data/arrange.h"
-#include "data/query_mode.h"
-#include "data/retrieve.h"
+#include "data/query/query_mode.h"
+#include "data/retrieve/argument_text.h"
+#include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/row_watch.h"
 #include "data/transaction.h"

@@ -7,10 +7,10 @@
 #include <unordered_map>
 #include <vector>
 
-#include "core/group_breaks.h"
-#include "core/row_set.h"
-#include "core/table_source.h"
-#include "data/sharing.h"
+#include "core/rows/group_breaks.h"
+#include "core/rows/row_set.h"
+#include "core/rows/table_source.h"
+#include "data/exchange/sharing.h"
 #include "layout/layout.h"
 #include "platform/draw/canvas.h"
 

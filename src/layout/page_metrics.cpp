@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "core/attributes/units.h"
 #include "core/control_styles.h"
 #include "core/instance.h"
-#include "core/units.h"
 #include "layout/device_scale.h"
 
 namespace rowvane {

@@ -4,10 +4,10 @@
 #include <iterator>
 #include <optional>
 
+#include "core/attributes/units.h"
 #include "core/control_styles.h"
-#include "core/describe.h"
+#include "core/definition/describe.h"
 #include "core/instance.h"
-#include "core/units.h"
 #include "layout/device_scale.h"
 #include "platform/window/user_interface.h"
 

@@ -5,11 +5,11 @@
 #include <optional>
 
 #include "column/column_gob.h"
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
+#include "core/attributes/units.h"
 #include "core/band.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/units.h"
 #include "layout/label_sheet.h"
 #include "layout/nested_report.h"
 #include "layout/rich_text_layout.h"

@@ -1,7 +1,7 @@
 #include "layout/tree_indent.h"
 
+#include "core/attributes/units.h"
 #include "core/instance.h"
-#include "core/units.h"
 #include "layout/borders.h"
 #include "objects/tree_settings.h"
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 
 namespace rowvane {
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <functional>
 
-#include "core/describe_write.h"
+#include "core/attributes/value_text.h"
+#include "core/definition/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "core/value_text.h"
-#include "data/item.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
 #include "expr/compile.h"
 #include "expr/evaluate.h"
 #include "expr/page_layout.h"

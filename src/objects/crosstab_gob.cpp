@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 #include "core/band.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

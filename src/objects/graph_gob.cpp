@@ -2,7 +2,7 @@
 
 #include <deque>
 
-#include "core/syntax_read.h"
+#include "core/definition/syntax_read.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

@@ -1,9 +1,9 @@
 #include "objects/inkpic_gob.h"
 
-#include "core/colors.h"
+#include "core/attributes/colors.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
-#include "core/syntax_read.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "objects/column_number.h"
 
 namespace rowvane {

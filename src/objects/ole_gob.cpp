@@ -1,6 +1,6 @@
 #include "objects/ole_gob.h"
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 
 namespace rowvane {
 

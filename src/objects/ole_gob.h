@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/row_set.h"
+#include "core/rows/row_set.h"
 #include "objects/document_gob.h"
 #include "objects/shared_attributes.h"
 

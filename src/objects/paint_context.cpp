@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/gob.h"
 #include "core/instance.h"
-#include "core/units.h"
 #include "objects/shared_attributes.h"
 #include "platform/draw/text_layout.h"
 #include "platform/text/text.h"

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <unordered_map>
 
-#include "core/expr_root.h"
+#include "core/attributes/expr_root.h"
 #include "platform/draw/font.h"
 
 namespace rowvane {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/load_library.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
-#include "core/load_library.h"
-#include "core/syntax_read.h"
 
 namespace rowvane {
 

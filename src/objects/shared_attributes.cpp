@@ -1,7 +1,7 @@
 #include "objects/shared_attributes.h"
 
-#include "core/describe_write.h"
-#include "core/syntax_read.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/syntax_read.h"
 
 namespace rowvane {
 

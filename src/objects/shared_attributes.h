@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 
 // Groups of attributes that several classes of objects have. Each is a plain member of the object with a
 // table of its own, which the class's table takes in as a part.

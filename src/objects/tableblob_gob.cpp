@@ -1,7 +1,7 @@
 #include "objects/tableblob_gob.h"
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "objects/column_number.h"
 
 namespace rowvane {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
-#include "core/syntax_read.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 #include "core/object.h"
 #include "objects/tree_state.h"
 

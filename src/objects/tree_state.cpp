@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "objects/tree_settings.h"
 
 namespace rowvane {

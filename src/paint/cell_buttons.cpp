@@ -4,8 +4,8 @@
 
 #include "column/column_gob.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/edited_text.h"
+#include "core/rows/table_block.h"
+#include "data/editing/edited_text.h"
 #include "platform/window/button_glyphs.h"
 
 namespace rowvane {

@@ -5,7 +5,7 @@
 #include "column/cell_text.h"
 #include "column/column_gob.h"
 #include "column/current_column.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "objects/paint_context.h"
 #include "paint/cell_buttons.h"
 #include "platform/draw/text_layout.h"

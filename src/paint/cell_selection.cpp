@@ -7,8 +7,8 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/edited_text.h"
+#include "core/rows/table_block.h"
+#include "data/editing/edited_text.h"
 #include "platform/text/text.h"
 #include "platform/values/number_text.h"
 

@@ -4,8 +4,8 @@
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/current_cell.h"
+#include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
 #include "layout/borders.h"
 #include "platform/text/text.h"
 

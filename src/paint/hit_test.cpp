@@ -5,8 +5,8 @@
 
 #include "column/column_gob.h"
 #include "core/expression.h"
-#include "core/table_block.h"
-#include "data/edit_rules.h"
+#include "core/rows/table_block.h"
+#include "data/editing/edit_rules.h"
 #include "layout/label_sheet.h"
 #include "layout/sliding_object.h"
 #include "objects/shape_gobs.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/attributes/units.h"
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/table_block.h"
-#include "core/units.h"
+#include "core/rows/table_block.h"
 #include "layout/device_scale.h"
 #include "paint/painter.h"
 #include "paint/report_view.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
+#include "core/attributes/colors.h"
 #include "core/band.h"
-#include "core/colors.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "layout/label_sheet.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"

@@ -1,8 +1,8 @@
 #include <algorithm>
 
+#include "core/attributes/colors.h"
 #include "core/band.h"
-#include "core/colors.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "layout/report_root.h"
 #include "paint/painter.h"
 

@@ -1,4 +1,4 @@
-#include "core/colors.h"
+#include "core/attributes/colors.h"
 #include "objects/shape_gobs.h"
 #include "paint/painter.h"
 

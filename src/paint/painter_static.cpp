@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "core/colors.h"
-#include "core/resource_name.h"
+#include "core/attributes/colors.h"
+#include "core/definition/resource_name.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
 #include "objects/groupbox_gob.h"

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "objects/tree_settings.h"
 #include "paint/painter.h"
 #include "paint/tree_nodes.h"

@@ -6,12 +6,12 @@
 #include <optional>
 #include <utility>
 
+#include "core/attributes/units.h"
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
-#include "core/table_block.h"
-#include "core/units.h"
+#include "core/rows/table_block.h"
 #include "layout/device_scale.h"
 #include "layout/printer.h"
 #include "layout/report_root.h"

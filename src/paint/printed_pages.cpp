@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "core/attributes/units.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "core/units.h"
+#include "core/rows/table_block.h"
 #include "layout/report_root.h"
 #include "paint/painter.h"
 

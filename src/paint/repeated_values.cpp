@@ -3,8 +3,8 @@
 #include "column/column_gob.h"
 #include "core/compare.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/text_value.h"
+#include "core/rows/table_block.h"
+#include "data/editing/text_value.h"
 #include "objects/compute_gob.h"
 #include "platform/text/text.h"
 

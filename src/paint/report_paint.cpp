@@ -2,8 +2,8 @@
 
 #include "column/column_gob.h"
 #include "column/current_column.h"
-#include "core/colors.h"
-#include "core/table_block.h"
+#include "core/attributes/colors.h"
+#include "core/rows/table_block.h"
 #include "paint/painter.h"
 #include "platform/draw/system_table.h"
 #include "platform/window/update_region.h"

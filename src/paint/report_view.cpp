@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
+#include "core/attributes/units.h"
 #include "core/expression.h"
-#include "core/table_block.h"
-#include "core/units.h"
+#include "core/rows/table_block.h"
 #include "layout/borders.h"
 #include "layout/sliding_object.h"
 

@@ -1,6 +1,6 @@
 #include "paint/tree_nodes.h"
 
-#include "core/units.h"
+#include "core/attributes/units.h"
 #include "layout/borders.h"
 #include "objects/tree_settings.h"
 

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "core/control_view.h"
-#include "core/describe_write.h"
-#include "core/report_properties.h"
-#include "core/table_block.h"
-#include "data/item.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/report_properties.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
 #include "layout/report_root.h"
 #include "paint/report_view.h"
 

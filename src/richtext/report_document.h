@@ -3,7 +3,7 @@
 #include <deque>
 #include <memory>
 
-#include "core/row_log.h"
+#include "core/rows/row_log.h"
 #include "layout/rich_text_layout.h"
 #include "richtext/text_flow.h"
 

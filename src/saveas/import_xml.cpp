@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "data/transaction.h"
 #include "platform/files.h"
 #include "platform/text/text.h"

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/accept_text.h"
-#include "data/query_mode.h"
+#include "core/rows/table_block.h"
+#include "data/editing/accept_text.h"
+#include "data/query/query_mode.h"
 #include "paint/metafile.h"
 #include "platform/files.h"
 #include "platform/text/text.h"

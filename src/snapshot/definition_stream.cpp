@@ -1,7 +1,7 @@
 #include "snapshot/definition_stream.h"
 
-#include "core/compile.h"
-#include "core/load_library.h"
+#include "core/definition/compile.h"
+#include "core/definition/load_library.h"
 #include "platform/storage/open_element.h"
 #include "platform/storage/stream_reader.h"
 #include "platform/text/code_page.h"

@@ -4,7 +4,7 @@
 
 #include "column/column_gob.h"
 #include "core/band.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "objects/report_gob.h"
 #include "platform/text/text.h"
 

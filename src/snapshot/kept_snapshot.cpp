@@ -2,7 +2,7 @@
 
 #include "column/column_gob.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "objects/report_gob.h"
 #include "platform/storage/open_element.h"
 #include "snapshot/document_streams.h"

@@ -5,7 +5,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "core/snapshot_record.h"
+#include "core/rows/snapshot_record.h"
 #include "core/types.h"
 #include "platform/storage/held.h"
 #include "rowvane/storage.h"

@@ -5,7 +5,7 @@
 #include <unordered_set>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "crosstab/crosstab_root.h"
 
 namespace rowvane {

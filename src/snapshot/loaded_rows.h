@@ -3,8 +3,8 @@
 #include <memory>
 #include <vector>
 
-#include "core/row_set.h"
-#include "core/table_source.h"
+#include "core/rows/row_set.h"
+#include "core/rows/table_source.h"
 #include "rowvane/storage.h"
 #include "snapshot/row_stream.h"
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "core/row_set.h"
-#include "core/table_source.h"
+#include "core/rows/row_set.h"
+#include "core/rows/table_source.h"
 #include "platform/storage/stream_reader.h"
 
 namespace rowvane {

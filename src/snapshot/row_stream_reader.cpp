@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "core/stored_value.h"
+#include "core/attributes/stored_value.h"
 #include "platform/text/code_page.h"
 #include "snapshot/row_stream.h"
 #include "snapshot/row_stream_format.h"

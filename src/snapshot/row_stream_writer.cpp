@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <thread>
 
+#include "core/attributes/stored_value.h"
+#include "core/attributes/value_text.h"
 #include "core/gob.h"
 #include "core/instance.h"
-#include "core/stored_value.h"
-#include "core/table_block.h"
-#include "core/value_text.h"
-#include "data/update.h"
+#include "core/rows/table_block.h"
+#include "data/update/update.h"
 #include "platform/parallel.h"
 #include "snapshot/row_stream.h"
 #include "snapshot/row_stream_format.h"

@@ -1,7 +1,7 @@
 #include "syntaxgen/criteria_edit.h"
 
 #include "column/column_gob.h"
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 
 namespace rowvane {
 

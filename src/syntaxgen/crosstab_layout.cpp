@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 #include "syntaxgen/definition_writer.h"
 #include "syntaxgen/generated_text.h"
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/syntax_context.h"
 #include "core/instance.h"
-#include "core/syntax_context.h"
 #include "platform/text/text.h"
 #include "syntaxgen/criteria_edit.h"
 #include "syntaxgen/generated_text.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/table_source.h"
+#include "core/rows/table_source.h"
 #include "platform/database/database.h"
 #include "syntaxgen/definition_writer.h"
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "core/describe_write.h"
-#include "core/units.h"
+#include "core/attributes/units.h"
+#include "core/definition/describe_write.h"
 #include "platform/draw/system_table.h"
 #include "platform/draw/text_layout.h"
 #include "syntaxgen/generated_text.h"

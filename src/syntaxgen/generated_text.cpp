@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 

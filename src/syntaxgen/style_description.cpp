@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
+#include "core/attributes/units.h"
+#include "core/definition/syntax_read.h"
 #include "core/instance.h"
-#include "core/syntax_read.h"
-#include "core/units.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

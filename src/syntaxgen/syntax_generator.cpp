@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <set>
 
-#include "core/attribute_table.h"
-#include "core/describe_write.h"
-#include "core/generated_names.h"
+#include "core/attributes/attribute_table.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/generated_names.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/result_columns.h"
-#include "data/retrieve_statement.h"
-#include "data/table_statement.h"
+#include "core/rows/table_block.h"
+#include "data/retrieve/result_columns.h"
+#include "data/retrieve/retrieve_statement.h"
+#include "data/retrieve/table_statement.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/lexer.h"
 #include "platform/text/message_format.h"

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/table_source.h"
+#include "core/rows/table_source.h"
 #include "platform/database/database.h"
 
 namespace rowvane {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/colors.h"
+#include "core/attributes/colors.h"
 #include "core/instance.h"
 #include "html/page/looks.h"
 #include "platform/text/text.h"

@@ -4,7 +4,7 @@
 
 #include "column/column_gob.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "html/markup.h"
 #include "html/page/looks.h"
 #include "html/page/page_settings.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "core/colors.h"
+#include "core/attributes/colors.h"
+#include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "core/units.h"
+#include "core/rows/table_block.h"
 #include "html/markup.h"
 #include "html/page/band_elements.h"
 #include "html/page_scope.h"

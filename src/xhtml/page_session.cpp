@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "html/markup.h"
 #include "html/page/looks.h"
 #include "html/page/page_settings.h"

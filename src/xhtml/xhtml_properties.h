@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/report_properties.h"
+#include "core/definition/report_properties.h"
 
 namespace rowvane {
 

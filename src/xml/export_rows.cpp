@@ -4,11 +4,11 @@
 #include <memory>
 #include <optional>
 
-#include "core/evaluation_row.h"
+#include "core/definition/report_lists.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/report_lists.h"
-#include "core/table_block.h"
+#include "core/rows/evaluation_row.h"
+#include "core/rows/table_block.h"
 #include "layout/nested_report.h"
 #include "objects/report_gob.h"
 #include "platform/text/text.h"

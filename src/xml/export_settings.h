@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "core/settings_object.h"
+#include "core/attributes/settings_object.h"
 #include "xml/template_lists.h"
 
 // What a report's rows look like as XML, PDF and XHTML, and how XML is read: the statements export.xml,

@@ -4,7 +4,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/expr_root.h"
+#include "core/attributes/expr_root.h"
 
 namespace rowvane {
 

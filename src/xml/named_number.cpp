@@ -1,7 +1,7 @@
 #include "xml/named_number.h"
 
-#include "core/describe_write.h"
-#include "core/syntax_read.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/syntax_read.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/syntax_read.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/syntax_read.h"
 #include "xml/named_number.h"
 
 namespace rowvane {

@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "core/settings_object.h"
+#include "core/attributes/settings_object.h"
 #include "objects/shared_attributes.h"
 
 // How a report becomes web pages: the statements htmltable, htmlgen, xhtmlgen, cssgen, xmlgen, xsltgen and

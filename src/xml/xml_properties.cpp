@@ -1,9 +1,9 @@
 #include "xml/xml_properties.h"
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/report_properties.h"
 #include "core/instance.h"
-#include "core/report_properties.h"
-#include "data/query_mode.h"
+#include "data/query/query_mode.h"
 #include "xml/metadata.h"
 
 namespace rowvane {

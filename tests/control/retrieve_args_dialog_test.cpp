@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "data/retrieve.h"
+#include "data/retrieve/retrieve.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/input.h"
 #include "platform/window/user_interface.h"

@@ -2,11 +2,11 @@
 
 #include <sstream>
 
+#include "core/definition/modify.h"
 #include "core/expression.h"
-#include "core/modify.h"
 #include "core/notify.h"
 #include "data/arrange.h"
-#include "data/row_edit.h"
+#include "data/editing/row_edit.h"
 #include "layout/control_setup.h"
 #include "objects/tree_settings.h"
 #include "paint/tree_nodes.h"

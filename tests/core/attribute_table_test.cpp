@@ -1,11 +1,11 @@
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 
 #include <gtest/gtest.h>
 
 #include "core/band.h"
+#include "core/definition/report_attributes.h"
+#include "core/definition/statement.h"
 #include "core/instance.h"
-#include "core/report_attributes.h"
-#include "core/statement.h"
 
 using namespace rowvane;
 

@@ -1,4 +1,4 @@
-#include "core/code_table.h"
+#include "core/attributes/code_table.h"
 
 #include <gtest/gtest.h>
 

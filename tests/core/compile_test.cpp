@@ -1,8 +1,8 @@
-#include "core/compile.h"
+#include "core/definition/compile.h"
 
 #include <gtest/gtest.h>
 
-#include "core/describe.h"
+#include "core/definition/describe.h"
 #include "core/instance.h"
 #include "platform/host_vm.h"
 #include "platform/text/text.h"

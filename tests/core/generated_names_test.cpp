@@ -1,4 +1,4 @@
-#include "core/generated_names.h"
+#include "core/definition/generated_names.h"
 
 #include <gtest/gtest.h>
 

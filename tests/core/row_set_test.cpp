@@ -1,8 +1,8 @@
-#include "core/row_set.h"
+#include "core/rows/row_set.h"
 
 #include <gmock/gmock.h>
 
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 
 using namespace rowvane;
 

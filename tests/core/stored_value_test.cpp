@@ -1,4 +1,4 @@
-#include "core/stored_value.h"
+#include "core/attributes/stored_value.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "core/units.h"
+#include "core/attributes/units.h"
 
 #include <gtest/gtest.h>
 

@@ -1,15 +1,15 @@
-#include "data/accept_text.h"
+#include "data/editing/accept_text.h"
 
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
+#include "core/attributes/value_text.h"
+#include "core/definition/compile.h"
+#include "core/definition/modify.h"
 #include "core/expression.h"
-#include "core/modify.h"
 #include "core/notify.h"
 #include "core/rowvane.h"
-#include "core/value_text.h"
-#include "data/item.h"
-#include "data/item_text.h"
+#include "data/editing/item.h"
+#include "data/editing/item_text.h"
 #include "platform/text/text.h"
 #include "platform/window/user_interface.h"
 #include "tests/data/data_fixture.h"

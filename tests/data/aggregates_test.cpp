@@ -5,16 +5,16 @@
 #include <array>
 #include <span>
 
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "core/expression.h"
-#include "core/modify.h"
 #include "core/rowvane.h"
 #include "data/aggregates.h"
 #include "data/arrange.h"
-#include "data/item.h"
-#include "data/row_edit.h"
-#include "data/sharing.h"
+#include "data/editing/item.h"
+#include "data/editing/row_edit.h"
+#include "data/exchange/sharing.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 

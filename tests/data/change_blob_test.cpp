@@ -1,11 +1,11 @@
-#include "data/change_blob.h"
+#include "data/exchange/change_blob.h"
 
 #include <gmock/gmock.h>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/rowvane.h"
-#include "data/item.h"
-#include "data/row_edit.h"
+#include "data/editing/item.h"
+#include "data/editing/row_edit.h"
 #include "data/row_moves.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"

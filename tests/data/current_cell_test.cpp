@@ -1,13 +1,13 @@
-#include "data/current_cell.h"
+#include "data/editing/current_cell.h"
 
 #include <gmock/gmock.h>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/notify.h"
 #include "core/rowvane.h"
-#include "data/accept_text.h"
 #include "data/arrange.h"
-#include "data/row_edit.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/row_edit.h"
 #include "data/row_events.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"

@@ -1,4 +1,4 @@
-#include "data/data_blob.h"
+#include "data/exchange/data_blob.h"
 
 #include <gtest/gtest.h>
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 
 namespace rowvane {
 

@@ -6,13 +6,13 @@
 
 #include <unistd.h>
 
-#include "core/compile.h"
 #include "core/control_view.h"
+#include "core/definition/compile.h"
 #include "core/notify.h"
-#include "core/table_block.h"
-#include "data/retrieve.h"
-#include "data/row_edit.h"
-#include "data/update.h"
+#include "core/rows/table_block.h"
+#include "data/editing/row_edit.h"
+#include "data/retrieve/retrieve.h"
+#include "data/update/update.h"
 #include "platform/text/text.h"
 
 using namespace rowvane;

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
-#include "core/describe.h"
-#include "core/table_block.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/rows/table_block.h"
 #include "platform/text/text.h"
 
 using namespace rowvane;

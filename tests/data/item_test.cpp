@@ -1,8 +1,8 @@
-#include "data/item.h"
+#include "data/editing/item.h"
 
 #include <gtest/gtest.h>
 
-#include "data/update.h"
+#include "data/update/update.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;

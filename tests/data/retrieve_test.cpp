@@ -1,18 +1,18 @@
-#include "data/retrieve.h"
+#include "data/retrieve/retrieve.h"
 
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
 #include "core/control_view.h"
-#include "core/describe.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "core/instance_registry.h"
-#include "core/modify.h"
 #include "core/notify.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "data/arrange.h"
-#include "data/query_mode.h"
-#include "data/stored_rows.h"
-#include "data/update.h"
+#include "data/exchange/stored_rows.h"
+#include "data/query/query_mode.h"
+#include "data/update/update.h"
 #include "platform/database/database.h"
 #include "tests/support/fake_database.h"
 

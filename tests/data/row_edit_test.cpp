@@ -1,8 +1,8 @@
-#include "data/row_edit.h"
+#include "data/editing/row_edit.h"
 
 #include <gmock/gmock.h>
 
-#include "data/text_value.h"
+#include "data/editing/text_value.h"
 #include "platform/text/text.h"
 #include "tests/data/data_fixture.h"
 

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "data/row_edit.h"
-#include "data/sharing.h"
+#include "data/editing/row_edit.h"
+#include "data/exchange/sharing.h"
 #include "tests/data/data_fixture.h"
 
 using namespace rowvane;

@@ -1,15 +1,15 @@
 // What stands in the database after rows were changed, saved, exchanged and changed again.
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
-#include "core/modify.h"
-#include "core/table_block.h"
-#include "data/change_blob.h"
-#include "data/item.h"
-#include "data/retrieve.h"
-#include "data/row_edit.h"
+#include "core/definition/compile.h"
+#include "core/definition/modify.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
+#include "data/editing/row_edit.h"
+#include "data/exchange/change_blob.h"
+#include "data/retrieve/retrieve.h"
 #include "data/row_moves.h"
-#include "data/update.h"
+#include "data/update/update.h"
 #include "platform/database/database.h"
 #include "platform/text/text.h"
 

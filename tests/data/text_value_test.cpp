@@ -1,11 +1,11 @@
-#include "data/text_value.h"
+#include "data/editing/text_value.h"
 
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/attributes/value_text.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
 #include "core/instance.h"
-#include "core/value_text.h"
 #include "platform/text/text.h"
 
 using namespace rowvane;

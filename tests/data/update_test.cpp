@@ -1,17 +1,17 @@
-#include "data/update.h"
+#include "data/update/update.h"
 
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
+#include "core/definition/modify.h"
 #include "core/expression.h"
 #include "core/instance_registry.h"
-#include "core/modify.h"
 #include "core/notify.h"
-#include "core/table_block.h"
-#include "data/item.h"
-#include "data/retrieve.h"
-#include "data/row_edit.h"
-#include "data/select_statement.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
+#include "data/editing/row_edit.h"
+#include "data/retrieve/retrieve.h"
+#include "data/retrieve/select_statement.h"
 #include "platform/text/text.h"
 #include "tests/support/fake_database.h"
 

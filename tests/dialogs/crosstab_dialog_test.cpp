@@ -1,10 +1,10 @@
 #include "dialogs/crosstab_dialog.h"
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "crosstab/crosstab_requests.h"
-#include "data/retrieve.h"
+#include "data/retrieve/retrieve.h"
 #include "layout/control_setup.h"
 #include "tests/dialogs/person.h"
 

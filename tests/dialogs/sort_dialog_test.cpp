@@ -1,6 +1,6 @@
 #include "dialogs/sort_dialog.h"
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "tests/data/data_fixture.h"

@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "core/instance_registry.h"
-#include "core/modify.h"
-#include "core/table_block.h"
-#include "data/retrieve.h"
-#include "data/update.h"
+#include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
+#include "data/update/update.h"
 #include "documents/activation.h"
 #include "objects/ole_gob.h"
 #include "paint/painter.h"

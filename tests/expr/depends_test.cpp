@@ -1,7 +1,7 @@
 #include "expr/depends.h"
 
-#include "core/compile.h"
-#include "core/modify.h"
+#include "core/definition/compile.h"
+#include "core/definition/modify.h"
 #include "expr/compile.h"
 #include "platform/text/text.h"
 

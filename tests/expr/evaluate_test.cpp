@@ -5,10 +5,10 @@
 #include <fstream>
 #include <tuple>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "objects/compute_gob.h"
 #include "platform/host_vm.h"
 #include "platform/text/text.h"

@@ -4,7 +4,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/user_interface.h"
 

@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
+#include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/modify.h"
 #include "core/notify.h"
-#include "core/table_block.h"
-#include "data/item.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
 #include "layout/control_setup.h"
 #include "objects/graph_gob.h"
 #include "paint/graph_paint.h"

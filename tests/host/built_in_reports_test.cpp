@@ -1,5 +1,5 @@
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
 #include "platform/library_file.h"
 #include "platform/text/text.h"
 

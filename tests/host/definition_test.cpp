@@ -4,16 +4,16 @@
 #include <string>
 #include <string_view>
 
-#include "core/attribute_table.h"
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/attributes/attribute_table.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
+#include "core/definition/report_attributes.h"
 #include "core/expression.h"
 #include "core/gob.h"
-#include "core/modify.h"
-#include "core/report_attributes.h"
 #include "core/rich_text.h"
-#include "core/table_block.h"
-#include "data/item.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
 #include "image/definition_image.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "expr/node.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"

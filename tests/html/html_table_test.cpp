@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <stdexcept>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "html/markup.h"
 #include "layout/control_setup.h"

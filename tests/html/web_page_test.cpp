@@ -4,11 +4,11 @@
 
 #include <stdexcept>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
+#include "core/definition/modify.h"
 #include "core/instance.h"
-#include "core/modify.h"
-#include "core/table_block.h"
-#include "data/item.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
 #include "html/page/page_settings.h"
 #include "html/page/row_context.h"
 #include "html/post/posted_action.h"

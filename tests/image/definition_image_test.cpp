@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-#include "core/compile.h"
-#include "core/describe.h"
-#include "core/table_block.h"
-#include "data/item.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
 #include "image/image_format.h"
 #include "layout/control_setup.h"
 #include "platform/files.h"

@@ -1,9 +1,9 @@
 #include "layout/grid_columns.h"
 
-#include "core/describe.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/modify.h"
 #include "layout/control_setup.h"
 #include "layout/report_root.h"
 #include "platform/text/text.h"

@@ -1,6 +1,6 @@
 #include "layout/page_metrics.h"
 
-#include "core/modify.h"
+#include "core/definition/modify.h"
 #include "tests/layout/report.h"
 
 namespace rowvane {

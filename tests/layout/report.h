@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "core/compile.h"
-#include "core/table_block.h"
+#include "core/definition/compile.h"
+#include "core/rows/table_block.h"
 
 namespace rowvane {
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "core/instance.h"
 #include "platform/text/text.h"
 

@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "core/instance.h"
-#include "core/modify.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

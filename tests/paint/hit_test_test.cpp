@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "column/column_gob.h"
-#include "core/modify.h"
+#include "core/definition/modify.h"
 #include "platform/text/text.h"
 #include "tests/layout/report.h"
 

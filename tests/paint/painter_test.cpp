@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "core/instance_registry.h"
-#include "data/query_criteria.h"
-#include "data/query_mode.h"
+#include "data/query/query_criteria.h"
+#include "data/query/query_mode.h"
 #include "layout/control_setup.h"
 #include "objects/shared_attributes.h"
 #include "platform/draw/raster_canvas.h"

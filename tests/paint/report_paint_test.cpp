@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/colors.h"
+#include "core/attributes/colors.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window.h"

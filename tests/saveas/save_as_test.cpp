@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <stdexcept>
 
-#include "core/compile.h"
-#include "core/table_block.h"
+#include "core/definition/compile.h"
+#include "core/rows/table_block.h"
 #include "platform/files.h"
 #include "platform/text/text.h"
 #include "platform/values/datetime.h"

@@ -4,10 +4,10 @@
 #include <filesystem>
 #include <stdexcept>
 
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "platform/files.h"
 #include "platform/library_file.h"

@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
-#include "core/table_block.h"
-#include "data/change_blob.h"
-#include "data/item.h"
-#include "data/retrieve.h"
-#include "data/row_edit.h"
-#include "data/update.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
+#include "data/editing/row_edit.h"
+#include "data/exchange/change_blob.h"
+#include "data/retrieve/retrieve.h"
+#include "data/update/update.h"
 #include "snapshot/load_snapshot.h"
 #include "snapshot/save_snapshot.h"
 #include "tests/snapshot/snapshot_fixture.h"

@@ -7,10 +7,10 @@
 
 #include "column/column_gob.h"
 #include "column/drop_down_report.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "crosstab/crosstab_requests.h"
 #include "data/arrange.h"
-#include "data/retrieve.h"
+#include "data/retrieve/retrieve.h"
 #include "layout/nested_report.h"
 #include "objects/report_gob.h"
 #include "platform/database/database.h"

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-#include "core/compile.h"
-#include "core/describe.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
 #include "core/instance.h"
 #include "platform/storage/container.h"
 #include "platform/text/text.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "objects/ole_gob.h"
 #include "platform/values/byte_writer.h"
 #include "snapshot/load_snapshot.h"

@@ -6,10 +6,10 @@
 #include <regex>
 #include <stdexcept>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
+#include "core/definition/modify.h"
 #include "core/instance.h"
-#include "core/modify.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/files.h"

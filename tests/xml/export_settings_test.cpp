@@ -4,9 +4,9 @@
 
 #include <stdexcept>
 
-#include "core/compile.h"
-#include "core/describe.h"
-#include "core/modify.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "platform/text/text.h"
 
 using namespace rowvane;

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "core/compile.h"
-#include "core/describe.h"
-#include "core/modify.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
 #include "platform/text/text.h"
 
 using namespace rowvane;

@@ -1,7 +1,7 @@
 #include <array>
 
-#include "core/value_text.h"
-#include "data/text_value.h"
+#include "core/attributes/value_text.h"
+#include "data/editing/text_value.h"
 #include "dialogs/graph/graph_page.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"

@@ -1,6 +1,6 @@
 #include "dialogs/graph/graph_page.h"
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"

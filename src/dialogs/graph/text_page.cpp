@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/compile.h"
-#include "core/describe_write.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe_write.h"
 #include "core/instance.h"
 #include "dialogs/graph/graph_page.h"
 #include "expr/expr_dialog.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/colors.h"
+#include "core/attributes/colors.h"
 
 namespace rowvane {
 

@@ -1,9 +1,9 @@
 #include "graph/draw/text_expressions.h"
 
-#include "core/compile.h"
-#include "core/describe_write.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe_write.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
 #include "platform/text/text.h"

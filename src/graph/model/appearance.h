@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/colors.h"
+#include "core/attributes/colors.h"
 #include "graph/model/graph_codes.h"
 
 namespace rowvane {

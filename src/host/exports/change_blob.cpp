@@ -1,4 +1,4 @@
-#include "data/change_blob.h"
+#include "data/exchange/change_blob.h"
 
 #include <cstdlib>
 #include <new>

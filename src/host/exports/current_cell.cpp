@@ -2,10 +2,10 @@
 
 #include "core/control_view.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/accept_text.h"
-#include "data/current_cell.h"
-#include "data/edited_text.h"
+#include "core/rows/table_block.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/current_cell.h"
+#include "data/editing/edited_text.h"
 #include "host/api_frame.h"
 
 // The cell in which the user types.

@@ -2,8 +2,8 @@
 #include <unordered_map>
 
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/retrieve.h"
+#include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "control/control.h"
-#include "core/table_block.h"
-#include "data/current_cell.h"
+#include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
 #include "documents/activation.h"
 #include "documents/sent_rows.h"
 #include "host/api_frame.h"

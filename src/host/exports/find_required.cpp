@@ -2,9 +2,9 @@
 
 #include "column/column_gob.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/edit_rules.h"
-#include "data/query_criteria.h"
+#include "core/rows/table_block.h"
+#include "data/editing/edit_rules.h"
+#include "data/query/query_criteria.h"
 #include "host/api_frame.h"
 
 using namespace rowvane;

@@ -3,7 +3,7 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "graph/report_graph.h"
 #include "host/api_frame.h"
 #include "objects/graph_gob.h"

@@ -3,12 +3,12 @@
 #include <utility>
 
 #include "column/column_gob.h"
+#include "core/attributes/value_text.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "core/value_text.h"
-#include "data/item.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
 #include "host/api_frame.h"
 
 // Reading and changing the items of a control.

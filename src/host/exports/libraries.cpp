@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "core/compile.h"
+#include "core/definition/compile.h"
 #include "crosstab/crosstab_requests.h"
 #include "host/api_frame.h"
 #include "host/exports/host_services.h"

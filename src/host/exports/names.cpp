@@ -1,4 +1,4 @@
-#include "core/generated_names.h"
+#include "core/definition/generated_names.h"
 #include "host/api_frame.h"
 #include "host/reference.h"
 

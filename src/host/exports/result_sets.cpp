@@ -5,12 +5,12 @@
 #include <utility>
 
 #include "control/window_procedure.h"
-#include "core/compile.h"
-#include "core/describe_write.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe_write.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/item.h"
-#include "data/table_statement.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
+#include "data/retrieve/table_statement.h"
 #include "host/api_frame.h"
 #include "layout/control_setup.h"
 #include "platform/text/text.h"

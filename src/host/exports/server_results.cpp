@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "host/api_frame.h"
 #include "platform/settings.h"
 #include "platform/text/code_page.h"

@@ -1,8 +1,8 @@
 #include "rowvane/snapshots.h"
 
 #include "core/instance.h"
-#include "core/snapshot_record.h"
-#include "core/table_block.h"
+#include "core/rows/snapshot_record.h"
+#include "core/rows/table_block.h"
 #include "host/api_frame.h"
 #include "host/exports/host_services.h"
 #include "platform/storage/container.h"

@@ -1,13 +1,13 @@
 #include <algorithm>
 #include <vector>
 
-#include "core/colors.h"
+#include "core/attributes/colors.h"
+#include "core/attributes/units.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "core/units.h"
-#include "data/query_mode.h"
+#include "core/rows/table_block.h"
+#include "data/query/query_mode.h"
 #include "html/fo/fo_objects.h"
 #include "html/page/looks.h"
 #include "html/page_scope.h"

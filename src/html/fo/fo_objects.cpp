@@ -6,11 +6,11 @@
 #include <utility>
 
 #include "column/column_gob.h"
-#include "core/colors.h"
+#include "core/attributes/colors.h"
+#include "core/definition/resource_name.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/resource_name.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "html/page/looks.h"
 #include "objects/button_gob.h"
 #include "objects/compute_gob.h"

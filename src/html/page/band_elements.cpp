@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "core/colors.h"
+#include "core/attributes/colors.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "html/page/element_writer.h"
 #include "html/page/page_work.h"
 #include "html/report_walk.h"

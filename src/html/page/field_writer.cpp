@@ -7,7 +7,7 @@
 #include "column/drop_down_report.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "html/cell_content.h"
 #include "html/page/element_writer.h"
 #include "html/page/looks.h"

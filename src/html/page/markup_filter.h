@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/expr_root.h"
+#include "core/attributes/expr_root.h"
 
 namespace rowvane {
 

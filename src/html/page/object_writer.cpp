@@ -1,10 +1,10 @@
 #include "html/page/object_writer.h"
 
 #include "column/column_gob.h"
+#include "core/definition/resource_name.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/program_call.h"
-#include "core/resource_name.h"
 #include "html/markup.h"
 #include "html/page/element_writer.h"
 #include "html/page/expression_script.h"

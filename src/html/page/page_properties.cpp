@@ -1,8 +1,8 @@
 #include "html/page/page_properties.h"
 
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
+#include "core/definition/report_properties.h"
 #include "core/instance.h"
-#include "core/report_properties.h"
 #include "html/page/web_page.h"
 #include "saveas/report_page.h"
 #include "xml/web_settings.h"

@@ -4,12 +4,12 @@
 #include <set>
 
 #include "column/column_gob.h"
-#include "core/colors.h"
-#include "core/describe_write.h"
+#include "core/attributes/colors.h"
+#include "core/definition/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/row_edit.h"
+#include "core/rows/table_block.h"
+#include "data/editing/row_edit.h"
 #include "expr/depends.h"
 #include "html/page/expression_script.h"
 #include "html/page/page_work.h"

@@ -4,9 +4,9 @@
 
 #include "column/column_gob.h"
 #include "column/drop_down_report.h"
+#include "core/definition/resource_name.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/resource_name.h"
 #include "html/markup.h"
 #include "html/page/page_work.h"
 #include "html/page/row_context.h"

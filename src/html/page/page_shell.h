@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/expr_root.h"
+#include "core/attributes/expr_root.h"
 #include "html/page/element_writer.h"
 
 namespace rowvane {

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
-#include "core/colors.h"
+#include "core/attributes/colors.h"
+#include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "core/units.h"
+#include "core/rows/table_block.h"
 #include "html/page/band_elements.h"
 #include "html/page/element_writer.h"
 #include "layout/label_sheet.h"

@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <random>
 
+#include "core/attributes/value_text.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "core/value_text.h"
+#include "core/rows/table_block.h"
 #include "html/page/looks.h"
 #include "html/page/page_settings.h"
 #include "platform/values/datetime_text.h"

@@ -2,11 +2,11 @@
 
 #include <numeric>
 
-#include "core/colors.h"
+#include "core/attributes/colors.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/edited_text.h"
+#include "core/rows/table_block.h"
+#include "data/editing/edited_text.h"
 #include "html/markup.h"
 #include "html/page/band_elements.h"
 #include "html/page/element_writer.h"

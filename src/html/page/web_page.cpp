@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <optional>
 
-#include "core/colors.h"
+#include "core/attributes/colors.h"
 #include "core/control_view.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/query_mode.h"
+#include "core/rows/table_block.h"
+#include "data/query/query_mode.h"
 #include "html/markup.h"
 #include "html/page/band_elements.h"
 #include "html/page/element_writer.h"

@@ -3,8 +3,8 @@
 
 #include "core/control_view.h"
 #include "core/instance.h"
-#include "core/table_block.h"
-#include "data/item.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
 #include "host/exports/chains/data_range.h"
 #include "objects/compute_gob.h"
 

@@ -2,11 +2,11 @@
 #include <vector>
 
 #include "column/column_gob.h"
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "crosstab/crosstab_requests.h"
-#include "data/query_mode.h"
+#include "data/query/query_mode.h"
 #include "host/exports/chains/data_range.h"
 #include "host/exports/host_services.h"
 #include "objects/graph_gob.h"

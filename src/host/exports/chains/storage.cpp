@@ -6,7 +6,7 @@
 #include "column/drop_down_report.h"
 #include "control/control.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "host/handles.h"
 #include "layout/nested_report.h"
 #include "objects/report_gob.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string_view>
 
-#include "core/row_set.h"
+#include "core/rows/row_set.h"
 #include "core/types.h"
 #include "rowvane/chains.h"
 

@@ -3,10 +3,10 @@
 #include <span>
 
 #include "column/column_gob.h"
+#include "core/definition/load_library.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/load_library.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/compile.h"
 #include "expr/function_table.h"
 #include "host/api_frame.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 #include "host/api_frame.h"
 #include "host/exports/definitions/record_table.h"

@@ -6,7 +6,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "core/attribute_table.h"
+#include "core/attributes/attribute_table.h"
 #include "host/exports/definitions/walker.h"
 
 // The records of a walk are filled from the attribute tables: a member tells the attribute that is called

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
-#include "core/describe_write.h"
+#include "core/definition/describe_write.h"
 #include "core/instance.h"
-#include "core/table_block.h"
+#include "core/rows/table_block.h"
 #include "host/exports/tables/blocks.h"
 #include "host/exports/tables/slots.h"
 #include "platform/text/text.h"

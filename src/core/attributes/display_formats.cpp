@@ -1,0 +1,68 @@
+#include "core/attributes/display_formats.h"
+
+#include <optional>
+#include <unordered_map>
+
+#include "platform/settings.h"
+#include "platform/text/text.h"
+#include "platform/values/display_format.h"
+
+namespace rowvane {
+
+namespace {
+
+enum class Family : char16_t { Number = 1, Text, DateTime, Date, Time };
+
+Family familyOf(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Char:
+        case RVColumnType::Timestamp:
+            return Family::Text;
+        case RVColumnType::DateTime:
+            return Family::DateTime;
+        case RVColumnType::Date:
+            return Family::Date;
+        case RVColumnType::Time:
+            return Family::Time;
+        default:
+            return Family::Number;
+    }
+}
+
+std::u16string compile(std::u16string_view format, Family family) {
+    auto compiled = [&](std::u16string_view text) {
+        return family == Family::Number ? shrFormatCompileNumber(text)
+               : family == Family::Text ? shrFormatCompileString(text)
+                                        : shrFormatCompileDateTime(text);
+    };
+    // What is general for a date would leave nothing of a time.
+    const bool isGeneralTime = family == Family::Time && equalCaseBlind(format, u"[general]");
+    if (auto own = isGeneralTime ? std::nullopt : compiled(format)) return *own;
+    constexpr std::u16string_view defaults[] = {u"[GENERAL]", u"", u"[SHORTDATE] [TIME]", u"[SHORTDATE]",
+                                                u"[TIME]"};
+    return compiled(defaults[static_cast<int>(family) - 1]).value_or(u"");
+}
+
+}  // namespace
+
+const std::u16string& rvDisplayFormatCompile(std::u16string_view format, RVColumnType type) {
+    struct Cache {
+        std::unordered_map<std::u16string, std::u16string> compiled;  // by family and format
+        std::u16string key;
+        std::uint32_t generation = 0;
+    };
+    constexpr std::size_t mostFormats = 1000;  // an expression may make a new one for every row
+    thread_local Cache cache;
+    if (cache.generation != settings().generation() || cache.compiled.size() > mostFormats) {
+        cache.compiled.clear();
+        cache.generation = settings().generation();
+    }
+    Family family = familyOf(type);
+    cache.key.assign(1, static_cast<char16_t>(family)).append(format);
+    auto found = cache.compiled.find(cache.key);
+    if (found == cache.compiled.end())
+        found = cache.compiled.emplace(cache.key, compile(format, family)).first;
+    return found->second;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,91 @@
+#include "core/definition/compile.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/definition/compile_finish.h"
+#include "core/definition/statement.h"
+#include "core/definition/syntax_read.h"
+#include "platform/host_vm.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/window/user_interface.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr std::u16string_view exportLine = u"$QFExport";
+
+// Export lines stand before the definition. One that isn't ended leaves no definition.
+std::u16string_view skipExportLines(std::u16string_view text) {
+    while (text.starts_with(exportLine)) {
+        std::size_t end = text.find(u'\n');
+        text = end == text.npos ? std::u16string_view() : text.substr(end + 1);
+    }
+    return text;
+}
+
+// "release 10.5;": any of the releases whose definitions this one reads.
+bool readRelease(TokenStream& tokens) {
+    if (!tokens.matchWord(u"release")) return false;
+    auto number = tokens.next(TokenKind::Integer);
+    if (!number) number = tokens.next(TokenKind::Number);
+    if (!number || !tokens.matchOperator(u";")) return false;
+    auto release = static_cast<float>(textToDouble(*number));
+    return release == 10.5 || (release >= 2 && release <= 10 && release == std::floor(release));
+}
+
+bool readStatement(RVSyntaxContext& context) {
+    TokenStream& tokens = context.tokens;
+    auto keyword = tokens.next(TokenKind::Word);
+    if (!keyword) return false;
+    const Statement* statement = findStatement(*keyword);
+
+    std::optional<std::int32_t> number;
+    if (tokens.matchOperator(u"[")) {
+        number = readInteger(context);
+        if (!number || !tokens.matchOperator(u"]") || !equalCaseBlind(*keyword, u"header")) return false;
+    } else {
+        tokens.next(TokenKind::Operator);
+    }
+    if (!statement || !tokens.match(TokenKind::OpenParen)) return false;
+    if (statement->needsTable && !context.instance.table) return false;
+    return statement->read(context, number.value_or(1)) && tokens.match(TokenKind::CloseParen);
+}
+
+bool readStatements(RVSyntaxContext& context) {
+    while (!context.tokens.match(TokenKind::End))
+        if (!readStatement(context)) return syntaxError(context);
+    return context.instance.table ? finishDefinition(context) : syntaxError(context);
+}
+
+}  // namespace
+
+const Statement* findStatement(std::u16string_view keyword) {
+    for (const Statement& statement : statements())
+        if (equalCaseBlind(statement.keyword, keyword)) return &statement;
+    return nullptr;
+}
+
+std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* error, HostVm* host) {
+    if (text.empty()) return nullptr;
+    auto instance = std::make_unique<RVInstance>();
+    instance->host = host;
+    RVSyntaxContext context(*instance, skipExportLines(text), RVSyntaxContext::Mode::Definition);
+    if (!readRelease(context.tokens)) {
+        context.error = stringOrNotice(text_id::ReleaseNotValid);
+    } else if (readStatements(context)) {
+        completeInstance(*instance, host);
+        return instance;
+    }
+    if (error)
+        *error = context.error;
+    else if (!instance->noUserPrompt && !(host && host->isSilent()))
+        showMessageBox({.text = context.error,
+                        .caption = stringOrNotice(text_id::RowvaneError),
+                        .style = MessageBox::taskModal | MessageBox::exclamation});
+    return nullptr;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,35 @@
+#include "core/definition/compile_finish.h"
+
+#include "core/expression.h"
+#include "core/instance.h"
+#include "platform/host_vm.h"
+
+namespace rowvane {
+
+void retryPlaceholders(RVSyntaxContext& context) {
+    auto compiles = [&](const RVAttribute& attribute) {
+        RootKind kind = attribute->kind;
+        bool whole = kind == RootKind::Any || kind == RootKind::Number;
+        RVAttribute compiled = rvExprCompile(context.instance, attribute->source, kind,
+                                             whole ? Split::Whole : Split::LiteralOrExpression);
+        if (!compiled) return false;
+        compiled->axis = attribute->axis;
+        if (!compiled->isLiteral()) context.instance.hasExpressionAttributes = true;
+        // In place: everybody who holds the attribute sees the compiled one.
+        *attribute = std::move(*compiled);
+        return true;
+    };
+    while (std::erase_if(context.placeholders, compiles) > 0) {
+    }
+}
+
+void completeInstance(RVInstance& instance, const HostVm* host) {
+    if (host) {
+        if (host->isSilent() && !instance.noUserPrompt) instance.noUserPrompt = instance.silencedByRun = true;
+        if (instance.messageTitle.empty()) instance.messageTitle = host->vmHostGetText();
+        instance.hostContext = host->context();
+    }
+    instance.root = makeRoot(instance);
+}
+
+}  // namespace rowvane

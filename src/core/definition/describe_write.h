@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "core/definition/syntax_context.h"
+
+// Answers of Describe, one a line, and the pieces of written statements.
+
+namespace rowvane {
+
+void answerNumber(RVDescribeContext&, std::int64_t);
+void answerText(RVDescribeContext&, std::u16string_view);
+void answerYesNo(RVDescribeContext&, bool);
+// The text of an attribute, in quotes where it would otherwise not read as one value; `absent` without one.
+void answerExpression(RVDescribeContext&, const RVAttribute&, std::u16string_view absent = u"?");
+
+// "name A, price D"
+std::u16string sortText(const std::vector<SortKey>&);
+
+void writeNumber(std::u16string& out, std::int64_t);
+std::u16string numberText(std::int64_t);
+// A short text that reads back as the same number; whole numbers have all their digits.
+void writeDouble(std::u16string& out, double);
+// name="text" and a blank, the text escaped.
+void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text);
+// name=word and a blank; in quotes what wouldn't be read back as it stands.
+void writeWord(std::u16string& out, std::u16string_view name, std::u16string_view word);
+
+}  // namespace rowvane

@@ -1,0 +1,72 @@
+#include "core/definition/load_library.h"
+
+#include "core/definition/compile.h"
+#include "core/rows/snapshot_record.h"
+#include "platform/host_vm.h"
+#include "platform/library_file.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+bool isCompiled(const std::string& content) {
+    return content.starts_with("QRV");
+}
+
+std::unique_ptr<RVInstance> definitionOf(const std::string& content, std::u16string_view entry,
+                                         std::u16string* error, HostVm* host) {
+    if (!isCompiled(content)) return rvCompile(fromUtf8(content), error, host);
+    auto instance = rvInstanceImageIn(std::as_bytes(std::span(content)), host);
+    if (!instance && error) *error = u"The entry \"" + std::u16string(entry) + u"\" is damaged.";
+    return instance;
+}
+
+bool holdsDocuments(const RVInstance& instance) {
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects())
+            if (object->kind() == RVGobKind::Ole) return true;
+    return false;
+}
+
+}  // namespace
+
+std::u16string documentsEntry(std::u16string_view entry) {
+    return std::u16string(entry.substr(0, entry.rfind(u'.'))).append(u".bin");
+}
+
+std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> libraries,
+                                          std::u16string_view entry, std::u16string* error, HostVm* host) {
+    const Result<std::string> content = readLibraryEntry(libraries, entry);
+    if (!content) {
+        if (error) *error = content.error().text;
+        return nullptr;
+    }
+    auto instance = definitionOf(*content, entry, error, host);
+    if (!instance) return nullptr;
+    if (isCompiled(*content) && holdsDocuments(*instance)) {
+        constexpr std::size_t orderOffset = 7;
+        const std::endian order = (*content)[orderOffset] ? std::endian::big : std::endian::little;
+        if (const auto documents = readLibraryEntry(libraries, documentsEntry(entry)))
+            rvOleImageInContent(*instance, std::as_bytes(std::span(*documents)), order);
+    }
+    instance->libraries.assign(libraries.begin(), libraries.end());
+    instance->libraryEntry = entry;
+    return instance;
+}
+
+std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view entry) {
+    // Reports inside each other without an end would take all memory.
+    constexpr int mostLevels = 32;
+    int level = 1;
+    for (const RVInstance* around = from.parent; around; around = around->parent) ++level;
+    if (level > mostLevels) return nullptr;
+    if (RVSnapshotRecord* snapshot = snapshotOf(from))
+        if (auto report = snapshot->loadReport(entry)) return report;
+    std::vector<std::u16string> libraries = from.libraries;
+    if (libraries.empty() && from.host) libraries = from.host->vmSessionGetLibraryList();
+    std::u16string error;  // whoever shows the report tells in its own words
+    return rvLoadLibrary(libraries, entry, &error, from.host);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,561 @@
+#include "core/rows/row_set.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <type_traits>
+#include <unordered_map>
+
+namespace rowvane {
+
+namespace {
+
+// Towards zero; what doesn't fit into 64 bits gives 0, what doesn't fit into 32 keeps its low bits.
+std::uint32_t wordOf(double number) {
+    if (!(std::abs(number) < 9223372036854775808.0)) return 0;
+    return static_cast<std::uint32_t>(static_cast<std::int64_t>(number));
+}
+
+template <typename Number>
+RVDecimal toDecimal(Number number) {
+    if constexpr (std::is_same_v<Number, double>)
+        return shrDecimalFromDouble(number);
+    else if constexpr (std::is_same_v<Number, float>)
+        return shrDecimalFromReal(number);
+    else
+        return shrDecimalFromLong(number);
+}
+
+// A column of dates and times keeps only the half that its type has.
+RVDateTime normalized(RVDateTime value, RVColumnType type) {
+    if (type == RVColumnType::Time) {
+        value.year = RVDateTime::noDate;
+        value.month = value.day = 0;
+        return value;
+    }
+    if (!value.hasDate()) return {};
+    if (type == RVColumnType::Date || !value.hasTime()) {
+        value.microsecond = 0;
+        value.hour = type == RVColumnType::Date ? RVDateTime::noTime : 0;
+        value.minute = value.second = 0;
+    }
+    return value;
+}
+
+std::size_t cellSize(RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Real:
+        case RVColumnType::Long:
+        case RVColumnType::ULong:
+            return 4;
+        case RVColumnType::DateTime:
+        case RVColumnType::Date:
+        case RVColumnType::Time:
+            return sizeof(RVDateTime);
+        case RVColumnType::Decimal:
+            return sizeof(RVDecimal);
+        case RVColumnType::None:
+            return 0;
+        default:
+            return 8;
+    }
+}
+
+constexpr int knownTextBits = 12;
+
+// From the first and last four units: quick, and different for most texts that differ.
+std::size_t placeOfText(std::u16string_view text) {
+    const std::size_t size = std::min<std::size_t>(text.size() * sizeof(char16_t), 8);
+    std::uint64_t first = 0, last = 0;
+    std::memcpy(&first, text.data(), size);
+    std::memcpy(&last, text.data() + text.size() - size / sizeof(char16_t), size);
+    const std::uint64_t mixed = (first ^ text.size()) * 0x9E3779B97F4A7C15 ^ last;
+    return mixed * 0xC2B2AE3D27D4EB4F >> (64 - knownTextBits);
+}
+
+}  // namespace
+
+void RowSet::addColumn(RVColumnType type, int decimals) {
+    constexpr std::uint32_t bitsInHead = 8 * sizeof(RVRowRecord::hasValue_);
+    constexpr std::uint32_t head = RVRowRecord::hasValueOffset;
+    // Behind the cells that are there, so that the rows need only become longer.
+    auto number = static_cast<std::uint32_t>(cells_.size());
+    std::uint32_t end = cells_.empty() ? sizeof(RVRowRecord) : 0;
+    if (!cells_.empty()) {
+        const Cell& last = cells_.back();
+        end = last.offset + static_cast<std::uint32_t>(cellSize(last.type));
+        end = std::max(end, last.valueByte + 1);
+    }
+    Cell added{.type = type, .decimals = static_cast<std::uint8_t>(decimals)};
+    added.valueBit = static_cast<std::uint8_t>(1 << number % 8);
+    if (number < bitsInHead)
+        added.valueByte = head + number / 8;
+    else
+        added.valueByte = number % 8 == 0 ? end++ : cells_.back().valueByte;
+    auto size = static_cast<std::uint32_t>(cellSize(type));
+    std::uint32_t alignment = size == 8 ? 8 : size == sizeof(RVDecimal) ? 1 : 4;
+    added.offset = (end + alignment - 1) / alignment * alignment;
+    cells_.push_back(added);
+    if (added.isBlob()) ++blobColumns_;
+
+    std::size_t newSize = added.offset + size;
+    if (primary.empty() && deleted.empty() && filtered.empty()) {
+        rowSize_ = newSize;
+        return;
+    }
+    RowMemory longer(isOnDisk() ? RVSpillFile::open() : nullptr);
+    copyRowsInto(longer, newSize);
+}
+
+void RowSet::removeColumns() {
+    clear();
+    cells_.clear();
+    rowSize_ = sizeof(RVRowRecord);
+    blobColumns_ = 0;
+}
+
+bool RowSet::setStorage(bool onDisk) {
+    if (onDisk == isOnDisk()) return true;
+    std::unique_ptr<RVSpillFile> file = onDisk ? RVSpillFile::open() : nullptr;
+    if (onDisk && !file) return false;
+    RowMemory other(std::move(file));
+    copyRowsInto(other, rowSize_);
+    return true;
+}
+
+void RowSet::copyRowsInto(RowMemory& target, std::size_t newRowSize) {
+    target.leastChunk = memory_.leastChunk;
+    std::unordered_map<const Text*, void*> shared;
+    auto copyText = [&](std::byte* cell) {
+        const Text* text = load<const Text*>(cell);
+        if (!text) return;
+        void* none = nullptr;
+        void*& copy = text->isShared ? shared[text] : none;
+        if (!copy) {
+            std::size_t size = sizeof(Text) + text->length * sizeof(char16_t);
+            copy = target.allocate(size);
+            std::memcpy(copy, text, size);
+        }
+        put(cell, copy);
+    };
+    for (RVDataBuffer* rows : {&primary, &deleted, &filtered}) {
+        for (RVRowRecord*& row : *rows) {
+            auto* copy = static_cast<std::byte*>(target.allocate(newRowSize));
+            std::memcpy(copy, row, rowSize_);
+            std::memset(copy + rowSize_, 0, newRowSize - rowSize_);
+            row = reinterpret_cast<RVRowRecord*>(copy);
+            for (int column = 1; column <= columnCount(); ++column) {
+                if (cell(column).isText() && find(*row, column, CellVersion::Current))
+                    copyText(copy + cell(column).offset);
+            }
+            if (!row->changes_) continue;
+            for (RowChanges::Original& original : row->changes_->originals) {
+                if (cell(original.column).isText() && !original.isNull) copyText(original.cell.data());
+            }
+        }
+    }
+    memory_ = std::move(target);
+    knownTexts_.clear();
+    rowSize_ = newRowSize;
+}
+
+RVRowRecord* RowSet::newRow(std::uint32_t id) {
+    lastId_ = std::max(lastId_, id);
+    void* block = memory_.allocate(rowSize_);
+    std::memset(static_cast<std::byte*>(block) + sizeof(RVRowRecord), 0, rowSize_ - sizeof(RVRowRecord));
+    return new (block) RVRowRecord(id);
+}
+
+void RowSet::destroyRow(RVRowRecord* row) {
+    for (const Cell& place : cells_) {
+        if (place.isText()) releaseValue(place, bytes(*row) + place.offset);
+    }
+    releaseContents(*row);
+    memory_.release(row, rowSize_);
+}
+
+// What a row holds outside the memory of the set.
+void RowSet::releaseContents(RVRowRecord& row) {
+    releaseBlobs(row);
+    freeOriginals(row);
+    if (!row.changes_) return;
+    delete row.changes_;
+    row.changes_ = nullptr;
+    --changedRows_;
+}
+
+void RowSet::clear() {
+    for (RVDataBuffer* rows : {&primary, &deleted, &filtered}) {
+        if (blobColumns_ || changedRows_) {
+            for (RVRowRecord* row : *rows) releaseContents(*row);
+        }
+        RVDataBuffer().swap(*rows);
+    }
+    memory_.releaseAll();
+    knownTexts_.clear();
+    origins.clear();
+    lastId_ = 0;
+    generation_ = nextGeneration();
+}
+
+void RowSet::exchangeRows(RowSet& other) {
+    assert(columnCount() == other.columnCount() && rowSize_ == other.rowSize_ && "other columns");
+    other.setStorage(isOnDisk());
+    std::swap(primary, other.primary);
+    std::swap(deleted, other.deleted);
+    std::swap(filtered, other.filtered);
+    std::swap(origins, other.origins);
+    std::swap(memory_, other.memory_);
+    std::swap(memory_.leastChunk, other.memory_.leastChunk);  // a setting of the set
+    std::swap(lastId_, other.lastId_);
+    std::swap(changedRows_, other.changedRows_);
+    std::swap(knownTexts_, other.knownTexts_);
+    generation_ = nextGeneration();
+    other.generation_ = nextGeneration();
+}
+
+// --- Reading
+
+double RowSet::convertedNumber(const Cell& place, const std::byte* value) const {
+    switch (place.type) {
+        case RVColumnType::Real:
+            return load<float>(value);
+        case RVColumnType::Long:
+            return load<std::int32_t>(value);
+        case RVColumnType::ULong:
+            return load<std::uint32_t>(value);
+        case RVColumnType::Decimal:
+            return toDouble(load<RVDecimal>(value));
+        default:
+            return nullNumber;
+    }
+}
+
+RVDateTime RowSet::dateTime(const RVRowRecord& row, int column, CellVersion version) const {
+    const std::byte* value = find(row, column, version);
+    RVColumnType type = cell(column).type;
+    bool isDate = type == RVColumnType::DateTime || type == RVColumnType::Date || type == RVColumnType::Time;
+    return value && isDate ? load<RVDateTime>(value) : RVDateTime();
+}
+
+RVDecimal RowSet::decimal(const RVRowRecord& row, int column, CellVersion version) const {
+    const std::byte* value = find(row, column, version);
+    if (!value) return {};
+    switch (cell(column).type) {
+        case RVColumnType::Decimal:
+            return load<RVDecimal>(value);
+        case RVColumnType::Number:
+            return toDecimal(load<double>(value));
+        case RVColumnType::Real:
+            return toDecimal(load<float>(value));
+        case RVColumnType::Long:
+            return toDecimal(load<std::int32_t>(value));
+        case RVColumnType::ULong:
+            return toDecimal(load<std::uint32_t>(value));
+        default:
+            return {};
+    }
+}
+
+CellValue RowSet::value(const RVRowRecord& row, int column, CellVersion version) const {
+    const std::byte* value = find(row, column, version);
+    if (!value) return {};
+    switch (cell(column).type) {
+        case RVColumnType::Char:
+        case RVColumnType::Timestamp:
+            return textAt(value);
+        case RVColumnType::Number:
+            return load<double>(value);
+        case RVColumnType::Real:
+            return load<float>(value);
+        case RVColumnType::Long:
+            return load<std::int32_t>(value);
+        case RVColumnType::ULong:
+            return load<std::uint32_t>(value);
+        case RVColumnType::Decimal:
+            return load<RVDecimal>(value);
+        case RVColumnType::DateTime:
+        case RVColumnType::Date:
+        case RVColumnType::Time:
+            return load<RVDateTime>(value);
+        default:
+            return {};
+    }
+}
+
+// --- Writing
+
+// Writes the stored form of a value. A text gets its own copy in the memory of the set.
+bool RowSet::encode(std::byte* to, const Cell& place, const CellValue& value, bool& isNull) {
+    isNull = false;
+    return std::visit(
+        [&](const auto& given) {
+            using T = std::decay_t<decltype(given)>;
+            if constexpr (std::is_same_v<T, std::monostate>) {
+                isNull = true;
+                return true;
+            } else if constexpr (std::is_same_v<T, std::u16string_view>) {
+                if (!place.isText()) return false;
+                put(to, storeText(given));
+                return true;
+            } else if constexpr (std::is_same_v<T, RVDateTime>) {
+                if (place.type != RVColumnType::DateTime && place.type != RVColumnType::Date &&
+                    place.type != RVColumnType::Time)
+                    return false;
+                RVDateTime kept = normalized(given, place.type);
+                isNull = kept.isNull();
+                put(to, kept);
+                return true;
+            } else {
+                constexpr bool fromDecimal = std::is_same_v<T, RVDecimal>;
+                if constexpr (fromDecimal)
+                    isNull = given.isNull();
+                else if constexpr (std::is_same_v<T, double>)
+                    isNull = rowvane::isNull(given);
+                auto asDouble = [&] {
+                    if constexpr (fromDecimal)
+                        return toDouble(given);
+                    else
+                        return static_cast<double>(given);
+                };
+                switch (place.type) {
+                    case RVColumnType::Number:
+                        put(to, asDouble());
+                        return true;
+                    case RVColumnType::Real:
+                        put(to, static_cast<float>(asDouble()));
+                        return true;
+                    case RVColumnType::Long:
+                    case RVColumnType::ULong:
+                        if constexpr (std::is_integral_v<T>)
+                            put(to, given);
+                        else
+                            put(to, wordOf(asDouble()));
+                        return true;
+                    case RVColumnType::Decimal: {
+                        RVDecimal kept;
+                        if constexpr (fromDecimal)
+                            kept = given;
+                        else
+                            kept = toDecimal(given);
+                        kept = shrDecimalSetScale(kept, place.decimals);
+                        put(to, kept);
+                        const bool fits = isNull || !kept.isNull();
+                        isNull = kept.isNull();
+                        return fits;
+                    }
+                    default:
+                        return false;
+                }
+            }
+        },
+        value);
+}
+
+// Cells with the same text share it, where it comes again soon: names, cities and states do in most tables.
+RowSet::Text* RowSet::storeText(std::u16string_view text) {
+    constexpr std::uint32_t fewRows = 100;
+    if (text.empty()) return nullptr;
+    const std::size_t size = text.size() * sizeof(char16_t);
+    Text** known = nullptr;
+    if (lastId_ > fewRows) {
+        knownTexts_.resize(std::size_t{1} << knownTextBits);
+        known = &knownTexts_[placeOfText(text)];
+        if (*known && (*known)->length == text.size() && std::memcmp(*known + 1, text.data(), size) == 0) {
+            (*known)->isShared = true;
+            return *known;
+        }
+    }
+    auto* copy = static_cast<Text*>(memory_.allocate(sizeof(Text) + size));
+    copy->length = static_cast<std::uint32_t>(text.size());
+    copy->isShared = false;
+    std::memcpy(copy + 1, text.data(), size);
+    if (known) *known = copy;
+    return copy;
+}
+
+void RowSet::releaseText(Text* text) {
+    if (!text || text->isShared) return;
+    if (!knownTexts_.empty()) {
+        Text*& known = knownTexts_[placeOfText({text->units(), text->length})];
+        if (known == text) known = nullptr;
+    }
+    memory_.release(text, sizeof(Text) + text->length * sizeof(char16_t));
+}
+
+void RowSet::releaseValue(const Cell& place, const std::byte* value) {
+    if (place.isText()) {
+        releaseText(load<Text*>(value));
+    } else if (place.isBlob()) {
+        delete load<RVBlobValue*>(value);
+    }
+}
+
+void RowSet::setHasValue(RVRowRecord& row, const Cell& place, bool has) {
+    std::byte& marks = bytes(row)[place.valueByte];
+    marks = has ? marks | std::byte{place.valueBit} : marks & ~std::byte{place.valueBit};
+}
+
+bool RowSet::storeValue(RVRowRecord& row, int column, const CellValue& value) {
+    const Cell& place = cell(column);
+    std::byte* at = bytes(row) + place.offset;
+    std::array<std::byte, 16> before, after{};
+    bool isNull;
+    if (!encode(after.data(), place, value, isNull)) return false;
+    // A cell without value is all zero, so that texts need no look at the marks.
+    if (isNull) after = {};
+    std::size_t size = cellSize(place.type);
+    std::memcpy(before.data(), at, size);
+    std::memcpy(at, after.data(), size);
+    releaseValue(place, before.data());
+    setHasValue(row, place, !isNull);
+    return true;
+}
+
+bool RowSet::changeItem(RVRowRecord& row, int column, const CellValue& value) {
+    const Cell& place = cell(column);
+    std::byte* at = bytes(row) + place.offset;
+    bool keeps = !row.isNew() && !hasOriginal(row, column);
+    RowChanges::Original original{column, isNull(row, column), {}};
+    if (keeps) {
+        // The value moves to the originals; the cell is free for the new one.
+        std::memcpy(original.cell.data(), at, cellSize(place.type));
+        std::memset(at, 0, cellSize(place.type));
+    }
+    if (!storeValue(row, column, value)) {
+        if (keeps) std::memcpy(at, original.cell.data(), cellSize(place.type));
+        return false;
+    }
+    RowChanges& changed = changes(row);
+    if (keeps) {
+        auto after = std::upper_bound(changed.originals.begin(), changed.originals.end(), column,
+                                      [](int c, const RowChanges::Original& o) { return c < o.column; });
+        changed.originals.insert(after, original);
+    }
+    markChanged(row);
+    return true;
+}
+
+void RowSet::markChanged(RVRowRecord& row) {
+    countChange(row);
+    row.marks_ = {.isNew = row.isNew(), .isModified = true, .isDeleted = row.marks_.isDeleted};
+}
+
+const RVBlobValue* RowSet::blob(const RVRowRecord& row, int column) const {
+    return cell(column).isBlob() ? load<const RVBlobValue*>(bytes(row) + cell(column).offset) : nullptr;
+}
+
+RVBlobValue* RowSet::storeBlob(RVRowRecord& row, int column) {
+    const Cell& place = cell(column);
+    assert(place.isBlob() && "only such columns hold blobs");
+    auto* value = load<RVBlobValue*>(bytes(row) + place.offset);
+    if (value) return value;
+    value = new RVBlobValue;
+    put(bytes(row) + place.offset, value);
+    setHasValue(row, place, true);
+    return value;
+}
+
+void RowSet::changeBlob(RVRowRecord& row, int column, std::vector<std::byte> bytes) {
+    RVBlobValue& value = *storeBlob(row, column);
+    value = {.bytes = std::move(bytes), .changed = true, .background = std::move(value.background)};
+    markChanged(row);
+}
+
+void RowSet::releaseBlobs(RVRowRecord& row) {
+    for (int column = 1; blobColumns_ && column <= columnCount(); ++column)
+        if (cell(column).isBlob()) storeValue(row, column, {});
+}
+
+// --- Changes
+
+RowChanges& RowSet::changes(RVRowRecord& row) {
+    if (!row.changes_) {
+        row.changes_ = new RowChanges;
+        ++changedRows_;
+    }
+    return *row.changes_;
+}
+
+void RowSet::countChange(RVRowRecord& row) {
+    RowChanges& changed = changes(row);
+    ++changed.count;
+    if (changed.originEntry < origins.size()) ++origins[changed.originEntry].changes;
+}
+
+const RowChanges::Original* RowSet::findOriginal(const RVRowRecord& row, int column) const {
+    if (!row.changes_) return nullptr;
+    const auto& originals = row.changes_->originals;
+    auto found = std::lower_bound(originals.begin(), originals.end(), column,
+                                  [](const RowChanges::Original& o, int c) { return o.column < c; });
+    return found != originals.end() && found->column == column ? &*found : nullptr;
+}
+
+bool RowSet::setOriginal(RVRowRecord& row, int column, const CellValue& value) {
+    RowChanges::Original original{column, false, {}};
+    if (!cell(column).isBlob() && !encode(original.cell.data(), cell(column), value, original.isNull))
+        return false;
+    freeOriginal(row, column);
+    auto& originals = changes(row).originals;
+    auto after = std::upper_bound(originals.begin(), originals.end(), column,
+                                  [](int c, const RowChanges::Original& o) { return c < o.column; });
+    originals.insert(after, original);
+    return true;
+}
+
+void RowSet::freeOriginal(RVRowRecord& row, int column) {
+    const RowChanges::Original* original = findOriginal(row, column);
+    if (!original) return;
+    releaseValue(cell(column), original->cell.data());
+    auto& originals = row.changes_->originals;
+    originals.erase(originals.begin() + (original - originals.data()));
+}
+
+void RowSet::freeOriginals(RVRowRecord& row) {
+    if (!row.changes_) return;
+    for (const RowChanges::Original& original : row.changes_->originals)
+        releaseValue(cell(original.column), original.cell.data());
+    row.changes_->originals.clear();
+}
+
+// --- Marks
+
+void RowSet::markDeleted(RVRowRecord& row) {
+    row.marks_ = {.isNew = row.isNew(), .isModified = row.isModified(), .isDeleted = true};
+}
+
+void RowSet::markBack(RVRowRecord& row) {
+    const bool isGone = row.marks_.isDeleted && row.marks_.isUntold;
+    if (isGone) freeOriginals(row);
+    row.marks_ = {.isNew = isGone || row.isNew(), .isModified = isGone || row.isModified()};
+}
+
+bool RowSet::markAsRetrieved(RVRowRecord& row) {
+    const RowMarks before = row.marks_;
+    const bool othersCare = (before.isWritten || before.isUntold) && !origins.empty();
+    freeOriginals(row);
+    // Without a value a new row isn't written, and stays new.
+    row.marks_ = {.isNew = before.isNew && !before.isModified && !before.isDeleted,
+                  .isDeleted = before.isDeleted,
+                  .isUntold = othersCare};
+    return othersCare || !before.isDeleted;
+}
+
+bool RowSet::markTold(RVRowRecord& row) {
+    if (row.changes_) row.changes_->toldCount = row.changes_->count;
+    // What a host may still take back has to be written again then.
+    row.marks_.isWritten = false;
+    if (!row.marks_.isUntold) return true;
+    const bool isDeleted = row.marks_.isDeleted;
+    freeOriginals(row);
+    row.marks_ = {};
+    return !isDeleted;
+}
+
+void RowSet::copyValues(RVRowRecord& to, const RowSet& source, const RVRowRecord& from) {
+    for (int column = 1; column <= columnCount(); ++column) {
+        if (!cell(column).isBlob()) storeValue(to, column, source.value(from, column));
+    }
+}
+
+}  // namespace rowvane

@@ -1,0 +1,210 @@
+#pragma once
+
+#include <cstring>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "core/generation.h"
+#include "core/rows/row_memory.h"
+#include "core/rows/row_record.h"
+#include "core/types.h"
+#include "platform/values/cell_value.h"
+
+namespace rowvane {
+
+// Which value of a cell: the one shown, or the one that was retrieved.
+enum class CellVersion : std::uint8_t { Current, Original };
+
+// The content of a BLOB cell.
+struct RVBlobValue {
+    std::vector<std::byte> bytes;
+    bool changed = false;  // since it was retrieved
+    // The picture that a drawing was made over; never written.
+    std::vector<std::byte> background = {};
+    // Tells these contents from all others. New ones come with a new value.
+    std::uint64_t generation = nextGeneration();
+};
+
+// The rows of a data source in their three buffers, with the memory in which they lie. Several controls may
+// show one set, and a control may turn from one set to another: see RVTableBlock::rows().
+//
+// Cells are read as any type that can hold their value; without a value, or as another type, they give the
+// null form. Column numbers start at 1.
+class RowSet {
+ public:
+    RowSet() = default;
+    ~RowSet() { clear(); }
+    RowSet(const RowSet&) = delete;
+    RowSet& operator=(const RowSet&) = delete;
+
+    // A column more, for new rows and for those that are there; null in these. `decimals` is for DECIMAL
+    // columns.
+    void addColumn(RVColumnType, int decimals = 0);
+    // Takes all rows and columns away.
+    void removeColumns();
+    int columnCount() const { return static_cast<int>(cells_.size()); }
+    RVColumnType columnType(int column) const { return cell(column).type; }
+
+    // Rows in memory, or in a temporary file. False when the file can't be made; they then stay in memory.
+    // Rows that exist are copied: pointers to them and texts lent from them are no longer good.
+    bool setStorage(bool onDisk);
+    bool isOnDisk() const { return memory_.isOnDisk(); }
+    RowMemory& memory() { return memory_; }
+
+    RVDataBuffer primary, deleted, filtered;
+    RVDataBuffer& buffer(RVBuffer code) {
+        return code == RVBuffer::Primary ? primary : code == RVBuffer::Delete ? deleted : filtered;
+    }
+
+    // From where the rows come that travelled between controls; empty until some did.
+    RVRsmList origins;
+
+    // An empty row that stands in no buffer yet. A row in no buffer has to be put into one or destroyed.
+    RVRowRecord* newRow() { return newRow(lastId_ + 1); }
+    // With an id that no other row has.
+    RVRowRecord* newRow(std::uint32_t id);
+    void destroyRow(RVRowRecord*);
+    // Destroys the rows of all buffers; ids start again.
+    void clear();
+    // Takes the rows of a set with the same columns, which gets those that were here.
+    void exchangeRows(RowSet& other);
+    // Changes whenever ids start again, and differs between sets: who keeps something by row id compares it.
+    std::uint64_t generation() const { return generation_; }
+
+    bool isNull(const RVRowRecord& row, int column, CellVersion version = CellVersion::Current) const {
+        return !find(row, column, version);
+    }
+    double number(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
+    std::u16string_view text(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
+    RVDateTime dateTime(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
+    RVDecimal decimal(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
+    // In the form in which it is stored; null for blobs.
+    CellValue value(const RVRowRecord&, int column, CellVersion = CellVersion::Current) const;
+
+    // Puts a value into a cell, converted to its type: as retrieved, without leaving a trace. False when the
+    // column can't hold such a value. The value may be lent from the same row.
+    bool storeValue(RVRowRecord&, int column, const CellValue&);
+    // The same as a change of the user: the row keeps what was retrieved and is marked as modified.
+    bool changeItem(RVRowRecord&, int column, const CellValue&);
+
+    // --- What the next update has to write, and what other controls have to hear of. Only these steps and
+    // changeItem() keep the marks of a row.
+
+    // For a row that was just made, one that a host wants otherwise, or one that another control sent.
+    void setMarks(RVRowRecord& row, RowMarks marks) { row.marks_ = marks; }
+    void markDeleted(RVRowRecord&);
+    // A deleted row is wanted again. One that the database has no more is new.
+    void markBack(RVRowRecord&);
+    // By an update that may still fail, or that its host may take back.
+    void markWritten(RVRowRecord& row) { row.marks_.isWritten = true; }
+    void markNotWritten(RVRowRecord& row) { row.marks_.isWritten = false; }
+    // The database has what the row holds, or has lost it when it was deleted. False when nobody needs the
+    // row any more.
+    bool markAsRetrieved(RVRowRecord&);
+    // All others know the row as it is. False when nobody needs it any more.
+    bool markTold(RVRowRecord&);
+
+    // Null without a blob. The second makes one.
+    const RVBlobValue* blob(const RVRowRecord&, int column) const;
+    RVBlobValue* storeBlob(RVRowRecord&, int column);
+    void releaseBlobs(RVRowRecord&);
+    // Puts other bytes into a cell as a change of the user.
+    void changeBlob(RVRowRecord&, int column, std::vector<std::byte> bytes);
+
+    bool hasOriginal(const RVRowRecord& row, int column) const {
+        return findOriginal(row, column) != nullptr;
+    }
+    // Keeps a value as the original, in place of one that may be there.
+    bool setOriginal(RVRowRecord&, int column, const CellValue&);
+    void freeOriginal(RVRowRecord&, int column);
+    void freeOriginals(RVRowRecord&);
+    // Made when it is asked for.
+    RowChanges& changes(RVRowRecord&);
+    // One more change of an item, for those who compare with other controls.
+    void countChange(RVRowRecord&);
+    const RowChanges* changesIfAny(const RVRowRecord& row) const { return row.changes_; }
+
+    // All values of a row of this or another set with the same types; blobs stay behind.
+    void copyValues(RVRowRecord& to, const RowSet& source, const RVRowRecord& from);
+
+ private:
+    struct Cell {
+        std::uint32_t offset, valueByte;  // from the start of the row
+        std::uint8_t valueBit;
+        RVColumnType type;
+        std::uint8_t decimals;
+
+        bool isText() const { return type == RVColumnType::Char || type == RVColumnType::Timestamp; }
+        bool isBlob() const { return type == RVColumnType::Blob || type == RVColumnType::LargeValue; }
+    };
+    struct Text {  // the units follow
+        std::uint32_t length : 31;
+        std::uint32_t isShared : 1;  // by several cells: it stays until all rows go
+        const char16_t* units() const { return reinterpret_cast<const char16_t*>(this + 1); }
+    };
+
+    template <typename T>
+    static T load(const std::byte* from) {
+        T value;
+        std::memcpy(&value, from, sizeof value);
+        return value;
+    }
+    template <typename T>
+    static void put(std::byte* to, const T& value) {
+        std::memcpy(to, &value, sizeof value);
+    }
+    static std::byte* bytes(RVRowRecord& row) { return reinterpret_cast<std::byte*>(&row); }
+    static const std::byte* bytes(const RVRowRecord& row) { return reinterpret_cast<const std::byte*>(&row); }
+
+    const Cell& cell(int column) const { return cells_[static_cast<std::size_t>(column) - 1]; }
+    // The stored value; null when there is none.
+    const std::byte* find(const RVRowRecord& row, int column, CellVersion version) const {
+        if (version == CellVersion::Original && row.changes_) {
+            if (const RowChanges::Original* original = findOriginal(row, column))
+                return original->isNull ? nullptr : original->cell.data();
+        }
+        const Cell& place = cell(column);
+        bool hasValue = (bytes(row)[place.valueByte] & std::byte{place.valueBit}) != std::byte{};
+        return hasValue ? bytes(row) + place.offset : nullptr;
+    }
+    static std::u16string_view textAt(const std::byte* cell) {
+        const Text* text = load<const Text*>(cell);
+        return text ? std::u16string_view(text->units(), text->length) : std::u16string_view(u"", 0);
+    }
+
+    const RowChanges::Original* findOriginal(const RVRowRecord&, int column) const;
+    double convertedNumber(const Cell&, const std::byte* value) const;
+    bool encode(std::byte* to, const Cell&, const CellValue&, bool& isNull);
+    Text* storeText(std::u16string_view);
+    void releaseText(Text*);
+    void releaseValue(const Cell&, const std::byte* value);
+    void setHasValue(RVRowRecord&, const Cell&, bool);
+    void markChanged(RVRowRecord&);
+    void releaseContents(RVRowRecord&);
+    void copyRowsInto(RowMemory&, std::size_t newRowSize);
+
+    std::vector<Cell> cells_;
+    std::size_t rowSize_ = sizeof(RVRowRecord);
+    RowMemory memory_;
+    std::uint32_t lastId_ = 0;
+    std::uint64_t generation_ = nextGeneration();
+    int blobColumns_ = 0;
+    std::size_t changedRows_ = 0;  // rows with changes_
+    // Texts that were stored lately, each at the place that its units tell.
+    std::vector<Text*> knownTexts_;
+};
+
+inline double RowSet::number(const RVRowRecord& row, int column, CellVersion version) const {
+    const std::byte* value = find(row, column, version);
+    if (!value) return nullNumber;
+    const Cell& place = cell(column);
+    return place.type == RVColumnType::Number ? load<double>(value) : convertedNumber(place, value);
+}
+
+inline std::u16string_view RowSet::text(const RVRowRecord& row, int column, CellVersion version) const {
+    const std::byte* value = find(row, column, version);
+    return value && cell(column).isText() ? textAt(value) : std::u16string_view();
+}
+
+}  // namespace rowvane

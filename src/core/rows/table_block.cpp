@@ -1,0 +1,45 @@
+#include "core/rows/table_block.h"
+
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+int RVTableBlock::findColumn(std::u16string_view lowerCaseName) const {
+    for (int number = 1; number <= columnCount(); ++number) {
+        // A name that was given as a text has kept its capitals.
+        if (!column(number).destroyed && equalCaseBlind(column(number).name, lowerCaseName)) return number;
+    }
+    return 0;
+}
+
+void RVTableBlock::addColumn(RVColumnDef column) {
+    ownRows_->addColumn(column.type, column.length);
+    if (data_ != ownRows_.get()) data_->addColumn(column.type, column.length);
+    if (criteria) criteria->rows.addColumn(RVColumnType::Char);
+    columns_.push_back(std::move(column));
+}
+
+void RVTableBlock::replaceColumns(std::vector<RVColumnDef> columns) {
+    columns_.clear();
+    codeTables_.clear();
+    criteria.reset();
+    ownRows_->removeColumns();
+    if (data_ != ownRows_.get()) data_->removeColumns();
+    for (RVColumnDef& column : columns) addColumn(std::move(column));
+}
+
+const RVCodeTable& RVTableBlock::codeTable(int number) const {
+    const RVColumnDef& definition = column(number);
+    auto found = codeTables_.find(number);
+    if (found != codeTables_.end() && found->second.values != definition.values) {
+        codeTables_.erase(found);
+        found = codeTables_.end();
+    }
+    if (found == codeTables_.end()) {
+        Codes codes{definition.values, RVCodeTable(definition.values, definition.type)};
+        found = codeTables_.emplace(number, std::move(codes)).first;
+    }
+    return found->second.table;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,100 @@
+#include "data/editing/current_cell.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "core/rows/table_block.h"
+#include "data/editing/accept_text.h"
+
+namespace rowvane {
+
+namespace {
+
+int rowInDetail(const RVInstance& instance, int row) {
+    return row < 0 ? 0 : row % std::max(instance.rowsPerDetail, 1);
+}
+
+void place(RVInstance& instance, int row, const EditCell& cell) {
+    RVTableBlock& table = *instance.table;
+    if (instance.view) instance.view->currentCellChanges();
+    table.currentRowInDetail = rowInDetail(instance, row);
+    table.currentRow = row - table.currentRowInDetail;
+    table.currentColumn = cell.column;
+    if (instance.view) {
+        instance.view->currentObject = cell.object;
+        instance.view->currentCellChanges();
+    }
+}
+
+}  // namespace
+
+int currentDataRow(const RVInstance& instance) {
+    return instance.table->currentRow + instance.table->currentRowInDetail;
+}
+
+void renumberCurrentRow(RVInstance& instance, int row) {
+    place(instance, row, row < 0 ? EditCell() : currentCell(instance));
+}
+
+bool stayInOpenCell(RVInstance& instance) {
+    const EditCell before = currentCell(instance);
+    auto cell = openCellOfColumn(instance, before);
+    if (!cell) {
+        const EditCell first = endOfLine(instance, before.row, TabWay::Next);
+        cell = first.column == 0 ? std::nullopt : openCell(instance, first, TabWay::HereOrNext);
+        if (cell && cell->row != before.row) cell.reset();
+    }
+    instance.table->currentColumn = cell ? cell->column : 0;
+    if (instance.view) instance.view->currentObject = cell ? cell->object : nullptr;
+    return instance.table->currentColumn == before.column;
+}
+
+bool rvSetCurrentRow(RVInstance& instance, int row) {
+    RVTableBlock& table = *instance.table;
+    const int before = currentDataRow(instance);
+    if (row == before) return true;
+    NotifyWords& notify = instance.owner.notify;
+    notify.words[0] = before + 1;
+    notify.words[1] = row + 1;
+    if (notifyOwner(instance, RVNotifyCode::RowFocusChanging) != 0 || row >= table.rowCount()) return false;
+    renumberCurrentRow(instance, row);
+    if (table.currentColumn != 0) stayInOpenCell(instance);
+    // Not to an owner that goes on from there itself.
+    if (std::exchange(instance.editing.tellsRowChanged, true)) return true;
+    notify.words[0] = row + 1;
+    notifyOwner(instance, RVNotifyCode::RowFocusChanged);
+    instance.editing.tellsRowChanged = false;
+    return true;
+}
+
+bool rvSetEditCell(RVInstance& instance, int row, int column, RVGob* object) {
+    RVTableBlock& table = *instance.table;
+    if (row >= table.rowCount()) row = -1;
+    const int rowBefore = currentDataRow(instance), columnBefore = table.currentColumn;
+    EditCell cell{row};
+    if (row >= 0) {
+        cell.column = enterableColumn(instance, column, rowInDetail(instance, row));
+        cell.object = cell.column == column ? object : nullptr;
+        std::optional<EditCell> open;
+        if (cell.column != 0) open = openCellOfColumn(instance, cell);
+        if (cell.column != 0 && !open) open = openCell(instance, cell, TabWay::HereOrNext);
+        cell = open.value_or(EditCell{row});
+    }
+    const bool agreed = rvSetCurrentRow(instance, cell.row);
+    if (agreed && cell.row >= 0 && cell.row < table.rowCount()) {
+        place(instance, cell.row, cell);
+        if (cell.column != 0 && (cell.row != rowBefore || cell.column != columnBefore)) {
+            instance.owner.notify.words[0] = cell.row + 1;
+            instance.owner.notify.object = cell.object;
+            instance.owner.notify.words[2] = cell.column;
+            notifyOwner(instance, RVNotifyCode::ItemFocusChanged);
+        }
+    }
+    rvCurrentEditReload(instance);
+    return agreed;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/attributes/expr_root.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// What the object that shows a column asks of typed texts.
+struct EditRules {
+    bool required = false;          // the cell can't be left without a value
+    bool emptyIsNull = false;       // an empty text means no value
+    bool isMask = false;            // the text was typed through a mask
+    bool isDropDownReport = false;  // the text was chosen among the rows of another report
+    bool onlyCodes = false;         // the text has to be a data value of the column's list
+    bool criteriaRequired = false;  // whoever looks for rows has to give a value
+    RVAttribute format;             // in which the editor shows the value
+};
+
+// Without such an object there are no rules. Implemented in column/.
+EditRules editRules(const RVInstance&, int column);
+
+// Whether people go from cell to cell at all: not on label sheets, among reports inside others, or in the
+// list of another column. In column/ as well.
+bool hasTabStops(const RVInstance&);
+
+}  // namespace rowvane

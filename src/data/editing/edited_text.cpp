@@ -1,0 +1,67 @@
+#include "data/editing/edited_text.h"
+
+#include "core/attributes/value_text.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
+#include "data/editing/edit_rules.h"
+
+namespace rowvane {
+
+namespace {
+
+// Texts and their looks come from the definition; a literal isn't evaluated.
+std::u16string formatOf(RVInstance& instance, const RVAttribute& format) {
+    if (!format) return {};
+    std::int32_t before = instance.evaluation.row;
+    instance.evaluation.row = instance.table->currentRow;
+    std::u16string text = rvExprEvalStringAttr(instance, format);
+    instance.evaluation.row = before;
+    return text;
+}
+
+}  // namespace
+
+void textBesideEditor(std::u16string& out, const RVInstance& instance, const CellValue& value,
+                      RVColumnType type, std::u16string_view format) {
+    const int edited = instance.table->currentColumn;
+    if (dateKindOf(type) && edited > 0 && editRules(instance, edited).isMask)
+        rvValueToText(out, value, type);
+    else
+        rvValueFormatText(out, value, type, format);
+}
+
+std::u16string editedText(RVInstance& instance, const CellValue& value, int column) {
+    std::u16string text;
+    textBesideEditor(text, instance, value, instance.table->column(column).type,
+                     formatOf(instance, editRules(instance, column).format));
+    return text;
+}
+
+std::u16string rvItemGetDisplayText(RVInstance& instance, int row, int column) {
+    const RVTableBlock& table = *instance.table;
+    const RVRowRecord* record = table.row(row);
+    if (!record) return {};
+    CellValue value = table.rows().value(*record, column);
+    if (auto* criterion = std::get_if<std::u16string_view>(&value); criterion && instance.queryMode)
+        return std::u16string(*criterion);
+    return editedText(instance, value, column);
+}
+
+std::u16string rvCurrentItemGetText(RVInstance& instance) {
+    const RVTableBlock& table = *instance.table;
+    int row = currentDataRow(instance), column = table.currentColumn;
+    const RVRowRecord* record = table.row(row);
+    if (column == 0 || !record) return {};
+    if (table.isNull(*record, column)) {
+        const RVCodeTable::Entry* nothing = table.codeTable(column).findData(u"null!");
+        return nothing ? nothing->display : std::u16string();
+    }
+    if (!editRules(instance, column).isDropDownReport) return rvItemGetDisplayText(instance, row, column);
+    std::u16string text;
+    rvValueToText(text, table.rows().value(*record, column), table.column(column).type);
+    return text;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,142 @@
+#include "data/editing/item_text.h"
+
+#include "core/attributes/value_text.h"
+#include "core/compare.h"
+#include "core/expression.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "core/rows/table_block.h"
+#include "data/editing/edit_rules.h"
+#include "data/editing/text_value.h"
+#include "data/transaction.h"
+#include "expr/evaluate.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+
+namespace rowvane {
+
+namespace {
+
+TextValue typedValue(std::u16string_view text, const RVColumnDef& column, bool isMask, NumberForm form) {
+    const auto kind = dateKindOf(column.type);
+    if (!kind || !isMask) return valueOfText(text, column.type, column.length, form);
+    // Through a mask it comes in one form, or the mask isn't full.
+    const RVDateTime value = shrDateTimeParse(text, *kind);
+    return {value, !value.isNull()};
+}
+
+// Without a list every value will do.
+bool isCode(const RVTableBlock& table, int column, std::u16string_view text) {
+    const RVCodeTable& codes = table.codeTable(column);
+    return codes.entries().empty() || codes.findData(text);
+}
+
+// The rule reads the text under test in place of the item.
+bool passesRule(RVInstance& instance, const RVColumnDef& column, std::u16string_view text, int row) {
+    if (!column.validation) return true;
+    if (column.validation->isLiteral()) {
+        const bool* constant = std::get_if<bool>(&column.validation->literal);
+        return !constant || *constant;
+    }
+    instance.evaluation.validationText = text;
+    int passes = rvExprEvalBoolean(*column.validation->tree, RVExprEvalContext(instance, row));
+    instance.evaluation.validationText = {};
+    return passes == 1;
+}
+
+bool equalsItem(const RVTableBlock& table, const RVRowRecord& row, int column, const CellValue& value) {
+    const RowSet& rows = table.rows();
+    const RVDateTime* date = std::get_if<RVDateTime>(&value);
+    if (date && table.column(column).type == RVColumnType::Date)
+        return rvCompareDate(*date, rows.dateTime(row, column)) == 0;
+    if (date && table.column(column).type == RVColumnType::Time)
+        return rvCompareTime(*date, rows.dateTime(row, column)) == 0;
+    return sameValue(value, rows.value(row, column));
+}
+
+// Messages are written as expressions, 'Too much for ' + name, or as they are.
+std::u16string messageOf(RVInstance& instance, RVAttribute message, int row) {
+    if (message->isLiteral())
+        if (auto whole = rvExprCompile(instance, message->source, RootKind::Text, Split::Whole))
+            message = whole;
+    std::int32_t before = std::exchange(instance.evaluation.row, row);
+    std::u16string text = rvExprEvalStringAttr(instance, message);
+    instance.evaluation.row = before;
+    return text;
+}
+
+}  // namespace
+
+CheckedText rvItemSetFromText(RVInstance& instance, std::optional<std::u16string_view> text, int row,
+                              int column, TextChecks checks, NumberForm form) {
+    const RVColumnDef& definition = instance.table->column(column);
+    EditRules rules;
+    if (checks != TextChecks::WithoutEditRules) rules = editRules(instance, column);
+    const bool isMask = rules.isMask && checks == TextChecks::All;
+    const std::uint32_t moves = instance.table->rowMoves;
+
+    TextValue converted{{}, true};
+    if (text) converted = typedValue(*text, definition, isMask, form);
+    bool missing = !text && rules.required;
+    bool passes = !missing && converted.fits &&
+                  (!text || !rules.onlyCodes || isCode(*instance.table, column, *text)) &&
+                  passesRule(instance, definition, text.value_or(u""), row);
+    if (!passes) {
+        switch (rvItemError(instance, text, row, column, missing)) {
+            case ItemErrorAnswer::Told:
+            case ItemErrorAnswer::Refuse:
+                return {.mayLeave = false, .refused = true};
+            case ItemErrorAnswer::RefuseLeave:
+                return {.refused = true};
+            case ItemErrorAnswer::Accept:
+                break;
+        }
+    }
+    if (!text) return {};
+    const RVTableBlock& table = *instance.table;
+    const RVRowRecord* record = table.row(row);
+    const bool isThere = moves == table.rowMoves;  // otherwise another row lies at this place
+    if (isThere && (!record || equalsItem(table, *record, column, converted.value))) return {};
+    return {.value = converted.value};
+}
+
+ItemErrorAnswer rvItemError(RVInstance& instance, std::optional<std::u16string_view> text, int row,
+                            int column, bool required) {
+    instance.owner.notify.words[0] = row + 1;
+    instance.owner.notify.object = instance.findColumnObject(column);
+    instance.owner.notify.text = text.value_or(u"");
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemError);
+    // The owner may have given the control another data source.
+    if (column > instance.table->columnCount()) return ItemErrorAnswer::Refuse;
+    if (answer >= 1 && answer <= 3) return static_cast<ItemErrorAnswer>(answer);
+
+    const RVAttribute& message = instance.table->column(column).validationMessage;
+    std::u16string reason;
+    if (instance.queryMode)
+        reason = stringOrNotice(text_id::CriterionNotValid);
+    else if (message)
+        reason = messageOf(instance, message, row);
+    else if (required)
+        reason = stringOrNotice(text_id::ValueRequired);
+    else
+        reason = *rvMessageFormat(text_id::ItemFailsValidation, {text.value_or(u"null!").substr(0, 80)});
+    showMessage(instance, reason);
+    return ItemErrorAnswer::Told;
+}
+
+OwnerConsent askOwnerAboutItem(RVInstance& instance, int row, int column, std::u16string_view text) {
+    if (instance.editing.tellsItemChanged) return OwnerConsent::Given;
+    std::uint32_t moves = instance.table->rowMoves;
+    instance.owner.notify.words[0] = row + 1;
+    instance.owner.notify.words[3] = column;
+    instance.owner.notify.object = instance.findColumnObject(column);
+    instance.owner.notify.text = text;
+    instance.editing.tellsItemChanged = true;
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::ItemChanged);
+    instance.editing.tellsItemChanged = false;
+    if (answer == 1) return OwnerConsent::Refused;
+    return answer == 2 || moves != instance.table->rowMoves ? OwnerConsent::RefusedLeave
+                                                            : OwnerConsent::Given;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "core/rows/row_set.h"
+#include "data/exchange/data_blob.h"
+
+namespace rowvane {
+
+class RVGob;
+class RVInstance;
+
+// Reads a whole change blob into rows of its own, without touching those of the control.
+class ChangeBlobReader {
+ public:
+    struct Record {
+        RVRowRecord* row;  // in `rows`; none when the sender only tells that its database has the row
+        std::uint16_t status;
+        std::uint32_t originRow, originEntry;
+        RVBuffer buffer;
+    };
+
+    ChangeBlobReader(const RVInstance&, std::span<const std::byte>);
+    ~ChangeBlobReader();
+
+    // 0, -1 for a damaged blob, -3 when the columns of the control are others.
+    int read();
+
+    RowSet rows;
+    std::vector<Record> records;
+    std::vector<RowOrigin> origins;
+
+ private:
+    bool nextTextIs(std::u16string_view expected);
+    bool columnsFit();
+    bool readOrigins();
+    void readRow(RVBuffer, bool marksOriginals);
+    void readCell(RVRowRecord&, int column, RVColumnType);
+    void readOldCell(RVRowRecord&, int column, RVColumnType);
+    void readBlobCell(RVRowRecord&, int column);
+    void skipOldBlobCell();
+    void fail() { reader_.fail(); }
+
+    const RVInstance& instance_;
+    std::vector<const RVGob*> blobObjects_;
+    RV_MI_DATA_BLOB_ITER reader_;
+};
+
+}  // namespace rowvane

@@ -1,0 +1,65 @@
+#include "data/exchange/sharing.h"
+
+#include <algorithm>
+
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/arrange.h"
+#include "data/editing/current_cell.h"
+#include "data/row_events.h"
+#include "data/row_moves.h"
+
+namespace rowvane {
+
+namespace {
+
+void showRows(RVInstance& secondary, RVInstance* primary) {
+    RVTableBlock& table = *secondary.table;
+    table.showData(primary ? &primary->table->data() : nullptr);
+    table.currentRow = -1;
+    table.currentColumn = 0;
+    secondary.queryMode = false;
+    rvGroupsRecalc(secondary);
+    rowsReplaced(secondary);
+}
+
+void leave(RVInstance& secondary) {
+    RVInstance* primary = secondary.table->sharePrimary;
+    std::erase(primary->table->sharers, &secondary);
+    secondary.table->sharePrimary = nullptr;
+    showRows(secondary, nullptr);
+}
+
+}  // namespace
+
+int rvShareData(RVInstance& with, RVInstance& secondary) {
+    constexpr int refused = -5;
+    // A group has one primary.
+    RVInstance& primary = with.table->sharePrimary ? *with.table->sharePrimary : with;
+    if (&primary == &secondary || !sameColumnTypes(primary, secondary)) return refused;
+    if (secondary.table->sharePrimary == &primary) return 0;
+    // The rows of a nested report change with the row in which it stands.
+    if (&primary.table->data() != &primary.table->ownRows()) return refused;
+    rvShareDataOff(secondary);
+    secondary.table->ownRows().clear();
+    secondary.table->sharePrimary = &primary;
+    primary.table->sharers.push_back(&secondary);
+    showRows(secondary, &primary);
+    secondary.table->criteria.reset();
+    rvSetEditCell(secondary, 0);
+    return 0;
+}
+
+void rvShareDataOff(RVInstance& instance) {
+    if (instance.table->sharePrimary) leave(instance);
+    while (!instance.table->sharers.empty()) leave(*instance.table->sharers.front());
+}
+
+void EndSharing::operator()(RVInstance* instance) const {
+    instance->view.reset();  // nobody has to hear of it
+    rvShareDataOff(*instance);
+    delete instance;
+}
+
+}  // namespace rowvane

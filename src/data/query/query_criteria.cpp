@@ -1,0 +1,261 @@
+#include "data/query/query_criteria.h"
+
+#include <algorithm>
+
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/editing/edit_rules.h"
+#include "data/editing/item_text.h"
+#include "data/query/query_mode.h"
+#include "data/row_events.h"
+#include "platform/database/sql_text.h"
+#include "platform/settings.h"
+#include "platform/text/lexer.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+// A criterion that is a keyword is looked for as a word.
+bool isKeyword(std::u16string_view text) {
+    for (std::u16string_view word : {u"and", u"or", u"in", u"like"})
+        if (equalCaseBlind(text, word)) return true;
+    return false;
+}
+
+bool isNumeric(const RVInstance& instance, int column) {
+    RVColumnType type = instance.table->column(column).type;
+    return type == RVColumnType::Number || type == RVColumnType::Decimal || type == RVColumnType::Long ||
+           type == RVColumnType::ULong || type == RVColumnType::Real;
+}
+
+class CriterionReader {
+ public:
+    CriterionReader(std::u16string_view text, bool numeric) : tokens_(text), numeric_(numeric) {}
+
+    // Takes "and" or "or".
+    bool readLogic() {
+        for (std::u16string_view word : {u"and", u"or"}) {
+            if (!tokens_.matchWord(word)) continue;
+            criterion_.logic = word;
+            return true;
+        }
+        return false;
+    }
+
+    std::optional<RVQueryCriterion> read() {
+        if (!readOperation()) return std::nullopt;
+        return std::move(criterion_);
+    }
+
+ private:
+    bool readOperation() {
+        const std::size_t start = tokens_.mark();
+        criterion_.operation = u"=";
+        if (tokens_.matchWord(u"like")) {
+            criterion_.operation = u"like";
+            return criterion_.logic.empty() ? readValue() : readText();
+        }
+        if (tokens_.matchWord(u"in")) {
+            criterion_.operation = u"in";
+            return readList();
+        }
+        if (tokens_.matchWord(u"not") && tokens_.matchWord(u"like")) {
+            criterion_.operation = u"not like";
+            return readValue();
+        }
+        tokens_.rewind(start);
+        if (tokens_.peek() == TokenKind::Word) return readText();
+
+        if (TokenStream::Text sign = tokens_.next(TokenKind::Operator)) {
+            constexpr std::u16string_view comparisons[] = {u"<", u"<=", u"<>", u"=", u">", u">="};
+            if (std::ranges::find(comparisons, *sign) != std::end(comparisons))
+                criterion_.operation = *sign;
+            else if (*sign == u"-" || *sign == u"+" || *sign == u":")
+                tokens_.rewind(start);
+            else
+                return false;
+        }
+        return readValue();
+    }
+
+    bool readText() { return !numeric_ && readRest(); }
+
+    bool readRest() {
+        TokenStream::Text rest = tokens_.next(TokenKind::Rest);
+        if (!rest || rest->empty() || (numeric_ && !shrSqlIsPlainExpression(*rest))) return false;
+        criterion_.values.emplace_back(*rest);
+        return true;
+    }
+
+    bool readValue() {
+        if (!readNumber() && !readString()) return readRest();
+        // What was quoted for a column of numbers stands there without the quotes.
+        return tokens_.match(TokenKind::End) &&
+               (!numeric_ || shrSqlIsPlainExpression(criterion_.values.back()));
+    }
+
+    bool readList() {
+        criterion_.isList = true;
+        if (!tokens_.match(TokenKind::OpenParen)) return false;
+        do {
+            if (!(numeric_ ? readNumber() : readWord() || readString())) return false;
+        } while (tokens_.matchOperator(u","));
+        return tokens_.match(TokenKind::CloseParen) && tokens_.match(TokenKind::End);
+    }
+
+    bool take(TokenStream::Text value) {
+        if (value) criterion_.values.emplace_back(*value);
+        return value.has_value();
+    }
+    bool readNumber() {
+        return numeric_ && (take(tokens_.next(TokenKind::Integer)) || take(tokens_.next(TokenKind::Number)));
+    }
+    bool readString() { return take(tokens_.next(TokenKind::String)); }
+    bool readWord() { return take(tokens_.next(TokenKind::Word)); }
+
+    TokenStream tokens_;
+    bool numeric_;
+    RVQueryCriterion criterion_;
+};
+
+std::u16string_view criterionText(const RVInstance& instance, int column, int row) {
+    const RowSet& rows = instance.table->criteria->rows;
+    const auto index = static_cast<std::size_t>(row);
+    return index < rows.primary.size() ? rows.text(*rows.primary[index], column) : std::u16string_view();
+}
+
+bool hasCriterionBefore(const RVInstance& instance, int column, int row) {
+    for (; row >= 0; --row, column = instance.table->columnCount() + 1)
+        for (int before = column - 1; before >= 1; --before)
+            if (!criterionText(instance, before, row).empty()) return true;
+    return false;
+}
+
+std::optional<RVQueryCriterion> parse(const RVInstance& instance, std::u16string_view text, int column,
+                                      int row) {
+    CriterionReader reader(text, isNumeric(instance, column));
+    if (reader.readLogic() && !hasCriterionBefore(instance, column, row)) return std::nullopt;
+    return reader.read();
+}
+
+// The rule for columns that need criteria, cell by cell. A value that all rows have to equal keeps others
+// out, until an alternative lets them in.
+class RequiredRule {
+ public:
+    void add(const RVQueryCriterion& criterion) {
+        if (criterion.logic.empty() ? !first_ : equalCaseBlind(criterion.logic, u"or")) alternative_ = true;
+        first_ = false;
+        (criterion.operation == u"=" ? equality_ : other_) = true;
+    }
+    bool isMet() const { return equality_ && !isOpen(); }
+    // What was given lets all kinds of rows in.
+    bool isOpen() const { return other_ && alternative_; }
+
+ private:
+    bool first_ = true, equality_ = false, other_ = false, alternative_ = false;
+};
+
+// With another criterion, or none, in one of the cells.
+bool meetsRequirement(const RVInstance& instance, int column, int row, const RVQueryCriterion* typed) {
+    if (!instance.table->criteria) return false;
+    RequiredRule rule;
+    const CriteriaRows rows = criteriaRows(instance);
+    for (int at = rows.first; at < rows.end; ++at) {
+        if (at != row) {
+            if (auto criterion = criterionAt(instance, column, at)) rule.add(*criterion);
+        } else if (typed) {
+            rule.add(*typed);
+        }
+    }
+    return rule.isMet();
+}
+
+// A text that can go into the cell.
+bool isAcceptable(const RVInstance& instance, std::u16string_view text, int column, int row) {
+    if (instance.table->criteria->sorts && row == 0) return true;
+    std::optional<RVQueryCriterion> criterion;
+    if (!text.empty()) {
+        criterion = rvQueryCriterionParse(instance, text, column, row);
+        if (!criterion) return false;
+    }
+    return !editRules(instance, column).criteriaRequired ||
+           meetsRequirement(instance, column, row, criterion ? &*criterion : nullptr);
+}
+
+}  // namespace
+
+std::optional<RVQueryCriterion> rvQueryCriterionParse(const RVInstance& instance, std::u16string_view text,
+                                                      int column, int row) {
+    // Such a character would pass for a place where an argument goes.
+    if (row >= criteriaRows(instance).end || text.find(RVTableSource::referenceMark) != text.npos)
+        return std::nullopt;
+    std::optional<RVQueryCriterion> criterion = parse(instance, text, column, row);
+    if (criterion || !isNumeric(instance, column)) return criterion;
+    // Numbers may have the user's decimal mark.
+    std::u16string withPoints(text);
+    std::replace(withPoints.begin(), withPoints.end(), settings().regional().decimalMark, u'.');
+    return withPoints == text ? std::nullopt : parse(instance, withPoints, column, row);
+}
+
+std::optional<RVQueryCriterion> criterionAt(const RVInstance& instance, int column, int row) {
+    std::u16string_view text = criterionText(instance, column, row);
+    return text.empty() ? std::nullopt : rvQueryCriterionParse(instance, text, column, row);
+}
+
+std::optional<CriteriaCell> rvQueryFindRequired(const RVInstance& instance, CriteriaCell from) {
+    if (!instance.table->criteria) return std::nullopt;
+    const CriteriaRows rows = criteriaRows(instance);
+    const int first = std::max(from.row - 1, rows.first);
+    for (int column = from.column; column <= instance.table->columnCount(); ++column) {
+        if (!editRules(instance, column).criteriaRequired) continue;
+        RequiredRule rule;
+        for (int row = first; row < rows.end; ++row) {
+            if (auto criterion = criterionAt(instance, column, row)) rule.add(*criterion);
+            if (rule.isOpen()) return CriteriaCell{row + 1, column};
+        }
+        if (!rule.isMet()) return CriteriaCell{first + 1, column};
+    }
+    return std::nullopt;
+}
+
+bool rvQueryCriteriaValidate(RVInstance& instance, std::optional<std::u16string> text, int column, int row) {
+    if (!text) {
+        if (!instance.editing.changed) return true;
+        text = instance.root->editValueText();
+    }
+    if (text &&
+        (equalCaseBlind(*text, u"null!") || (text->empty() && editRules(instance, column).emptyIsNull)))
+        text.reset();
+    if (text && isKeyword(*text)) text = u"'" + *text + u"'";
+
+    if (!isAcceptable(instance, text.value_or(u""), column, row)) {
+        switch (rvItemError(instance, text, row, column, false)) {
+            case ItemErrorAnswer::Told:
+            case ItemErrorAnswer::Refuse:
+                return false;
+            case ItemErrorAnswer::RefuseLeave:
+                text.reset();
+                break;
+            case ItemErrorAnswer::Accept:
+                break;
+        }
+    }
+    switch (askOwnerAboutItem(instance, row, column, text.value_or(u""))) {
+        case OwnerConsent::Refused:
+            return rvItemError(instance, text, row, column, false) == ItemErrorAnswer::RefuseLeave;
+        case OwnerConsent::RefusedLeave:
+            instance.editing.changed = false;
+            return true;
+        case OwnerConsent::Given:
+            break;
+    }
+    RVTableBlock& table = *instance.table;
+    table.rows().storeValue(*table.row(row), column, text ? CellValue(*text) : CellValue());
+    instance.editing.changed = false;
+    criterionChanged(instance, row, column);
+    return true;
+}
+
+}  // namespace rowvane

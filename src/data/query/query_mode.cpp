@@ -1,0 +1,197 @@
+#include "data/query/query_mode.h"
+
+#include <algorithm>
+
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/arrange.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/current_cell.h"
+#include "data/retrieve/retrieve.h"
+#include "data/row_events.h"
+#include "platform/database/graphic_select.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int rowsOfCriteria = 24;
+
+void appendRows(RowSet& rows) {
+    for (int row = 0; row < rowsOfCriteria; ++row) rows.primary.push_back(rows.newRow());
+}
+
+RVQueryCriteria& criteriaOf(RVTableBlock& table) {
+    if (!table.criteria) {
+        table.criteria = std::make_unique<RVQueryCriteria>();
+        RowSet& rows = table.criteria->rows;
+        for (int column = 1; column <= table.columnCount(); ++column) rows.addColumn(RVColumnType::Char);
+        appendRows(rows);
+    }
+    return *table.criteria;
+}
+
+void show(RVInstance& instance, bool criteria) {
+    RVTableBlock& table = *instance.table;
+    if (criteria) criteriaOf(table);
+    instance.queryMode = criteria;
+    table.showCriteria(criteria);
+    rvGroupsRecalc(instance);
+}
+
+void startAtFirstCell(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    table.firstVisibleRow = 0;
+    rowsReplaced(instance);
+    rvSetEditCell(instance, 0);
+}
+
+}  // namespace
+
+bool rvCanChangeQryMode(const RVInstance& instance) {
+    const RVTableBlock& table = *instance.table;
+    const std::u16string_view text = table.source.text;
+    if (table.sharePrimary || table.transaction.fetching || text.empty() ||
+        table.source.kind != RVTableSource::Kind::Retrieve)
+        return false;
+    switch (instance.style) {
+        case RVPresentationStyle::Crosstab:
+        case RVPresentationStyle::Composite:
+        case RVPresentationStyle::Ole:
+        case RVPresentationStyle::RichText:
+            return false;
+        default:
+            break;
+    }
+    if (isGraphicSelect(text)) return toLower(text).find(u" union ") == text.npos;
+    if (shrSqlFindKeyword(u"union", text)) return false;
+    auto select = shrSqlFindKeyword(u"select", text);
+    return select && !shrSqlFindKeyword(u"select", text.substr(select->end));
+}
+
+bool rvQueryModeToggle(RVInstance& instance) {
+    const bool entering = !instance.queryMode;
+    if (!rvCanChangeQryMode(instance)) return false;
+    if (entering &&
+        (instance.style == RVPresentationStyle::Label || instance.style == RVPresentationStyle::Graph))
+        return false;
+    if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
+    rvAcceptText(instance);
+    show(instance, entering);
+    startAtFirstCell(instance);
+    return true;
+}
+
+bool rvQuerySortToggle(RVInstance& instance) {
+    if (!instance.queryMode && !rvQueryModeToggle(instance)) return false;
+    rvAcceptText(instance);
+    RVTableBlock& table = *instance.table;
+    RVQueryCriteria& criteria = criteriaOf(table);
+    RVDataBuffer& rows = criteria.rows.primary;
+    criteria.sorts = !criteria.sorts;
+    if (criteria.sorts) {
+        RVRowRecord* row = criteria.rows.newRow();
+        for (int column = 1; column <= table.columnCount(); ++column)
+            criteria.rows.storeValue(*row, column, *loadString(text_id::NotSorted));
+        rows.insert(rows.begin(), row);
+    } else if (!rows.empty()) {
+        criteria.rows.destroyRow(rows.front());
+        rows.erase(rows.begin());
+    }
+    startAtFirstCell(instance);
+    return true;
+}
+
+void rvQueryClear(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    if (!table.criteria) return;
+    table.criteria->rows.clear();
+    table.criteria->sorts = false;
+    appendRows(table.criteria->rows);
+    instance.editing.changed = false;
+    if (instance.queryMode) startAtFirstCell(instance);
+}
+
+void rvQueryCriteriaRebuild(RVInstance& instance, const RVTableBlock& before) {
+    if (!before.criteria || !rvCanChangeQryMode(instance)) return;
+    const RVQueryCriteria& old = *before.criteria;
+    RVTableBlock& table = *instance.table;
+    RVQueryCriteria& criteria = criteriaOf(table);
+    criteria.sorts = old.sorts;
+    criteria.sortByName = old.sortByName;
+    RowSet& rows = criteria.rows;
+    while (rows.primary.size() < old.rows.primary.size()) rows.primary.push_back(rows.newRow());
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const int number = before.findColumn(table.column(column).name);
+        if (number == 0 && criteria.sorts)
+            rows.storeValue(*rows.primary.front(), column, *loadString(text_id::NotSorted));
+        if (number == 0) continue;
+        for (std::size_t row = 0; row < old.rows.primary.size(); ++row)
+            rows.storeValue(*rows.primary[row], column, old.rows.value(*old.rows.primary[row], number));
+    }
+}
+
+CriteriaRows criteriaRows(const RVInstance& instance) {
+    const RVQueryCriteria* criteria = instance.table->criteria.get();
+    if (!criteria) return {0, 0};
+    const int first = criteria->sorts ? 1 : 0;
+    return {first, first + rowsOfCriteria};
+}
+
+std::u16string criteriaText(const RVInstance& instance) {
+    const RVQueryCriteria* criteria = instance.table->criteria.get();
+    std::u16string text;
+    std::size_t used = 0;  // behind the last criterion
+    const CriteriaRows rows = criteriaRows(instance);
+    const int end = criteria ? std::min(rows.end, static_cast<int>(criteria->rows.primary.size())) : 0;
+    for (int row = rows.first; row < end; ++row) {
+        if (row > rows.first) text += u"\r\n";
+        for (int column = 1; column <= instance.table->columnCount(); ++column) {
+            if (column > 1) text += u'\t';
+            const RVRowRecord& record = *criteria->rows.primary[static_cast<std::size_t>(row)];
+            const CellValue value = criteria->rows.value(record, column);
+            const auto* typed = std::get_if<std::u16string_view>(&value);
+            if (!typed || trimSpace(*typed).empty()) continue;
+            text += *typed;
+            used = text.size();
+        }
+    }
+    text.resize(used);
+    return text;
+}
+
+void setCriteriaText(RVInstance& instance, std::u16string_view text) {
+    RVTableBlock& table = *instance.table;
+    RowSet& cells = criteriaOf(table).rows;
+    auto row = static_cast<std::size_t>(criteriaRows(instance).first);
+    int column = 1;
+    for (std::size_t at = 0; at <= text.size() && row < cells.primary.size();) {
+        const std::size_t end = std::min(text.find_first_of(u"\t\r\n", at), text.size());
+        const std::u16string_view criterion = text.substr(at, end - at);
+        if (!criterion.empty() && column <= table.columnCount())
+            cells.storeValue(*cells.primary[row], column, criterion);
+        ++column;
+        if (end < text.size() && text[end] != u'\t') {
+            column = 1;
+            ++row;
+        }
+        at = end + (text.substr(end, 2) == u"\r\n" ? 2 : 1);
+    }
+}
+
+bool leaveCriteria(RVInstance& instance) {
+    if (!instance.queryMode) return false;
+    rvAcceptText(instance);
+    show(instance, false);
+    return true;
+}
+
+void returnToCriteria(RVInstance& instance) {
+    show(instance, true);
+    startAtFirstCell(instance);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,320 @@
+#include "data/query/query_select.h"
+
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "core/attributes/value_text.h"
+#include "core/definition/describe_write.h"
+#include "core/expression.h"
+#include "core/gob.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
+#include "data/query/query_criteria.h"
+#include "data/query/query_mode.h"
+#include "platform/database/graphic_select.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/lexer.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/values/number_text.h"
+
+namespace rowvane {
+
+namespace {
+
+// The select of a control in SQL, to look up what its columns stand for.
+std::u16string selectText(const RVInstance& instance, const Database& database) {
+    const std::u16string& text = instance.table->source.text;
+    if (!isGraphicSelect(text)) return text;
+    auto sql = shrQFSelectToSql(text, database);
+    return sql ? std::move(*sql) : std::u16string();
+}
+
+// Criteria count only where the user sees them.
+bool isVisible(const RVInstance& instance, int column) {
+    const RVGob* object = instance.findColumnObject(column);
+    return object && (!object->visible || rvExprEvalIntAttr(instance, object->visible) != 0);
+}
+
+std::u16string selectedExpression(const RVInstance& instance, const Database& database,
+                                  std::u16string_view select, int column) {
+    if (auto expression = shrSqlSelectColumnExpr(select, column)) return std::move(*expression);
+    const RVColumnDef& definition = instance.table->column(column);
+    return definition.compute ? definition.databaseName : database.quotedName(definition.databaseName);
+}
+
+bool isTextual(RVColumnType type) {
+    return type == RVColumnType::Char || type == RVColumnType::Timestamp || type == RVColumnType::Blob ||
+           type == RVColumnType::LargeValue || dateKindOf(type);
+}
+
+// What stands behind the operator.
+std::u16string valueText(const RVQueryCriterion& criterion, RVColumnType type, const Database& database) {
+    const bool textual = isTextual(type);
+    auto quoted = [&](std::u16string_view text) { return database.literal(text).value_or(u"NULL"); };
+    if (criterion.isList) {
+        std::u16string list;
+        for (const std::u16string& value : criterion.values)
+            list += (list.empty() ? u"(" : u",") + (textual ? quoted(value) : value);
+        return list + u')';
+    }
+    if (criterion.values.empty()) return u"NULL";
+    const std::u16string& value = criterion.values.front();
+    if (!textual) return u' ' + shrSqlEnclosed(value);
+    if (auto kind = dateKindOf(type)) {
+        RVDateTime moment = parseDateTime(value, *kind);
+        if (!moment.isNull())
+            if (auto literal = database.literal(moment)) return *literal;
+    }
+    return quoted(value);
+}
+
+constexpr std::u16string_view isNothing = u"is";
+
+// In the criteria of a nested report, ":name" is a column of the report around it, in the row for which this
+// one is shown. What can't be had equals nothing.
+void takeParentValue(RVInstance& parent, RVColumnType type, RVQueryCriterion& criterion) {
+    std::u16string& text = criterion.values.front();
+    const ItemPlace place{.row = parent.evaluation.row + 1, .column = columnNumber(parent, text.substr(1))};
+    text.clear();
+    CellValue value;
+    int answer;
+    if (place.column >= firstComputedField) {
+        answer = rvItemGetText(parent, place, text);
+    } else if ((answer = rvItemGet(parent, place, value)) == 0) {
+        rvValueToText(text, value, parent.table->column(place.column).type);
+    }
+    const PlainNumber number = shrNumberTextPrepare(text);
+    const bool isValue = answer == 0 && text.find(RVTableSource::referenceMark) == text.npos &&
+                         (isTextual(type) || number.isValid);
+    if (answer == noItemValue) criterion.operation = isNothing;
+    if (!isValue)
+        criterion.values.clear();
+    else if (!isTextual(type))
+        text = number.text;
+}
+
+struct Condition {
+    std::u16string join;  // how it goes on from the one before
+    std::u16string left, operation, right;
+};
+
+// "(((a = 1) and (b = 2)) or ((c = 3)))": conditions stand in rows and rows in a whole.
+std::vector<Condition> conditions(RVInstance& instance, const Database& database) {
+    std::vector<Condition> all;
+    const std::u16string select = selectText(instance, database);
+    const CriteriaRows rows = criteriaRows(instance);
+    for (int row = rows.first; row < rows.end; ++row) {
+        const std::size_t before = all.size();
+        for (int column = 1; column <= instance.table->columnCount(); ++column) {
+            auto criterion = criterionAt(instance, column, row);
+            if (!criterion || !isVisible(instance, column)) continue;
+            const RVColumnType type = instance.table->column(column).type;
+            if (instance.parent && !criterion->isList && criterion->values.front().starts_with(u':'))
+                takeParentValue(*instance.parent, type, *criterion);
+            const bool startsRow = all.size() == before;
+            if (startsRow && !all.empty()) all.back().right += u')';
+            std::u16string_view join = startsRow ? u"or" : u"and";
+            all.push_back(
+                {std::u16string(criterion->logic.empty() ? join : criterion->logic),
+                 (startsRow ? u"((" : u"(") + selectedExpression(instance, database, select, column),
+                 criterion->operation, valueText(*criterion, type, database) + u')'});
+        }
+    }
+    if (!all.empty()) {
+        all.front().left.insert(0, 1, u'(');
+        all.back().right += u"))";
+    }
+    return all;
+}
+
+// The clauses of a graphic query as far as text is added to them. All are places in the text.
+struct GraphicClauses {
+    std::optional<std::size_t> lastConditionEnd;  // before its closing parenthesis
+    std::optional<std::size_t> grouping;          // the first GROUP or HAVING
+    std::size_t selectEnd;                        // before the closing parenthesis
+    std::optional<std::size_t> order, arguments;
+    // The conditions: an alternative among them, the start of the first one's left side, the end of the last
+    // one's right side. That has none when a nested select stands there.
+    bool alternatives = false;
+    std::optional<std::size_t> leftStart, rightEnd;
+};
+
+GraphicClauses findClauses(std::u16string_view query) {
+    GraphicClauses clauses{.selectEnd = query.size()};
+    TokenStream tokens(query);
+    std::u16string_view clause, field;  // those that are open in the select
+    int depth = 0;
+    for (TokenKind kind; (kind = tokens.peek()) != TokenKind::End;) {
+        const std::size_t before = tokens.mark();
+        TokenStream::Text token = tokens.next(kind);
+        if (!token) break;
+        const std::size_t end = tokens.mark();
+        if (kind == TokenKind::OpenParen) {
+            ++depth;
+        } else if (kind == TokenKind::CloseParen) {
+            --depth;
+            if (depth == 1 && equalCaseBlind(clause, u"WHERE")) clauses.lastConditionEnd = end - 1;
+            if (depth == 0 && clauses.selectEnd == query.size()) clauses.selectEnd = end - 1;
+        } else if (depth == 2 && equalCaseBlind(clause, u"WHERE")) {
+            if (kind == TokenKind::Word) field = *token;
+            if (kind == TokenKind::Word && equalCaseBlind(field, u"NEST")) clauses.rightEnd.reset();
+            if (kind != TokenKind::String) continue;
+            if (equalCaseBlind(field, u"LOGIC"))
+                clauses.alternatives |= equalCaseBlind(trimSpace(*token), u"or");
+            if (equalCaseBlind(field, u"EXP2")) clauses.rightEnd = end - 1;
+            if (equalCaseBlind(field, u"EXP1") && !clauses.leftStart)
+                clauses.leftStart = query.find(query[end - 1], before) + 1;
+        } else if (kind == TokenKind::Word && depth <= 1 && tokens.peek() == TokenKind::OpenParen) {
+            clause = *token;
+            const std::size_t start = end - clause.size();
+            auto note = [&](std::u16string_view name, int level, std::optional<std::size_t>& place) {
+                if (depth == level && !place && equalCaseBlind(clause, name)) place = start;
+            };
+            note(u"GROUP", 1, clauses.grouping);
+            note(u"HAVING", 1, clauses.grouping);
+            note(u"ORDER", 0, clauses.order);
+            note(u"ARG", 0, clauses.arguments);
+        }
+    }
+    return clauses;
+}
+
+std::u16string escaped(std::u16string_view text) {
+    std::u16string out;
+    for (char16_t unit : text) {
+        if (unit == u'"' || unit == u'~') out += u'~';
+        out += unit;
+    }
+    return out;
+}
+
+std::u16string addGraphicCondition(std::u16string_view query, std::u16string_view condition) {
+    const GraphicClauses clauses = findClauses(query);
+    std::u16string text(query);
+    if (clauses.lastConditionEnd) {
+        text.insert(*clauses.lastConditionEnd + 1, u" " + std::u16string(condition));
+        text.insert(*clauses.lastConditionEnd, u" LOGIC = \"and\" ");
+        // "a or b and c" would let in all that is a.
+        if (clauses.alternatives && clauses.leftStart && clauses.rightEnd) {
+            text.insert(*clauses.rightEnd, 1, u')');
+            text.insert(*clauses.leftStart, 1, u'(');
+        }
+    } else {
+        text.insert(clauses.grouping.value_or(clauses.selectEnd), u" " + std::u16string(condition) + u" ");
+    }
+    return text;
+}
+
+// Columns in the order in which the user sees them.
+std::vector<int> columnsAsShown(const RVInstance& instance) {
+    std::vector<int> columns;
+    for (int column = 1; column <= instance.table->columnCount(); ++column)
+        if (isVisible(instance, column)) columns.push_back(column);
+    if (instance.isGridLike())
+        std::ranges::stable_sort(columns, {},
+                                 [&](int column) { return instance.findColumnObject(column)->x(instance); });
+    return columns;
+}
+
+// "owner.table.column" as a graphic query names it; anything else stays.
+std::u16string orderName(const std::u16string& expression) {
+    const SqlColumnName name = shrSqlSplitColumnName(expression);
+    if (!name.plain) return expression;
+    std::u16string text;
+    if (!name.owner.empty()) text += name.owner + u'.';
+    if (!name.table.empty()) text += name.table + u'.';
+    return text + name.column;
+}
+
+}  // namespace
+
+std::u16string rvCriteriaBuildWhere(RVInstance& instance, const Database& database) {
+    const bool graphic = isGraphicSelect(instance.table->source.text);
+    std::u16string text;
+    const std::vector<Condition> all = conditions(instance, database);
+    for (const Condition& condition : all) {
+        const bool first = &condition == all.data();
+        if (!graphic) {
+            if (!first) text += u' ' + condition.join + u' ';
+            text += condition.left + u' ' + condition.operation + u' ' + condition.right;
+            continue;
+        }
+        if (!first) text += u" LOGIC = \"" + condition.join + u"\") ";
+        text += u"WHERE(EXP1 = \"" + escaped(condition.left) + u"\" OP = \"" + condition.operation +
+                u"\" EXP2 = \"" + escaped(condition.right) + u'"';
+    }
+    if (graphic && !all.empty()) text += u')';
+    return text;
+}
+
+std::u16string rvQuerySortBuildOrder(RVInstance& instance, const Database& database) {
+    const RVQueryCriteria* criteria = instance.table->criteria.get();
+    if (!criteria || !criteria->sorts || criteria->rows.primary.empty()) return {};
+    const bool graphic = isGraphicSelect(instance.table->source.text);
+    const std::u16string select = selectText(instance, database);
+    std::u16string text;
+    for (int column : columnsAsShown(instance)) {
+        std::u16string_view choice = criteria->rows.text(*criteria->rows.primary.front(), column);
+        if (choice.empty() || choice == *loadString(text_id::NotSorted)) continue;
+        const bool ascending = choice == *loadString(text_id::Ascending);
+        std::u16string name;
+        if (criteria->sortByName)
+            name = selectedExpression(instance, database, select, column);
+        else
+            writeNumber(name, column);
+        if (graphic) {
+            text += u" ORDER(NAME = \"" + escaped(orderName(name)) + u"\" ASC = " +
+                    (ascending ? u"yes)" : u"no)");
+        } else {
+            text += (text.empty() ? u"" : u", ") + name + (ascending ? u" asc" : u" desc");
+        }
+    }
+    return text;
+}
+
+std::u16string retrieveTextWithCriteria(RVInstance& instance, const Database& database) {
+    const std::u16string& text = instance.table->source.text;
+    if (!instance.table->criteria) return text;
+    return rvRetrieveApplySort(rvRetrieveApplyCriteria(text, rvCriteriaBuildWhere(instance, database)),
+                               rvQuerySortBuildOrder(instance, database));
+}
+
+std::u16string rvRetrieveApplyCriteria(std::u16string_view statement, std::u16string_view condition) {
+    if (condition.empty()) return std::u16string(statement);
+    if (isGraphicSelect(statement)) return addGraphicCondition(statement, condition);
+    std::u16string text(statement);
+    const std::size_t end = shrSqlWhereInsertPoint(statement);
+    auto where = shrSqlFindKeyword(u"where", statement, SqlLevel::Outermost);
+    text.insert(end, (where ? u" and " : u" where ") + std::u16string(condition) +
+                         (end < statement.size() ? u" " : u""));
+    if (!where) return text;
+    std::u16string_view present = statement.substr(where->end, end - where->end);
+    // "a or b and c" would let in all that is a.
+    if (shrSqlFindKeyword(u"or", present, SqlLevel::Outermost)) {
+        text.insert(end, 1, u')');
+        text.insert(where->end, u" (");
+    }
+    return text;
+}
+
+std::u16string rvRetrieveApplySort(std::u16string_view statement, std::u16string_view order) {
+    std::u16string text(statement);
+    if (order.empty()) return text;
+    if (isGraphicSelect(statement)) {
+        const GraphicClauses clauses = findClauses(statement);
+        const std::size_t end = clauses.arguments.value_or(text.size());
+        const std::size_t start = std::min(clauses.order.value_or(end), end);
+        return text.replace(start, end - start, std::u16string(order) + u" ");
+    }
+    auto present = shrSqlFindKeyword(u"order by", statement, SqlLevel::Outermost);
+    const std::size_t end = shrSqlOrderInsertPoint(statement);
+    const std::size_t start = present ? present->end : end;
+    text.replace(start, end - start, (present ? u" " : u" order by ") + std::u16string(order));
+    if (end < statement.size()) text.insert(text.size() - (statement.size() - end), u" ");
+    return text;
+}
+
+}  // namespace rowvane

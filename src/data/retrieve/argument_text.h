@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "data/retrieve/retrieve_args.h"
+
+namespace rowvane {
+
+// One argument from a text, read as its type asks; none when it doesn't read.
+std::optional<RVArgumentValue> rvArgumentFromText(const RVArgument&, std::u16string_view text);
+
+// The arguments of a retrieve from texts, one for each that the definition declares, read as their types ask.
+// The values of a list stand between blanks or commas; single quotes keep blanks and commas in a value. None
+// when there are more or fewer texts than arguments, or one doesn't read; the user is told.
+std::optional<RVRetrieveArgs> rvRetrieveArgsFromTexts(RVInstance&, std::span<const std::u16string> texts);
+
+}  // namespace rowvane

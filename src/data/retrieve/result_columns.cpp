@@ -1,0 +1,184 @@
+#include "data/retrieve/result_columns.h"
+
+#include <algorithm>
+#include <set>
+
+#include "core/definition/generated_names.h"
+#include "core/rows/table_block.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/message_format.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+// How a value of the database enters a column; Unknown when it can't.
+DbType formFor(const RVColumnDef& column, DbType value) {
+    auto when = [](bool fits, DbType form) { return fits ? form : DbType::Unknown; };
+    bool any = value == DbType::Unknown;
+    bool isNumber = any || value == DbType::Double || value == DbType::Decimal || value == DbType::ULong ||
+                    value == DbType::Real || value == DbType::Long;
+    switch (column.type) {
+        case RVColumnType::Char:
+            if (column.binaryHex && (any || value == DbType::Blob)) return DbType::Binary;
+            return when(any || value == DbType::Text || value == DbType::Binary, any ? DbType::Text : value);
+        case RVColumnType::Number:
+            return when(isNumber, DbType::Double);
+        case RVColumnType::Decimal:
+            return when(isNumber, DbType::Decimal);
+        case RVColumnType::Real:
+            return when(isNumber, DbType::Real);
+        case RVColumnType::Long:
+            return when(isNumber, DbType::Long);
+        case RVColumnType::ULong:
+            return when(isNumber, DbType::ULong);
+        case RVColumnType::Date:
+            return when(any || value == DbType::Date || value == DbType::DateTime, DbType::Date);
+        case RVColumnType::Time:
+            return when(any || value == DbType::Time || value == DbType::DateTime, DbType::Time);
+        case RVColumnType::DateTime:
+            return when(any || value == DbType::Date || value == DbType::Time || value == DbType::DateTime,
+                        any ? DbType::DateTime : value);
+        case RVColumnType::Timestamp:
+            // Whatever the database renews with each write: a number, a moment, bytes.
+            return when(value != DbType::Blob, DbType::Timestamp);
+        default:
+            return DbType::Unknown;
+    }
+}
+
+std::optional<RVColumnType> columnType(DbType type) {
+    switch (type) {
+        case DbType::Unknown:
+        case DbType::Text:
+        case DbType::Binary:
+            return RVColumnType::Char;
+        case DbType::Double:
+            return RVColumnType::Number;
+        case DbType::Decimal:
+            return RVColumnType::Decimal;
+        case DbType::Date:
+            return RVColumnType::Date;
+        case DbType::Time:
+            return RVColumnType::Time;
+        case DbType::DateTime:
+            return RVColumnType::DateTime;
+        case DbType::Timestamp:
+            return RVColumnType::Timestamp;
+        case DbType::ULong:
+            return RVColumnType::ULong;
+        case DbType::Real:
+            return RVColumnType::Real;
+        case DbType::Long:
+            return RVColumnType::Long;
+        default:
+            return std::nullopt;
+    }
+}
+
+// The name of an expression that nobody named is its text.
+bool isNamed(const DbColumn& result) {
+    return !result.sourceColumn.empty() || shrSqlSplitColumnName(result.name).plain;
+}
+
+// Its place stands in for a missing name: "compute_0002".
+std::u16string nameFor(const DbColumn& result, int number, bool namesTable) {
+    return rvGenTableName({.name = result.name,
+                           .table = result.sourceTable,
+                           .computed = result.sourceColumn.empty(),
+                           .keepsName = isNamed(result)},
+                          namesTable ? 2 : 1, number);
+}
+
+Result<RVColumnDef> columnOf(const DbColumn& result, int number, bool namesTable,
+                             std::set<std::u16string>& names) {
+    const auto type = columnType(result.type);
+    if (!type) return Error{-1, rvMessageFormat(text_id::TypeNeedsEmbeddedSql, {result.name}).value_or(u"")};
+    RVColumnDef column;
+    column.type = *type;
+    column.length = *type == RVColumnType::Decimal ? result.scale : std::max(result.length - 1, 0);
+    column.binaryHex = result.type == DbType::Binary;
+    column.updateWhereClause = !column.binaryHex;
+    const std::u16string name = nameFor(result, number, namesTable);
+    column.name = rvFreeName(name, names);
+    column.databaseName = !result.sourceColumn.empty() ? result.sourceTable + u'.' + result.sourceColumn
+                          : isNamed(result)            ? result.name
+                                                       : name;
+    return column;
+}
+
+}  // namespace
+
+Status takeColumns(RVTableBlock& table, std::span<const DbColumn> results, bool namesTables) {
+    std::set<std::u16string> names;
+    for (const DbColumn& result : results) {
+        auto column = columnOf(result, table.columnCount() + 1, namesTables, names);
+        if (!column) return column.error();
+        table.addColumn(std::move(*column));
+    }
+    return ok();
+}
+
+std::vector<int> retrievedColumns(const RVTableBlock& table) {
+    std::vector<int> columns;
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const RVColumnDef& definition = table.column(column);
+        if (!definition.compute && !definition.destroyed && definition.type != RVColumnType::Blob)
+            columns.push_back(column);
+    }
+    return columns;
+}
+
+std::vector<int> selectedColumns(const RVTableBlock& table) {
+    return table.source.selected.empty() ? retrievedColumns(table) : table.source.selected;
+}
+
+void noteSelectedColumns(RVTableBlock& table) {
+    table.source.selected = selectedColumns(table);
+}
+
+void leaveOutAddedColumns(const RVTableBlock& table, std::vector<int>& columns, std::size_t results) {
+    for (std::size_t at = columns.size(); at-- > 0 && columns.size() > results;)
+        if (columns[at] > 0 && table.column(columns[at]).added)
+            columns.erase(columns.begin() + static_cast<std::ptrdiff_t>(at));
+}
+
+void skipOtherResults(const RVTableBlock& table, std::vector<int>& columns,
+                      std::span<const DbColumn> results) {
+    if (results.size() <= columns.size()) return;
+    std::vector<int> found(results.size());
+    std::size_t next = 0;
+    for (std::size_t at = 0; at < results.size() && next < columns.size(); ++at) {
+        const RVColumnDef& wanted = table.column(columns[next]);
+        const std::u16string name = shrSqlSplitColumnName(wanted.databaseName).column;
+        const bool isWanted = equalCaseBlind(results[at].name, wanted.name) ||
+                              (!name.empty() && (equalCaseBlind(results[at].name, name) ||
+                                                 equalCaseBlind(results[at].sourceColumn, name))) ||
+                              (!isNamed(results[at]) &&
+                               equalCaseBlind(nameFor(results[at], static_cast<int>(at) + 1, false), name));
+        if (isWanted) found[at] = columns[next++];
+    }
+    if (next == columns.size()) columns = std::move(found);
+}
+
+bool matchColumns(RVTableBlock& table, std::span<const int> wanted, DbCursor& cursor) {
+    std::vector<DbColumn>& columns = cursor.columns();
+    if (columns.size() < wanted.size()) return false;
+    for (std::size_t i = 0; i < wanted.size(); ++i) {
+        if (wanted[i] == 0) {
+            columns[i].fetchAs = DbType::Text;  // which every value fits
+            continue;
+        }
+        RVColumnDef& definition = table.column(wanted[i]);
+        columns[i].fetchAs = formFor(definition, columns[i].isGuess ? DbType::Unknown : columns[i].type);
+        if (columns[i].fetchAs == DbType::Unknown) return false;
+        if (definition.type == RVColumnType::Decimal) columns[i].scale = definition.length;
+        // Databases don't compare binary data reliably, and some types not at all.
+        if (columns[i].type == DbType::Binary || !columns[i].isComparable) definition.updateWhereClause = false;
+    }
+    return true;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "core/rows/table_source.h"
+#include "platform/database/database.h"
+
+namespace rowvane {
+
+class RVTableBlock;
+
+// The columns of the data source that come with the rows of its statement, in order: all but computed ones
+// and large values.
+std::vector<int> retrievedColumns(const RVTableBlock&);
+
+// What the statement of the data source selects: the same, until columns of a running report come or go. Then
+// 0 stands for one that is gone. To be noted before that happens.
+std::vector<int> selectedColumns(const RVTableBlock&);
+void noteSelectedColumns(RVTableBlock&);
+// Leaves those out that came later and for which there is no result.
+void leaveOutAddedColumns(const RVTableBlock&, std::vector<int>& columns, std::size_t results);
+
+// Where the statement selects more than the table has, as after a column was taken out of a definition: 0 for
+// the results that have no column of their name. Without names that fit, the first results are meant.
+void skipOtherResults(const RVTableBlock&, std::vector<int>& columns, std::span<const DbColumn> results);
+
+// Gives a table without columns those of a result, named after what it selects; with the names of its tables
+// where it joins some.
+Status takeColumns(RVTableBlock&, std::span<const DbColumn>, bool namesTables);
+
+// Asks for the columns of a result in the forms in which the columns of the data source hold them; 0 stands
+// for one that isn't wanted. False when there are too few, or one doesn't fit.
+bool matchColumns(RVTableBlock&, std::span<const int> columns, DbCursor&);
+
+}  // namespace rowvane

@@ -1,0 +1,263 @@
+#include "data/retrieve/retrieve.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "core/control_view.h"
+#include "core/instance.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/program_call.h"
+#include "core/rows/evaluation_row.h"
+#include "core/rows/table_block.h"
+#include "data/arrange.h"
+#include "data/editing/current_cell.h"
+#include "data/query/query_mode.h"
+#include "data/query/query_select.h"
+#include "data/retrieve/result_columns.h"
+#include "data/retrieve/retrieve_statement.h"
+#include "data/row_events.h"
+#include "data/transaction.h"
+#include "data/update/blob_cells.h"
+#include "expr/depends.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+#include "platform/window/window.h"
+
+namespace rowvane {
+
+namespace {
+
+constexpr int allRows = std::numeric_limits<int>::max();
+
+// Stops after `limit` rows. False when the database failed.
+bool fetchRows(RVInstance& instance, int limit, Messages messages) {
+    RVTableBlock& table = *instance.table;
+    RVTransaction& transaction = table.transaction;
+    const std::vector<int>& columns = transaction.columns;
+    const std::uint32_t id = instance.id;
+    const std::shared_ptr<Database> database = transaction.current;
+    std::optional<BlobReader> blobs;
+    if (showsBlobs(instance)) blobs.emplace(instance, *database);
+    const std::size_t firstRows = instance.view ? static_cast<std::size_t>(instance.view->rowsThatFit()) : 0;
+    FetchMark mark(instance);
+    transaction.moreRows = true;
+    RowSet& rows = table.data();
+    for (; limit > 0 && !transaction.cancelled; --limit) {
+        auto fetched = transaction.cursor->fetch();
+        if (!fetched) {
+            transaction.moreRows = false;
+            return reportDatabaseError(instance, text_id::SelectError, fetched.error());
+        }
+        if (*fetched == DbCursor::Fetched::End) {
+            transaction.moreRows = false;
+            return true;
+        }
+        RVRowRecord* row = rows.newRow();
+        std::span<const CellValue> values = transaction.cursor->row();
+        for (std::size_t i = 0; i < columns.size(); ++i)
+            if (columns[i] > 0) rows.storeValue(*row, columns[i], values[i]);
+        rows.primary.push_back(row);
+        if (blobs) {
+            const EvaluationRowKept kept(instance);
+            instance.evaluation.row = static_cast<std::int32_t>(rows.primary.size()) - 1;
+            if (Status read = blobs->rvBlobFetchRow(*row); !read) {
+                transaction.moreRows = false;
+                return reportDatabaseError(instance, text_id::SelectError, read.error());
+            }
+        }
+
+        if (messages == Messages::Hold) continue;
+        // The first rows can be seen while the others come.
+        if (rows.primary.size() == firstRows) rowsReplaced(instance);
+        // A function that an expression calls may retrieve for another control.
+        const bool quits = !ProgramCall::isRunning() && !dispatchMessages();
+        if (!findInstance(id)) throw InstanceGone{id};
+        if (quits) break;
+        instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
+        if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
+    }
+    if (limit > 0)
+        transaction.moreRows = false;
+    else if (transaction.cursor)
+        transaction.cursor->pause();
+    return true;
+}
+
+// Rows for one window, where nothing needs to know them all.
+int asNeededLimit(RVInstance& instance) {
+    const RVTableSource& source = instance.table->source;
+    bool needsAll = !source.retrieveAsNeeded || !source.sort.empty() || source.filter || !instance.view;
+    for (const auto& group : instance.groups) needsAll |= !group->sort.empty();
+    needsAll = needsAll || rvDependencies(instance).sums;
+    for (RVInstance* sharer : instance.table->sharers) needsAll = needsAll || rvDependencies(*sharer).sums;
+    return needsAll ? allRows : instance.view->rowsThatFit();
+}
+
+// For a report that takes whatever its statement selects.
+Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns) {
+    // The next rows of an expression may have fractions.
+    for (DbColumn& column : columns)
+        if (column.isGuess && column.type == DbType::Long) column.type = DbType::Double;
+    const bool joins = table.source.kind == RVTableSource::Kind::Retrieve && shrSqlIsJoin(table.source.text);
+    return takeColumns(table, columns, joins);
+}
+
+bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
+    if (instance.style == RVPresentationStyle::Crosstab) {
+        FetchMark mark(instance);
+        return retrieveCrosstab(instance, args, messages);
+    }
+    RVTableBlock& table = *instance.table;
+    RVTransaction& transaction = table.transaction;
+    if (transaction.moreRows) rvRetrieveCloseCursor(instance);
+    transaction.cancelled = false;
+
+    std::shared_ptr<Database> database = openTransaction(instance);
+    if (!database) return false;
+    // The reports in a composite retrieve for themselves; they need a row to stand on.
+    if (table.source.kind == RVTableSource::Kind::Unbound &&
+        instance.style == RVPresentationStyle::Composite) {
+        table.data().primary.push_back(table.data().newRow());
+        return true;
+    }
+    bool asks = false;
+    for (int column = 1; column <= table.columnCount(); ++column)
+        asks |= table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog;
+    const bool literals = asks || table.source.kind == RVTableSource::Kind::Procedure;
+    auto style = literals ? DbManners::Parameters::Literals : database->manners.queryParameters;
+    auto statement = rvRetrieveStatementBuild(table.source, retrieveTextWithCriteria(instance, *database),
+                                              args, *database, style);
+    if (!statement) return reportDatabaseError(instance, text_id::SelectArgumentsNotValid, statement.error());
+
+    if (asks) {
+        auto narrowed = rvQryDialog(instance, database, statement->text);
+        if (!narrowed) return false;
+        statement->text = std::move(*narrowed);
+    }
+
+    transaction.statement = statement->text;
+    instance.owner.notify.words[0] = instance.owner.notify.words[1] = 1;
+    instance.owner.notify.text = statement->text;
+    if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return true;  // no rows, as he wants
+    statement->text = std::exchange(transaction.statement, {});
+
+    auto failed = [&](const Error& error) {
+        return reportDatabaseError(instance, text_id::SelectError, error);
+    };
+    transaction.current = database;
+    transaction.cursor = database->openCursor();
+    DbCursor& cursor = *transaction.cursor;
+    if (Status prepared = prepareStatement(cursor, *statement); !prepared) return failed(prepared.error());
+    if (!statement->parameters.empty())
+        if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());
+    if (Status described = cursor.describe(); !described) return failed(described.error());
+    if (table.columnCount() == 0)
+        if (Status taken = takeResult(table, cursor.columns()); !taken) return failed(taken.error());
+    transaction.columns = selectedColumns(table);
+    leaveOutAddedColumns(table, transaction.columns, cursor.columns().size());
+    skipOtherResults(table, transaction.columns, cursor.columns());
+    if (!matchColumns(table, transaction.columns, cursor))
+        return reportDatabaseError(instance, text_id::SelectColumnsDiffer);
+    if (auto executed = cursor.execute(); !executed) return failed(executed.error());
+    return fetchRows(instance, asNeededLimit(instance), messages);
+}
+
+void endRetrieve(RVInstance& instance) {
+    RowSet& rows = instance.table->data();
+    instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size() + rows.filtered.size());
+    notifyOwner(instance, RVNotifyCode::RetrieveEnd);
+}
+
+void discardRows(RVInstance& instance) {
+    instance.table->data().clear();
+    rvGroupsRecalc(instance);
+    rowsReplaced(instance);
+}
+
+// On a connection of the control's own, nobody else commits what a procedure did.
+bool keepWorkOfProcedure(RVInstance& instance) {
+    const RVTransaction& transaction = instance.table->transaction;
+    const bool isOwn = transaction.current && !transaction.bound;
+    if (!isOwn || instance.table->source.kind != RVTableSource::Kind::Procedure) return true;
+    const Status kept = transaction.current->commit();
+    return kept || reportDatabaseError(instance, text_id::SelectError, kept.error());
+}
+
+int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
+    RVTableBlock& table = *instance.table;
+    if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
+    if (table.transaction.fetching && instance.style == RVPresentationStyle::Crosstab) return retrieveFailed;
+    if (args && !rvRetrieveArgsValidate(instance, *args)) return retrieveFailed;
+
+    if (!instance.parent) instance.promptsCancelled = false;
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::RetrieveStart);
+    if (answer == 1) return retrieveRefused;
+    leaveCriteria(instance);  // he may have turned to them
+
+    std::optional<RVRetrieveArgs> asked;
+    if (!args && !table.source.arguments.empty()) {
+        asked = rvRetrieveArgsPrompt(instance);
+        if (!asked) {
+            endRetrieve(instance);
+            return retrieveFailed;
+        }
+        if (!rvRetrieveArgsValidate(instance, *asked)) return retrieveFailed;
+        args = &*asked;
+    }
+
+    // Expressions may name them: computed fields, filters, titles.
+    table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
+    if (answer == 0) discardRows(instance);
+    bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
+    arrangeRows(instance);
+    if (!instance.queryMode) rvSetEditCell(instance, 0);
+    if (!table.transaction.moreRows) {
+        retrieved = retrieved && keepWorkOfProcedure(instance);
+        closeTransaction(instance);
+        endRetrieve(instance);
+    }
+    return retrieved ? static_cast<int>(table.data().primary.size()) : retrieveFailed;
+}
+
+}  // namespace
+
+void rvTableReset(RVInstance& instance) {
+    const bool wasLooking = leaveCriteria(instance);
+    if (instance.table->transaction.moreRows) rvRetrieveCloseCursor(instance);
+    discardRows(instance);
+    if (wasLooking) returnToCriteria(instance);
+}
+
+int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages) {
+    return withDataShown(instance, [&] { return retrieve(instance, args, messages); });
+}
+
+bool rvRetrieveContinue(RVInstance& instance, bool all) {
+    RVTransaction& transaction = instance.table->transaction;
+    if (!transaction.moreRows || !transaction.cursor || transaction.fetching) return false;
+    if (instance.queryMode && !all) return false;  // there are criteria to be seen, not rows
+    return withDataShown(instance, [&] {
+        bool fetched = fetchRows(instance, all ? allRows : asNeededLimit(instance), Messages::Hold);
+        arrangeRows(instance);
+        if (!transaction.moreRows) {
+            closeTransaction(instance);
+            endRetrieve(instance);
+        }
+        return fetched;
+    });
+}
+
+void rvRetrieveCloseCursor(RVInstance& instance) {
+    RVTransaction& transaction = instance.table->transaction;
+    transaction.moreRows = false;
+    if (transaction.fetching) {
+        transaction.cancelled = true;
+        return;
+    }
+    closeTransaction(instance);
+    endRetrieve(instance);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "data/retrieve/retrieve_args.h"
+#include "platform/database/database.h"
+
+namespace rowvane {
+
+// Whether handlers of the host may run between rows: they may cancel, read, or end the control.
+enum class Messages : std::uint8_t { Hold, Process };
+
+inline constexpr int retrieveFailed = -1, retrieveRefused = -9;
+
+// Fills the control with rows from its data source. Answers how many there are, retrieveFailed when nothing
+// came, retrieveRefused when the owner didn't want it.
+int rvTableRetrieve(RVInstance&, const RVRetrieveArgs* = nullptr, Messages = Messages::Hold);
+
+// The rows of a crosstab: worked out from those that its data source brings, which also tell its columns.
+// False when there was an error. In crosstab/.
+bool retrieveCrosstab(RVInstance&, const RVRetrieveArgs&, Messages);
+
+// Asks the user for the arguments that the definition declares; nothing when the answer is no. In control/.
+std::optional<RVRetrieveArgs> rvRetrieveArgsPrompt(RVInstance&);
+
+// The next rows of a source that is retrieved as needed, or all that are left. False when there was nothing
+// to do or the database failed.
+bool rvRetrieveContinue(RVInstance&, bool all);
+// Ends such a retrieve with the rows that are there.
+void rvRetrieveCloseCursor(RVInstance&);
+
+// Takes all rows out of all buffers, and ends a retrieve that would bring more.
+void rvTableReset(RVInstance&);
+
+// Asks people which rows a select shall bring: the same select with their criteria, none when they cancelled
+// or nobody can be asked. Implemented in dialogs/.
+std::optional<std::u16string> rvQryDialog(RVInstance&, const std::shared_ptr<Database>&,
+                                          std::u16string_view select);
+
+}  // namespace rowvane

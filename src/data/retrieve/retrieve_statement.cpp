@@ -1,0 +1,153 @@
+#include "data/retrieve/retrieve_statement.h"
+
+#include <algorithm>
+
+#include "core/attributes/value_text.h"
+#include "core/definition/describe_write.h"
+#include "data/transaction.h"
+#include "data/update/update_context.h"
+#include "platform/database/graphic_select.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+using Parameters = DbManners::Parameters;
+
+// A date has no time of its own and a time no date, whatever the value brings along.
+CellValue valueOf(const RVRetrieveArgs::Argument& argument, const RVRetrieveArgs::Value& value) {
+    CellValue cell = cellValue(value);
+    if (auto* moment = std::get_if<RVDateTime>(&cell)) {
+        if (moment->isNull()) return {};
+        if (argument.type == RVColumnType::Date) moment->hour = RVDateTime::noTime;
+        if (argument.type == RVColumnType::Time) moment->year = RVDateTime::noDate;
+    }
+    auto* number = std::get_if<double>(&cell);
+    auto* decimal = std::get_if<RVDecimal>(&cell);
+    return (number && isNull(*number)) || (decimal && decimal->isNull()) ? CellValue() : cell;
+}
+
+class Builder {
+ public:
+    Builder(const RVTableSource& source, const RVRetrieveArgs& args, const Database& database,
+            Parameters style, RetrieveStatement& statement)
+        : source_(source), args_(args), database_(database), style_(style), statement_(statement) {}
+
+    bool build(std::u16string_view text) {
+        std::size_t from = text.size();
+        if (!statement_.procedure)
+            if (auto keyword = shrSqlFindKeyword(u"from", text, SqlLevel::Outermost)) from = keyword->start;
+        auto reference = source_.references.begin();
+        for (std::size_t i = 0; i < text.size(); ++i) {
+            if (text[i] != RVTableSource::referenceMark) {
+                statement_.text += text[i];
+            } else if (reference != source_.references.end()) {
+                if (!write((reference++)->argument, i < from)) return false;
+            }
+        }
+        return true;
+    }
+
+ private:
+    bool write(int index, bool beforeFrom) {
+        const RVRetrieveArgs::Argument& argument = args_.arguments[static_cast<std::size_t>(index)];
+        if (argument.list) {
+            for (const RVRetrieveArgs::Value& value : argument.values) {
+                if (&value != argument.values.data()) statement_.text += u',';
+                if (!writeLiteral(valueOf(argument, value), true)) return false;
+            }
+            return true;
+        }
+        CellValue value = valueOf(argument, argument.values.front());
+        bool literal = style_ != Parameters::Names && (style_ == Parameters::Literals || beforeFrom);
+        if (literal || (isNull(value) && !database_.manners.bindNulls))
+            return writeLiteral(value, beforeFrom);
+        bind(source_.arguments[static_cast<std::size_t>(index)], value);
+        return true;
+    }
+
+    bool writeLiteral(const CellValue& value, bool beforeFrom) {
+        // "a = NULL" finds nothing.
+        constexpr std::u16string_view equals = u" = ";
+        std::u16string& text = statement_.text;
+        if (isNull(value) && !statement_.procedure && !database_.manners.bindNulls && !beforeFrom &&
+            text.ends_with(equals)) {
+            text.resize(text.size() - 2);
+            text += u"IS NULL";
+            return true;
+        }
+        auto literal = database_.literal(value, LargeNumbers::Plain);
+        if (literal) text += *literal;
+        return literal.has_value();
+    }
+
+    void bind(const RVArgument& argument, const CellValue& value) {
+        std::u16string& text = statement_.text;
+        std::u16string name = u":" + argument.name;
+        if (style_ == Parameters::Marks) {
+            text += u'?';
+        } else if (style_ == Parameters::Names) {
+            text += name;
+        } else {
+            text += u"@Parm";
+            writeNumber(text, static_cast<std::int64_t>(statement_.parameters.size()) + 1);
+        }
+        DbParameter parameter{std::move(name), value, databaseType(argument.type)};
+        bool isNumber = argument.type == RVColumnType::Number || argument.type == RVColumnType::Decimal;
+        if (isNumber && database_.manners.numbersAsText) {
+            parameter.type = DbType::Text;
+            if (!isNull(value))
+                parameter.value = std::u16string_view(
+                    statement_.numbers.emplace_back(numberText(database_, value, LargeNumbers::Plain)));
+        }
+        statement_.parameters.push_back(std::move(parameter));
+    }
+
+    const RVTableSource& source_;
+    const RVRetrieveArgs& args_;
+    const Database& database_;
+    Parameters style_;
+    RetrieveStatement& statement_;
+};
+
+}  // namespace
+
+bool isProcedureCall(std::u16string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(u"0123456789 "), text.size()));
+    return startsWithCaseBlind(text, u"exec ") || startsWithCaseBlind(text, u"execute ") ||
+           startsWithCaseBlind(text, u"use proc ");
+}
+
+Result<RetrieveStatement> rvRetrieveStatementBuild(const RVTableSource& source, std::u16string text,
+                                                   const RVRetrieveArgs& args, const Database& database,
+                                                   Parameters style) {
+    if (isGraphicSelect(text)) {
+        auto sql = shrQFSelectToSql(text, database);
+        if (!sql) return sql.error();
+        text = std::move(*sql);
+    }
+    if (text.empty() || args.arguments.size() < source.arguments.size())
+        return Error{-1, stringOrNotice(text_id::SelectArgumentsNotValid)};
+    text = shrSqlOnOneLine(text);
+
+    RetrieveStatement statement;
+    statement.procedure = isProcedureCall(text);
+    if (!Builder(source, args, database, style, statement).build(text))
+        return Error{-1, stringOrNotice(text_id::SelectArgumentsNotValid)};
+    return statement;
+}
+
+Status prepareStatement(DbCursor& cursor, const RetrieveStatement& statement) {
+    std::u16string_view text = statement.text;
+    if (!statement.procedure) return cursor.prepare(text);
+    std::size_t digits = 0;
+    while (digits < std::min<std::size_t>(text.size(), 5) && isDigit(text[digits])) ++digits;
+    const int result = digits > 0 ? textToLong(text.substr(0, digits)) : 1;
+    text.remove_prefix(std::min(text.find_first_not_of(u' ', digits), text.size()));
+    return cursor.prepareProcedure(text, result);
+}
+
+}  // namespace rowvane

@@ -1,0 +1,150 @@
+#include "data/update/blob_cells.h"
+
+#include "core/expression.h"
+#include "core/gob.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "platform/text/string_table.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+bool isNameUnit(char16_t unit) {
+    return unit == u'_' || unit == u'$' || unit >= 0x80 || (unit >= u'0' && unit <= u'9') ||
+           (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z');
+}
+
+// What stands behind the last dot of a column's name.
+std::u16string quotedColumn(const Database& database, std::u16string_view name) {
+    return database.quotedName(name.substr(name.rfind(u'.') + 1));
+}
+std::u16string quotedColumn(const Database& database, const RVTableBlock& table, int column) {
+    const RVColumnDef& definition = table.column(column);
+    return quotedColumn(database,
+                        definition.databaseName.empty() ? definition.name : definition.databaseName);
+}
+
+// Calls work(source, key) for each object that shows a large value, until one fails.
+template <typename Work>
+Status forEachSource(const RVInstance& instance, const RVRowRecord& row, Work work) {
+    for (const RVBand* band : instance.bands()) {
+        for (const auto& gob : band->objects()) {
+            std::optional<RVGob::LargeValueSource> source = gob->largeValueSource();
+            if (!source || source->column < 1 || source->column > instance.table->columnCount()) continue;
+            const BlobKey key = rvBlobExpandKeyClause(instance, row, source->keyClause);
+            if (Status status = work(*source, key); !status) return status;
+        }
+    }
+    return ok();
+}
+
+}  // namespace
+
+BlobKey rvBlobExpandKeyClause(const RVInstance& instance, const RVRowRecord& row,
+                              std::u16string_view clause) {
+    const RVTableBlock& table = *instance.table;
+    BlobKey result;
+    bool quoted = false;
+    for (std::size_t at = 0; at < clause.size(); ++at) {
+        char16_t unit = clause[at];
+        // A doubled quote leaves and enters the text again.
+        if (unit == u'\'') quoted = !quoted;
+        char16_t next = at + 1 < clause.size() ? clause[at + 1] : u'\0';
+        bool isDigit = next >= u'0' && next <= u'9';
+        if (quoted || unit != u':' || (next != u'#' && (!isNameUnit(next) || isDigit || next == u'_'))) {
+            result.condition += unit;
+            continue;
+        }
+        std::size_t start = next == u'#' ? at + 2 : at + 1, end = start;
+        while (end < clause.size() && isNameUnit(clause[end])) ++end;
+        std::u16string_view name = clause.substr(start, end - start);
+        int column = next == u'#' ? textToLong(name) : table.findColumn(toLower(name));
+        at = end - 1;
+        if (column < 1 || column > table.columnCount()) continue;
+        result.condition += u'?';
+        result.values.push_back({.value = table.data().value(row, column)});
+    }
+    return result;
+}
+
+bool showsBlobs(const RVInstance& instance) {
+    for (const RVBand* band : instance.bands())
+        for (const auto& gob : band->objects())
+            if (gob->largeValueSource()) return true;
+    return false;
+}
+
+Status BlobReader::rvBlobFetchRow(RVRowRecord& row) {
+    RowSet& rows = instance_.table->data();
+    return forEachSource(
+        instance_, row, [&](const RVGob::LargeValueSource& source, const BlobKey& key) -> Status {
+            const std::u16string from =
+                u" FROM " + database_.quotedName(source.table) + u" WHERE " + key.condition;
+            auto bytes = read(quotedColumn(database_, *instance_.table, source.column) + from, key);
+            if (!bytes) return bytes.error();
+            if (!bytes->empty()) *rows.storeBlob(row, source.column) = {.bytes = std::move(*bytes)};
+            const std::u16string backImage =
+                source.backImage ? rvExprEvalStringAttr(instance_, *source.backImage) : std::u16string();
+            if (backImage.empty()) return ok();
+            auto background = read(quotedColumn(database_, backImage) + from, key);
+            if (!background) return background.error();
+            if (!background->empty()) rows.storeBlob(row, source.column)->background = std::move(*background);
+            return ok();
+        });
+}
+
+Result<std::vector<std::byte>> BlobReader::read(const std::u16string& selected, const BlobKey& key) {
+    auto [known, isNew] = cursors_.try_emplace(selected);
+    if (isNew) known->second = database_.openCursor();
+    DbCursor& cursor = *known->second;
+    if (isNew)
+        if (Status status = cursor.prepare(u"SELECT " + selected); !status) return status.error();
+    if (Status status = cursor.bind(key.values); !status) return status.error();
+    if (isNew) {
+        if (Status status = cursor.describe(); !status) return status.error();
+        if (cursor.columns().empty()) return Error{-3, stringOrNotice(text_id::SelectColumnsDiffer)};
+        cursor.columns().front().fetchAs = DbType::Blob;
+    }
+    if (auto executed = cursor.execute(); !executed) return executed.error();
+    auto fetched = cursor.fetch();
+    if (!fetched) return fetched.error();
+    if (*fetched == DbCursor::Fetched::End) return std::vector<std::byte>();
+    const std::span<const std::byte> bytes = cursor.blob(0);
+    return std::vector<std::byte>(bytes.begin(), bytes.end());
+}
+
+Status rvBlobUpdateRow(RVInstance& instance, Database& database, const RVRowRecord& row, Documents documents,
+                       std::u16string& statement) {
+    return forEachSource(
+        instance, row, [&](const RVGob::LargeValueSource& source, const BlobKey& key) -> Status {
+            const RVBlobValue* value = instance.table->data().blob(row, source.column);
+            const bool isMissing = documents == Documents::OfNewRow &&
+                                   equalCaseBlind(source.table, instance.table->source.updateTable);
+            if (!value || !(value->changed || isMissing)) return ok();
+            statement = u"UPDATE " + database.quotedName(source.table) + u" SET " +
+                        quotedColumn(database, *instance.table, source.column) + u" = ? WHERE " +
+                        key.condition;
+            std::vector<DbParameter> parameters{{.type = DbType::Blob, .bytes = value->bytes}};
+            parameters.insert(parameters.end(), key.values.begin(), key.values.end());
+            std::unique_ptr<DbCursor> cursor = database.openCursor();
+            if (Status status = cursor->prepare(statement); !status) return status;
+            if (Status status = cursor->bind(parameters); !status) return status;
+            auto executed = cursor->execute();
+            if (!executed) return executed.error();
+            if (*executed < 1) return Error{-4, stringOrNotice(text_id::BlobWriteFailed)};
+            return ok();
+        });
+}
+
+void forgetBlobChanges(RVInstance& instance) {
+    if (!showsBlobs(instance)) return;
+    RowSet& rows = instance.table->data();
+    for (const RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
+        for (RVRowRecord* row : *buffer)
+            for (int column = 1; column <= rows.columnCount(); ++column)
+                if (rows.blob(*row, column)) rows.storeBlob(*row, column)->changed = false;
+}
+
+}  // namespace rowvane

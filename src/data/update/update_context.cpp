@@ -1,0 +1,289 @@
+#include "data/update/update_context.h"
+
+#include <algorithm>
+#include <cstring>
+#include <unordered_map>
+#include <utility>
+
+#include "core/definition/describe_write.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "core/rows/table_block.h"
+#include "data/editing/text_value.h"
+#include "data/transaction.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+using Parameters = DbManners::Parameters;
+
+// "emp.id" is known as "id" where the table is named anyway.
+std::u16string_view lastPart(std::u16string_view name) {
+    return name.substr(name.rfind(u'.') + 1);
+}
+
+std::u16string statementName(std::u16string_view name, const Database& database, bool quoted) {
+    return quoted ? database.quotedName(name) : std::u16string(name);
+}
+
+}  // namespace
+
+RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database> connection, Names form)
+    : instance(instance),
+      table(*instance.table),
+      rows(table.data()),
+      database(std::move(connection)),
+      style(database->manners.updateParameters),
+      generation_(rows.generation()) {
+    if (style == Parameters::Literals && database->manners.bindsUnseen &&
+        !ownerWants(instance, RVNotifyCode::SqlPreview)) {
+        style = Parameters::Marks;
+        bindsUnseen = true;
+    }
+    prepareNames(form);
+}
+
+void RVUpdateContext::prepareNames(Names form) {
+    bool quoted = form == Names::Quoted;
+    const std::u16string& tableName = table.source.updateTable;
+    updateTable = statementName(tableName, *database, quoted);
+    onlyProcedures = tableName.empty() || equalCaseBlind(tableName, u"Stored Procedure");
+    names.resize(static_cast<std::size_t>(table.columnCount()));
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const RVColumnDef& definition = table.column(column);
+        if (definition.compute || definition.destroyed || definition.type == RVColumnType::Blob) continue;
+        const std::u16string& name =
+            definition.databaseName.empty() ? definition.name : definition.databaseName;
+        names[static_cast<std::size_t>(column) - 1] = statementName(lastPart(name), *database, quoted);
+        if (definition.key) keys.push_back(column);
+        if (definition.identity) identityColumn = column;
+        // The one of the written table, when several tables have one.
+        bool ofTable = !tableName.empty() && name.size() > tableName.size() && name.starts_with(tableName) &&
+                       name.find(u'.', tableName.size()) == tableName.size() &&
+                       name.rfind(u'.') == tableName.size();
+        if (definition.type == RVColumnType::Timestamp && (timestampColumn == 0 || ofTable))
+            timestampColumn = column;
+    }
+    if (timestampColumn == 0) return;
+    std::u16string_view plain = lastPart(table.column(timestampColumn).databaseName);
+    timestampName =
+        statementName(plain.empty() ? u"timestamp" : plain, *database, database->manners.quotesTimestampName);
+}
+
+bool RVUpdateContext::isRowThere() const {
+    const RVDataBuffer& all = rows.buffer(buffer);
+    auto place = static_cast<std::size_t>(index);
+    return rows.generation() == generation_ && place < all.size() && all[place] == row && row->id == rowId;
+}
+
+void RVUpdateContext::startStatement(std::u16string_view start) {
+    text = start;
+    bound_.clear();
+    isGenerated = false;
+    hasCondition = true;
+}
+
+bool RVUpdateContext::isStatementReusable(StatementKind wanted) {
+    if (style == Parameters::Literals || !bindsUnseen || timestampColumn != 0) return false;
+    bool same = isGenerated && shape_.size() == names.size() + 1;
+    shape_.resize(names.size() + 1);
+    auto set = [&](std::size_t place, int shape) {
+        same &= std::exchange(shape_[place], static_cast<std::uint8_t>(shape)) == shape;
+    };
+    const RowChanges* changes = rows.changesIfAny(*row);
+    const RowChanges::Original *next = nullptr, *end = nullptr;
+    if (changes) {
+        next = changes->originals.data();
+        end = next + changes->originals.size();
+    }
+    for (int column = 1; column <= table.columnCount(); ++column) {
+        const bool isNull = rows.isNull(*row, column), isChanged = next != end && next->column == column;
+        const bool wasNull = isChanged ? next++->isNull : isNull;
+        const bool isWritten = isChanged && isItemChanged(column);
+        set(static_cast<std::size_t>(column) - 1, isChanged | isNull << 1 | wasNull << 2 | isWritten << 3);
+    }
+    set(names.size(), static_cast<int>(wanted));
+    return same;
+}
+
+bool RVUpdateContext::isItemChanged(int column) const {
+    if (!rows.hasOriginal(*row, column)) return false;
+    return !table.column(column).key ||
+           !sameValue(rows.value(*row, column), rows.value(*row, column, CellVersion::Original));
+}
+
+bool RVUpdateContext::canStore(int column, CellVersion version, const CellValue& value) {
+    const auto* decimal = std::get_if<RVDecimal>(&value);
+    if (!decimal || version == CellVersion::Original) return true;
+    const RVColumnDef& definition = table.column(column);
+    return database->keepsDecimal(
+        table.source.updateTable,
+        lastPart(definition.databaseName.empty() ? definition.name : definition.databaseName), *decimal);
+}
+
+bool RVUpdateContext::storeAnswer(int column, const CellValue& value) {
+    Replaced replaced{row->id, column, rows.value(*row, column), {}};
+    if (auto* old = std::get_if<std::u16string_view>(&replaced.value)) replaced.text = *old;
+    replaced_.push_back(std::move(replaced));
+    return rows.storeValue(*row, column, value);
+}
+
+void RVUpdateContext::takeBackAnswers() {
+    if (replaced_.empty() || rows.generation() != generation_) return;
+    std::unordered_map<std::uint32_t, RVRowRecord*> byId;
+    for (RVBuffer code : {RVBuffer::Primary, RVBuffer::Delete, RVBuffer::Filter})
+        for (RVRowRecord* record : rows.buffer(code)) byId[record->id] = record;
+    // The first value of a cell comes last.
+    for (auto old = replaced_.rbegin(); old != replaced_.rend(); ++old) {
+        auto found = byId.find(old->row);
+        if (found == byId.end()) continue;
+        bool isText = std::holds_alternative<std::u16string_view>(old->value);
+        rows.storeValue(*found->second, old->column,
+                        isText ? CellValue(std::u16string_view(old->text)) : old->value);
+    }
+    replaced_.clear();
+}
+
+Error noKeyError() {
+    return {-3, u"The row can't be told apart in the database: no key column is defined."};
+}
+
+std::u16string numberText(const Database& database, const CellValue& value, LargeNumbers form) {
+    std::u16string text = database.literal(value, form).value_or(u"");
+    std::replace(text.begin(), text.end(), u'.', database.manners.decimalMark);
+    return text;
+}
+
+Error valueError(const RVColumnDef& column) {
+    return {-3, u"The column \"" + column.name + u"\" holds a value that can't be written to the database."};
+}
+
+bool rvUpdateWriteComparison(RVUpdateContext& context, int column, CellVersion version) {
+    const RVColumnDef& definition = context.table.column(column);
+    const std::u16string& name = context.names[static_cast<std::size_t>(column) - 1];
+    if (context.rows.isNull(*context.row, column, version)) {
+        context.text += name + u" IS NULL";
+        return true;
+    }
+    const std::u16string form =
+        context.database->comparison(databaseType(definition.type), definition.length, definition.key);
+    for (char16_t unit : form.empty() ? std::u16string_view(u"$ = ?") : form) {
+        if (unit == u'$')
+            context.text += name;
+        else if (unit != u'?')
+            context.text += unit;
+        else if (!rvUpdateWriteValue(context, column, version))
+            return false;
+    }
+    return true;
+}
+
+bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion version) {
+    std::u16string& text = context.text;
+    if (context.style != Parameters::Literals) {
+        context.bound_.push_back({column, version});
+        if (context.style == Parameters::Marks) {
+            text += u'?';
+            return true;
+        }
+        text += context.style == Parameters::Names ? u":" : u"@Parm";
+        writeNumber(text, static_cast<std::int64_t>(context.bound_.size()));
+        return true;
+    }
+    CellValue value = context.rows.value(*context.row, column, version);
+    auto* digits = std::get_if<std::u16string_view>(&value);
+    std::optional<std::u16string> literal = digits && context.table.column(column).binaryHex
+                                                ? context.database->binaryLiteral(*digits)
+                                                : context.database->literal(value);
+    if (literal && context.canStore(column, version, value)) {
+        text += *literal;
+        return true;
+    }
+    context.error = valueError(context.table.column(column));
+    return false;
+}
+
+bool RVUpdateContext::bindValues() {
+    parameters_.resize(bound_.size());
+    numberTexts_.clear();
+    for (std::size_t i = 0; i < bound_.size(); ++i) {
+        const RVColumnDef& definition = table.column(bound_[i].column);
+        DbParameter& parameter = parameters_[i];
+        if (parameter.name.empty()) {
+            parameter.name = u":";
+            writeNumber(parameter.name, static_cast<std::int64_t>(i) + 1);
+        }
+        parameter.value = rows.value(*row, bound_[i].column, bound_[i].version);
+        if (!canStore(bound_[i].column, bound_[i].version, parameter.value)) {
+            error = valueError(definition);
+            return false;
+        }
+        parameter.type = definition.binaryHex ? DbType::Binary : databaseType(definition.type);
+        bool isReal = definition.type == RVColumnType::Number || definition.type == RVColumnType::Real;
+        if (!isReal || !database->manners.numbersAsText) continue;
+        parameter.type = DbType::Text;
+        if (!isNull(parameter.value))
+            parameter.value = std::u16string_view(
+                numberTexts_.emplace_back(numberText(*database, parameter.value, LargeNumbers::Exponent)));
+    }
+    return true;
+}
+
+Sent rvUpdateShowOwner(RVUpdateContext& context, StatementKind kind) {
+    RVInstance& instance = context.instance;
+    if (!ownerWants(instance, RVNotifyCode::SqlPreview)) return Sent::Done;
+    std::u16string& shown = context.table.transaction.statement;
+    shown = context.text;
+    NotifyWords& notify = instance.owner.notify;
+    notify.text = context.text;
+    notify.words[0] = 3;
+    notify.words[1] = static_cast<std::intptr_t>(kind);
+    notify.words[3] = static_cast<std::intptr_t>(context.buffer);
+    notify.words[4] = context.index + 1;
+    std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview);
+    if (shown != context.text) context.hasCondition = true;  // the owner's own business
+    context.text = std::exchange(shown, {});
+    if (answer == 1) {
+        context.error = {-1, {}};
+        return Sent::Failed;
+    }
+    if (!context.isRowThere()) {
+        context.error = {-3, u"The row was moved or removed while it was written."};
+        return Sent::Failed;
+    }
+    return answer == 2 ? Sent::Skipped : Sent::Done;
+}
+
+Sent rvUpdateExecute(RVUpdateContext& context, StatementKind kind, std::int64_t& touched) {
+    if (Sent shown = rvUpdateShowOwner(context, kind); shown != Sent::Done) return shown;
+    auto fail = [&](Error error) {
+        context.error = std::move(error);
+        return Sent::Failed;
+    };
+    if (!context.hasCondition) return fail(noKeyError());
+
+    RVUpdateContext::Prepared& prepared = context.prepared_[static_cast<std::size_t>(kind)];
+    if (!prepared.cursor) prepared.cursor = context.database->openCursor();
+    DbCursor& cursor = *prepared.cursor;
+    // As bytes: == would compare unit by unit, for every row.
+    const bool isPrepared =
+        prepared.text.size() == context.text.size() &&
+        std::memcmp(prepared.text.data(), context.text.data(), context.text.size() * sizeof(char16_t)) == 0;
+    if (!isPrepared) {
+        prepared.text.clear();
+        if (Status status = cursor.prepare(context.text); !status) return fail(status.error());
+        prepared.text = context.text;
+    }
+    if (!context.bound_.empty()) {
+        if (!context.bindValues()) return Sent::Failed;
+        if (Status status = cursor.bind(context.parameters_); !status) return fail(status.error());
+    }
+    auto executed = cursor.execute();
+    if (!executed) return fail(executed.error());
+    touched = *executed;
+    return Sent::Done;
+}
+
+}  // namespace rowvane

@@ -1,0 +1,140 @@
+#include <algorithm>
+#include <deque>
+#include <utility>
+
+#include "core/expression.h"
+#include "core/gob.h"
+#include "core/instance.h"
+#include "core/notify.h"
+#include "core/rows/table_block.h"
+#include "data/editing/item.h"
+#include "data/transaction.h"
+#include "data/update/update_statements.h"
+#include "expr/aggregate.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+// Expressions see the primary buffer. While one is evaluated for a row of another buffer, that one takes its
+// place.
+class BufferInFront {
+ public:
+    BufferInFront(RVUpdateContext& context)
+        : rows_(context.rows.primary), other_(context.rows.buffer(context.buffer)) {
+        if (&rows_ == &other_) return;
+        // They run over the rows that are shown.
+        bringAggregatesUpToDate(context.instance);
+        std::swap(rows_, other_);
+    }
+    ~BufferInFront() {
+        if (&rows_ != &other_) std::swap(rows_, other_);
+    }
+
+ private:
+    RVDataBuffer& rows_;
+    RVDataBuffer& other_;
+};
+
+// A computed field as it is shown, or the value of an expression.
+std::u16string computedText(RVUpdateContext& context, const RVMethodArg& argument) {
+    BufferInFront rows(context);
+    std::u16string text;
+    if (argument.source == RVMethodArg::Source::Expression) {
+        if (argument.expression) text = rvExprEvalText(context.instance, *argument.expression, context.index);
+    } else if (const RVGob* field = context.instance.findObject(toLower(argument.column))) {
+        rvComputeItemGetString(context.instance, itemNumber(*field), context.index, text);
+    }
+    return text;
+}
+
+// The texts are kept in `texts`.
+std::vector<DbArgument> bindArguments(RVUpdateContext& context, const std::vector<RVMethodArg>& declared,
+                                      std::deque<std::u16string>& texts) {
+    std::vector<DbArgument> arguments;
+    arguments.reserve(declared.size());
+    for (const RVMethodArg& argument : declared) {
+        DbArgument& bound = arguments.emplace_back();
+        bound.name = argument.name;
+        bound.type = DbType::Text;
+        bound.isOutput = argument.direction != RVMethodArg::Direction::In;
+        switch (argument.source) {
+            case RVMethodArg::Source::Column: {
+                if (argument.columnNumber == 0) break;
+                const RVColumnDef& definition = context.table.column(argument.columnNumber);
+                CellVersion version = argument.original ? CellVersion::Original : CellVersion::Current;
+                bound.value = context.rows.value(*context.row, argument.columnNumber, version);
+                bound.type = databaseType(definition.type);
+                bool isReal = definition.type == RVColumnType::Real;
+                if (!isReal || !context.database->manners.numbersAsText) break;
+                bound.type = DbType::Text;
+                if (!isNull(bound.value))
+                    bound.value = std::u16string_view(texts.emplace_back(
+                        numberText(*context.database, bound.value, LargeNumbers::Exponent)));
+                break;
+            }
+            case RVMethodArg::Source::Compute:
+            case RVMethodArg::Source::Expression:
+                texts.push_back(computedText(context, argument));
+                if (!texts.back().empty()) bound.value = std::u16string_view(texts.back());
+                break;
+            case RVMethodArg::Source::Unused:
+                bound.type = DbType::ULong;
+                break;
+        }
+    }
+    return arguments;
+}
+
+// A number that came back as a text.
+CellValue readNumber(std::u16string text, char16_t decimalMark) {
+    std::replace(text.begin(), text.end(), decimalMark, u'.');
+    RVDecimal value = shrDecimalFromText(text);
+    return value.isNull() ? CellValue() : CellValue(value);
+}
+
+bool storeOutputs(RVUpdateContext& context, const std::vector<RVMethodArg>& declared,
+                  const std::vector<DbArgument>& arguments) {
+    for (std::size_t i = 0; i < declared.size(); ++i) {
+        int column = declared[i].columnNumber;
+        if (!arguments[i].isOutput || column == 0) continue;
+        CellValue value = arguments[i].value;
+        RVColumnType type = context.table.column(column).type;
+        auto* text = std::get_if<std::u16string_view>(&value);
+        bool isNumber = type == RVColumnType::Number || type == RVColumnType::Decimal ||
+                        type == RVColumnType::Real || type == RVColumnType::Long ||
+                        type == RVColumnType::ULong;
+        if (text && isNumber)
+            value = readNumber(std::u16string(*text), context.database->manners.decimalMark);
+        if (context.storeAnswer(column, value)) continue;
+        context.error = {-3, u"The procedure returned a value for \"" + declared[i].name +
+                                 u"\" that its column can't hold."};
+        return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+Sent rvProcCallMethod(RVUpdateContext& context, const RVUpdateMethod& method, StatementKind kind,
+                      std::int64_t& touched) {
+    auto fail = [&](const Error& error) {
+        context.error = error;
+        return Sent::Failed;
+    };
+    if (Status possible = context.database->canCallProcedures(); !possible) return fail(possible.error());
+    context.startStatement(u"execute ");
+    context.text += method.name;
+    context.text += u' ';
+    if (Sent shown = rvUpdateShowOwner(context, kind); shown != Sent::Done) return shown;
+
+    std::deque<std::u16string> texts;
+    std::vector<DbArgument> arguments = bindArguments(context, method.arguments, texts);
+    auto called = context.database->callProcedure(method.name, arguments);
+    if (!called) return fail(called.error());
+    touched = *called;
+    return storeOutputs(context, method.arguments, arguments) ? Sent::Done : Sent::Failed;
+}
+
+}  // namespace rowvane
