@@ -24,6 +24,7 @@
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/user_interface.h"
+#include "platform/window/wait_cursor.h"
 #include "saveas/import_reader.h"
 
 namespace rowvane {
@@ -287,6 +288,7 @@ int rvImportFile(RVInstance& instance, std::optional<RVImportDescriptor> wanted)
     const bool isBackwards = (wanted->endRow > 0 && wanted->startRow > wanted->endRow) ||
                              (wanted->endColumn > 0 && wanted->startColumn > wanted->endColumn);
     if (isBackwards) return importRefused;
+    const RVCursor waiting;
     int failure = 0;
     const std::unique_ptr<RVImportData> source = openSource(instance, *wanted, failure);
     if (!source) return failure;
