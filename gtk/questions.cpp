@@ -46,7 +46,7 @@ GtkMessageType signOf(std::int32_t sign) {
 
 std::int32_t showMessage(const Front& front, const RVMessageQuestion& question) {
     GtkWidget* box =
-        gtk_message_dialog_new(front.windowOf(question.owner), GTK_DIALOG_MODAL, signOf(question.sign),
+        gtk_message_dialog_new(front.askingWindow(question.owner), GTK_DIALOG_MODAL, signOf(question.sign),
                                GTK_BUTTONS_NONE, "%s", toUtf8(question.text).c_str());
     gtk_window_set_title(GTK_WINDOW(box), toUtf8(question.title).c_str());
     for (const Button& button : buttonsOf(question.buttons)) {
@@ -138,7 +138,7 @@ void addTypes(GtkFileChooser* chooser, const RVFileQuestion& question) {
 std::int32_t chooseFile(const Front& front, RVFileQuestion& question) {
     const bool saves = question.saves;
     GtkWidget* dialog = gtk_file_chooser_dialog_new(
-        toUtf8(question.title).c_str(), front.windowOf(question.owner),
+        toUtf8(question.title).c_str(), front.askingWindow(question.owner),
         saves ? GTK_FILE_CHOOSER_ACTION_SAVE : GTK_FILE_CHOOSER_ACTION_OPEN, "_Cancel", GTK_RESPONSE_CANCEL,
         saves ? "_Save" : "_Open", GTK_RESPONSE_ACCEPT, nullptr);
     gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
