@@ -418,7 +418,8 @@ void Report::describe(const std::string& request, std::ostream& out) {
 
 // Web pages show all that paper has.
 static const std::string asPrinted =
-    " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes rowvane.htmlgen.renderforeground=yes";
+    " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes "
+    "rowvane.htmlgen.renderforeground=yes";
 
 void Report::write(const Output& output, const Options& options) {
     const std::string name = output.path == "-" ? "/dev/stdout" : output.path;

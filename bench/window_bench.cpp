@@ -1,4 +1,5 @@
-// What people wait for who move through a million rows in a window: the picture that follows a key or the wheel.
+// What people wait for who move through a million rows in a window: the picture that follows a key or the
+// wheel.
 
 #include <benchmark/benchmark.h>
 
@@ -26,8 +27,10 @@ class SalesWindow {
         database_ = rvTransactionConnect(&login, nullptr);
         const RVHandle report = rvCompile(
             u"release 10.5; rowvane(units=1) header(height=24) detail(height=20) footer(height=24) "
-            u"table(column=(type=long name=id dbname=\"id\") column=(type=number name=price dbname=\"price\") "
-            u"column=(type=date name=day dbname=\"day\") column=(type=char(40) name=customer dbname=\"customer\") "
+            u"table(column=(type=long name=id dbname=\"id\") column=(type=number name=price "
+            u"dbname=\"price\") "
+            u"column=(type=date name=day dbname=\"day\") column=(type=char(40) name=customer "
+            u"dbname=\"customer\") "
             u"column=(type=char(40) name=city dbname=\"city\") "
             u"retrieve=\"SELECT id, price, day, customer, city FROM sale\") "
             u"column(band=detail id=1 x=\"0\" y=\"1\" width=\"90\" height=\"18\" tabsequence=10) "
@@ -35,12 +38,13 @@ class SalesWindow {
             u"column(band=detail id=3 x=\"200\" y=\"1\" width=\"90\" height=\"18\" tabsequence=30) "
             u"column(band=detail id=4 x=\"300\" y=\"1\" width=\"190\" height=\"18\" tabsequence=40) "
             u"column(band=detail id=5 x=\"500\" y=\"1\" width=\"190\" height=\"18\" tabsequence=50) "
-            u"compute(band=footer expression=\"sum(price for all)\" x=\"100\" y=\"1\" width=\"190\" height=\"18\")",
+            u"compute(band=footer expression=\"sum(price for all)\" x=\"100\" y=\"1\" width=\"190\" "
+            u"height=\"18\")",
             nullptr, nullptr, nullptr);
         rvSetTrans(report, database_);
         rvRetrieve(report, nullptr, 0);
-        window_ = rvCreateWindow(u"", u"Sales", RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN, 0, 0, width, height, nullptr, 0,
-                                 nullptr, report);
+        window_ = rvCreateWindow(u"", u"Sales", RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN, 0, 0, width, height,
+                                 nullptr, 0, nullptr, report);
         input_->activate(window_, 1);
         show();
     }

@@ -106,8 +106,8 @@ std::int32_t typeOf(GtkFileChooser* chooser) {
     return filter ? GPOINTER_TO_INT(g_object_get_data(G_OBJECT(filter), typeNumber)) : 0;
 }
 
-// "rows.csv" is what its ending says, unless that fits the chosen type, too. Of several that stand together the last
-// one is the newest, with headers.
+// "rows.csv" is what its ending says, unless that fits the chosen type, too. Of several that stand together
+// the last one is the newest, with headers.
 std::int32_t typeOfName(GtkFileChooser* chooser, const char* name) {
     const GtkFileFilterInfo file{GTK_FILE_FILTER_DISPLAY_NAME, nullptr, nullptr, name, nullptr};
     GtkFileFilter* chosen = gtk_file_chooser_get_filter(chooser);
@@ -158,7 +158,10 @@ std::int32_t chooseFile(const Front& front, RVFileQuestion& question) {
     const bool saves = question.saves;
     const std::string title = toUtf8(question.title);
     GtkWidget* dialog = gtk_file_chooser_dialog_new(
-        !title.empty() ? title.c_str() : saves ? "Save As" : "Open", front.askingWindow(question.owner),
+        !title.empty() ? title.c_str()
+        : saves        ? "Save As"
+                       : "Open",
+        front.askingWindow(question.owner),
         saves ? GTK_FILE_CHOOSER_ACTION_SAVE : GTK_FILE_CHOOSER_ACTION_OPEN, "_Cancel", GTK_RESPONSE_CANCEL,
         saves ? "_Save" : "_Open", GTK_RESPONSE_ACCEPT, nullptr);
     gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
