@@ -20,6 +20,7 @@
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/retrieve/retrieve.h"
 #include "documents/activation.h"
 #include "expr/depends.h"
 #include "layout/borders.h"

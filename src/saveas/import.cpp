@@ -206,7 +206,7 @@ class Import {
         }
         for (int column = 1; column < wanted_.startColumn; ++column)
             if (!source_.nextField(text)) return true;
-        const int width = wanted_.endColumn - std::max(wanted_.startColumn, 1) + 1;
+        const int width = std::max(wanted_.endColumn, 0) - std::max(wanted_.startColumn, 1) + 1;
         const std::size_t count =
             wanted_.endColumn > 0 ? std::min<std::size_t>(columns_.size(), static_cast<std::size_t>(width))
                                   : columns_.size();
