@@ -107,8 +107,8 @@ class PlainRows final : public RVImportData {
 
 // --- By a template
 
-// Each row is its columns with their texts, one behind the other, and a column 0 at its end. A text ends with a
-// zero.
+// Each row is its columns with their texts, one behind the other, and a column 0 at its end. A text ends with
+// a zero.
 struct PlacedValues {
     std::vector<int> columns;
     std::string texts;
@@ -300,7 +300,8 @@ class TemplateReader final : public XmlEvents {
     std::vector<int> taken_;  // the columns that take values
     Place root_;
     std::vector<Place*> open_;  // null for elements that the template lacks
-    std::vector<std::optional<std::string>> row_, around_;  // values of the row, and of the elements around rows
+    std::vector<std::optional<std::string>> row_,
+        around_;  // values of the row, and of the elements around rows
     std::ptrdiff_t rowCount_ = 0;
     PlacedValues read_;
 };

@@ -99,9 +99,9 @@ void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner, std::size_t 
     const bool smaller =
         size.width <= image.width && size.height <= image.height && size != Size{image.width, image.height};
     if (!smaller || canvas.device().isPrinter()) {
-        return canvas.drawFixedImage(
-            {std::shared_ptr<const Image>(picture.frames_, &image), picture.firstNumber_ + frame, picture.file_},
-            {corner.x, corner.y, corner.x + size.width, corner.y + size.height});
+        return canvas.drawFixedImage({std::shared_ptr<const Image>(picture.frames_, &image),
+                                      picture.firstNumber_ + frame, picture.file_},
+                                     {corner.x, corner.y, corner.x + size.width, corner.y + size.height});
     }
     Image& onScreen = picture.onScreen_[frame];
     if (onScreen.pixels.empty()) onScreen = resized(image, size);

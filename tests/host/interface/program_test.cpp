@@ -177,9 +177,10 @@ TEST_F(Program, LetsAFormatterMakeThePdf) {
            "line(band=header x1=\"0\" y1=\"25\" x2=\"0\" y2=\"29\") "
            "column(band=detail id=1 x=\"0\" y=\"0\" width=\"200\" height=\"18\") export.pdf(method=1)";
     // It may go to the printer as well, here into a file.
-    EXPECT_EQ(run("formatted.rv -m 'rowvane.export.pdf.xslfop.print=1 rowvane.print.filename=\"printed.pdf\"' "
-                  "-o towns.pdf"),
-              "");
+    EXPECT_EQ(
+        run("formatted.rv -m 'rowvane.export.pdf.xslfop.print=1 rowvane.print.filename=\"printed.pdf\"' "
+            "-o towns.pdf"),
+        "");
     EXPECT_EQ(status, 0);
     EXPECT_EQ(content("printed.pdf"), content("towns.pdf"));
     const auto textOf = [&](const std::string& name) {
@@ -190,9 +191,10 @@ TEST_F(Program, LetsAFormatterMakeThePdf) {
         EXPECT_THAT(textOf("towns.pdf"), testing::HasSubstr(word));
 
     // Without one, each file is a PDF, and it doesn't matter which printers there are.
-    EXPECT_EQ(run("formatted.rv -m 'rowvane.export.pdf.method=0 rowvane.printer=\"None\" rowvane.print.copies=2' "
-                  "--type pdf -o towns.png"),
-              "");
+    EXPECT_EQ(
+        run("formatted.rv -m 'rowvane.export.pdf.method=0 rowvane.printer=\"None\" rowvane.print.copies=2' "
+            "--type pdf -o towns.png"),
+        "");
     EXPECT_THAT(textOf("towns.png"), testing::ContainsRegex("Towns(.|\n)*Towns"));
     EXPECT_THAT(textOf("towns.png"), testing::Not(testing::ContainsRegex("Towns(.|\n)*Towns(.|\n)*Towns")));
 
