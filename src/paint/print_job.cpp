@@ -10,6 +10,7 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "layout/device_scale.h"
 #include "layout/printer.h"
 #include "layout/report_root.h"
@@ -293,6 +294,7 @@ void PrintJob::showProgress(int page, int copy, int copies) {
 Status rvPrint(RVInstance& instance, const PrintOptions& options) {
     if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printRun.active) return Error{-1, u"The report is being printed already."};
+    rvRetrieveContinue(instance, true);
     return PrintJob(instance, options).run();
 }
 
@@ -300,6 +302,7 @@ int rvPrintPageCount(RVInstance& instance) {
     RVPrinter chosen(instance);
     const std::unique_ptr<Printer> printer = chosen.GetPrinterDC();
     if (!printer || instance.printRun.active || instance.parent) return 0;
+    rvRetrieveContinue(instance, true);
     const std::uint32_t id = instance.id;
     const PrintingState state(instance);
     const DeviceFacts& device = printer->canvas().device();
