@@ -11,7 +11,7 @@
 #include "paint/metafile.h"
 #include "platform/files.h"
 #include "platform/text/text.h"
-#include "platform/window/window.h"
+#include "platform/window/wait_cursor.h"
 #include "saveas/column_writer.h"
 #include "saveas/file_dialog.h"
 #include "saveas/report_page.h"
@@ -24,17 +24,6 @@ namespace rowvane {
 namespace {
 
 constexpr int noFileName = -2;
-
-class WaitCursor {
- public:
-    WaitCursor() : before_(setCursor({.id = waitCursor})) {}
-    ~WaitCursor() { setCursor(std::move(before_)); }
-    WaitCursor(const WaitCursor&) = delete;
-    WaitCursor& operator=(const WaitCursor&) = delete;
-
- private:
-    Cursor before_;
-};
 
 // False when there is no name and none to be had.
 bool ensureFileName(RVInstance& instance, RVSaveAsArgs& args) {
@@ -182,7 +171,7 @@ TextEncoding encodingOf(std::int32_t code) {
 Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& request) {
     RVSaveAsArgs args(request);
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
-    WaitCursor cursor;
+    const RVCursor waiting;
     if (args.type == RV_SAVE_XML) return saveAsXml(instance, args);
     if (args.type == RV_SAVE_HTML_TABLE || args.type == RV_SAVE_HTML) {
         if (instance.style == RVPresentationStyle::RichText)
@@ -210,7 +199,8 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     }
     if (args.type == RV_SAVE_SNAPSHOT) {
         if (instance.table && !instance.queryMode) rvAcceptText(instance);
-        if (Status saved = saveSnapshotFile(instance, args.fileName); !saved) return Error{-1, saved.error().text};
+        if (Status saved = saveSnapshotFile(instance, args.fileName); !saved)
+            return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     std::optional<ColumnFormat> format = columnFormat(args.type);

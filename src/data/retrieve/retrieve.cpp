@@ -23,6 +23,7 @@
 #include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
+#include "platform/window/wait_cursor.h"
 #include "platform/window/window.h"
 
 namespace rowvane {
@@ -211,6 +212,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
 
     // Expressions may name them: computed fields, filters, titles.
     table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
+    const RVCursor waiting;
     if (answer == 0) discardRows(instance);
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
     arrangeRows(instance);
@@ -240,6 +242,7 @@ bool rvRetrieveContinue(RVInstance& instance, bool all) {
     RVTransaction& transaction = instance.table->transaction;
     if (!transaction.moreRows || !transaction.cursor || transaction.fetching) return false;
     if (instance.queryMode && !all) return false;  // there are criteria to be seen, not rows
+    const RVCursor waiting;
     return withDataShown(instance, [&] {
         bool fetched = fetchRows(instance, all ? allRows : asNeededLimit(instance), Messages::Hold);
         arrangeRows(instance);
