@@ -326,7 +326,10 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
 
 void Report::open() {
     constexpr int scrollBar = 16, narrowest = 400, widest = 1200, height = 700;
-    const int width = std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
+    constexpr int crosstab = 4, widthOfCrosstabs = 1000;  // their columns come with the rows
+    const int width = rvInfoProcessType(control_.get()) == crosstab
+                          ? widthOfCrosstabs
+                          : std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
     constexpr std::uint32_t style = RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
     window_ = rvCreateWindow(u"", toUtf16(name_).c_str(), style, 0, 0, width, height, nullptr, 0, nullptr,
                              control_.get());
@@ -415,7 +418,8 @@ void Report::describe(const std::string& request, std::ostream& out) {
 
 // Web pages show all that paper has.
 static const std::string asPrinted =
-    " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes rowvane.htmlgen.renderforeground=yes";
+    " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes "
+    "rowvane.htmlgen.renderforeground=yes";
 
 void Report::write(const Output& output, const Options& options) {
     const std::string name = output.path == "-" ? "/dev/stdout" : output.path;

@@ -126,6 +126,13 @@ GtkWidget* Front::pictureOf(RVHandle handle) const {
     return shown == windows_.end() ? nullptr : shown->second->picture();
 }
 
+GtkWindow* Front::askingWindow(RVHandle handle) const {
+    if (GtkWindow* window = windowOf(handle)) return window;
+    for (const auto& [other, shown] : windows_)
+        if (gtk_window_is_active(shown->window())) return shown->window();
+    return nullptr;
+}
+
 void Front::windowChanged(RVHandle handle, const RVWindowState* state) {
     if (!state) {
         windows_.erase(handle);

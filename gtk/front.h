@@ -19,6 +19,8 @@ class Front {
     // Null for none that is shown.
     GtkWindow* windowOf(RVHandle) const;
     GtkWidget* pictureOf(RVHandle) const;
+    // What stands above the others and asks: the window given, or without one the window in which people work.
+    GtkWindow* askingWindow(RVHandle) const;
 
     bool hasMenu() const { return program_.hasMenu; }
 

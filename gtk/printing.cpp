@@ -95,7 +95,7 @@ std::string pagesOf(GtkPrintSettings* settings) {
 
 std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
     static thread_local std::u16string printer, pages;
-    GtkWidget* widget = gtk_print_unix_dialog_new("Print", front.windowOf(question.owner));
+    GtkWidget* widget = gtk_print_unix_dialog_new("Print", front.askingWindow(question.owner));
     GtkPrintUnixDialog* dialog = GTK_PRINT_UNIX_DIALOG(widget);
     // The library makes copies and chooses pages; printers get the finished sheets.
     gtk_print_unix_dialog_set_manual_capabilities(

@@ -288,6 +288,7 @@ Region RVRowvaneCtrl::Paint(Canvas& canvas, const std::optional<Rect>& area) {
 void RVRowvaneCtrl::paintWindow() {
     if (instance_.printRun.active) {
         Painting keepsWhatIsThere(window());
+        repaintsAll_ = false;  // the end of the job asks again
         return;
     }
     view();

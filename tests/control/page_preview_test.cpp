@@ -1,6 +1,9 @@
 #include "control/page_preview.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "control/control.h"
 #include "control/print_dialog.h"
@@ -145,4 +148,20 @@ TEST_F(PagePreviewTest, TheDialogPrintsThePageThatIsSeen) {
     modify(control, u"rowvane.print.preview=no");
     rvPrintDialog(control);
     EXPECT_FALSE(person.canChoose);
+}
+
+TEST_F(PagePreviewTest, RowsAreBackWhenItWasPrinted) {
+    struct Person : UserInterface {
+        bool setUpPrint(PrintRequest&) override { return true; }
+    } person;
+    UserPresence here(person);
+    RVInstance& control = open(tenToAPage, 45);
+    const Image preview = image();
+    const auto folder = std::filesystem::temp_directory_path() / ("preview-" + std::to_string(getpid()));
+    std::filesystem::create_directory(folder);
+    control.print.fileName = (folder / "out.pdf").u16string();
+    EXPECT_TRUE(askDesktopHowToPrint(control));
+    EXPECT_TRUE(rvPrint(control));
+    std::filesystem::remove_all(folder);
+    EXPECT_NE(image().at(0, 0), preview.at(0, 0));  // the edge of the sheet
 }

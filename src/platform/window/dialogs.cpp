@@ -191,7 +191,7 @@ void enterControl(WindowHandle control) {
 bool handleDialogKey(WindowHandle window, int virtualKey) {
     WindowHandle dialog = topLevelOf(window);
     if (!findDialog(dialog)) return false;
-    auto wanted = static_cast<unsigned>(sendMessage(window, WM_GETDLGCODE));
+    auto wanted = static_cast<unsigned>(sendMessage(window, WM_GETDLGCODE, static_cast<WParam>(virtualKey)));
     DialogWindow* control = findDialog(dialog);
     if (!control) return true;
     if (wanted & (DLGC_WANTALLKEYS | (virtualKey == VK_TAB ? DLGC_WANTTAB : 0))) return false;

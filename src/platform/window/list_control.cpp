@@ -129,7 +129,7 @@ class ListControl final : public Control {
                 key(static_cast<int>(wParam));
                 return 0;
             case WM_GETDLGCODE:
-                return DLGC_WANTARROWS;
+                return DLGC_WANTARROWS | (closesDropDown(static_cast<int>(wParam)) ? DLGC_WANTALLKEYS : 0);
             case WM_VSCROLL:
                 top_ = view().after(lowWord(wParam), highWord(wParam));
                 invalidateWindow(window(), Erase::No);
@@ -291,7 +291,13 @@ class ListControl final : public Control {
         notify(twice ? LBN_DBLCLK : LBN_SELCHANGE);
     }
 
+    // Its keys, while it is open, are no answer to the dialog.
+    bool closesDropDown(int virtualKey) const {
+        return isWindow(dropDown_) && (virtualKey == VK_RETURN || virtualKey == VK_ESCAPE);
+    }
+
     void key(int virtualKey) {
+        if (closesDropDown(virtualKey)) destroyWindow(dropDown_);
         const int row = cells().columns;
         const int step = virtualKey == VK_UP      ? -row
                          : virtualKey == VK_DOWN  ? row
@@ -301,6 +307,8 @@ class ListControl final : public Control {
         if (step == 0) return;
         const int next = std::max(chosen_, -1) + step;
         pick(next < 0 && chosen_ < 0 ? 0 : next, false);
+        if (alive() && isWindow(dropDown_))
+            sendMessage(dropDown_, LB_SETCURSEL, static_cast<WParam>(chosen_));
     }
 
     void makeField() {

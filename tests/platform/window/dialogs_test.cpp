@@ -127,6 +127,10 @@ TEST(Dialogs, AComboBoxDropsItsItemsDown) {
     EXPECT_EQ(windowText(combo), u"Even");
     EXPECT_FALSE(isWindow(items));
     click(combo, {5, 5});
+    EXPECT_TRUE(isDialogMessage(dialog, {combo, WM_KEYDOWN, VK_ESCAPE}));
+    EXPECT_TRUE(isWindow(dialog));  // only the list is closed
+    EXPECT_EQ(childrenOf({}).size(), 1u);
+    click(combo, {5, 5});
     setFocus(childWithId(dialog, 3111));
     EXPECT_EQ(childrenOf({}).size(), 1u);
     destroyWindow(dialog);
