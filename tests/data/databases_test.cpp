@@ -205,14 +205,14 @@ TEST_P(Databases, ConnectAgain) {
     EXPECT_TRUE(database->commit());
 
     // What was written is gone, and everybody hears of it.
-    loseConnection();
-    rows.changeItem(*rows.primary[1], 2, u"lost");
-    EXPECT_EQ(rvUpdateRun(*instance), -1);
-    EXPECT_TRUE(rows.primary[1]->isModified());
-    EXPECT_FALSE(database->commit());
+    rows.changeItem(*rows.primary[1], 2, u"gone");
     EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
-    EXPECT_TRUE(database->commit());
-    EXPECT_EQ(contents(u"SELECT lname FROM emp WHERE id = 2"), "'lost' \n");
+    loseConnection();
+    rows.changeItem(*rows.primary[0], 2, u"unsaved");
+    EXPECT_EQ(rvUpdateRun(*instance), -1);
+    EXPECT_TRUE(rows.primary[0]->isModified());
+    EXPECT_FALSE(database->commit());
+    EXPECT_EQ(contents(u"SELECT lname FROM emp WHERE id < 3 ORDER BY id"), "'O''Neil' \n'saved' \n");
 }
 
 TEST_P(Databases, KeepTheTransactionAfterAnError) {

@@ -11,9 +11,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr std::size_t mostRows = 1000;
-// People notice no delay of that length.
-constexpr auto moment = 10ms;
+constexpr std::size_t mostRows = 10'000;
+// How long the first rows may wait for others, and people for an answer.
+constexpr auto longestFetch = 50ms, moment = 10ms;
 
 }  // namespace
 
@@ -60,49 +60,50 @@ Status BackgroundCursor::describe() {
 
 Result<std::int64_t> BackgroundCursor::execute() {
     cursor_->columns() = columns_;
-    rows_ = next_ = 0;
+    cells_.clear();
+    next_ = 0;
     last_.reset();
     return await([this] { return cursor_->execute(); });
 }
 
 // Until there are many, or people wait for them.
 void BackgroundCursor::fetchSome() {
-    const std::size_t width = columns_.size();
-    const auto end = std::chrono::steady_clock::now() + moment;
-    cells_.resize(mostRows * width);
-    texts_.resize(mostRows * width);
+    const auto end = std::chrono::steady_clock::now() + longestFetch;
+    cells_.clear();
     next_ = 0;
-    for (rows_ = 0; rows_ < mostRows && std::chrono::steady_clock::now() < end; ++rows_) {
+    std::size_t texts = 0;
+    for (std::size_t row = 0; row < mostRows && std::chrono::steady_clock::now() < end; ++row) {
         auto fetched = cursor_->fetch();
         if (!fetched || *fetched == Fetched::End) {
             last_ = std::move(fetched);
             return;
         }
-        const std::span<const CellValue> row = cursor_->row();
-        for (std::size_t column = 0; column < width; ++column) {
-            const std::size_t place = rows_ * width + column;
-            cells_[place] = row[column];
-            if (const auto* text = std::get_if<std::u16string_view>(&row[column]))
-                cells_[place] = std::u16string_view(texts_[place].assign(*text));
+        for (const CellValue& value : cursor_->row()) {
+            cells_.push_back(value);
+            const auto* text = std::get_if<std::u16string_view>(&value);
+            if (!text) continue;
+            if (texts == texts_.size()) texts_.emplace_back();
+            cells_.back() = std::u16string_view(texts_[texts++].assign(*text));
         }
     }
 }
 
 Result<DbCursor::Fetched> BackgroundCursor::fetch() {
-    while (next_ == rows_) {
+    while (next_ == cells_.size()) {
         if (last_) return *last_;
         await([this] { fetchSome(); });
     }
-    const std::size_t width = columns_.size();
-    const auto first = cells_.begin() + static_cast<std::ptrdiff_t>(next_++ * width);
-    row_.assign(first, first + static_cast<std::ptrdiff_t>(width));
+    const auto first = cells_.begin() + static_cast<std::ptrdiff_t>(next_);
+    next_ += columns_.size();
+    row_.assign(first, cells_.begin() + static_cast<std::ptrdiff_t>(next_));
     return Fetched::Row;
 }
 
 void BackgroundCursor::close() {
     cursor_->close();
     columns_.clear();
-    rows_ = next_ = 0;
+    cells_.clear();
+    next_ = 0;
     last_.reset();
 }
 

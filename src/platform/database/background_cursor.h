@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -40,8 +41,8 @@ class BackgroundCursor final : public DbCursor {
 
     // Rows that came and weren't read yet, and how it went on behind them.
     std::vector<CellValue> cells_;
-    std::vector<std::u16string> texts_;  // of the cells; they keep their memory
-    std::size_t rows_ = 0, next_ = 0;
+    std::deque<std::u16string> texts_;  // of the cells; they keep their memory
+    std::size_t next_ = 0;              // cell
     std::optional<Result<Fetched>> last_;
 };
 

@@ -590,7 +590,11 @@ Result<std::unique_ptr<Database>> connectOdbc(const DbLogin& login) {
     auto text = odbcConnectionText(login);
     if (!text) return text.error();
     auto connection = OdbcConnection::open(*text);
-    if (!connection) return connection.error();
+    if (!connection) {
+        Error reason = connection.error();
+        if (!odbcServer(login.vendor).numbersErrors) reason.code = -1;
+        return reason;
+    }
     const OdbcServer& server = odbcServer((*connection)->info(SQL_DBMS_NAME));
     // Only now it is known what the server needs.
     if (const std::u16string complete = withSettings(*text, server); complete != *text) {
