@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "column/cell_text.h"
 #include "column/column_gob.h"
 #include "column/current_column.h"
 #include "control/cell_choices.h"

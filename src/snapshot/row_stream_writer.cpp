@@ -154,8 +154,10 @@ bool writeInBlocks(RVStream& stream, const std::vector<const RVRowRecord*>& rows
 
 // Those that others have any use for. A deleted row that is gone from the database has none.
 std::vector<const RVRowRecord*> rowsToWrite(const RVInstance& instance, RVBuffer code) {
+    const RVDataBuffer& buffer = instance.table->data().buffer(code);
     std::vector<const RVRowRecord*> rows;
-    for (const RVRowRecord* row : instance.table->data().buffer(code))
+    rows.reserve(buffer.size());
+    for (const RVRowRecord* row : buffer)
         if (code != RVBuffer::Delete || !isAsInDatabase(*row)) rows.push_back(row);
     return rows;
 }
