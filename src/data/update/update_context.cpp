@@ -206,11 +206,12 @@ bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion versio
 }
 
 bool RVUpdateContext::bindValues() {
-    parameters_.resize(bound_.size());
-    numberTexts_.clear();
+    const std::size_t first = waiting_.size() * bound_.size();
+    parameters_.resize(first + bound_.size());
+    if (waiting_.empty()) numberTexts_.clear();
     for (std::size_t i = 0; i < bound_.size(); ++i) {
         const RVColumnDef& definition = table.column(bound_[i].column);
-        DbParameter& parameter = parameters_[i];
+        DbParameter& parameter = parameters_[first + i];
         if (parameter.name.empty()) {
             parameter.name = u":";
             writeNumber(parameter.name, static_cast<std::int64_t>(i) + 1);
@@ -229,6 +230,22 @@ bool RVUpdateContext::bindValues() {
                 numberTexts_.emplace_back(numberText(*database, parameter.value, LargeNumbers::Exponent)));
     }
     return true;
+}
+
+bool RVUpdateContext::sendWaiting() {
+    if (waiting_.empty()) return true;
+    const std::vector<Waiting> sent = std::exchange(waiting_, {});
+    std::size_t done = 0;
+    DbCursor& cursor = *prepared_[static_cast<std::size_t>(StatementKind::Insert)].cursor;
+    const Status status = cursor.executeForAll(parameters_, sent.size(), done);
+    if (status) return true;
+    error = status.error();
+    row = sent[done].row;
+    rowId = row->id;
+    index = sent[done].index;
+    table.transaction.updatedRow = index + 1;
+    kind = StatementKind::Insert;
+    return false;
 }
 
 Sent rvUpdateShowOwner(RVUpdateContext& context, StatementKind kind) {
@@ -271,6 +288,10 @@ Sent rvUpdateExecute(RVUpdateContext& context, StatementKind kind, std::int64_t&
     const bool isPrepared =
         prepared.text.size() == context.text.size() &&
         std::memcmp(prepared.text.data(), context.text.data(), context.text.size() * sizeof(char16_t)) == 0;
+    constexpr std::size_t mostWaiting = 100;
+    const bool waits = kind == StatementKind::Insert && context.insertsTogether && !context.bound_.empty();
+    if ((!isPrepared || !waits || context.waiting_.size() == mostWaiting) && !context.sendWaiting())
+        return Sent::Failed;
     if (!isPrepared) {
         prepared.text.clear();
         if (Status status = cursor.prepare(context.text); !status) return fail(status.error());
@@ -278,6 +299,10 @@ Sent rvUpdateExecute(RVUpdateContext& context, StatementKind kind, std::int64_t&
     }
     if (!context.bound_.empty()) {
         if (!context.bindValues()) return Sent::Failed;
+        if (waits) {
+            context.waiting_.push_back({context.row, context.index});
+            return Sent::Done;
+        }
         if (Status status = cursor.bind(context.parameters_); !status) return fail(status.error());
     }
     auto executed = cursor.execute();

@@ -43,6 +43,32 @@ Status DbCursor::prepareProcedure(std::u16string_view, int) {
     return noProcedures();
 }
 
+Status DbCursor::executeForAll(std::span<const DbParameter> values, std::size_t rows, std::size_t& done) {
+    const std::size_t width = values.size() / rows;
+    for (done = 0; done < rows; ++done) {
+        if (Status bound = bind(values.subspan(done * width, width)); !bound) return bound;
+        if (auto executed = execute(); !executed) return executed.error();
+    }
+    return ok();
+}
+
+Error Database::busyError() {
+    return {-1, u"The connection to the database is still at work."};
+}
+
+Database::Busy::Busy(Database& database) : database_(database) {
+    database.isBusy_ = true;
+}
+
+Database::Busy::~Busy() {
+    database_.isBusy_ = false;
+    const auto closed = std::exchange(database_.closing_, {});
+}
+
+void Database::close(std::unique_ptr<DbCursor> cursor) {
+    if (cursor && isBusy_) closing_.push_back(std::move(cursor));
+}
+
 Status Database::openSavepoint() {
     return run(u"SAVEPOINT rowvane_update");
 }
@@ -54,13 +80,6 @@ Status Database::releaseSavepoint() {
 Status Database::rollbackToSavepoint() {
     Status undone = run(u"ROLLBACK TO SAVEPOINT rowvane_update");
     return undone ? releaseSavepoint() : undone;
-}
-
-Status Database::run(std::u16string_view statement) {
-    std::unique_ptr<DbCursor> cursor = openCursor();
-    if (Status prepared = cursor->prepare(statement); !prepared) return prepared;
-    auto executed = cursor->execute();
-    return executed ? ok() : Status(executed.error());
 }
 
 std::u16string Database::quotedName(std::u16string_view name) const {

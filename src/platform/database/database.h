@@ -78,6 +78,9 @@ class DbCursor {
     virtual Status describe() = 0;
     // Answers how many rows a writing statement touched; below 0 when its key wasn't unique.
     virtual Result<std::int64_t> execute() = 0;
+    // Binds and executes a writing statement for many rows, whose values stand one behind the other. `done`
+    // tells how many went well before one failed.
+    virtual Status executeForAll(std::span<const DbParameter> values, std::size_t rows, std::size_t& done);
     // Reads the next row into row(). A value that doesn't fit the wanted form is an error, never cut.
     virtual Result<Fetched> fetch() = 0;
     // The next fetch may be long in coming: until then the result keeps nobody waiting.
@@ -159,9 +162,10 @@ class Database {
     // For any number of statements at the same time. The database has to outlive its cursors.
     virtual std::unique_ptr<DbCursor> openCursor() = 0;
 
-    // There is always a transaction: the first writing statement opens it, and only these two end it.
-    virtual Status commit() = 0;
-    virtual Status rollback() = 0;
+    // There is always a transaction: the first writing statement opens it, and only these two end it. They
+    // refuse while another thread works on the connection.
+    Status commit() { return isBusy_ ? Status(busyError()) : endTransaction(End::Commit); }
+    Status rollback() { return isBusy_ ? Status(busyError()) : endTransaction(End::Rollback); }
 
     // A part of the transaction that can be undone alone, one at a time. The transaction is open from then
     // on, unless the part began it and was undone.
@@ -171,6 +175,23 @@ class Database {
 
     // Ends the statement that runs, which then fails. From any thread.
     virtual void cancel() = 0;
+
+    // Whether another thread works on the connection. Who wants to use it asks first.
+    bool isBusy() const { return isBusy_; }
+    static Error busyError();
+    // Lasts as long as that thread works.
+    class Busy {
+     public:
+        explicit Busy(Database&);
+        ~Busy();
+        Busy(const Busy&) = delete;
+        Busy& operator=(const Busy&) = delete;
+
+     private:
+        Database& database_;
+    };
+    // Ends a statement at once or, while another thread works, as soon as that is done.
+    void close(std::unique_ptr<DbCursor>);
 
     // The value that the database gave the identity column in the last insert, none if it gave none. A text
     // is lent until the next call.
@@ -216,8 +237,16 @@ class Database {
     virtual std::optional<std::u16string> binaryLiteral(std::u16string_view hexadecimal) const;
 
  protected:
+    enum class End : std::uint8_t { Commit, Rollback };
+
     Database() = default;
-    Status run(std::u16string_view statement);
+    virtual Status endTransaction(End) = 0;
+    // A statement of the library's own, without values and rows.
+    virtual Status run(std::u16string_view statement) = 0;
+
+ private:
+    bool isBusy_ = false;
+    std::vector<std::unique_ptr<DbCursor>> closing_;
 };
 
 // The literal that most databases understand; see Database::literal().
