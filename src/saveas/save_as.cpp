@@ -9,6 +9,7 @@
 #include "data/editing/accept_text.h"
 #include "data/query/query_mode.h"
 #include "paint/metafile.h"
+#include "platform/database/sql_text.h"
 #include "platform/files.h"
 #include "platform/text/text.h"
 #include "platform/window/window.h"
@@ -80,7 +81,9 @@ std::optional<ColumnFormat> columnFormat(std::int32_t type) {
 std::u16string headingOf(const RVColumnDef& column, int number) {
     const std::u16string& name = column.databaseAlias.empty() ? column.databaseName : column.databaseAlias;
     if (name.empty()) return u"col_" + fromUtf8(std::to_string(number));
-    return name.substr(name.rfind(u'.') + 1);  // all of it without a dot
+    const std::u16string_view last = shrSqlLastPart(name);
+    const SqlColumnName plain = shrSqlSplitColumnName(last);
+    return plain.plain ? plain.column : std::u16string(last);
 }
 
 ColumnWriter::Column describe(const RVColumnDef& column, int number) {
@@ -210,7 +213,8 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     }
     if (args.type == RV_SAVE_SNAPSHOT) {
         if (instance.table && !instance.queryMode) rvAcceptText(instance);
-        if (Status saved = saveSnapshotFile(instance, args.fileName); !saved) return Error{-1, saved.error().text};
+        if (Status saved = saveSnapshotFile(instance, args.fileName); !saved)
+            return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     std::optional<ColumnFormat> format = columnFormat(args.type);
