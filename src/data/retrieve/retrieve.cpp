@@ -121,12 +121,12 @@ int asNeededLimit(RVInstance& instance) {
 }
 
 // For a report that takes whatever its statement selects.
-Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns) {
+Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns, const Database& database) {
     // The next rows of an expression may have fractions.
     for (DbColumn& column : columns)
         if (column.isGuess && column.type == DbType::Long) column.type = DbType::Double;
     const bool joins = table.source.kind == RVTableSource::Kind::Retrieve && shrSqlIsJoin(table.source.text);
-    return takeColumns(table, columns, joins);
+    return takeColumns(table, columns, database, joins);
 }
 
 bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
@@ -179,7 +179,8 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
         if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());
     if (Status described = cursor.describe(); !described) return failed(described.error());
     if (table.columnCount() == 0)
-        if (Status taken = takeResult(table, cursor.columns()); !taken) return failed(taken.error());
+        if (Status taken = takeResult(table, cursor.columns(), *database); !taken)
+            return failed(taken.error());
     transaction.columns = selectedColumns(table);
     leaveOutAddedColumns(table, transaction.columns, cursor.columns().size());
     skipOtherResults(table, transaction.columns, cursor.columns());
