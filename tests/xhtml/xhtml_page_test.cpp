@@ -208,6 +208,12 @@ TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
     }
 }
 
+TEST_F(XhtmlPage, EscapesNamesOfFonts) {
+    const auto text = rvXhtmlPage(*compile(people(hello(u"R&D <1>; \u00C4")) + u"htmlgen(generatejavascript=\"0\") "));
+    ASSERT_TRUE(text && parseXml(*text));
+    EXPECT_THAT(toUtf8(*text), HasSubstr(R"(font:10pt "R\26 D \3C 1>\3B  \C4 ", sans-serif;font-style)"));
+}
+
 TEST_F(XhtmlPage, SplitsLongStyleSheets) {
     const auto styles = [this](std::size_t faceLength) {
         std::filesystem::remove_all(folder_);
