@@ -251,6 +251,10 @@ TEST_F(XhtmlPage, FollowsATemplateThatAProgramChanged) {
     EXPECT_THAT(after, testing::ContainsRegex(
                            "type=\"password\" name=\"razIV_name_1\"[^>]*value=\"Bob\"[^>]* onclick=\"\""));
 
+    // A list stays one although its report can't be found.
+    auto withList = compile(people(replaced(openName, u"tabsequence", u"ddrv.name=\"none\" ddrv.displaycolumn=name ddrv.datacolumn=id tabsequence")));
+    EXPECT_THAT(toUtf8(rvBuildXHTMLTemplate(*withList)->page), HasSubstr("<select name=\"razIV_name\""));
+
     for (const char16_t* unfit : {u"<form", u"<form name=\"_dataForm\"/>", u"<form/>", u""})
         EXPECT_EQ(shown(*compile(report + usingTemplate(unfit))), before);
 }
