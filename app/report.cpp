@@ -326,7 +326,10 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
 
 void Report::open() {
     constexpr int scrollBar = 16, narrowest = 400, widest = 1200, height = 700;
-    const int width = std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
+    constexpr int crosstab = 4, widthOfCrosstabs = 1000;  // their columns come with the rows
+    const int width = rvInfoProcessType(control_.get()) == crosstab
+                          ? widthOfCrosstabs
+                          : std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
     constexpr std::uint32_t style = RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
     window_ = rvCreateWindow(u"", toUtf16(name_).c_str(), style, 0, 0, width, height, nullptr, 0, nullptr,
                              control_.get());
@@ -415,7 +418,8 @@ void Report::describe(const std::string& request, std::ostream& out) {
 
 // Web pages show all that paper has.
 static const std::string asPrinted =
-    " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes rowvane.htmlgen.renderforeground=yes";
+    " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes "
+    "rowvane.htmlgen.renderforeground=yes";
 
 void Report::write(const Output& output, const Options& options) {
     const std::string name = output.path == "-" ? "/dev/stdout" : output.path;
@@ -461,22 +465,20 @@ void Report::write(const Output& output, const Options& options) {
         if (!file.flush()) throw std::runtime_error(name + ": " + std::strerror(errno));
         return;
     }
-    // The definition may want its PDF to come from a formatter.
+    // The settings of a definition tell how its PDF is made.
     const bool isPdf = std::string_view(output.format->ending) == "pdf";
-    const bool isFormatted = isPdf && property("rowvane.export.pdf.method") == "XSLFOP!";
-    if (output.format->saveAs == Format::pages && !isFormatted) {
+    if (output.format->saveAs == Format::pages && !isPdf) {
         std::string escaped;
         for (char sign : name) {
             if (sign == '"' || sign == '~') escaped += '~';
             escaped += sign;
         }
         modify("rowvane.print.filename=\"" + escaped + "\"");
-        const bool asPictures = name.ends_with(".png");
-        const std::vector<PageFile> before = asPictures ? laterPages(name) : std::vector<PageFile>();
+        const std::vector<PageFile> before = laterPages(name);
         if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
         passOnMessage();
         // They may belong to another report, so nobody takes them away.
-        for (const PageFile& page : asPictures ? laterPages(name) : before)
+        for (const PageFile& page : laterPages(name))
             if (std::ranges::find(before, page) != before.end())
                 std::cerr << "rowvane: " << page.name
                           << " is no page of this report, but was there before.\n";
@@ -487,9 +489,9 @@ void Report::write(const Output& output, const Options& options) {
         modify((property("rowvane.htmlrv") == "yes" ? "" : "rowvane.htmlgen.displayonly=yes") + asPrinted);
     std::u16string file = toUtf16(name);
     bool headings = options.headings && output.format->hasHeadings;
-    const int type = isFormatted ? RV_SAVE_PDF : output.format->saveAs;
+    const int type = isPdf ? RV_SAVE_PDF : output.format->saveAs;
     RVSaveAsRequest request = {file.c_str(), headings ? -type : type, options.encoding};
-    if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The rows can't be written.");
+    if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The report can't be written.");
     passOnMessage();
 }
 

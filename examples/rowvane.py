@@ -214,6 +214,18 @@ def _write(part, name, indexes, given):
                                       len(indexes), byref(value)), name)
 
 
+def call(document, name, *arguments):
+    """Calls a function of the document in an object: call(report.chart, "redraw")"""
+    value, kept = Value(), []
+    given = (Value * len(arguments))(*(_value(argument, kept) for argument in arguments))
+    part = _read(document._part, document._name, (), False)
+    _check(_library.rvInvokeMethod(c_void_p(part._address), _wide(name), given, len(arguments), byref(value)), name)
+    try:
+        return _result(value)
+    finally:
+        _library.rvFreeValue(byref(value))
+
+
 class Report(_Part):
     """A control. It has no names of its own, so that all are free for the report's columns and objects."""
 

@@ -147,6 +147,8 @@ static void perform(Server *server, const char *action, const char *context) {
     server->refused = NULL;
     if (result >= 0) return;
     server->refused = toUtf8(rvGetMessageText(server->control));
+    /* The statement that a database refused comes later, with values that the page may not show. */
+    server->refused[strcspn(server->refused, "\r\n")] = 0;
     if (*server->refused) return;
     free(server->refused);
     server->refused = need(strdup(result == -1 ? "Somebody else has changed or deleted this row."

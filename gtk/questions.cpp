@@ -106,6 +106,25 @@ std::int32_t typeOf(GtkFileChooser* chooser) {
     return filter ? GPOINTER_TO_INT(g_object_get_data(G_OBJECT(filter), typeNumber)) : 0;
 }
 
+// "rows.csv" is what its ending says, unless that fits the chosen type, too. Of several that stand together
+// the last one is the newest, with headers.
+std::int32_t typeOfName(GtkFileChooser* chooser, const char* name) {
+    const GtkFileFilterInfo file{GTK_FILE_FILTER_DISPLAY_NAME, nullptr, nullptr, name, nullptr};
+    GtkFileFilter* chosen = gtk_file_chooser_get_filter(chooser);
+    std::int32_t type = typeOf(chooser);
+    if (!chosen || gtk_file_filter_filter(chosen, &file)) return type;
+    GSList* filters = gtk_file_chooser_list_filters(chooser);
+    bool isFound = false;
+    for (GSList* entry = filters; entry; entry = entry->next) {
+        const bool fits = gtk_file_filter_filter(GTK_FILE_FILTER(entry->data), &file);
+        if (isFound && !fits) break;
+        if (fits) type = GPOINTER_TO_INT(g_object_get_data(G_OBJECT(entry->data), typeNumber));
+        isFound = fits;
+    }
+    g_slist_free(filters);
+    return type;
+}
+
 // Patterns are written in lower case, but "SALES.TXT" is a text, too.
 std::string inAnyCase(const std::string& pattern) {
     std::string result;
@@ -137,8 +156,12 @@ void addTypes(GtkFileChooser* chooser, const RVFileQuestion& question) {
 
 std::int32_t chooseFile(const Front& front, RVFileQuestion& question) {
     const bool saves = question.saves;
+    const std::string title = toUtf8(question.title);
     GtkWidget* dialog = gtk_file_chooser_dialog_new(
-        toUtf8(question.title).c_str(), front.askingWindow(question.owner),
+        !title.empty() ? title.c_str()
+        : saves        ? "Save As"
+                       : "Open",
+        front.askingWindow(question.owner),
         saves ? GTK_FILE_CHOOSER_ACTION_SAVE : GTK_FILE_CHOOSER_ACTION_OPEN, "_Cancel", GTK_RESPONSE_CANCEL,
         saves ? "_Save" : "_Open", GTK_RESPONSE_ACCEPT, nullptr);
     gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_ACCEPT);
@@ -173,12 +196,14 @@ std::int32_t chooseFile(const Front& front, RVFileQuestion& question) {
         g_free(base);
         chosen = toUtf16(
             (saves && !hasEnding && !ending.empty() ? name + ("." + ending) : std::string(name)).c_str());
-        g_free(name);
         question.path = chosen.c_str();
-        question.type = typeOf(chooser);
-        question.encoding = options.code(question.type);
+        const std::int32_t shownType = typeOf(chooser);
+        question.type = saves ? typeOfName(chooser, name) : shownType;
+        question.encoding =
+            question.type == shownType ? options.code(shownType) : question.types[question.type].encoding;
         if (question.headings >= 0)
             question.headings = gtk_toggle_button_get_active(GTK_TOGGLE_BUTTON(options.headings));
+        g_free(name);
     }
     gtk_widget_destroy(dialog);
     return name != nullptr;

@@ -4,9 +4,9 @@
 /* What a control tells people who don't see it, for screen readers and their like. rowvane/gtk.h passes it on to the
  * desktop by itself.
  *
- * A control has a child for each object that people can perceive, on each row: from 1, in the order foreground, headers,
- * rows with the bands of their groups, summary, footer, background. 0 is the control itself. Lists have entries, also from
- * 1. The numbers hold until rows or objects come or go. */
+ * A control has a child for each object that people can perceive, on each row: from 1, in the order foreground,
+ * headers, rows with the bands of their groups, summary, footer, background. 0 is the control itself. Lists have
+ * entries, also from 1. The numbers hold until rows or objects come or go. */
 
 #include <stddef.h>
 
@@ -51,7 +51,8 @@ enum RVAccessibleText {
 
 enum RVAccessibleWay { RV_WAY_NEXT = 5, RV_WAY_PREVIOUS = 6, RV_WAY_FIRST = 7, RV_WAY_LAST = 8 };
 
-/* Every function answers -5 for a control that is gone and -1 for a child that isn't there; null where it answers a text. */
+/* Every function answers -5 for a control that is gone and -1 for a child that isn't there; null where it answers a
+ * text. */
 typedef struct RVAccessible {
     size_t size; /* of this struct */
     /* Of the control, or the entries of a child that is a list. */

@@ -12,6 +12,8 @@
  *   data[row], data[row, column], data[row, column, row, column], region[row], region[row, row].
  * - On a report in another report, and on a column whose values are chosen from one: "object" is that report.
  *   lines[row].object is the one that belongs to a row.
+ * - On a document (rowvane/documents.h), "object" is what its program answers to: chart.object.title. What the report
+ *   doesn't know is read there without that word, too.
  * - Any other word is a property, whose value is a text, and which can go on: region.font.height.
  *
  * Functions answer 0 or an RVChainError. A name may hold several links, with dots between them. Parts of a report are
@@ -53,7 +55,7 @@ RV_API int32_t rvGetPropertyItem(const RVObjectStorage *object, const char16_t *
 RV_API int32_t rvSetProperty(const RVObjectStorage *object, const char16_t *name, const RVFunctionValue *value);
 RV_API int32_t rvSetPropertyItem(const RVObjectStorage *object, const char16_t *name, const uint32_t *indexes,
                                  int32_t count, const RVFunctionValue *value);
-/* Calls a function of the document in an object. */
+/* Calls a function of the document in an object: name "redraw" on the part "chart". */
 RV_API int32_t rvInvokeMethod(const RVObjectStorage *object, const char16_t *name, const RVFunctionValue *arguments,
                               int32_t count, RVFunctionValue *value);
 

@@ -32,15 +32,16 @@ RV_API const char16_t *rvGetMessageText(RVHandle control);
 /* The files in which the control finds the reports that its definition names. 0 or -5 */
 RV_API int32_t rvSetLibrary(RVHandle control, const char16_t *const *names, int32_t count);
 
-/* The report with the name of an object: that from whose rows the values of a column are chosen, to give it rows, or one
- * inside a composite. It ends with the object. Null for any other name */
+/* The report with the name of an object: that from whose rows the values of a column are chosen, to give it rows, or
+ * one inside a composite. It ends with the object. Null for any other name */
 RV_API RVHandle rvFindChildInstance(RVHandle control, const char16_t *object);
 /* The presentation style, as "rowvane.processing" has it; 0 without a control. */
 RV_API int32_t rvInfoProcessType(RVHandle control);
 /* How many pixels the report is wide, or -5. */
 RV_API int32_t rvInfoGetRVWidth(RVHandle control);
 
-/* Sends one of the RVControlMessage requests, for which there are functions, too. A control without a window answers -5 to any other message. */
+/* Sends one of the RVControlMessage requests, for which there are functions, too. A control without a window answers
+ * -5 to any other message. */
 RV_API intptr_t rvSendMessage(RVHandle control, uint32_t message, uintptr_t wParam, intptr_t lParam);
 
 #ifdef __cplusplus

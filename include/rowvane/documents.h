@@ -3,20 +3,15 @@
 
 /* Documents inside reports, for programs that bring their own.
  *
- *   A report shows documents in the cells of a BLOB column ("tableblob"), drawings that people make with a
- * pen
- * ("inkpic"), and documents that belong to the definition ("ole"). The library draws pictures. For everything
- * else a program registers a server: a struct of functions that load such a document, draw it, let people
- * edit it, and hand its contents back. Cells that nobody can draw show a grey frame with the name of the
- * document.
+ *   A report shows documents in the cells of a BLOB column ("tableblob"), drawings that people make with a pen
+ * ("inkpic"), and documents that belong to the definition ("ole"). The library draws pictures. For everything else a
+ * program registers a server: a struct of functions that load such a document, draw it, let people edit it, and hand
+ * its contents back. Cells that nobody can draw show a grey frame with the name of the document.
  *
- * - The contents are bytes that only the server understands. A cell keeps them, whatever happens to the
- * document.
- * - A server gets them when the cell is first drawn or activated, and may be asked to close the document at
- * any time.
- * - While a document is loaded or drawn its control can be asked but not changed; ending it is allowed
- * everywhere.
- */
+ * - The contents are bytes that only the server understands. A cell keeps them, whatever happens to the document.
+ * - A server gets them when the cell is first drawn or activated, and may be asked to close the document at any
+ *   time.
+ * - While a document is loaded or drawn its control can be asked but not changed; ending it is allowed everywhere. */
 
 #include <stddef.h>
 
@@ -27,7 +22,7 @@ extern "C" {
 #endif
 
 /* Where a document stands. A server gets it with the document and names it in its notices. */
-typedef struct RVDocumentPlace* RVDocumentHandle;
+typedef struct RVDocumentPlace *RVDocumentHandle;
 
 /* What a server shows. */
 enum RVDocumentKind {
@@ -46,10 +41,10 @@ enum RVDocumentRowsForm {
 
 typedef struct RVDocumentRows {
     int32_t form;
-    const char16_t* text; /* RV_ROWS_TEXT and RV_ROWS_CHART */
-    const char* rtf;      /* RV_ROWS_RTF */
+    const char16_t *text; /* RV_ROWS_TEXT and RV_ROWS_CHART */
+    const char *rtf;      /* RV_ROWS_RTF */
     int32_t rowCount, columnCount;
-    const char16_t* const* cells; /* RV_ROWS_CELLS: row by row, null for an empty value */
+    const char16_t *const *cells; /* RV_ROWS_CELLS: row by row, null for an empty value */
 } RVDocumentRows;
 
 /* What `set` tells a document. */
@@ -86,49 +81,48 @@ typedef struct RVDocumentServer {
     uint32_t size; /* sizeof(RVDocumentServer) */
     int32_t kind;  /* an RVDocumentKind */
     int32_t rows;  /* an RVDocumentRowsForm */
-    void* context; /* handed to `load` and `create` */
+    void *context; /* handed to `load` and `create` */
 
     /* A document with these contents; null when they are of another kind. Each server is asked in turn. */
-    void* (*load)(void* context, RVDocumentHandle place, const void* bytes, size_t length);
-    void (*close)(void* document);
+    void *(*load)(void *context, RVDocumentHandle place, const void *bytes, size_t length);
+    void (*close)(void *document);
     /* Points at the contents, which stay as they are until the next call: 1, or 0 when there are none. */
-    int32_t (*contents)(void* document, const void** bytes, size_t* length);
+    int32_t (*contents)(void *document, const void **bytes, size_t *length);
     /* Fills the pixels, which are transparent: 1, or 0 when it can't be drawn. */
-    int32_t (*draw)(void* document, const RVPixels* pixels, int32_t dotsPerInch);
+    int32_t (*draw)(void *document, const RVPixels *pixels, int32_t dotsPerInch);
 
-    /* A new document of the class under which the server is registered, or after the file of a template; the
-     * other one is null. Null when there is none. */
-    void* (*create)(void* context, RVDocumentHandle place, const char16_t* className,
-                    const char16_t* fileName);
+    /* A new document of the class under which the server is registered, or after the file of a template; the other
+     * one is null. Null when there is none. */
+    void *(*create)(void *context, RVDocumentHandle place, const char16_t *className,
+                    const char16_t *fileName);
     /* People edit it from now on, at this place in its window: 1, or 0. */
-    int32_t (*activate)(void* document, RVHandle window, const RVRect* place);
+    int32_t (*activate)(void *document, RVHandle window, const RVRect *place);
     /* They have done: 1, 0 when it can't end now and is to be asked again, -1 when it goes on. */
-    int32_t (*deactivate)(void* document);
+    int32_t (*deactivate)(void *document);
     /* The window around it has this size now. `isTop`: see RVOleState. */
-    void (*resize)(void* document, const RVRect* frame, int32_t isTop);
+    void (*resize)(void *document, const RVRect *frame, int32_t isTop);
     /* An RVDocumentSetting with its value. */
-    void (*set)(void* document, int32_t setting, intptr_t value);
-    /* The rows of the report in the form that `rows` names, good during the call: 1, or 0 when it refuses
-     * them. */
-    int32_t (*takeRows)(void* document, const RVDocumentRows* rows);
+    void (*set)(void *document, int32_t setting, intptr_t value);
+    /* The rows of the report in the form that `rows` names, good during the call: 1, or 0 when it refuses them. */
+    int32_t (*takeRows)(void *document, const RVDocumentRows *rows);
     /* What scripts ask of it, by name: 1, or 0 when there is nothing of that name. */
-    int32_t (*getProperty)(void* document, const char16_t* name, RVFunctionValue* value);
-    int32_t (*setProperty)(void* document, const char16_t* name, const RVFunctionValue* value);
-    int32_t (*callMethod)(void* document, const char16_t* name, const RVFunctionValue* arguments,
-                          int32_t count, RVFunctionValue* result);
+    int32_t (*getProperty)(void *document, const char16_t *name, RVFunctionValue *value);
+    int32_t (*setProperty)(void *document, const char16_t *name, const RVFunctionValue *value);
+    int32_t (*callMethod)(void *document, const char16_t *name, const RVFunctionValue *arguments,
+                          int32_t count, RVFunctionValue *result);
 } RVDocumentServer;
 
-/* The server of a class: "oleclass" of a definition names it for new documents. In place of one that had the
- * name; null takes it away, and documents that are open stay with the functions that they have. 0, or -5 for
- * a server without a name or one of its first functions. */
-RV_API int32_t rvRegisterDocumentServer(const char16_t* className, const RVDocumentServer* server);
+/* The server of a class: "oleclass" of a definition names it for new documents. In place of one that had the name;
+ * null takes it away, and documents that are open stay with the functions that they have. 0, or -5 for a server
+ * without a name or one of its first functions. */
+RV_API int32_t rvRegisterDocumentServer(const char16_t *className, const RVDocumentServer *server);
 
-/* The contents of what an object shows on a row of the primary buffer; 0 stands for the current row. The
- * first writes as many bytes as there is room for and answers how many there are. The second is a change like
- * one that people make: the next update writes it. -1 no such row, -2 no such object, -5 */
-RV_API int64_t rvGetDocument(RVHandle control, const char16_t* object, int32_t row, void* bytes,
+/* The contents of what an object shows on a row of the primary buffer; 0 stands for the current row. The first
+ * writes as many bytes as there is room for and answers how many there are. The second is a change like one that
+ * people make: the next update writes it. -1 no such row, -2 no such object, -5 */
+RV_API int64_t rvGetDocument(RVHandle control, const char16_t *object, int32_t row, void *bytes,
                              int64_t length);
-RV_API int32_t rvSetDocument(RVHandle control, const char16_t* object, int32_t row, const void* bytes,
+RV_API int32_t rvSetDocument(RVHandle control, const char16_t *object, int32_t row, const void *bytes,
                              int64_t length);
 
 /* Takes the ink from a drawing; row 0 stands for all. 1, or -1 when there was none; -5 for another object or row */
@@ -138,8 +132,8 @@ enum RVDrawingPart {
     RV_PART_INK = 0,
     RV_PART_PICTURE = 1 /* on which people draw; it is never written to the database */
 };
-/* Hands out a part of a drawing, which rvFreeBlob frees, and puts in another one. 1, or -1 when
- * there is nothing; -5 for another object, row or part */
+/* Hands out a part of a drawing, which rvFreeBlob frees, and puts in another one. 1, or -1 when there is nothing; -5
+ * for another object, row or part */
 RV_API int32_t rvInkPicExchangeOut(RVHandle control, const char16_t *object, int32_t row, int32_t part, void **bytes,
                                    int64_t *length);
 RV_API int32_t rvInkPicExchangeIn(RVHandle control, const char16_t *object, int32_t row, int32_t part,
@@ -177,7 +171,7 @@ typedef struct RVDocumentNotice {
 } RVDocumentNotice;
 
 /* 0 unless the code says otherwise, also for a document that is gone. */
-RV_API int32_t RV_ole_control_notify(RVDocumentHandle place, RVDocumentNotice* notice);
+RV_API int32_t RV_ole_control_notify(RVDocumentHandle place, RVDocumentNotice *notice);
 
 /* --- The document that is being edited ------------------------------------------------------------------ */
 
@@ -191,18 +185,18 @@ typedef struct RVOleState {
 } RVOleState;
 
 /* Null until the control has shown a document of a server. Good as long as the control. */
-RV_API RVOleState* rvOleGetControlInfo(RVHandle window);
+RV_API RVOleState *rvOleGetControlInfo(RVHandle window);
 /* With 0 the documents get their rows again when they are drawn next, otherwise all are closed. */
 RV_API void rvOleReset(RVHandle window, int32_t closes);
-/* Ends the editing: 1; 0 when there was none or it can't end now. Unless `once` is set it is tried again, and
- * then the window `toClose` is told to close. */
+/* Ends the editing: 1; 0 when there was none or it can't end now. Unless `once` is set it is tried again, and then
+ * the window `toClose` is told to close. */
 RV_API int32_t rvOleDeactivate(RVHandle window, int32_t once, RVHandle toClose);
 /* The window around the control has another size. */
 RV_API void rvOleIPResize(RVHandle window);
 /* Lets the active document show its menus and bars, or hide them. */
 RV_API void rvOleIPactivate(RVHandle window, int32_t shows);
 /* In which order two rows, from 1, come to a document: -1, 0 when they fall on one line, or 1. */
-RV_API int32_t rvOleSortCmp(RVHandle control, const char16_t* object, int32_t first, int32_t second);
+RV_API int32_t rvOleSortCmp(RVHandle control, const char16_t *object, int32_t first, int32_t second);
 
 #ifdef __cplusplus
 }

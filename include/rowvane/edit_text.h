@@ -3,8 +3,8 @@
 
 /* The text that a user is typing into the current cell: for menus with Cut, Copy and Paste, and for scripts.
  *
- * Characters and lines count from 1. Without a field in which somebody types, all answer -1, or null where the answer is
- * a text. Texts belong to the caller: see rvStgFree. */
+ * Characters and lines count from 1. Without a field in which somebody types, all answer -1, or null where the
+ * answer is a text. Texts belong to the caller: see rvStgFree. */
 
 #include "rowvane/types.h"
 

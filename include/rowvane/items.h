@@ -60,8 +60,9 @@ RV_API int32_t rvSetItem(RVHandle control, int32_t type, int32_t row, int32_t co
 RV_API int32_t rvSetItemFromText(RVHandle control, int32_t row, int32_t column, int32_t buffer, const char16_t *text);
 RV_API int32_t rvSetItemNull(RVHandle control, int32_t row, int32_t column);
 
-/* Lets people edit the document in a cell, as a double click does; in an empty cell a new one is made. 0; -1 no such row,
- * or no program that could do it (see rowvane/documents.h); -2 or -5 for a column without documents, -2 for drawings. */
+/* Lets people edit the document in a cell, as a double click does; in an empty cell a new one is made. 0; -1 no such
+ * row, or no program that could do it (see rowvane/documents.h); -2 or -5 for a column without documents, -2 for
+ * drawings. */
 RV_API int32_t rvOleActivateItem(RVHandle control, int32_t row, int32_t column, int32_t action);
 
 #ifdef __cplusplus

@@ -18,7 +18,8 @@ RV_API int32_t rvControlStyle(void *dialog, void *style, void *toText, void *toI
 RV_API int32_t rvControlFlags(uint32_t flags, char16_t *text, uint32_t length);
 RV_API int32_t rvControlStyleDlgProc(void *dialog, uint32_t message, uintptr_t wParam, intptr_t lParam);
 
-/* Pictures and fonts are always kept as long as they help, and memory is reported by the tools of the system. 0 or -5 */
+/* Pictures and fonts are always kept as long as they help, and memory is reported by the tools of the system. 0 or
+ * -5 */
 RV_API int32_t rvGDICacheControl(RVHandle control, int32_t on);
 RV_API int32_t rvStorageDump(RVHandle control, uintptr_t value);
 

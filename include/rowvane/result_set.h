@@ -45,10 +45,11 @@ RV_API int32_t rvResultSetSyntaxWrite(RVHandle control, RVResultSet *rows, RVHan
  *
  *   int MarInMarmot(void);                     not 0 inside a server
  *   int MarBeginResults(int columns);
- *   int MarDescribeCol(int column, int unused, const char *name, int type, int length, int precision, int scale, int
- * one); int MarBindCol(int column, int unused, int type, void *value, int size, int *length, short *isNull); int
- * MarSendData(void);                     a row: the values are where they were bound; isNull is -1 or 0 int
- * MarEndResults(int rows);
+ *   int MarDescribeCol(int column, int unused, const char *name, int type, int length, int precision, int scale,
+ *                      int one);
+ *   int MarBindCol(int column, int unused, int type, void *value, int size, int *length, short *isNull);
+ *   int MarSendData(void);                     a row: the values are where they were bound; isNull is -1 or 0
+ *   int MarEndResults(int rows);
  *
  * Types are 0 a text, 2 a long text, 8 an int, 9 a float, 10 a double, 12 two ints, the days since 1900 and the time in
  * 300ths of a second, 17 a decimal of the server. Texts are in the ANSI code page; dates and times are texts. */

@@ -38,7 +38,8 @@ typedef struct RVRichTextEditor {
     void (*destroy)(void *editor);
     /* The report asks for something else, or its texts have changed. May be null. */
     void (*update)(void *editor, const RVRichTextOptions *options);
-    /* Paints an area of the window; its upper left corner is that of the pixels. 1, or 0 when the library is to do it. */
+    /* Paints an area of the window; its upper left corner is that of the pixels. 1, or 0 when the library is to do
+     * it. */
     int32_t (*paint)(void *editor, const RVPixels *pixels, const RVRect *area);
     /* Keys, mouse and all other messages to the window: 1 with an answer, or 0 when the library is to handle it. */
     int32_t (*handle)(void *editor, uint32_t message, uintptr_t wParam, intptr_t lParam, intptr_t *answer);
@@ -91,8 +92,8 @@ RV_API const char16_t *rvrte_get_initial_value(RVHandle window, int32_t column);
 RV_API char16_t *rvrte_format_column(RVHandle window, const char16_t *format, int32_t column, int32_t row);
 RV_API char16_t *rvrte_expr_compute(RVHandle window, int32_t field, int32_t row, int32_t forPages);
 
-/* Takes a text into an item, which is emptied first with `resets`. With `asks` the owner of the control is asked. 0; 1 the
- * text is refused; -1, -2 no such item; -5 */
+/* Takes a text into an item, which is emptied first with `resets`. With `asks` the owner of the control is asked. 0;
+ * 1 the text is refused; -1, -2 no such item; -5 */
 RV_API int32_t rvrte_update_inputfield(RVHandle window, int32_t row, int32_t column, const char16_t *text, int32_t asks,
                                        int32_t resets);
 /* The new row, before this one. */
@@ -105,8 +106,8 @@ RV_API int32_t rvrte_retrieve_pending(RVHandle window);
 
 /* --- Events and printing -------------------------------------------------------------------------------- */
 
-/* Tells the owner of an RVEvent, with words that were set before (from 0), and with the object that shows a column: that
- * comes where the event has one, whatever `index` says. Answers what the owner does; the others 1. */
+/* Tells the owner of an RVEvent, with words that were set before (from 0), and with the object that shows a column:
+ * that comes where the event has one, whatever `index` says. Answers what the owner does; the others 1. */
 RV_API int32_t rvrte_set_notifyarg(RVHandle window, int32_t index, intptr_t value);
 RV_API int32_t rvrte_set_notifyarg_rvo(RVHandle window, int32_t index, int32_t column);
 RV_API int32_t rvrte_notify(RVHandle window, int32_t event);

@@ -134,8 +134,12 @@ std::u16string itemDisplayText(RVInstance& instance, int row, int column) {
     return text;
 }
 
+bool isSortCell(const RVInstance& instance, int row) {
+    return instance.queryMode && row == 0 && instance.table->criteria->sorts;
+}
+
 bool hasPlainCriteria(const RVInstance& instance, const RVColumnGob& gob, int row) {
-    return instance.queryMode && (gob.criteriaOverrideEdit || (row == 0 && instance.table->criteria->sorts));
+    return instance.queryMode && (gob.criteriaOverrideEdit || isSortCell(instance, row));
 }
 
 }  // namespace rowvane

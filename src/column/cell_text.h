@@ -21,6 +21,8 @@ bool isTypedAsListed(const RVColumnGob&);
 // for an emptied cell where that means no value.
 std::optional<std::u16string> typedValueText(const RVInstance&);
 
+// Whether a row of criteria, from 0, tells how to sort.
+bool isSortCell(const RVInstance&, int row);
 // Whether a cell holds a criterion, or how to sort, in a plain field, whatever the edit style of the column.
 bool hasPlainCriteria(const RVInstance&, const RVColumnGob&, int row);
 

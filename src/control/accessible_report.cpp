@@ -203,15 +203,26 @@ std::int32_t AccessibleReport::entries(const Child& child) const {
     return 0;
 }
 
+DropDownReport::Choice AccessibleReport::choice(const Child& child, std::int32_t entry) const {
+    const RVColumnGob* column = this->column(child);
+    if (entry < 1 || entry > entries(child)) return {};
+    const auto index = static_cast<std::size_t>(entry - 1);
+    if (column->editStyle == RVEditStyleKind::DropDownReport)
+        return DropDownReport::of(*column).choices(instance_, *column)[index];
+    const auto& code = instance_.table->codeTable(column->column).entries()[index];
+    return {code.display, code.data};
+}
+
+DropDown* AccessibleReport::openList(const Child& child) const {
+    RVRowvaneCtrl* control = rvInstanceGetCtrl(instance_);
+    const bool isHere = control && control->input().dropDown().isOpen() && child.band == RVBandKind::Detail &&
+                        child.object == currentColumnObject(instance_) && child.row == currentDataRow(instance_);
+    return isHere ? &control->input().dropDown() : nullptr;
+}
+
 std::u16string AccessibleReport::name(const Child& child, std::int32_t entry) const {
     const RVColumnGob* column = this->column(child);
-    if (entry > 0) {
-        if (!column || entry > entries(child)) return {};
-        const auto index = static_cast<std::size_t>(entry - 1);
-        return column->editStyle == RVEditStyleKind::DropDownReport
-                   ? DropDownReport::of(*column).choices(instance_, *column)[index].display
-                   : instance_.table->codeTable(column->column).entries()[index].display;
-    }
+    if (entry > 0) return choice(child, entry).display;
     if (std::u16string chosen = text(child, child.object->accessible.name); !chosen.empty()) return chosen;
     std::u16string shown;
     if (child.object->kind() == RVGobKind::Button)
@@ -304,8 +315,13 @@ std::int32_t AccessibleReport::role(const Child& child, std::int32_t entry) cons
     }
 }
 
-std::int32_t AccessibleReport::state(const Child& child) const {
+std::int32_t AccessibleReport::state(const Child& child, std::int32_t entry) const {
     const OnRow row(instance_, child.row);
+    if (entry > 0) {
+        const bool isChosen = choice(child, entry).data == storedText(instance_, *column(child), child.row);
+        if (openList(child)) return isChosen ? RV_STATE_SELECTED : 0;
+        return isChosen ? 0 : RV_STATE_INVISIBLE;
+    }
     const RVGob& object = *child.object;
     std::int32_t state = object.resizeable ? RV_STATE_SIZEABLE : 0;
     const RVRowvaneCtrl* control = rvInstanceGetCtrl(instance_);
@@ -320,7 +336,7 @@ std::int32_t AccessibleReport::state(const Child& child) const {
     const RVColumnGob* column = this->column(child);
     if (!column) return state;
     const bool isProtected = column->protect && rvExprEvalIntAttr(instance_, column->protect) != 0;
-    if (isProtected || column->tabSequence == RVColumnGob::neverReached) state |= RV_STATE_READ_ONLY;
+    if (isProtected || !column->isTabStop()) state |= RV_STATE_READ_ONLY;
     if (column->editStyle == RVEditStyleKind::Edit && column->edit.password) state |= RV_STATE_PROTECTED;
     if (!instance_.table->row(child.row)) return state;
     const bool isChecked =
@@ -344,7 +360,7 @@ std::u16string AccessibleReport::action(const Child& child, std::int32_t entry) 
             return stringOrNotice(text_id::ActionCheck);
         case RVEditStyleKind::DropDownList:
         case RVEditStyleKind::DropDownReport:
-            return stringOrNotice(text_id::ActionOpen);
+            return stringOrNotice(openList(child) ? text_id::ActionClose : text_id::ActionOpen);
         default:
             return {};
     }
@@ -360,7 +376,7 @@ std::optional<Rect> AccessibleReport::place(const Child& child) const {
     if (!place || child.button < 0) return place;
     const int buttons = static_cast<int>(instance_.table->codeTable(column(child)->column).entries().size());
     const RadioButtonGrid grid(*column(child), *place, buttons);
-    return grid.isEmpty() ? place : std::optional(grid.button(child.button, place->height()));
+    return grid.isEmpty() ? place : std::optional(grid.area(child.button));
 }
 
 std::optional<AccessibleReport::Child> AccessibleReport::at(Point inWindow) const {
@@ -432,8 +448,12 @@ std::optional<AccessibleReport::Child> AccessibleReport::navigate(Way way, const
 
 // --- Work
 
-bool AccessibleReport::act(const Child& child) const {
+bool AccessibleReport::act(const Child& child, std::int32_t entry) const {
     const RVColumnGob* column = this->column(child);
+    if (entry > 0) {
+        DropDown* list = openList(child);
+        return list && list->choose(choice(child, entry).display);
+    }
     const bool acts = child.object->kind() == RVGobKind::Button || (column && !action(child).empty());
     if (!acts || !instance_.window || instance_.print.preview) return false;
     const std::uint32_t id = instance_.id;

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "control/drop_down.h"
 #include "core/band.h"
 #include "platform/draw/geometry.h"
 
@@ -40,11 +41,11 @@ class AccessibleReport {
     std::u16string shortcut(const Child&) const;
     std::u16string action(const Child&, std::int32_t entry = 0) const;
     std::int32_t role(const Child&, std::int32_t entry = 0) const;
-    std::int32_t state(const Child&) const;
+    std::int32_t state(const Child&, std::int32_t entry = 0) const;
     // In the window; none for what isn't laid out.
     std::optional<Rect> place(const Child&) const;
     // What a click would do. False where there is nothing to do. The control may be gone afterwards.
-    bool act(const Child&) const;
+    bool act(const Child&, std::int32_t entry = 0) const;
 
     std::optional<Child> withFocus() const;
     std::optional<Child> at(Point inWindow) const;
@@ -64,6 +65,8 @@ class AccessibleReport {
     template <typename Work>
     void forEachRun(Work) const;
     const RVColumnGob* column(const Child&) const;
+    DropDownReport::Choice choice(const Child&, std::int32_t entry) const;
+    DropDown* openList(const Child&) const;  // null unless people choose there
     std::u16string text(const Child&, const RVAttribute&) const;
 
     RVInstance& instance_;

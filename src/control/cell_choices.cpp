@@ -14,10 +14,6 @@
 
 namespace rowvane {
 
-bool isSortCell(const RVInstance& instance, int row) {
-    return instance.queryMode && row == 0 && instance.table->criteria->sorts;
-}
-
 RVEditStyleKind rvColumnEditStyle(const RVInstance& instance, const RVColumnGob& column, int row) {
     if (isSortCell(instance, row)) return RVEditStyleKind::DropDownList;
     const bool isPlain = hasPlainCriteria(instance, column, row) || !column.isStyleComplete();

@@ -15,8 +15,6 @@ enum class RVEditStyleKind : std::uint8_t;
 // How people change a cell. In query mode some columns take plain criteria whatever their style, and the
 // first row may be there to choose how to sort.
 RVEditStyleKind rvColumnEditStyle(const RVInstance&, const RVColumnGob&, int row);
-// Whether a cell of that first row.
-bool isSortCell(const RVInstance&, int row);
 
 // What radio buttons and lists offer for the current cell.
 struct CellChoices {

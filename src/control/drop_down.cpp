@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "column/cell_text.h"
 #include "column/column_gob.h"
 #include "column/current_column.h"
 #include "control/cell_choices.h"
@@ -236,6 +237,17 @@ void DropDown::mark(int entry) {
         markReportRow(entry);
     else
         sendMessage(list_, LB_SETCURSEL, static_cast<WParam>(entry));
+}
+
+bool DropDown::choose(std::u16string_view text) {
+    const RVColumnGob* column = currentColumnObject(control_.instance());
+    if (!isOpen() || !column) return false;
+    const bool isReport = report_ != 0;
+    if (isReport) entries_ = DropDownReport::of(*column).choices(control_.instance(), *column);
+    const auto entry = std::ranges::find(entries_, text, &DropDownReport::Choice::display);
+    if (entry == entries_.end()) return false;
+    mark(static_cast<int>(entry - entries_.begin()));
+    return handleCommand(list_, isReport ? static_cast<unsigned>(RVNotifyCode::RowReached) : LBN_SELCHANGE);
 }
 
 void DropDown::wheel(int distance) {

@@ -38,6 +38,8 @@ class DropDown {
     // The entry that people are typing is marked, or at least in sight.
     void showTyped(std::u16string_view text);
     void mark(int entry);
+    // As a click on the entry with this text. False when there is none.
+    bool choose(std::u16string_view text);
     void wheel(int distance);
 
  private:

@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "column/cell_text.h"
 #include "column/column_gob.h"
 #include "column/current_column.h"
 #include "control/button_action.h"

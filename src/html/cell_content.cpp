@@ -100,15 +100,31 @@ class ContentReader {
         content_.alignment = number(gob.alignment);
         const std::int32_t row = instance_.evaluation.row;
         if (!instance_.table || !instance_.table->row(row)) return;
-        if (gob.editStyle == RVEditStyleKind::CheckBox && !hasPlainCriteria(instance_, gob, row)) {
+        const bool isPlain = hasPlainCriteria(instance_, gob, row);
+        const bool hasButtons = gob.editStyle == RVEditStyleKind::RadioButtons && !isPlain;
+        if (gob.editStyle == RVEditStyleKind::CheckBox && !isPlain) {
             const GlyphState state = checkState(gob.checkBox, storedText(instance_, gob, row));
             content_.sign = state == GlyphState::On ? u"☑" : state == GlyphState::Off ? u"☐" : u"▣";
             if (!gob.checkBox.text.empty()) content_.sign += u' ' + withoutAccessKeys(gob.checkBox.text);
         }
+        if (hasButtons) readRadioButtons(gob);
         useFormatColor(rvCellText(content_.text, instance_, gob, row));
+        if (hasButtons) content_.text = withoutAccessKeys(content_.text);
         if (gob.editStyle == RVEditStyleKind::Edit && gob.edit.password)
             content_.text.assign(content_.text.size(), u'*');
         content_.isPicture = gob.bitmapName;
+    }
+
+    void readRadioButtons(const RVColumnGob& gob) {
+        const int chosen = chosenRadioButton(instance_, gob, instance_.evaluation.row);
+        const int perLine = std::max(gob.radioButtons.columns, 1);
+        int button = 0;
+        for (const RVCodeTable::Entry& entry : instance_.table->codeTable(gob.column).entries()) {
+            if (entry.isAdded) continue;
+            if (button > 0) content_.sign += button % perLine == 0 ? u'\n' : u' ';
+            content_.sign += button++ == chosen ? u"◉ " : u"○ ";
+            content_.sign += withoutAccessKeys(entry.display);
+        }
     }
 
     void readCompute(const RVComputeGob& gob) {

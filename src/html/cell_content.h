@@ -18,7 +18,7 @@ struct RVPen;
 // What an object shows on the evaluation row, for pages that are texts.
 struct CellContent {
     std::u16string text;
-    std::u16string sign;     // a check box with its caption, in place of the text where signs can be shown
+    std::u16string sign;     // a check box or radio buttons, in place of the text where signs can be shown
     bool isPicture = false;  // the text is the name of its file
     const RealFont* font = nullptr;
     Color color = 0;  // of the text; a format may have chosen it

@@ -127,6 +127,27 @@ bool isSameOnAllRows(const GobPlace& place) {
                                [](const auto* length) { return !*length || (*length)->isLiteral(); });
 }
 
+int rightEdge(const RVInstance& instance, const RVGob& object) {
+    return object.x(instance) + object.width(instance);
+}
+
+// The heading of several columns stands above all of them.
+void widenHeadings(TableGrid::Row& row, const RVInstance& instance,
+                   const std::vector<RVGridColumnOrder::Column>& columns) {
+    for (std::size_t i = columns.size(); i-- > 0;) {
+        int edge = 0;
+        for (const RVGob* object : row.cells[i].objects) edge = std::max(edge, rightEdge(instance, *object));
+        const auto next = row.cells.begin() + static_cast<std::ptrdiff_t>(i) + 1;
+        auto end = next;
+        for (std::size_t column = i + 1; end != row.cells.end() && end->objects.empty() &&
+                                         rightEdge(instance, *columns[column].key) <= edge + 1;
+             ++column)
+            ++end;
+        row.cells[i].columns += static_cast<int>(end - next);
+        row.cells.erase(next, end);
+    }
+}
+
 }  // namespace
 
 TableGrid::TableGrid(const RVInstance& instance, int firstColumn, int lastColumn) {
@@ -163,9 +184,17 @@ TableGrid::TableGrid(const RVInstance& instance, int firstColumn, int lastColumn
     }
 }
 
-TableGrid TableGrid::ofGridColumns(const RVInstance& instance) {
+std::optional<TableGrid> TableGrid::ofGridColumns(const RVInstance& instance) {
     TableGrid grid;
     const auto& columns = static_cast<const RVReportRoot&>(*instance.root).gridColumns.columns();
+    // The first column also takes what belongs to none.
+    const bool hasStrangers =
+        !columns.empty() && std::ranges::any_of(columns.front().objects, [&](const RVGob* object) {
+            const RVGob& key = *columns.front().key;
+            return object->band != instance.footer.get() && object->x(instance) > key.x(instance) + 1 &&
+                   rightEdge(instance, *object) > rightEdge(instance, key) + 1;
+        });
+    if (hasStrangers) return std::nullopt;
     for (const auto& column : columns) grid.widths_.push_back(column.key->width(instance));
     for (const RVBand* band : instance.bands()) {
         Row row{.height = rvUnitsToPixelsY(instance, band->height)};
@@ -179,6 +208,8 @@ TableGrid TableGrid::ofGridColumns(const RVInstance& instance) {
                 return std::pair(object->y(instance), object->x(instance));
             });
         }
+        if (instance.style == RVPresentationStyle::Crosstab && band != instance.detail.get())
+            widenHeadings(row, instance, columns);
         grid.bands_[band] = {std::move(row)};
     }
     return grid;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -28,8 +29,9 @@ class TableGrid {
 
     // With the columns of the data source from one number to another.
     TableGrid(const RVInstance&, int firstColumn, int lastColumn);
-    // With one cell for each column of a grid, whatever stands in it.
-    static TableGrid ofGridColumns(const RVInstance&);
+    // With one cell for each column of a grid, whatever stands in it. Nothing for a grid with objects that
+    // belong to no column.
+    static std::optional<TableGrid> ofGridColumns(const RVInstance&);
 
     const std::vector<int>& columnWidths() const { return widths_; }  // in pixels
     const std::vector<Row>& rows(const RVBand& band) const { return bands_.at(&band); }

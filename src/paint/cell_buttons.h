@@ -40,6 +40,8 @@ class RadioButtonGrid {
     bool isEmpty() const { return width_ <= 0 || height_ <= 0; }
     // The line of a button over its whole width.
     Rect button(int index, int lineHeight) const;
+    // All that belongs to a button.
+    Rect area(int index) const { return button(index, height_); }
     // The button at a point of the cell; may lie behind the last one.
     int at(Point) const;
 

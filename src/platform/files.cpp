@@ -142,6 +142,10 @@ bool OutputFile::writeAt(std::uint64_t position, std::string_view bytes) {
     return !failure_;
 }
 
+int OutputFile::openToRead() const {
+    return ::open(("/proc/self/fd/" + std::to_string(fileno(file_.get()))).c_str(), O_RDONLY | O_CLOEXEC);
+}
+
 bool OutputFile::writeText(std::u16string_view text, TextEncoding encoding) {
     constexpr char16_t byteOrderMark = u'\uFEFF';
     if (encoding == TextEncoding::Ansi) {

@@ -40,6 +40,8 @@ class OutputFile {
     bool writeText(std::u16string_view text, TextEncoding encoding);
 
     std::uint64_t position() const { return position_; }
+    // A descriptor of its own, to read what writeAt() wrote. Below 0 when there can't be one.
+    int openToRead() const;
     Status status() const;
 
     // Gives the file its name. What went wrong on the way, such as a full disk, is reported here at the

@@ -265,6 +265,7 @@ const RtfReader::Words& RtfReader::words() {
         {"trleft", {0, [](R& r, int n) { r.part().row.left = n; }}},
         {"trgaph", {0, [](R& r, int n) { r.part().row.gap = std::max(n, 0); }}},
         {"trpaddl", {0, [](R& r, int n) { r.part().row.gap = std::max(n, 0); }}},
+        {"clpadr", {0, [](R& r, int n) { r.part().row.gap = std::max(n, 0); }}},
         {"trrh", {0, [](R& r, int n) { r.part().row.height = n; }}},
         {"clbrdrl", {0, [](R& r, int) { startBorder(r, &TableCell::left); }}},
         {"clbrdrt", {0, [](R& r, int) { startBorder(r, &TableCell::top); }}},

@@ -29,6 +29,14 @@ std::size_t wordLength(std::u16string_view text) {
     return length;
 }
 
+// A blank behind a character that the font lacks comes from the font that has it.
+int widthBehind(const TextAtom& before, const TextAtom& blank) {
+    if (before.look != blank.look || before.text.empty() || before.text.back() < 0x80) return widthOf(blank);
+    TextAtom both = before;
+    both.text += blank.text;
+    return widthOf(both) - before.width;
+}
+
 }  // namespace
 
 int toPixels(const FlowSpace& space, std::int64_t twips) {
@@ -114,7 +122,8 @@ void TextAtoms::addText(std::vector<TextAtom>& atoms, std::u16string_view text, 
                 atom.text = text.substr(0, length);
                 breaksBefore = standsAlone(text.front()) || text[length - 1] == u'-';
         }
-        atom.width = widthOf(atom);
+        const bool isBehindWord = atom.kind == Kind::Blank && !atoms.empty();
+        atom.width = isBehindWord ? widthBehind(atoms.back(), atom) : widthOf(atom);
         atoms.push_back(std::move(atom));
         text.remove_prefix(length);
     }

@@ -122,11 +122,13 @@ class Typesetter {
             std::int64_t height = 0;
         };
         std::vector<Cell> cells;
-        int left = pixels(row.left);
+        // Word processors let tables hang into the margin, where nothing is printed.
+        const std::int64_t shift = std::max(-row.left, 0);
+        int left = pixels(row.left + shift);
         std::int64_t height = pixels(std::max(row.height, 0));
         const int gap = pixels(row.gap);
         for (const TableCell& cell : row.cells) {
-            const int right = std::max(pixels(cell.rightEdge), left);
+            const int right = std::max(pixels(cell.rightEdge + shift), left);
             Cell& own = cells.emplace_back(Cell{left, right, {}});
             for (const Paragraph& paragraph : cell.paragraphs)
                 for (SetLine& line : linesOf(paragraph, left + gap, std::max(right - gap, left + gap + 1)))

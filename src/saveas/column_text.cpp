@@ -87,7 +87,7 @@ class RVTextDataRenderer final : public ColumnWriter {
 
     // On all cores, block by block; the blocks are written in their order.
     bool writeAtOnce(std::size_t count, const Cells& cells) override {
-        constexpr std::size_t blockRows = 2048, mostBlocks = 32;
+        constexpr std::size_t blockRows = 2048, waitingBlocks = 32;
         if (toClipboard_ || count < 4 * blockRows) return false;
         flush();
         const bool asUtf8 = options_.encoding == TextEncoding::Utf8;
@@ -95,27 +95,23 @@ class RVTextDataRenderer final : public ColumnWriter {
             std::u16string text;
             std::string bytes;
         };
-        std::vector<Block> blocks;
-        for (std::size_t first = 0; first < count && file_->status(); first += blocks.size() * blockRows) {
-            blocks.resize(std::min(mostBlocks, (count - first + blockRows - 1) / blockRows));
-            inParallel(blocks.size(), [&](std::size_t number) {
-                Block& block = blocks[number];
-                block.text.clear();
-                RowText rows = rows_;
-                const std::size_t start = first + number * blockRows;
-                for (std::size_t row = start; row < std::min(start + blockRows, count); ++row) {
-                    for (std::size_t column = 0; column < columns_.size(); ++column)
-                        rows.append(block.text, column, cells(row, column));
-                    RowText::endRow(block.text);
-                }
-                if (asUtf8) block.bytes = toUtf8(block.text);
-            });
-            for (const Block& block : blocks)
-                if (asUtf8)
-                    file_->write(block.bytes);
-                else
-                    file_->writeText(block.text, options_.encoding);
-        }
+        std::vector<Block> blocks(waitingBlocks);
+        const auto fill = [&](std::size_t number) {
+            Block& block = blocks[number % waitingBlocks];
+            block.text.clear();
+            RowText rows = rows_;
+            const std::size_t start = number * blockRows;
+            for (std::size_t row = start; row < std::min(start + blockRows, count); ++row) {
+                for (std::size_t column = 0; column < columns_.size(); ++column)
+                    rows.append(block.text, column, cells(row, column));
+                RowText::endRow(block.text);
+            }
+            if (asUtf8) block.bytes = toUtf8(block.text);
+        };
+        inOrder((count + blockRows - 1) / blockRows, waitingBlocks, fill, [&](std::size_t number) {
+            const Block& block = blocks[number % waitingBlocks];
+            return asUtf8 ? file_->write(block.bytes) : file_->writeText(block.text, options_.encoding);
+        });
         return true;
     }
 

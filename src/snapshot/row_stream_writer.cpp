@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <thread>
 
 #include "core/attributes/stored_value.h"
 #include "core/attributes/value_text.h"
@@ -17,7 +16,7 @@ using namespace row_stream;
 
 namespace {
 
-constexpr std::size_t rowsInBlock = 4096;
+constexpr std::size_t rowsInBlock = 4096, waitingBlocks = 16;
 
 StreamColumn::Content contentOf(const RVInstance& instance, int column, RVColumnType type) {
     using Content = StreamColumn::Content;
@@ -136,34 +135,29 @@ bool write(RVStream& stream, const ByteWriter& bytes) {
             (stream.Write(bytes.bytes().data(), size, &written) == RV_STG_OK && written == size));
 }
 
-// Many rows are written on all cores, a block on each.
+// Many rows are written on all cores, block by block.
 template <typename WriteRow>
 bool writeInBlocks(RVStream& stream, const std::vector<const RVRowRecord*>& rows, WriteRow writeRow) {
-    std::vector<ByteWriter> blocks(std::max(1u, std::thread::hardware_concurrency()));
-    for (ByteWriter& block : blocks) block = ByteWriter(std::endian::little, 1 << 16);
-    for (std::size_t first = 0; first < rows.size(); first += blocks.size() * rowsInBlock) {
-        const std::size_t count =
-            std::min(blocks.size(), (rows.size() - first + rowsInBlock - 1) / rowsInBlock);
-        const auto fill = [&](std::size_t i) {
-            blocks[i].clear();
-            const std::size_t begin = first + i * rowsInBlock,
-                              end = std::min(begin + rowsInBlock, rows.size());
-            for (std::size_t row = begin; row < end; ++row) writeRow(blocks[i], *rows[row]);
-        };
-        if (count == 1)
-            fill(0);
-        else
-            inParallel(count, fill);
-        for (std::size_t i = 0; i < count; ++i)
-            if (!write(stream, blocks[i])) return false;
-    }
-    return true;
+    const std::size_t count = (rows.size() + rowsInBlock - 1) / rowsInBlock;
+    std::vector<ByteWriter> blocks(std::min(count, waitingBlocks), ByteWriter(std::endian::little, 1 << 16));
+    bool done = true;
+    const auto fill = [&](std::size_t number) {
+        ByteWriter& block = blocks[number % waitingBlocks];
+        block.clear();
+        const std::size_t end = std::min((number + 1) * rowsInBlock, rows.size());
+        for (std::size_t row = number * rowsInBlock; row < end; ++row) writeRow(block, *rows[row]);
+    };
+    inOrder(count, waitingBlocks, fill,
+            [&](std::size_t number) { return done = write(stream, blocks[number % waitingBlocks]); });
+    return done;
 }
 
 // Those that others have any use for. A deleted row that is gone from the database has none.
 std::vector<const RVRowRecord*> rowsToWrite(const RVInstance& instance, RVBuffer code) {
+    const RVDataBuffer& buffer = instance.table->data().buffer(code);
     std::vector<const RVRowRecord*> rows;
-    for (const RVRowRecord* row : instance.table->data().buffer(code))
+    rows.reserve(buffer.size());
+    for (const RVRowRecord* row : buffer)
         if (code != RVBuffer::Delete || !isAsInDatabase(*row)) rows.push_back(row);
     return rows;
 }

@@ -98,6 +98,13 @@ TEST(HtmlTable, EscapesWhatComesFromDataAndDefinitions) {
     EXPECT_EQ(page.find("</style>"), page.rfind("</style>"));
 }
 
+TEST(HtmlTable, ShowsRadioButtonsAsSigns) {
+    auto instance = compile(u"detail(height=40) table(column=(type=char(1) name=size dbname=\"size\" "
+                            u"values=\"&Small~tS/&Large~tL/\")) data(\"L\") " +
+                            object(u"column(band=detail id=1", 0, 0, u"radiobuttons.columns=1"));
+    EXPECT_THAT(rows(*instance), testing::HasSubstr("<td>○ Small<br>◉ Large</td>"));
+}
+
 TEST(HtmlTable, LeadsOnlyToPages) {
     for (const char16_t* safe :
          {u"http://a", u"HTTPS://a", u"mailto:a@b", u"a/b.html", u"?x=1:2", u"/a:b", u"#a"})

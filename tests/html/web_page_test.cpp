@@ -13,6 +13,7 @@
 #include "html/page/row_context.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
+#include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xml/web_settings.h"
 
@@ -162,6 +163,35 @@ TEST(WebPage, StandsWhereTheReportHasIt) {
     EXPECT_THAT(text, HasSubstr("position:absolute;left:50px;top:0px;width:100px;height:18px"));
     EXPECT_THAT(text, HasSubstr("border-radius:50%"));
     EXPECT_THAT(text, HasSubstr("id=\"htmlrv_rowvane\""));
+}
+
+TEST(WebPage, CanHaveACellForEachColumnOfAGrid) {
+    const std::u16string grid =
+        u"rowvane(units=1 processing=1) detail(height=40) footer(height=20) "
+        u"table(column=(type=long name=a dbname=\"a\") column=(type=long name=b "
+        u"dbname=\"b\")) data(1,2) htmlgen(htmlversion=\"4.0\") "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"50\" height=\"20\") "
+        u"text(band=detail text=\"below\" x=\"0\" y=\"20\" width=\"50\" height=\"20\") "
+        u"column(band=detail id=2 x=\"50\" y=\"0\" width=\"50\" height=\"20\") "
+        u"text(band=footer text=\"end\" x=\"0\" y=\"0\" width=\"100\" height=\"20\") ";
+    settings().set(u"VodoDuvod Behavior", u"HTMLEnhancedGrid", u"yes");
+    const std::string text = page(*compile(grid));
+    // What belongs to no column keeps its own place.
+    const std::string other = page(
+        *compile(grid + u"button(band=detail text=\"far\" x=\"150\" y=\"0\" width=\"20\" height=\"20\")"));
+    settings().reset();
+    EXPECT_THAT(text, testing::ContainsRegex(">1<br>below</td><td[^>]*>2</td></tr>"));
+    EXPECT_THAT(text, testing::ContainsRegex("</table>\n<table[^>]*>\n<colgroup>.*\n<tr[^>]*><td[^>]*>end"));
+    EXPECT_THAT(other, Not(HasSubstr("<br>")));
+}
+
+TEST(PostedAction, GoesOnInTheOrderOfThePage) {
+    auto instance = compile(people(u"1,\"Ann\",2,\"Bob\",3,\"Cid\""));
+    EXPECT_EQ(post(*instance, u"", "(p 0)(9 (DeleteRow ((1 0 '3'))))((sortString 'name D'))"), 0);
+    EXPECT_EQ(names(*instance), "Bob,Ann");
+    // Of a page that it knows it has the order already.
+    EXPECT_EQ(post(*instance, u"", "(p 0)(9 )((sortString 'name A'))"), 0);
+    EXPECT_EQ(names(*instance), "Bob,Ann");
 }
 
 TEST(PostedAction, FindsRowsByTheKeyThatCameAlong) {

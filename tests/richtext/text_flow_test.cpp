@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/draw/text_layout.h"
 #include "platform/text/text.h"
 #include "richtext/rtf_reader.h"
 
@@ -48,6 +49,7 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         {u"\\sl480\\slmult1 a\\par b", 100, "a@0,10 b@0,30 "},
         {u"\\trowd\\trleft0\\cellx600\\cellx1200\\intbl aa bb cc\\cell d\\cell\\row\\pard e", 100,
          "aa bb @0,0 cc@0,10 d@30,0 e@0,20 "},
+        {u"\\trowd\\trleft-100\\clpadr100\\cellx500\\intbl a\\cell\\row", 100, "a@5,0 "},
     };
     for (const auto& [rtf, width, expected] : cases)
         EXPECT_EQ(places(flow(rtf, {.width = width})), expected) << toUtf8(rtf);
@@ -75,4 +77,14 @@ TEST(TextFlow, ShowsValuesInFields) {
     EXPECT_EQ(found.texts[1].color, 255u);
     ASSERT_EQ(found.fields.size(), 1);
     EXPECT_EQ(found.fields[0].place, (Rect{10, 0, 30, 10}));
+}
+
+// Words from another font than the rest of the line bring its blanks along.
+TEST(TextFlow, LeavesAsMuchRoomAsTheTextTakes) {
+    const std::u16string_view rtf = u"{\\rtf1{\\fonttbl{\\f0 Liberation Sans;}}\\f0 一 二 三 四 五 六 a}";
+    const TextFlow found = setText(readRtf(rtf).body, {.pixelsPerInch = 600}, {});
+    ASSERT_EQ(found.texts.size(), 1);
+    const TextFlow::Text& text = found.texts[0];
+    EXPECT_EQ(text.place.width(),
+              measureText({.font = text.font.get()}, text.text, 0, DT_SINGLELINE | DT_NOPREFIX).width);
 }

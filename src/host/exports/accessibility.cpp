@@ -20,6 +20,15 @@ Answer onChild(RVHandle control, std::int64_t number, Answer gone, Work work) {
     });
 }
 
+// The same for an entry of its list, or 0 for itself.
+template <typename Work>
+std::int32_t onEntry(RVHandle control, std::int64_t number, std::int32_t entry, Work work) {
+    return onChild(control, number, std::int32_t{RV_ERR_ROW}, [=](auto& report, auto& found) {
+        const bool isThere = entry == 0 || (entry > 0 && entry <= report.entries(found));
+        return isThere ? work(report, found) : std::int32_t{RV_ERR_ROW};
+    });
+}
+
 std::int64_t numberOf(const AccessibleReport& report, const std::optional<AccessibleReport::Child>& child) {
     return child ? report.numberOf(*child) : 0;
 }
@@ -72,14 +81,14 @@ constexpr RVAccessible functions = {
     },
     .role = [](RVHandle control, std::int64_t child, std::int32_t entry) -> std::int32_t {
         if (child != 0)
-            return onChild(control, child, std::int32_t{RV_ERR_ROW},
+            return onEntry(control, child, entry,
                            [=](auto& report, auto& found) { return report.role(found, entry); });
         return askControl(control, [](RVInstance&) { return std::int32_t{RV_ROLE_CLIENT}; });
     },
-    .state = [](RVHandle control, std::int64_t child, std::int32_t) -> std::int32_t {
+    .state = [](RVHandle control, std::int64_t child, std::int32_t entry) -> std::int32_t {
         if (child != 0)
-            return onChild(control, child, std::int32_t{RV_ERR_ROW},
-                           [](auto& report, auto& found) { return report.state(found); });
+            return onEntry(control, child, entry,
+                           [=](auto& report, auto& found) { return report.state(found, entry); });
         return askControl(control, [](RVInstance& instance) -> std::int32_t {
             return isWindowVisible(WindowHandle(instance.window)) ? 0 : RV_STATE_INVISIBLE;
         });
@@ -104,7 +113,7 @@ constexpr RVAccessible functions = {
         return withControl(control, [=](RVInstance& instance) -> std::int32_t {
             const AccessibleReport report(instance);
             const auto found = report.child(child);
-            return found && entry == 0 && report.act(*found) ? 0 : RV_ERR_ROW;
+            return found && report.act(*found, entry) ? 0 : RV_ERR_ROW;
         });
     },
     .childAt = [](RVHandle control, std::int32_t x, std::int32_t y) -> std::int64_t {

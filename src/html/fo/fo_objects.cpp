@@ -446,10 +446,11 @@ int FoObjects::write(std::u16string& out, const RVGob& gob, int top, RVColor ban
     } else if (kind == RVGobKind::Button) {
         writeButton(out, block, static_cast<const RVButtonGob&>(gob));
     } else if (kind == RVGobKind::Column && !block.content.sign.empty()) {
-        writeCheckBox(out, block, static_cast<const RVColumnGob&>(gob));
-    } else if (kind == RVGobKind::Column &&
-               static_cast<const RVColumnGob&>(gob).editStyle == RVEditStyleKind::RadioButtons) {
-        writeRadioButtons(out, block, static_cast<const RVColumnGob&>(gob));
+        const auto& column = static_cast<const RVColumnGob&>(gob);
+        if (column.editStyle == RVEditStyleKind::RadioButtons)
+            writeRadioButtons(out, block, column);
+        else
+            writeCheckBox(out, block, column);
     } else {
         writeText(out, block, block.content.text);
     }

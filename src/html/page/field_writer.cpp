@@ -16,6 +16,7 @@
 #include "html/page/page_settings.h"
 #include "objects/compute_gob.h"
 #include "paint/cell_buttons.h"
+#include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/button_glyphs.h"
 #include "xml/web_settings.h"
@@ -37,6 +38,13 @@ bool isReadOnlyStyle(const RVColumnGob& column) {
     }
 }
 
+std::vector<FieldWriter::Choice> waysToSort() {
+    std::vector<FieldWriter::Choice> ways;
+    for (int way : {text_id::Ascending, text_id::Descending, text_id::NotSorted})
+        ways.push_back({stringOrNotice(way), stringOrNotice(way)});
+    return ways;
+}
+
 bool mayBeEmpty(const RVColumnGob& column) {
     return column.editStyle == RVEditStyleKind::DropDownReport && column.dropDownReport.nilIsNull &&
            !column.dropDownReport.required;
@@ -54,6 +62,10 @@ bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const Cel
     isOpen_ = isOpenField(instance_, column);
     const bool hasMarkup =
         !content.link.empty() || rvExprEvalIntAttr(instance_, column.htmlValue.isHtml) != 0;
+    if (isOpen_ && isSortCell(instance_, instance_.evaluation.row)) {
+        writeList(out, column, content, waysToSort(), false);
+        return true;
+    }
     switch (hasPlainCriteria(instance_, column, instance_.evaluation.row) ? RVEditStyleKind::Edit
                                                                           : column.editStyle) {
         case RVEditStyleKind::RadioButtons:
@@ -69,7 +81,7 @@ bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const Cel
             if (choices(column).empty() && !settings_.isTemplate)
                 writeText(out, column, content);
             else
-                writeList(out, column, content);
+                writeList(out, column, content, choices(column), opensReport(column));
             return true;
         default:
             if (!isOpen_ && hasMarkup) return false;
@@ -145,11 +157,11 @@ const std::vector<FieldWriter::Choice>& FieldWriter::choices(const RVColumnGob& 
     return choices;
 }
 
-void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
+void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const CellContent& content,
+                            const std::vector<Choice>& choices, bool showsOne) {
     out.open(u"select");
     describe(out, column);
     out.flag(u"disabled", settings_.gen.controlDisable);
-    const bool showsOne = opensReport(column);
     bool isFound = false;
     auto option = [&out](std::u16string_view shown, std::u16string_view value, bool isSelected,
                          bool isListed = true) {
@@ -160,7 +172,7 @@ void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const
         out.text(shown);
         out.close();
     };
-    for (const Choice& choice : choices(column)) {
+    for (const Choice& choice : choices) {
         const bool isSelected = !isFound && choice.shown == content.text;
         if (isSelected || !showsOne) option(choice.shown, choice.value, isSelected);
         isFound = isFound || isSelected;

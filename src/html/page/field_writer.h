@@ -39,7 +39,8 @@ class FieldWriter {
 
  private:
     void writeText(ElementWriter&, const RVColumnGob&, const CellContent&);
-    void writeList(ElementWriter&, const RVColumnGob&, const CellContent&);
+    void writeList(ElementWriter&, const RVColumnGob&, const CellContent&, const std::vector<Choice>&,
+                   bool showsOne);
     void writeRadioButtons(ElementWriter&, const RVColumnGob&);
     void writeCheckBox(ElementWriter&, const RVColumnGob&);
 

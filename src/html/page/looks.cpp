@@ -1,6 +1,7 @@
 #include "html/page/looks.h"
 
-#include <cstdio>
+#include <charconv>
+#include <functional>
 
 #include "platform/settings.h"
 #include "platform/text/text.h"
@@ -74,13 +75,31 @@ std::u16string_view alignmentRule(int alignment) {
     return rules[alignment & 3];
 }
 
-std::u16string_view LookClasses::name(std::u16string_view look) {
+LookClasses::Class LookClasses::find(std::u16string_view look) {
     auto [entry, isNew] = names_.try_emplace(std::u16string(look));
     if (isNew) {
-        appendNumber(entry->second = u"c", static_cast<std::int64_t>(names_.size()) - 1);
-        rules_.append(u".rv .").append(entry->second).append(u"{").append(look).append(u"}\n");
+        char digits[16];
+        const std::uint64_t hash = std::hash<std::u16string_view>()(look);
+        entry->second.assign(1, u'c').append(digits,
+                                             std::to_chars(digits, std::end(digits), hash >> 16, 36).ptr);
     }
-    return entry->second;
+    return {entry->second, isNew};
+}
+
+std::u16string_view LookClasses::name(std::u16string_view look) {
+    const auto [name, isNew] = find(look);
+    if (isNew) rules_.append(u".rv .").append(name).append(u"{").append(look).append(u"}\n");
+    return name;
+}
+
+std::u16string_view LookClasses::ofTable(std::u16string_view look, std::u16string_view cells) {
+    const auto [name, isNew] = find(std::u16string(look).append(u"}").append(cells));
+    if (isNew) {
+        rules_.append(u".").append(name).append(u"{").append(look).append(u"}\n.").append(name).append(
+            u" td,.");
+        rules_.append(name).append(u" th{").append(cells).append(u"}\n");
+    }
+    return name;
 }
 
 }  // namespace rowvane

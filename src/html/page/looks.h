@@ -16,14 +16,23 @@ void appendFont(std::u16string& out, const RealFont& font);
 std::u16string_view borderRule(BorderStyle border);
 std::u16string_view alignmentRule(int alignment);
 
-// Elements that look the same share a class, also those of reports inside others.
+// Elements that look the same share a class, also those of reports inside others. Its name comes from the look, so that
+// it means the same for all reports on a page, and for a page that takes the place of another.
 class LookClasses {
  public:
-    // The class for these declarations: "c7".
+    // The class for these declarations.
     std::u16string_view name(std::u16string_view look);
+    // The class of a table, with declarations for its cells.
+    std::u16string_view ofTable(std::u16string_view look, std::u16string_view cells);
     const std::u16string& rules() const { return rules_; }
 
  private:
+    struct Class {
+        std::u16string_view name;
+        bool isNew;
+    };
+    Class find(std::u16string_view look);
+
     std::unordered_map<std::u16string, std::u16string> names_;
     std::u16string rules_;
 };

@@ -143,6 +143,8 @@ class ControlScript {
     void writeSettings() {
         out_.flag(u"inputForm", work_.settings.hasFields);
         out_.flag(u"clientEvents", isOn(gen_.clientEvents, true));
+        out_.flag(u"doubleClickedEvent", gen_.doubleClickedEvent);
+        out_.flag(u"rightButtonDownEvent", gen_.rightButtonDownEvent);
         out_.flag(u"clientValidation", isOn(gen_.clientValidation, true));
         out_.flag(u"clientScriptable", work_.settings.isScriptable);
         out_.flag(u"queryModeRendering", gen_.queryModeRendering);
@@ -158,7 +160,8 @@ class ControlScript {
                           : work_.settings.pagesInBrowser ? RVHTMLGen::inBrowser
                                                           : 0);
         if (work_.settings.pagesInBrowser) out_.numberMember(u"pageSize", work_.settings.rowsOnPage);
-        out_.numberMember(u"rowsPerDetail", work_.settings.isPositioned ? rowsInLine(instance_) : rowsPerDetail(instance_));
+        out_.numberMember(u"rowsPerDetail",
+                          work_.settings.isPositioned ? rowsInLine(instance_) : rowsPerDetail(instance_));
         std::u16string color;
         appendColor(color, GetSysColor(COLOR_HIGHLIGHT));
         out_.textMember(u"selectedRowColor", color);
@@ -288,7 +291,8 @@ class ControlScript {
         out_.flag(u"autoSelect", options.autoSelect);
         out_.flag(u"focusRectangle", options.focusRectangle);
         out_.flag(u"calendar", options.calendar);
-        if (options.textCase != TextCase::Any)
+        const bool forcesCase = settings().flag(u"VodoDuvod Behavior", u"HTMLGenOnKeyPress", true);
+        if (forcesCase && options.textCase != TextCase::Any)
             out_.numberMember(u"letterCase", static_cast<int>(options.textCase));
         out_.flag(u"password", column.editStyle == RVEditStyleKind::Edit && column.edit.password);
         if (column.editStyle == RVEditStyleKind::CheckBox) {

@@ -31,42 +31,40 @@ TableWriter::TableWriter(PageWork& work)
     : work_(work),
       instance_(work.instance),
       settings_(settingsOf(instance_)),
-      grid_(work.settings.hasGridCells
-                ? TableGrid::ofGridColumns(instance_)
-                : TableGrid(instance_, work.settings.firstColumn, work.settings.lastColumn)),
+      grid_(instance_, work.settings.firstColumn, work.settings.lastColumn),
+      gridCells_(work.settings.hasGridCells ? TableGrid::ofGridColumns(instance_) : std::nullopt),
       context_(instance_),
       repeated_(instance_),
       objects_(work) {}
 
 std::u16string TableWriter::write() {
+    class_ = tableClass();
+    startTable(gridCells_ ? *gridCells_ : grid_);
     if (grid_.columnWidths().empty())
         writeColumns();
     else
         walkReport(instance_, work_.settings.written(), rowsPerDetail(instance_),
                    [this](const BandOnRow& shown) { writeBand(shown); });
-    std::u16string table = tableStart();
-    return table.append(rows_).append(u"</table>\n");
+    return std::move(rows_ += u"</table>\n");
 }
 
-std::u16string TableWriter::styleSheet() const {
-    std::u16string sheet = u".rv{border-collapse:";
-    const int spacing = setting(&RVHTMLTable::cellSpacing, 0);
-    if (spacing > 0) {
-        appendNumber(sheet += u"separate;border-spacing:", spacing);
-        sheet += u"px;background:";
-    } else {
-        sheet += u"collapse;background:";
+std::u16string_view TableWriter::tableClass() {
+    std::u16string look = u"border-collapse:collapse";
+    if (const int spacing = setting(&RVHTMLTable::cellSpacing, 0); spacing > 0) {
+        appendNumber(look = u"border-collapse:separate;border-spacing:", spacing);
+        look += u"px";
     }
-    appendColor(sheet, rvColorToRGB(instance_.color));
-    appendNumber(sheet += u"}\n.rv td,.rv th{padding:", setting(&RVHTMLTable::cellPadding, 1));
-    sheet += u"px 3px;vertical-align:top;text-align:left;font-weight:normal";
+    if (!isTransparent(instance_.color)) appendColor(look += u";background:", rvColorToRGB(instance_.color));
+    std::u16string cells = u"padding:";
+    appendNumber(cells, setting(&RVHTMLTable::cellPadding, 1));
+    cells += u"px 3px;vertical-align:top;text-align:left;font-weight:normal";
     const int border = setting(&RVHTMLTable::border, hasGridLines(instance_, GridLinesOn::Screen) ? 1 : 0);
     if (border > 0) {
-        appendNumber(sheet += u";border:", border);
-        sheet += u"px solid #c0c0c0";
+        appendNumber(cells += u";border:", border);
+        cells += u"px solid #c0c0c0";
     }
-    if (setting(&RVHTMLTable::noWrap, 0) != 0) sheet += u";white-space:nowrap";
-    return sheet += u"}\n";
+    if (setting(&RVHTMLTable::noWrap, 0) != 0) cells += u";white-space:nowrap";
+    return work_.looks.ofTable(look, cells);
 }
 
 int TableWriter::setting(RVAttribute RVHTMLTable::*which, int absent) const {
@@ -77,21 +75,21 @@ void TableWriter::appendClass(std::u16string_view look) {
     if (!look.empty()) rows_.append(u" class=\"").append(work_.looks.name(look)).append(u"\"");
 }
 
-std::u16string TableWriter::tableStart() const {
-    std::u16string start = u"<table class=\"rv\"";
-    const std::vector<int>& widths = grid_.columnWidths();
+void TableWriter::startTable(const TableGrid& grid) {
+    rows_.append(u"<table class=\"rv ").append(class_).append(u"\"");
+    const std::vector<int>& widths = grid.columnWidths();
     if (setting(&RVHTMLTable::width, 0) != 0 && !widths.empty()) {
-        appendNumber(start += u" style=\"width:", std::accumulate(widths.begin(), widths.end(), 0));
-        start += u"px\"";
+        appendNumber(rows_ += u" style=\"width:", std::accumulate(widths.begin(), widths.end(), 0));
+        rows_ += u"px\"";
     }
-    start += u">\n";
-    if (widths.empty()) return start;
-    start += u"<colgroup>";
+    rows_ += u">\n";
+    if (widths.empty()) return;
+    rows_ += u"<colgroup>";
     for (int width : widths) {
-        appendNumber(start += u"<col style=\"width:", width);
-        start += u"px\">";
+        appendNumber(rows_ += u"<col style=\"width:", width);
+        rows_ += u"px\">";
     }
-    return start += u"</colgroup>\n";
+    rows_ += u"</colgroup>\n";
 }
 
 void TableWriter::writeBand(const BandOnRow& shown) {
@@ -103,13 +101,20 @@ void TableWriter::writeBand(const BandOnRow& shown) {
                                             shown.row > work_.settings.written().first &&
                                                 instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
     const std::u16string background = bandBackground(work_, shown);
+    // What stands below a grid doesn't follow its columns.
+    const bool isBelowGrid = gridCells_ && shown.band.kind() == RVBandKind::Footer;
+    if (isBelowGrid) {
+        rows_ += u"</table>\n";
+        startTable(grid_);
+    }
+    const TableGrid& grid = gridCells_ && !isBelowGrid ? *gridCells_ : grid_;
     HtmlWriter out(rows_);
     if (work_.settings.namesBands) {
         out.open(u"tbody");
         describeBand(out, work_, shown);
         out.markup(u"\n");
     }
-    for (const TableGrid::Row& row : grid_.rows(shown.band)) {
+    for (const TableGrid::Row& row : grid.rows(shown.band)) {
         rows_ += u"<tr";
         rules_ = u"height:";
         appendNumber(rules_, row.height);

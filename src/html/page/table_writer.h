@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "html/page/object_writer.h"
@@ -20,13 +21,12 @@ class TableWriter {
  public:
     explicit TableWriter(PageWork&);
 
-    // Of the reports in it, too; whoever puts several into one page needs the style sheet once.
     std::u16string write();
-    std::u16string styleSheet() const;
 
  private:
     int setting(RVAttribute RVHTMLTable::*which, int absent) const;
-    std::u16string tableStart() const;
+    std::u16string_view tableClass();
+    void startTable(const TableGrid&);
     void appendClass(std::u16string_view look);
     void writeBand(const BandOnRow&);
     void writeCell(const TableGrid::Cell&, const BandOnRow&);
@@ -36,9 +36,11 @@ class TableWriter {
     RVInstance& instance_;
     const RVHTMLTable* settings_;
     TableGrid grid_;
+    std::optional<TableGrid> gridCells_;  // of a grid whose columns are one cell each
     RVPaintContext context_;
     RepeatedValues repeated_;
     ObjectWriter objects_;
+    std::u16string_view class_;
     std::u16string rows_, content_, rules_;
 };
 

@@ -75,10 +75,7 @@ class WebPage {
 
  private:
     std::u16string table() {
-        TableWriter writer(work_);
-        const std::u16string table = writer.write();
-        rules_ = writer.styleSheet();
-        return inElement(table, {});
+        return inElement(TableWriter(work_).write(), {});
     }
 
     std::u16string positioned() {
@@ -98,7 +95,6 @@ class WebPage {
         if (const int height = heightOfCovering(work_)) appendNumber(look += u";height:", height), look += u"px";
         if (!isTransparent(instance_.color))
             appendColor(look += u";background:", rvColorToRGB(instance_.color));
-        rules_ = placedRules;
         return inElement(bands, look);
     }
 
@@ -127,7 +123,8 @@ class WebPage {
         std::u16string sheet = u"<style";
         if (settings_.isWebReport)
             sheet.append(u" id=\"").append(work_.names.ofControl(u"stylesheet")).append(u"\"");
-        sheet.append(u">\n").append(rules_);
+        sheet += u">\n";
+        if (settings_.isPositioned) sheet += placedRules;
         if (settings_.hasFields) sheet += fieldRules;
         return sheet.append(looks_.rules()).append(u"</style>\n");
     }
@@ -148,7 +145,6 @@ class WebPage {
     PageWork work_;
     ScriptFunctions functions_;
     std::optional<PageShell> shell_;  // of a page that sends something back
-    std::u16string rules_;
 };
 
 // A code page may lack characters: as numbers every page can have them.

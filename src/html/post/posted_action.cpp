@@ -43,8 +43,12 @@ class PostedAction {
     int takeOver() {
         changes_.findKeys(context_);
         int answer = 0;
-        const bool isOwnPage = context_.pageNumber == 0 || !gen_.pageNumbers.insert(context_.pageNumber).second;
-        if (!isOwnPage && !gen_.disableDataContext) answer = changes_.replay(context_.recorded);
+        const bool isOwnPage =
+            context_.pageNumber == 0 || !gen_.pageNumbers.insert(context_.pageNumber).second;
+        if (!isOwnPage && !gen_.disableDataContext) {
+            answer = sortAsOnPage();
+            if (answer == 0) answer = changes_.replay(context_.recorded);
+        }
         if (answer == 0) answer = changes_.apply(context_.done);
         if (context_.firstRow >= 0) gen_.firstRow = context_.firstRow;
         // The control of the page before may be gone; its files aren't.
@@ -66,18 +70,12 @@ class PostedAction {
             bool needsFields = false;
         };
         static constexpr Known all[] = {
-            {u"AppendRow", &PostedAction::appendRow, true},
-            {u"DeleteRow", &PostedAction::deleteRow, true},
-            {u"InsertRow", &PostedAction::insertRow, true},
-            {u"PageFirst", &PostedAction::pageFirst},
-            {u"PageLast", &PostedAction::pageLast},
-            {u"PageNext", &PostedAction::pageNext},
-            {u"PagePrior", &PostedAction::pagePrior},
-            {u"QueryClear", &PostedAction::queryClear},
-            {u"QueryModeOn", &PostedAction::queryMode},
-            {u"QuerySortOn", &PostedAction::querySort},
-            {u"Retrieve", &PostedAction::retrieve},
-            {u"Sort", &PostedAction::sort},
+            {u"AppendRow", &PostedAction::appendRow, true}, {u"DeleteRow", &PostedAction::deleteRow, true},
+            {u"InsertRow", &PostedAction::insertRow, true}, {u"PageFirst", &PostedAction::pageFirst},
+            {u"PageLast", &PostedAction::pageLast},         {u"PageNext", &PostedAction::pageNext},
+            {u"PagePrior", &PostedAction::pagePrior},       {u"QueryClear", &PostedAction::queryClear},
+            {u"QueryModeOn", &PostedAction::queryMode},     {u"QuerySortOn", &PostedAction::querySort},
+            {u"Retrieve", &PostedAction::retrieve},         {u"Sort", &PostedAction::sort},
             {u"Update", &PostedAction::update, true},
         };
         const auto found = std::ranges::find_if(
@@ -109,7 +107,8 @@ class PostedAction {
         return row;
     }
     int insertRow() {
-        const int row = rvTableInsertRow(instance_, context_.row < 0 ? 0 : context_.row + 1, RVBuffer::Primary);
+        const int row =
+            rvTableInsertRow(instance_, context_.row < 0 ? 0 : context_.row + 1, RVBuffer::Primary);
         regroup();
         return row;
     }
@@ -137,7 +136,9 @@ class PostedAction {
     }
     int pageFirst() { return showFrom(0); }
     int pageLast() { return showFrom(rowCount() - rowsOnPage_); }
-    int pageNext() { return showFrom(firstRow() + rowsOnPage_ < rowCount() ? firstRow() + rowsOnPage_ : firstRow()); }
+    int pageNext() {
+        return showFrom(firstRow() + rowsOnPage_ < rowCount() ? firstRow() + rowsOnPage_ : firstRow());
+    }
     int pagePrior() { return showFrom(firstRow() - rowsOnPage_); }
 
     int queryClear() { return rvQueryClear(instance_), 0; }
@@ -163,8 +164,14 @@ class PostedAction {
     }
     int retrieve() { return gen_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
 
+    // A control that was made anew has the order of its definition.
+    int sortAsOnPage() {
+        const bool isSorted = !context_.sort || *context_.sort == sortText(instance_.table->source.sort);
+        return isSorted ? 0 : std::min(sort(), 0);
+    }
     int sort() {
-        auto keys = rvExprCompileSortKeys(instance_, context_.sort.value_or(sortText(instance_.table->source.sort)));
+        auto keys =
+            rvExprCompileSortKeys(instance_, context_.sort.value_or(sortText(instance_.table->source.sort)));
         if (!keys) return RV_ERR_ROW;
         instance_.table->source.sort = std::move(*keys);
         const int answer = rvTableSort(instance_);

@@ -14,6 +14,7 @@
 #include <stdexcept>
 
 #include "platform/storage/compound_file.h"
+#include "platform/storage/container_file.h"
 #include "platform/storage/container_image.h"
 #include "platform/text/text.h"
 
@@ -23,29 +24,6 @@ namespace {
 
 constexpr std::uint64_t largestStream = std::numeric_limits<std::uint32_t>::max();
 constexpr std::size_t copySize = 1 << 16;
-
-// A file that stays open, also when another one takes its name.
-class FileSource final : public ByteSource {
- public:
-    explicit FileSource(int descriptor) : descriptor_(descriptor) {}
-    ~FileSource() override { ::close(descriptor_); }
-    FileSource(const FileSource&) = delete;
-    FileSource& operator=(const FileSource&) = delete;
-
-    bool read(std::uint64_t position, std::span<std::byte> to) override {
-        while (!to.empty()) {
-            const ssize_t count = pread(descriptor_, to.data(), to.size(), static_cast<off_t>(position));
-            if (count < 0 && errno == EINTR) continue;
-            if (count <= 0) return false;
-            to = to.subspan(static_cast<std::size_t>(count));
-            position += static_cast<std::uint64_t>(count);
-        }
-        return true;
-    }
-
- private:
-    const int descriptor_;
-};
 
 class MemorySource final : public ByteSource {
  public:
@@ -80,13 +58,6 @@ void fillElement(RVStorageElement& element, const std::u16string& name, std::uin
 
 Error cannotOpen(const std::string& path, const char* reason) {
     return {-1, fromUtf8(path + ": " + reason)};
-}
-
-bool writeFile(const RVStgStorage& storage, OutputFile& file) {
-    const bool written = writeContainer(storage, [&](std::span<const std::byte> bytes) {
-        return file.write({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-    });
-    return written && file.close();
 }
 
 }  // namespace
@@ -174,7 +145,9 @@ RVStorageResult RVStgStorage::CreateStream(const char16_t* name, std::uint32_t, 
     *stream = nullptr;
     if (!name || reserved1 != 0 || reserved2 != 0) return RV_STG_INVALID_PARAMETER;
     return guarded([&] {
-        auto made = Held<RVStgStream>::taken(new RVStgStream(name));
+        nextPlace_ += streams.size() == 0 ? startOfStreams(*this) : streams.last().bytes().size();
+        nextPlace_ += streamHeadSize(name);
+        auto made = Held<RVStgStream>::taken(new RVStgStream(name, StreamBytes(file_, nextPlace_)));
         streams.add(made);
         *stream = made.release();
         return RV_STG_OK;
@@ -252,11 +225,9 @@ RVStorageResult RVStgStorage::Commit(std::uint32_t) {
         if (!file_) {
             Result<OutputFile> file = OutputFile::create(toUtf8(name_));
             if (!file) return RV_STG_FAILED;
-            file_.emplace(std::move(*file));
+            setFile(std::move(*file));
         }
-        const bool done = writeFile(*this, *file_);
-        file_.reset();
-        return done ? RV_STG_OK : RV_STG_FAILED;
+        return std::exchange(file_, nullptr)->finish(*this) ? RV_STG_OK : RV_STG_FAILED;
     });
 }
 
@@ -307,7 +278,7 @@ Held<RVStgStorage> rvStgCreateInMemory(std::u16string_view name) {
 std::vector<std::byte> rvStgSaveToMemory(const RVStgStorage& storage) {
     std::vector<std::byte> result;
     const bool done = storage.root() != RVStgStorage::Root::None &&
-                      writeContainer(storage, [&](std::span<const std::byte> bytes) {
+                      writeContainer(storage, nullptr, [&](std::uint64_t, std::span<const std::byte> bytes) {
                           result.insert(result.end(), bytes.begin(), bytes.end());
                           return true;
                       });

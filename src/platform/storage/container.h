@@ -12,7 +12,7 @@
 #include <utility>
 #include <vector>
 
-#include "platform/files.h"
+#include "platform/storage/container_file.h"
 #include "platform/storage/held.h"
 #include "platform/storage/stream_bytes.h"
 #include "rowvane/storage.h"
@@ -41,6 +41,7 @@ class RVStgStream final : public RVStream {
 
     const std::u16string& name() const { return name_; }
     const StreamBytes& bytes() const { return bytes_; }
+    StreamBytes& bytes() { return bytes_; }
     void rewind() { position_ = 0; }
 
  private:
@@ -59,6 +60,7 @@ class StorageElements {
     auto begin() const { return nodes_.begin(); }
     auto end() const { return nodes_.end(); }
     std::size_t size() const { return nodes_.size(); }
+    Node& last() const { return *nodes_.back(); }
     Node* find(std::u16string_view name) const {
         auto found = places_.find(name);
         return found == places_.end() ? nullptr : found->second->get();
@@ -107,7 +109,7 @@ class RVStgStorage final : public RVStorage {
     StorageElements<RVStgStorage> storages;
 
     // A new file that waits for Commit. One without a name is given up when nobody commits it.
-    void setFile(OutputFile file) { file_.emplace(std::move(file)); }
+    void setFile(OutputFile file) { file_ = std::make_shared<ContainerFile>(std::move(file)); }
     void setTemporary() { isTemporary_ = true; }
 
  private:
@@ -118,7 +120,8 @@ class RVStgStorage final : public RVStorage {
     const std::u16string name_;
     const Root root_;
     const int level_;
-    std::optional<OutputFile> file_;
+    std::shared_ptr<ContainerFile> file_;  // until Commit
+    std::uint64_t nextPlace_ = 0;         // in the file, behind all streams so far
     bool isTemporary_ = false;
 };
 

@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "platform/text/code_page.h"
 #include "platform/values/byte_writer.h"
@@ -18,9 +19,14 @@ constexpr std::uint32_t headSize = 2 * headText.size(), narrowHeadSize = headTex
 constexpr std::uint32_t storageRecord = 1, streamRecord = 2, endMark = 0xE100F17E;
 constexpr std::size_t pieceSize = 1 << 16;
 
+std::uint64_t nameSize(std::u16string_view name) {
+    return 2 * name.size() + 2;
+}
+
 class Writer {
  public:
-    explicit Writer(const std::function<bool(std::span<const std::byte>)>& write) : write_(write) {}
+    using Write = std::function<bool(std::uint64_t, std::span<const std::byte>)>;
+    Writer(const ByteSource* target, const Write& write) : target_(target), write_(write) {}
 
     bool writeAll(const RVStgStorage& root) {
         head_.writeULong(headSize);
@@ -39,28 +45,38 @@ class Writer {
     }
     void writeName(std::uint32_t kind, const std::u16string& name) {
         head_.writeULong(kind);
-        head_.writeULong(static_cast<std::uint32_t>(2 * name.size() + 2));
+        head_.writeULong(static_cast<std::uint32_t>(nameSize(name)));
         head_.writeWideText(name);
     }
     void writeStream(const RVStgStream& stream) {
         const StreamBytes& bytes = stream.bytes();
         writeName(streamRecord, stream.name());
         head_.writeULong(static_cast<std::uint32_t>(bytes.size()));
+        if (target_ && bytes.isIn(target_)) {
+            flush();
+            position_ += bytes.size();
+            return;
+        }
         const bool isLong = bytes.size() > pieceSize;  // the others are gathered
         if (isLong) flush();
         failed_ |= !bytes.visit([&](std::span<const std::byte> piece) {
             if (!isLong) head_.writeBytes(piece);
-            return !isLong || write_(piece);
+            return !isLong || write(piece);
         });
         if (head_.size() >= pieceSize) flush();
     }
     bool flush() {
-        if (!failed_ && !write_(head_.bytes())) failed_ = true;
+        if (!failed_ && !write(head_.bytes())) failed_ = true;
         head_.clear();
         return !failed_;
     }
+    bool write(std::span<const std::byte> bytes) {
+        return write_(std::exchange(position_, position_ + bytes.size()), bytes);
+    }
 
-    const std::function<bool(std::span<const std::byte>)>& write_;
+    const ByteSource* const target_;
+    const Write& write_;
+    std::uint64_t position_ = 0;
     ByteWriter head_{std::endian::little, pieceSize};
     bool failed_ = false;
 };
@@ -121,8 +137,26 @@ class Reader {
 
 }  // namespace
 
-bool writeContainer(const RVStgStorage& root, const std::function<bool(std::span<const std::byte>)>& write) {
-    return Writer(write).writeAll(root);
+std::uint64_t startOfStreams(const RVStgStorage& root) {
+    return 4 + headSize + 8 + nameSize(root.name()) + 4;
+}
+
+std::uint64_t streamHeadSize(std::u16string_view name) {
+    return 8 + nameSize(name) + 4;
+}
+
+bool leaveWrongPlaces(RVStgStorage& root, const ByteSource& target) {
+    std::uint64_t place = startOfStreams(root);
+    for (const Held<RVStgStream>& stream : root.streams) {
+        place += streamHeadSize(stream->name());
+        if (!stream->bytes().leaveWrongPlace(&target, place)) return false;
+        place += stream->bytes().size();
+    }
+    return true;
+}
+
+bool writeContainer(const RVStgStorage& root, const ByteSource* target, const Writer::Write& write) {
+    return Writer(target, write).writeAll(root);
 }
 
 bool readContainer(RVStgStorage& root, const std::shared_ptr<ByteSource>& source, std::uint64_t size) {

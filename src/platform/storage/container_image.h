@@ -9,9 +9,17 @@
 
 namespace rowvane {
 
-// The whole tree in one piece, for a file or a block of memory. False when a stream can't be read any more,
-// or when `write` answers so.
-bool writeContainer(const RVStgStorage& root, const std::function<bool(std::span<const std::byte>)>& write);
+// Where the streams of a new container begin, and how many bytes stand before those of each.
+std::uint64_t startOfStreams(const RVStgStorage& root);
+std::uint64_t streamHeadSize(std::u16string_view name);
+
+// The whole tree in one piece, for a file or a block of memory. Streams of the root that lie in `target` have to
+// stand in their places there, and are passed over. False when a stream can't be read any more, or when
+// `write` answers so.
+bool writeContainer(const RVStgStorage& root, const ByteSource* target,
+                    const std::function<bool(std::uint64_t position, std::span<const std::byte>)>& write);
+// Sees to these places. False when a stream can't be read any more.
+bool leaveWrongPlaces(RVStgStorage& root, const ByteSource& target);
 
 // Fills an empty root. Only the names are read; the streams stay in the source. False for anything else than
 // a whole container.

@@ -49,7 +49,22 @@ bool StreamBytes::bringIntoMemory() {
     return true;
 }
 
+void StreamBytes::moveHome() {
+    std::uint64_t end = start_;
+    for (const Piece& piece : pieces_) {
+        if (!home_->append(end, piece.bytes)) return home_.reset();
+        end += piece.bytes.size();
+    }
+    pieces_.clear();
+    source_ = std::move(home_);
+}
+
 bool StreamBytes::append(std::span<const std::byte> bytes) {
+    if (home_ && size_ + bytes.size() > largestPiece) moveHome();
+    if (source_ && source_->append(start_ + size_, bytes)) {
+        size_ += bytes.size();
+        return true;
+    }
     if (!bringIntoMemory()) return false;
     while (!bytes.empty()) {
         if (pieces_.empty() || pieces_.back().bytes.size() == pieces_.back().bytes.capacity()) {

@@ -11,12 +11,15 @@
 
 namespace rowvane {
 
-// The bytes of a stream: in memory when they were written here, otherwise where the storage was opened.
+// The bytes of a stream: in memory when they were written here, otherwise where the storage was opened. Many of
+// them go to the file of the storage at once, where it has one.
 class StreamBytes {
  public:
     StreamBytes() = default;
     StreamBytes(std::shared_ptr<ByteSource> source, std::uint64_t start, std::uint64_t size)
         : source_(std::move(source)), start_(start), size_(size) {}
+    // None yet; `home` takes them at `start` when they are many.
+    StreamBytes(std::shared_ptr<ByteSource> home, std::uint64_t start) : home_(std::move(home)), start_(start) {}
 
     std::uint64_t size() const { return size_; }
     // False when they can't be read any more.
@@ -26,6 +29,11 @@ class StreamBytes {
     bool append(std::span<const std::byte> bytes);
     // Cuts the end off, or adds zeros.
     bool resize(std::uint64_t size);
+    // Whether they lie in that source. Those that don't stand at `start` there are taken into memory before.
+    bool isIn(const ByteSource* source) const { return source_ && source_.get() == source; }
+    bool leaveWrongPlace(const ByteSource* source, std::uint64_t start) {
+        return !isIn(source) || start_ == start || bringIntoMemory();
+    }
 
  private:
     struct Piece {
@@ -33,8 +41,9 @@ class StreamBytes {
         std::vector<std::byte> bytes;
     };
     bool bringIntoMemory();
+    void moveHome();
 
-    std::shared_ptr<ByteSource> source_;
+    std::shared_ptr<ByteSource> source_, home_;
     std::uint64_t start_ = 0, size_ = 0;
     std::vector<Piece> pieces_;  // so that a long stream is never copied when it grows
 };

@@ -20,6 +20,8 @@ class ByteSource {
     virtual ~ByteSource() = default;
     // All of these bytes, or false.
     virtual bool read(std::uint64_t position, std::span<std::byte> to) = 0;
+    // Adds bytes there. False where it takes none, or when something stands behind that place already.
+    virtual bool append(std::uint64_t /*position*/, std::span<const std::byte>) { return false; }
 };
 
 // Reads numbers and values from bytes that may come from anywhere: everything is checked against what is

@@ -307,7 +307,8 @@ class ListControl final : public Control {
         if (step == 0) return;
         const int next = std::max(chosen_, -1) + step;
         pick(next < 0 && chosen_ < 0 ? 0 : next, false);
-        if (alive() && isWindow(dropDown_)) sendMessage(dropDown_, LB_SETCURSEL, static_cast<WParam>(chosen_));
+        if (alive() && isWindow(dropDown_))
+            sendMessage(dropDown_, LB_SETCURSEL, static_cast<WParam>(chosen_));
     }
 
     void makeField() {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -102,6 +103,39 @@ TEST_F(Accessible, FindsChildrenByPlaceFocusAndTabOrder) {
     EXPECT_EQ(report->navigate(window, RV_WAY_PREVIOUS, 12), 9);
     rvSetCurrentRowCol(control, 2, 1);
     EXPECT_EQ(report->childWithFocus(window), 8);
+}
+
+TEST_F(Accessible, OffersTheEntriesOfLists) {
+    rvFree(control);
+    control = rvCompile(
+        u"release 10.5; rowvane(units=1) detail(height=60) "
+        u"table(column=(type=char(1) name=town dbname=\"t\" values=\"Oslo\to/Rome\tr\") "
+        u"column=(type=char(1) name=way dbname=\"w\" values=\"Air\ta/Sea\ts/Road\tr\") "
+        u"column=(type=char(1) name=mark dbname=\"m\")) data(\"r\",\"s\",\"x\") "
+        u"column(band=detail id=1 name=town x=\"0\" y=\"0\" width=\"90\" height=\"16\" tabsequence=10 ddlb.limit=0) "
+        u"column(band=detail id=2 name=way x=\"100\" y=\"0\" width=\"90\" height=\"40\" tabsequence=20 "
+        u"radiobuttons.columns=2) "
+        u"column(band=detail id=3 name=mark x=\"200\" y=\"0\" width=\"90\" height=\"16\" tabsequence=32766)",
+        nullptr, nullptr, nullptr);
+    window = rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 400, 300, nullptr, 0, nullptr, control);
+    EXPECT_EQ(report->count(window, 1), 2);
+    EXPECT_EQ(report->state(window, 1, 1), RV_STATE_INVISIBLE);
+    EXPECT_EQ(report->act(window, 1, 1), -1);  // it is closed
+    ASSERT_EQ(report->act(window, 1, 0), 0);
+    EXPECT_EQ(text(1, RV_ACCESSIBLE_ACTION), u"Close");
+    EXPECT_EQ(report->state(window, 1, 2), RV_STATE_SELECTED);
+    EXPECT_EQ(report->role(window, 1, 3), -1);
+    EXPECT_EQ(report->act(window, 1, 1), 0);
+    EXPECT_EQ(text(1, RV_ACCESSIBLE_VALUE), u"Oslo");
+    EXPECT_EQ(text(1, RV_ACCESSIBLE_ACTION), u"Open");
+
+    // Down the first column, then down the second.
+    RVRect place;
+    ASSERT_EQ(report->place(window, 4, &place), 0);
+    EXPECT_EQ(std::vector({place.left, place.top, place.right, place.bottom}), std::vector({145, 1, 190, 21}));
+    EXPECT_EQ(report->act(window, 4, 0), 0);
+    EXPECT_EQ(report->state(window, 4, 0), RV_STATE_CHECKED);
+    EXPECT_EQ(report->state(window, 5, 0), RV_STATE_READ_ONLY);  // the tab key doesn't get there
 }
 
 TEST_F(Accessible, WhatIsGoneSaysSo) {

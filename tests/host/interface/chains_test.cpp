@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "rowvane/documents.h"
+
 namespace {
 
 // What a script writes between report and value: "data.primary[2]".
@@ -139,6 +141,8 @@ TEST_F(Chains, WriteItemsAndAddRows) {
     EXPECT_EQ(write(u"amount", list(two), {2, 3}), 0);
     EXPECT_EQ(write(u"amount", number(8), {4, 6}), 0);  // the first of them
     EXPECT_EQ(read(u"amount.primary"), "(3 1 2 8 7 9)");
+    EXPECT_EQ(write(u"amount", number(6), {7, 8}), 0);
+    EXPECT_EQ(read(u"amount", {6, 8}), "(9 6 7)");  // all of them are there now
 }
 
 TEST_F(Chains, TakeTheCurrentRowAlong) {
@@ -195,6 +199,48 @@ TEST_F(Chains, GoIntoReportsInsideOthers) {
     EXPECT_EQ(rvGetProperty(second.object, u"object.data", 1, &value), RV_CHAIN_FAILED);
     EXPECT_EQ(rvGetPropertyItem(root, u"towns", &none, 1, 0, &second), RV_CHAIN_INDEXES);
     std::filesystem::remove_all(folder);
+}
+
+TEST_F(Chains, ReachTheDocumentInAnObject) {
+    static double size;
+    RVDocumentServer server{.size = sizeof server};
+    server.load = [](void*, RVDocumentHandle, const void*, size_t) -> void* { return &size; };
+    server.close = [](void*) {};
+    server.contents = [](void*, const void**, size_t*) { return 0; };
+    server.draw = [](void*, const RVPixels*, int32_t) { return 0; };
+    server.getProperty = [](void*, const char16_t* name, RVFunctionValue* value) {
+        *value = number(size);
+        return int32_t{std::u16string(name) == u"size" || std::u16string(name) == u"width"};
+    };
+    server.setProperty = [](void*, const char16_t* name, const RVFunctionValue* value) {
+        size = value->number;
+        return int32_t{std::u16string(name) == u"size"};
+    };
+    server.callMethod = [](void*, const char16_t* name, const RVFunctionValue* arguments, int32_t count,
+                           RVFunctionValue* result) {
+        *result = count == 1 ? text(arguments->text) : RVFunctionValue{};
+        return int32_t{std::u16string(name) == u"say"};
+    };
+    ASSERT_EQ(rvRegisterDocumentServer(u"Chains.Document", &server), 0);
+    rvStgFree(control, rvModify(control, u"create ole(band=detail name=sheet x=\"0\" y=\"0\" width=\"5\" "
+                                         u"height=\"9\")"));
+    EXPECT_EQ(read(u"sheet.size"), "20539");  // it is empty
+    ASSERT_EQ(rvSetDocument(control, u"sheet", 1, "x", 1), 0);
+    EXPECT_EQ(write(u"sheet.object.size", number(7)), 0);
+    EXPECT_EQ(read(u"sheet.size"), "7");
+    EXPECT_EQ(read(u"sheet.width"), "'5'");
+    EXPECT_EQ(read(u"sheet.object.width"), "7");
+    EXPECT_EQ(read(u"sheet.object.colour"), "20539");
+    EXPECT_EQ(write(u"sheet.object.colour", number(7)), RV_CHAIN_FAILED);
+
+    RVFunctionValue answer;
+    const RVFunctionValue word = text(u"hello");
+    ASSERT_EQ(rvInvokeMethod(root, u"sheet.say", &word, 1, &answer), 0);
+    EXPECT_EQ(shown(answer), "'hello'");
+    rvFreeValue(&answer);
+    EXPECT_EQ(rvInvokeMethod(root, u"sheet.shout", &word, 1, &answer), RV_CHAIN_FAILED);
+    EXPECT_EQ(rvInvokeMethod(root, u"region.say", &word, 1, &answer), RV_CHAIN_FAILED);
+    rvRegisterDocumentServer(u"Chains.Document", nullptr);
 }
 
 // A text is a value, whatever stands in it.

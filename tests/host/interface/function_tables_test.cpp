@@ -5,6 +5,7 @@
 #include <fstream>
 #include <string>
 
+#include "rowvane/accessible.h"
 #include "rowvane/control_functions.h"
 #include "rowvane/engine_functions.h"
 
@@ -144,6 +145,16 @@ TEST_F(Tables, CarryReportsAndRowsAsBlocks) {
     ASSERT_TRUE(window);
     EXPECT_NE(window, old);
     EXPECT_EQ(rowsOf(window), rows);
+    const auto isSeen = [](RVHandle shown) {
+        return !(QF_CreateRowvaneAccessible(shown)->state(shown, 0, 0) & RV_STATE_INVISIBLE);
+    };
+    EXPECT_TRUE(isSeen(window));
+    rvShowWindow(old, 0);
+    RVHandle hidden = nullptr;
+    functions.LoadSnapshotFromBlobWithWindow(control, nullptr, bytes, length, RV_STYLE_VISIBLE, 0, 0, 0, nullptr,
+                                             &loaded, &hidden, &answer);
+    ASSERT_TRUE(hidden);
+    EXPECT_FALSE(isSeen(hidden));
 
     // Without one, where data stores have none.
     rvSetDataStoreHWndBehavior(0);

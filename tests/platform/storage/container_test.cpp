@@ -29,7 +29,7 @@ Held<RVStorage> addStorage(RVStorage& storage, const char16_t* name) {
 
 std::string contentOf(RVStream& stream) {
     std::string content;
-    char piece[3];
+    char piece[1000];
     for (std::uint32_t count = 1; count > 0; content.append(piece, count))
         if (stream.Read(piece, sizeof piece, &count) != RV_STG_OK) return "unreadable";
     return content;
@@ -203,6 +203,50 @@ TEST_F(StorageFiles, AreWrittenWholeByCommitAlone) {
     EXPECT_FALSE(createStorageFile(path("nowhere/a.hlx")));
     EXPECT_FALSE(openStorageFile(path("nowhere")));
     EXPECT_FALSE(openStorageFile(path(".")));
+}
+
+// Long streams go to the file at once, but only to where they stay.
+TEST_F(StorageFiles, HoldLongStreamsInWhateverOrderTheyGrow) {
+    const auto letters = [](char letter, int thousands) { return std::string(1000 * thousands, letter); };
+    const auto write = [](RVStream& stream, const std::string& text) {
+        std::uint32_t written = 0;
+        EXPECT_EQ(stream.Write(text.data(), static_cast<std::uint32_t>(text.size()), &written), RV_STG_OK);
+    };
+    Result<Held<RVStorage>> made = createStorageFile(path("long"));
+    ASSERT_TRUE(made);
+    RVStorage& root = **made;
+    addStream(root, u"short", "s");
+    Held<RVStream> first, second, late;
+    ASSERT_EQ(root.CreateStream(u"first", 0, 0, 0, first.fill()), RV_STG_OK);
+    write(*first, letters('a', 1500));
+    write(*first, letters('b', 100));
+    EXPECT_EQ(contentOf(root, u"first"), letters('a', 1500) + letters('b', 100));
+    ASSERT_EQ(root.CreateStream(u"late", 0, 0, 0, late.fill()), RV_STG_OK);
+    ASSERT_EQ(root.CreateStream(u"second", 0, 0, 0, second.fill()), RV_STG_OK);
+    write(*second, letters('c', 2000));
+    write(*first, letters('d', 100));
+    write(*late, letters('e', 1200));
+    addStream(root, u"cut", letters('f', 3000));
+    Held<RVStream> cut;
+    ASSERT_EQ(root.OpenStream(u"cut", nullptr, 0, 0, cut.fill()), RV_STG_OK);
+    ASSERT_EQ(cut->SetSize(1100'000), RV_STG_OK);
+
+    const std::pair<const char16_t*, std::string> expected[] = {
+        {u"short", "s"},
+        {u"first", letters('a', 1500) + letters('b', 100) + letters('d', 100)},
+        {u"late", letters('e', 1200)},
+        {u"second", letters('c', 2000)},
+        {u"cut", letters('f', 1100)}};
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_EQ(root.Commit(0), RV_STG_OK);
+        Result<Held<RVStorage>> opened = openStorageFile(path("long"));
+        ASSERT_TRUE(opened);
+        for (const auto& [name, text] : expected) {
+            EXPECT_TRUE(contentOf(**opened, name) == text) << toUtf8(name);
+            EXPECT_TRUE(contentOf(root, name) == text) << toUtf8(name);
+        }
+        write(*second, "");  // which changes nothing
+    }
 }
 
 TEST_F(StorageFiles, WithoutANameGetOneThatGoesWithThem) {

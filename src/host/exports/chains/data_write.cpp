@@ -73,14 +73,12 @@ class DataWriter {
     int writeRange(const RVFunctionValue& value) {
         if (value.type == RV_OBJECT) return RV_CHAIN_TYPE;
         if (value.type == RV_LIST) return writeList(value);
-        if (value.type == RV_STRUCTURE) {
-            if (isSelected()) return writeSelected(value);
-            ensureRows(range_.firstRow);
-            return writeRow(range_.firstRow, value);
-        }
-        if (range_.columns() != 1) return RV_CHAIN_FAILED;
-        ensureRows(range_.firstRow);
-        return writeItem(range_.firstRow, range_.firstColumn, value);
+        const bool isStructure = value.type == RV_STRUCTURE;
+        if (isStructure && isSelected()) return writeSelected(value);
+        if (!isStructure && range_.columns() != 1) return RV_CHAIN_FAILED;
+        ensureRows(range_.lastRow);
+        return isStructure ? writeRow(range_.firstRow, value)
+                           : writeItem(range_.firstRow, range_.firstColumn, value);
     }
 
     int writeList(const RVFunctionValue& list) {
@@ -94,12 +92,12 @@ class DataWriter {
             if (takesAll) return replaceRows({&list, 1});
             if (request_.indexes.size() != 4) range_.lastColumn = range_.firstColumn + list.count - 1;
             if (range_.lastColumn > report_.table->columnCount()) return RV_CHAIN_COLUMN;
-            ensureRows(range_.firstRow);
+            ensureRows(range_.lastRow);
             return writeRow(range_.firstRow, list);
         } else if (takesAll) {
             return replaceRows(items);
         }
-        if (!isSelected()) ensureRows(std::min(range_.lastRow, range_.firstRow + list.count - 1));
+        if (!isSelected()) ensureRows(range_.lastRow);
         std::size_t next = 0;
         for (int row = range_.firstRow; row <= range_.lastRow && row < rowCount() && next < items.size();
              ++row) {

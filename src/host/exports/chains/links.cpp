@@ -8,6 +8,7 @@
 #include "crosstab/crosstab_requests.h"
 #include "data/query/query_mode.h"
 #include "host/exports/chains/data_range.h"
+#include "host/exports/chains/document_calls.h"
 #include "host/exports/host_services.h"
 #include "objects/graph_gob.h"
 #include "platform/text/text.h"
@@ -108,8 +109,13 @@ int read(Storage object, std::u16string_view word, Indexes indexes, bool isLast,
         return isLast && hasItems ? readRows(object, *report, indexes, value) : int{RV_CHAIN_FAILED};
     }
 
-    if (!hasIndexes && equalCaseBlind(word, u"object") && object.enterReport(*report))
-        return handOver(std::move(object), value);
+    if (object.has(Storage::Itself))
+        return isLast && !hasIndexes ? readDocument(object, *report, word, value) : int{RV_CHAIN_FAILED};
+    if (!hasIndexes && equalCaseBlind(word, u"object")) {
+        const bool isDocument = object.has(Storage::Document);
+        if (isDocument) object.flags |= Storage::Itself;
+        if (isDocument || object.enterReport(*report)) return handOver(std::move(object), value);
+    }
     if (object.has(Storage::Data | Storage::Column | Storage::Computed)) {
         if (!isIndexCount(object, indexes.size())) return RV_CHAIN_INDEXES;
         if (object.applyQualifier(word)) {
@@ -120,7 +126,8 @@ int read(Storage object, std::u16string_view word, Indexes indexes, bool isLast,
     if (object.name.empty()) return RV_CHAIN_FAILED;
     std::u16string path = object.name + u'.';
     (path += word) += indexText(indexes);
-    return readProperty(object, *report, path, isLast, value);
+    const int fault = readProperty(object, *report, path, isLast, value);
+    return fault && !hasIndexes ? readDocument(object, *report, word, value) : fault;
 }
 
 // --- Changing properties
@@ -177,6 +184,8 @@ int write(Storage object, std::u16string_view word, Indexes indexes, const RVFun
           std::u16string& message) {
     RVInstance* report = object.report();
     if (!report || waitsForProgram(*report)) return RV_CHAIN_FAILED;
+    if (object.has(Storage::Itself))
+        return indexes.empty() ? writeDocument(object, *report, word, value) : int{RV_CHAIN_FAILED};
     const Storage before = object;
     bool namesRows = false;
     if (object.isControl() && !equalCaseBlind(word, u"data") && !indexes.empty()) {
@@ -254,11 +263,15 @@ int32_t rvSetProperty(const RVObjectStorage* object, const char16_t* name, const
     return rvSetPropertyItem(object, name, nullptr, 0, value);
 }
 
-int32_t rvInvokeMethod(const RVObjectStorage* object, const char16_t* name, const RVFunctionValue*, int32_t,
-                       RVFunctionValue* value) {
-    // No document has functions that could be called.
-    if (value) *value = {};
-    return answer(
-        object, name, nullptr, 0, value,
-        [](const Storage&, std::u16string_view, Indexes, std::u16string&) { return int{RV_CHAIN_FAILED}; });
+int32_t rvInvokeMethod(const RVObjectStorage* object, const char16_t* name, const RVFunctionValue* arguments,
+                       int32_t count, RVFunctionValue* value) {
+    if (!value || count < 0 || (count > 0 && !arguments)) return RV_CHAIN_FAILED;
+    *value = {};
+    return answer(object, name, nullptr, 0, value,
+                  [=](const Storage& last, std::u16string_view word, Indexes, std::u16string&) {
+                      RVInstance* report = last.report();
+                      if (!report || waitsForProgram(*report)) return int{RV_CHAIN_FAILED};
+                      const std::span given(arguments, static_cast<std::size_t>(count));
+                      return callDocument(last, *report, word, given, *value);
+                  });
 }

@@ -15,6 +15,7 @@ namespace rowvane {
 // data.
 struct ChainPart {
     enum Flag : std::uint16_t {
+        Itself = 0x0001,  // the document, behind the word "object"
         Primary = 0x0010,
         Current = 0x0020,
         Selected = 0x0080,

@@ -11,14 +11,13 @@
 namespace rowvane {
 
 RVFunctionValue* ValueMemory::list(std::size_t count) {
-    void* room = memory_.allocate(count * sizeof(RVFunctionValue), alignof(RVFunctionValue));
+    void* room = memory_.allocate(std::max<std::size_t>(count, 1) * sizeof(RVFunctionValue));
     std::memset(room, 0, count * sizeof(RVFunctionValue));
     return static_cast<RVFunctionValue*>(room);
 }
 
 const char16_t* ValueMemory::text(std::u16string_view text) {
-    auto* copy =
-        static_cast<char16_t*>(memory_.allocate((text.size() + 1) * sizeof(char16_t), alignof(char16_t)));
+    auto* copy = static_cast<char16_t*>(memory_.allocate((text.size() + 1) * sizeof(char16_t)));
     std::ranges::copy(text, copy);
     copy[text.size()] = u'\0';
     return copy;
@@ -30,6 +29,19 @@ RVFunctionValue listValue(const RVFunctionValue* items, std::size_t count) {
 
 RVFunctionValue textValue(std::u16string_view text, ValueMemory& memory) {
     return {.type = RV_TEXT, .text = memory.text(text)};
+}
+
+RVFunctionValue copyOf(const RVFunctionValue& value, ValueMemory& memory) {
+    RVFunctionValue copy = value;
+    copy.memory = nullptr;
+    if (value.type == RV_TEXT) copy.text = memory.text(textOf(value.text));
+    if (value.type != RV_LIST && value.type != RV_STRUCTURE) return copy;
+    const std::size_t count = value.items ? static_cast<std::size_t>(std::max(value.count, 0)) : 0;
+    RVFunctionValue* items = memory.list(count);
+    for (std::size_t i = 0; i < count; ++i) items[i] = copyOf(value.items[i], memory);
+    copy.items = items;
+    copy.count = static_cast<std::int32_t>(count);
+    return copy;
 }
 
 RVFunctionValue cellValue(const RowSet& rows, const RVRowRecord& row, int column, CellVersion version,

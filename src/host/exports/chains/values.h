@@ -1,9 +1,9 @@
 #pragma once
 
-#include <memory_resource>
 #include <optional>
 #include <string_view>
 
+#include "core/rows/row_memory.h"
 #include "core/rows/row_set.h"
 #include "core/types.h"
 #include "rowvane/chains.h"
@@ -19,11 +19,13 @@ class ValueMemory {
     const char16_t* text(std::u16string_view);
 
  private:
-    std::pmr::monotonic_buffer_resource memory_;
+    RowMemory memory_;
 };
 
 RVFunctionValue listValue(const RVFunctionValue* items, std::size_t count);
 RVFunctionValue textValue(std::u16string_view, ValueMemory&);
+// With all that it points to.
+RVFunctionValue copyOf(const RVFunctionValue&, ValueMemory&);
 RVFunctionValue cellValue(const RowSet&, const RVRowRecord&, int column, CellVersion, ValueMemory&);
 
 inline bool isPlain(const RVFunctionValue& value) {

@@ -8,9 +8,11 @@
 
 #include "core/control_styles.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "host/exports/controls.h"
 #include "host/exports/tables/slots.h"
 #include "platform/storage/container.h"
+#include "platform/window/window_messages.h"
 #include "snapshot/save_snapshot.h"
 
 namespace rowvane {
@@ -39,6 +41,41 @@ bool staysWithoutWindow(const RVInstance& loaded, uint32_t style) {
            (style != 0 || (loaded.windowStyle & controlIsDataStore));
 }
 
+// Directly below a sibling, or above all without one.
+void placeBelow(WindowHandle window, WindowHandle sibling) {
+    const bool isInside = windowStyle(window) & WS_CHILD;
+    const std::vector<WindowHandle> siblings = childrenOf(isInside ? parentOf(window) : WindowHandle());
+    const auto last = std::ranges::find(siblings, sibling);
+    bringToTop(window);
+    if (last == siblings.end()) return;
+    for (auto above = last + 1; above != siblings.begin();)
+        if (*--above != window) bringToTop(*above);
+}
+
+// Gives a report a window where that of the control was, or else the other one: just as visible, and between the
+// same neighbours.
+RVHandle openInPlaceOf(WindowHandle ofControl, WindowHandle other, const RVInstance& report, RVHandle handle) {
+    const std::uint32_t id = report.id, own = report.windowStyle;
+    const WindowHandle old = ofControl ? ofControl : other;
+    std::uint32_t style = old ? windowStyle(old) : 0;
+    if (ofControl) style = (own & ~std::uint32_t{WS_VISIBLE}) | (style & WS_VISIBLE);
+    const WindowHandle parent = old ? parentOf(old) : WindowHandle(), above = previousSibling(old);
+    Rect place;
+    if (own & controlIsDataStore) {
+        style |= controlIsDataStore;
+    } else if (old) {
+        place = windowRect(old);
+        const Point corner = parent ? screenToClient(parent, {place.left, place.top}) : Point{};
+        if (parent) place = place.movedBy(corner.x - place.left, corner.y - place.top);
+    }
+    const RVHandle made = rvCreateWindowEx(
+        old ? windowExStyle(old) : 0, u"qfrv105", u"", style, place.left, place.top, place.width(), place.height(),
+        parent ? handleOf(parent) : nullptr, old ? static_cast<uintptr_t>(windowId(old)) : 0, nullptr, handle);
+    if (RVInstance* shown = findInstance(id)) shown->windowStyle |= own;
+    if (made) placeBelow(windowOf(made), above);
+    return made;
+}
+
 }  // namespace
 
 int32_t saveReportBlock(RVHandle control, void** bytes, int32_t* rows, int64_t* length) {
@@ -63,8 +100,8 @@ int32_t loadReportBlockInWindow(RVHandle control, RVHandle window, const void* b
                                 uint32_t style, int32_t, uintptr_t, uintptr_t, void** storage,
                                 RVHandle* loaded, RVHandle* newWindow, int32_t* answer) {
     give(newWindow, nullptr);
-    const RVHandle before = findControl(control) ? control : window;
-    if (loadReportBlock(before, bytes, length, storage, loaded, answer) == 0) return 0;
+    const bool hasControl = findControl(control) != nullptr;
+    if (loadReportBlock(hasControl ? control : window, bytes, length, storage, loaded, answer) == 0) return 0;
     if (!*loaded) return 1;
     return guarded([&]() -> int32_t {
         RVInstance& report = *findControl(*loaded);
@@ -73,15 +110,8 @@ int32_t loadReportBlockInWindow(RVHandle control, RVHandle window, const void* b
             report.windowStyle |= style;
             return 1;
         }
-        const WindowHandle old = windowOf(before), parent = old ? parentOf(old) : WindowHandle();
-        const Rect place = old ? windowRect(old) : Rect{};
-        const Point corner =
-            parent ? screenToClient(parent, {place.left, place.top}) : Point{place.left, place.top};
-        const RVHandle made =
-            rvCreateWindowEx(old ? windowExStyle(old) : 0, u"qfrv105", u"",
-                             style | (old ? windowStyle(old) : report.windowStyle), corner.x, corner.y,
-                             place.width(), place.height(), parent ? handleOf(parent) : nullptr,
-                             old ? static_cast<uintptr_t>(windowId(old)) : 0, nullptr, *loaded);
+        const RVHandle made = openInPlaceOf(hasControl ? windowOf(control) : WindowHandle(), windowOf(window),
+                                            report, *loaded);
         give(newWindow, made);
         return 1;
     });

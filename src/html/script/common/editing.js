@@ -58,7 +58,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         Object.assign(this, {currRow: row, actionRow: row, currCol: column, currentControl: element});
         this.showForEditing(element, object, row);
         if (object.autoSelect && !RV_isChoice(element)) this.selectControlContent(element);
-        if (object.calendar) RV_NewCalendar(this, this.rows[row][column], object.formatText(object.editFormat, row));
+        if (object.calendar && !this.bIsQueryMode)
+            RV_NewCalendar(this, this.rows[row][column], object.formatText(object.editFormat, row));
         this.showRowFocusIndicator(row, true);
         if (isOtherRow) this.fire("RowFocusChanged", row + 1);
         if (isOtherItem) this.fire("ItemFocusChanged", row + 1, this.cols[column].name);

@@ -30,42 +30,58 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         // The form only holds the fields.
         on("submit", (event) => event.preventDefault());
         on("click", (event) => this.clicked(event));
-        on("dblclick", (event) => this.fire("DoubleClicked", ...this.placeOf(event.target)));
-        on("mousedown", (event) => event.button === 2 && this.fire("RButtonDown", ...this.placeOf(event.target)));
+        if (this.settings.doubleClickedEvent)
+            on("dblclick", ({target}) => this.itemDoubleClicked(...this.placeOf(target)));
+        if (this.settings.rightButtonDownEvent)
+            on("mousedown", ({button, target}) => button === 2 && this.itemRButtonDown(...this.placeOf(target)));
         if (this.settings.inputForm) this.listenToFields(on);
     },
 
     placeOf(element) {
-        return [this.rowOf(element) + 1, element.closest("[data-object]")?.dataset.object ?? "rowvane"];
+        const name = element.closest("[data-object]")?.dataset.object ?? "rowvane";
+        return [this.rowOf(element), this.gobs[name]?.column ?? -1, name];
     },
 
     clicked(event) {
         const target = event.target;
         // The field of a label hears of the click next.
         if (target.closest("label") && target.type === undefined) return;
-        const [row, name] = this.placeOf(target);
+        const [row, column, name] = this.placeOf(target);
         const band = Number(target.closest("[data-region]")?.dataset.region ?? 0);
         const button = target.closest("[data-action]");
         if (button) {
             event.preventDefault();
             const press = button.closest("[data-quiet]") ? "uneventfulButtonPress" : "buttonPress";
-            this[press](button.dataset.action, row - 1, name, band);
-        } else if (!this.itemClicked(row - 1, this.gobs[name]?.column ?? -1, name, band)) {
+            this[press](button.dataset.action, row, name, band);
+        } else if (!this.itemClicked(row, column, name)) {
             event.preventDefault();
         }
     },
 
     // Whether what was clicked may do its work.
     itemClicked(row, column, objectName) {
-        const isAllowed = this.fire("Clicked", row + 1, objectName) !== 1;
-        this.clickedRow = row;
-        this.clickedCol = column;
+        const isAllowed = this.itemHit("Clicked", row, column, objectName);
         this.showRowFocusIndicator(row, true);
         return isAllowed;
     },
 
+    itemDoubleClicked(row, column, objectName) {
+        return this.itemHit("DoubleClicked", row, column, objectName);
+    },
+
+    itemRButtonDown(row, column, objectName) {
+        return this.itemHit("RButtonDown", row, column, objectName);
+    },
+
+    itemHit(event, row, column, objectName) {
+        const isAllowed = this.fire(event, row + 1, objectName) !== 1;
+        this.clickedRow = row;
+        this.clickedCol = column;
+        return isAllowed;
+    },
+
     buttonPress(action, row, name, band) {
-        if (!this.itemClicked(row, -1, name, band)) return;
+        if (!this.itemClicked(row, -1, name)) return;
         const before = this.action;
         this.action = action;
         const isCancelled = this.fire("ButtonClicking", row + 1, name) !== 0;
@@ -259,9 +275,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     },
 
     refreshControl(row, column) {
-        const element = document.getElementById(`${this.name}_${row}_${column}`);
-        const object = this.objectShowing(row, column);
-        if (element && object) object.show(element, this.rows[row][column], row);
+        this.updateDependents(column, row);
     },
 
     // --- The sign beside the current row

@@ -42,7 +42,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     openingList(field) {
         const object = this.objectOf(field);
-        return object?.options && document.getElementById(`${this.name}_${object.name}_ddrv`);
+        const isSortCell = this.bIsQuerySort && this.rowOf(field) === 0;
+        return !isSortCell && object?.options && document.getElementById(`${this.name}_${object.name}_ddrv`);
     },
 
     // Whether the key did something.

@@ -1,0 +1,45 @@
+"""Controls for tests in a browser: each line of the input is a call, a list in JSON, and gets its result as a line."""
+import ctypes
+import json
+import os
+import sys
+from ctypes import c_void_p
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../../examples"))
+import rowvane
+from rowvane import _library, _text, _wide
+
+for name in ("rvDescribe", "rvModify"):
+    getattr(_library, name).restype = c_void_p
+controls = {}
+
+
+def control(name):
+    return c_void_p(controls[name]._control)
+
+
+def make(name, definition, database):
+    """A control with its rows, in the place of one with this name."""
+    controls[name] = rowvane.Report(definition, database=database)
+    rowvane.retrieve(controls[name])
+
+
+def modify(name, statements):
+    return _text(_library.rvModify(control(name), _wide(statements)))
+
+
+def page(name):
+    return _text(_library.rvDescribe(control(name), _wide("rowvane.data.html")))
+
+
+def post(name, action, context):
+    return _library.rvSetHTMLAction(control(name), _wide(action), _wide(context))
+
+
+def share(primary, secondary):
+    return _library.rvShareData(control(primary), control(secondary))
+
+
+for line in sys.stdin:
+    function, *arguments = json.loads(line)
+    print(json.dumps(globals()[function](*arguments)), flush=True)

@@ -1,0 +1,166 @@
+"use strict";
+// Pages in the surroundings that programs switch on: inside the page of a framework, several on one page, looking for
+// rows, and from servers that keep no control.
+const assert = require("node:assert");
+const {execFileSync, spawn} = require("node:child_process");
+const {once} = require("node:events");
+const {mkdtempSync, rmSync, writeFileSync} = require("node:fs");
+const {tmpdir} = require("node:os");
+const {join} = require("node:path");
+const readline = require("node:readline");
+const {after, before, beforeEach, afterEach, test} = require("node:test");
+const {Browser} = require("./browser.js");
+
+const folder = mkdtempSync(join(tmpdir(), "rowvane-pages-"));
+const database = join(folder, "shop.db");
+const sql = statement => execFileSync("sqlite3", [database, statement], {encoding: "utf8"}).trim();
+
+// Articles of a shop, two on a page.
+const column = (type, name, more = "") => `column=(type=${type} update=yes name=${name} dbname="${name}" ${more}) `;
+const place = (number, width) => `x="${number * 110}" y="0" width="${width}" height="20" border="0"`;
+const columns = column("long", "id", "key=yes") + column("char(20)", "name") +
+    column("char(1)", "size", 'values="Small~tS/Large~tL/"') + column("long", "price");
+const report = (name, height, objects) => `release 10.5;
+    rowvane(units=1 htmlrv=yes) detail(height=${height}) footer(height=24)
+    table(${columns} retrieve="SELECT id, name, size, price FROM article" update="article" sort="id A")
+    htmlgen(objectname="${name}" pagesize="2" htmlversion="4.0" selflink="next") ${objects}`;
+const fields = `column(band=detail id=1 name=id ${place(0, 90)} tabsequence=10)
+    column(band=detail id=2 name=name ${place(1, 90)} tabsequence=20)
+    column(band=detail id=3 name=size ${place(2, 90)} tabsequence=30 radiobuttons.columns=2)
+    column(band=detail id=4 name=price ${place(3, 90)} tabsequence=40)
+    compute(band=detail name=gross expression="price * 2" ${place(4, 90)})`;
+const buttons = Object.entries({next: 4, save: 13, look: 18, order: 19, load: 2}).map(([name, action], number) =>
+    `button(band=footer name=${name} text="${name}" action="${action}" ${place(number, 90)})`).join(" ");
+const articles = report("shop", 20, fields + buttons);
+
+let browser, controls, answers;
+const call = async (...words) => {
+    controls.stdin.write(JSON.stringify(words) + "\n");
+    return JSON.parse((await answers.next()).value);
+};
+const make = async (name, definition, statements = "") => {
+    await call("make", name, definition, database);
+    assert.strictEqual(await call("modify", name, statements), null);
+};
+const open = async content => {
+    writeFileSync(join(folder, "page.html"), `<!DOCTYPE html><meta charset="utf-8">${content}`);
+    await browser.open(`file://${folder}/page.html`);
+};
+const valueOf = field => browser.evaluate(`document.getElementsByName("${field}")[0]?.value`);
+const type = async (field, text) => {
+    await browser.replace(`[name=${field}]`, text);
+    await browser.press("Tab");
+};
+// What a click on a button would send.
+const posted = async button => {
+    await browser.evaluate("shop.OnSubmit = () => 1, 0");
+    await browser.click("button", button);
+    return browser.evaluate("[shop.action, shop.GetFullContext()]");
+};
+
+before(async () => {
+    const env = {...process.env, LD_PRELOAD: process.env.PRELOAD ?? "", ASAN_OPTIONS: "detect_leaks=0"};
+    controls = spawn("python3", [join(__dirname, "controls.py")], {stdio: ["pipe", "pipe", "inherit"], env});
+    answers = readline.createInterface({input: controls.stdout})[Symbol.asyncIterator]();
+    browser = await Browser.start();
+});
+after(async () => {
+    await browser.close();
+    const ended = once(controls, "exit");
+    controls.stdin.end();
+    await ended;
+    rmSync(folder, {recursive: true});
+});
+beforeEach(() => {
+    rmSync(database, {force: true});
+    sql("CREATE TABLE article (id INTEGER PRIMARY KEY, name TEXT, size TEXT, price INTEGER);" +
+        "INSERT INTO article VALUES (1, 'Hoe', 'S', 10), (2, 'Pot', 'L', 20), (3, 'Rake', 'S', 30), (4, 'Axe', 'S', 40)");
+    browser.problems = [];
+});
+afterEach(() => assert.deepStrictEqual(browser.problems, []));
+
+test("A control that was made anew goes on where the page is", async () => {
+    await make("shop", articles);
+    await open(await call("page", "shop"));
+    await type("price_0", "11");
+    await browser.evaluate('shop.SetSort("price D"), 0');
+    await browser.evaluate("shop.OnSubmit = () => 1, shop.Sort()");
+    for (const [action, first] of [["Sort", "40"], ["PageNext", "20"], ["Update", "20"]]) {
+        await make("shop", articles);
+        assert.ok(await call("post", "shop", action, await browser.evaluate("shop.GetFullContext()")) >= 0);
+        await open(await call("page", "shop"));
+        assert.strictEqual(await valueOf(`price_${action === "Sort" ? 0 : 2}`), first);
+    }
+    assert.strictEqual(sql("SELECT price FROM article WHERE id = 1"), "11");
+});
+
+test("A framework brings the next page without another document", async () => {
+    await make("shop", articles, "rowvane.htmlgen.clientcallbackable=yes rowvane.htmlgen.pagingmethod=1");
+    await open(await call("page", "shop"));
+    await browser.evaluate(`shop.callback = (show, action) => {
+        window.asked = [action, shop.GetFullContext()];
+        window.show = show;
+    }, 0`);
+    const turn = async button => {
+        await browser.click("button", button);
+        assert.ok(await call("post", "shop", ...await browser.evaluate("asked")) >= 0);
+        await call("modify", "shop", "rowvane.htmlgen.pagecallbackrendering=yes");
+        await browser.evaluate(`show(${JSON.stringify(await call("page", "shop"))}, shop)`);
+    };
+    await type("price_1", "21");
+    await turn("next");
+    assert.strictEqual(await valueOf("price_2"), "30");
+    await type("price_2", "31");
+    assert.strictEqual(await valueOf("gross_2"), "62");
+    await turn("save");
+    assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,21,31,40");
+});
+
+test("The form of a framework holds the page", async () => {
+    await make("shop", articles, "rowvane.htmlgen.fourglweb=yes");
+    await open(`<form action="elsewhere">${await call("page", "shop")}</form>`);
+    assert.strictEqual(await browser.evaluate("document.forms.length"), 1);
+    await browser.evaluate("shop.submit = () => { window.asked = [shop.action, shop.GetFullContext()]; }, 0");
+    await type("price_0", "12");
+    await browser.click("button", "next");
+    const [action, context] = await browser.evaluate("asked");
+    assert.strictEqual(action, "PageNext");
+    assert.match(context, /\(ModifyRow 0 \(\(1 0 '1'\)\) \(\(4 0 '12'\)\)\)/);
+});
+
+test("Two reports on a page share their rows, and have their own looks", async () => {
+    const shares = "rowvane.htmlgen.sharedatarendering=yes ";
+    const prices = report("prices", 30, `
+        column(band=detail id=3 name=kind ${place(0, 90)} tabsequence=10 radiobuttons.columns=1)
+        column(band=detail id=4 name=price2 ${place(1, 90).replace('border="0"', 'border="2"')} tabsequence=20)`);
+    await make("shop", articles, shares);
+    await make("prices", prices, shares + "rowvane.htmlgen.sharedatarenderingasslave=yes " +
+        "rowvane.htmlgen.masterobjectname='shop' rowvane.htmlgen.firstonpage='0'");
+    assert.strictEqual(await call("share", "shop", "prices"), 0);
+    await open(await call("page", "shop") + await call("page", "prices"));
+    await type("price2_1", "25");
+    await browser.click("[name=prices_kind_0][value=L]");
+    assert.deepStrictEqual([await valueOf("price_1"), await valueOf("gross_1")], ["25", "50"]);
+    assert.ok(await browser.evaluate("document.querySelector('[name=shop_size_0][value=L]').checked"));
+    const borders = await browser.evaluate(`["price_0", "price2_0"].map(
+        name => getComputedStyle(document.getElementsByName(name)[0].parentNode).borderTopWidth)`);
+    assert.deepStrictEqual(borders, ["0px", "1px"]);
+    assert.match(await browser.evaluate("shop.GetFullContext()"), /'L'.*'25'/);
+    assert.doesNotMatch(await browser.evaluate("prices.GetFullContext()"), /ModifyRow/);
+});
+
+test("People look for rows and say how to sort them", async () => {
+    await make("shop", articles.replace('sort="id A"', ""), "rowvane.htmlgen.querymoderendering=yes");
+    const press = async button => {
+        assert.ok(await call("post", "shop", ...await posted(button)) >= 0);
+        await open(await call("page", "shop"));
+    };
+    await open(await call("page", "shop"));
+    await press("order");
+    await browser.evaluate("shop.findControl('price', 0, true).focus()");
+    await browser.type("D");
+    await type("price_1", "> 10");
+    await press("look");
+    await press("load");
+    assert.deepStrictEqual([await valueOf("price_0"), await browser.evaluate("shop.RowCount()")], ["40", 3]);
+});
