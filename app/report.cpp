@@ -465,22 +465,20 @@ void Report::write(const Output& output, const Options& options) {
         if (!file.flush()) throw std::runtime_error(name + ": " + std::strerror(errno));
         return;
     }
-    // The definition may want its PDF to come from a formatter.
+    // The settings of a definition tell how its PDF is made.
     const bool isPdf = std::string_view(output.format->ending) == "pdf";
-    const bool isFormatted = isPdf && property("rowvane.export.pdf.method") == "XSLFOP!";
-    if (output.format->saveAs == Format::pages && !isFormatted) {
+    if (output.format->saveAs == Format::pages && !isPdf) {
         std::string escaped;
         for (char sign : name) {
             if (sign == '"' || sign == '~') escaped += '~';
             escaped += sign;
         }
         modify("rowvane.print.filename=\"" + escaped + "\"");
-        const bool asPictures = name.ends_with(".png");
-        const std::vector<PageFile> before = asPictures ? laterPages(name) : std::vector<PageFile>();
+        const std::vector<PageFile> before = laterPages(name);
         if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
         passOnMessage();
         // They may belong to another report, so nobody takes them away.
-        for (const PageFile& page : asPictures ? laterPages(name) : before)
+        for (const PageFile& page : laterPages(name))
             if (std::ranges::find(before, page) != before.end())
                 std::cerr << "rowvane: " << page.name
                           << " is no page of this report, but was there before.\n";
@@ -491,9 +489,9 @@ void Report::write(const Output& output, const Options& options) {
         modify((property("rowvane.htmlrv") == "yes" ? "" : "rowvane.htmlgen.displayonly=yes") + asPrinted);
     std::u16string file = toUtf16(name);
     bool headings = options.headings && output.format->hasHeadings;
-    const int type = isFormatted ? RV_SAVE_PDF : output.format->saveAs;
+    const int type = isPdf ? RV_SAVE_PDF : output.format->saveAs;
     RVSaveAsRequest request = {file.c_str(), headings ? -type : type, options.encoding};
-    if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The rows can't be written.");
+    if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The report can't be written.");
     passOnMessage();
 }
 

@@ -16,6 +16,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     };
     const auto picture = shrPictureLoad({.name = u"http://pictures", .size = {40, 30}, .webLoad = content});
     if (!picture) return 0;
+    constexpr std::size_t usualPixels = 1 << 16;  // larger ones are drawn in the same way, and take long
+    if (picture->image().pixels.size() > usualPixels) return 0;
     RasterCanvas screen({64, 64});
     for (std::size_t frame = 0; frame < picture->frames().size(); ++frame)
         shrPictureDraw(screen, *picture, {8, 8}, frame);

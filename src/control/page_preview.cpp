@@ -42,6 +42,14 @@ double PagePreview::scale() const {
     return instance.print.previewZoom / 100.0 * instance.screen.dpiX / metrics_.device.dotsPerInchX;
 }
 
+int PagePreview::toPaper(int pixels) const {
+    return static_cast<int>(std::lround(pixels / scale()));
+}
+
+int PagePreview::toWindow(int onPaper) const {
+    return static_cast<int>(std::lround(onPaper * scale()));
+}
+
 void PagePreview::layOut(Size window) {
     RVInstance& instance = view_.instance;
     window_ = window;
@@ -68,11 +76,10 @@ void PagePreview::paint(Canvas& canvas, const Rect& area) {
     const Rect shown = intersect(intersect(paper, area), {0, 0, window_.width, window_.height});
     if (!shown.isEmpty()) {
         // As fine as the desktop shows it.
-        const double fineness = desktopScale(), scale = this->scale();
+        const double fineness = desktopScale();
         const auto fine = [fineness](int length) { return static_cast<int>(std::ceil(length * fineness)); };
         RasterCanvas page({fine(shown.width()), fine(shown.height())}, 0xFFFFFF, metrics_.device,
-                          scale * fineness);
-        const auto toPaper = [scale](int pixels) { return static_cast<int>(std::lround(pixels / scale)); };
+                          scale() * fineness);
         page.moveOrigin(toPaper(sheet.x - shown.left) + metrics_.device.offsetX,
                         toPaper(sheet.y - shown.top) + metrics_.device.offsetY);
         const AsPrinted asPrinted(instance);
@@ -215,7 +222,7 @@ std::u16string PagePreview::finishDrag(Point at) {
                        : margin == Margin::Right ? device.physicalWidth - device.offsetX - device.width
                                                  : device.physicalHeight - device.offsetY - device.height;
     const int most = border + (isAcross ? device.width : device.height) - other - 1;
-    const int pixels = std::clamp(static_cast<int>(std::lround(fromEdge / scale())), 0, std::max(most, 0));
+    const int pixels = std::clamp(toPaper(fromEdge), 0, std::max(most, 0));
 
     RVInstance& instance = view_.instance;
     const DeviceScaleScope unzoomed(instance, device.dotsPerInchX, device.dotsPerInchY,

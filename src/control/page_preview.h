@@ -32,6 +32,9 @@ class PagePreview {
     int maximumAcross() const { return metrics_.extent.width - page().width; }
     int positionAcross() const { return corner_.x; }
     void scrollAcross(int position);
+    // The same lengths in pixels of the printer, in which the report is converted, and back.
+    int toPaper(int pixels) const;
+    int toWindow(int onPaper) const;
 
     // --- Sheets, from 0, in the order in which they are printed
     int sheets() const { return pages_.pages() * pages_.sheetsAcross(); }

@@ -50,7 +50,7 @@ void scrollHorizontally(RVRowvaneCtrl& control, Pane pane, int position) {
         positionOf(view, pane) = position;
     repaint(view);
     NotifyWords& notify = view.instance.owner.notify;
-    notify.words[0] = rvPixelsToUnitsX(view.instance, position);
+    notify.words[0] = placeInUnits(control, Axis::Horizontal, position);
     notify.words[1] = pane == Pane::Left ? 1 : 2;
     notifyOwner(view.instance, RVNotifyCode::ScrolledHorizontally);
 }
@@ -78,7 +78,7 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
     if (PagePreview* preview = control.preview()) {
         preview->scrollTo(position);
         repaint(view);
-        view.instance.owner.notify.words[0] = rvPixelsToUnitsY(view.instance, preview->position());
+        view.instance.owner.notify.words[0] = placeInUnits(control, Axis::Vertical, preview->position());
         notifyOwner(view.instance, RVNotifyCode::ScrolledVertically);
         return;
     }
@@ -93,8 +93,19 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
     if (top == std::exchange(view.scrollY, top)) return;
     rvVisibleRowsCompute(view);
     repaint(view);
-    view.instance.owner.notify.words[0] = rvPixelsToUnitsY(view.instance, narrowed(top));
+    view.instance.owner.notify.words[0] = placeInUnits(control, Axis::Vertical, narrowed(top));
     notifyOwner(view.instance, RVNotifyCode::ScrolledVertically);
+}
+
+std::int32_t placeInUnits(RVRowvaneCtrl& control, Axis axis, int pixels) {
+    const PagePreview* preview = control.preview();
+    return rvPixelsToUnits(control.instance(), axis, preview ? preview->toPaper(pixels) : pixels);
+}
+
+int placeInPixels(RVRowvaneCtrl& control, Axis axis, std::int32_t units) {
+    const PagePreview* preview = control.preview();
+    const int pixels = rvUnitsToPixels(control.instance(), axis, units);
+    return preview ? preview->toWindow(pixels) : pixels;
 }
 
 void splitWindow(RVRowvaneCtrl& control, int x) {

@@ -21,4 +21,8 @@ void scrollVertically(RVRowvaneCtrl&, int position);
 // Parts the window into two panes before x; 0 or 1 makes them one again.
 void splitWindow(RVRowvaneCtrl&, int x);
 
+// These places in the units of the report. Those of a preview are measured on its paper.
+std::int32_t placeInUnits(RVRowvaneCtrl&, Axis, int pixels);
+int placeInPixels(RVRowvaneCtrl&, Axis, std::int32_t units);
+
 }  // namespace rowvane

@@ -41,7 +41,7 @@ template <Axis axis, auto get>
 Answer describePlace(RVDescribeContext& context, void* holder, const Attribute&) {
     auto& instance = *static_cast<RVInstance*>(holder);
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
-    answerNumber(context, control ? rvPixelsToUnits(instance, axis, get(*control)) : 0);
+    answerNumber(context, control ? placeInUnits(*control, axis, get(*control)) : 0);
     return Answer::Done;
 }
 
@@ -52,7 +52,7 @@ Answer modifyPlace(RVSyntaxContext& context, void* holder, const Attribute&) {
     const std::optional<std::int32_t> place = readInteger(context);
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
     const bool applies = windows == In::AnyWindow || instance.windowStyle & controlCanSplit;
-    if (place && control && applies) set(*control, rvUnitsToPixels(instance, axis, *place));
+    if (place && control && applies) set(*control, placeInPixels(*control, axis, *place));
     return Answer::Done;
 }
 

@@ -35,6 +35,11 @@ std::optional<std::u16string> printerInUse(RVInstance& instance) {
     return printer.name().device;
 }
 
+std::u16string documentTitle(const RVInstance& instance) {
+    const std::u16string& name = instance.print.documentName;
+    return name.empty() ? u"Rowvane" : name;
+}
+
 std::unique_ptr<Printer> RVPrinter::GetPrinterDC() {
     const PrintSettings& print = instance_.print;
     std::optional<PrinterName> name = findPrinter(print.printerName);

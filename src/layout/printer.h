@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "platform/print/printer.h"
 
@@ -12,6 +13,9 @@ class RVInstance;
 struct PageMargins {
     int left = 0, top = 0, right = 0, bottom = 0;
 };
+
+// What printers and viewers call the document.
+std::u16string documentTitle(const RVInstance&);
 
 // The printer that a report asks for, set up as the report wants it.
 class RVPrinter {

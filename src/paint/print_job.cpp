@@ -1,8 +1,6 @@
 #include "paint/print_job.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <filesystem>
 #include <optional>
 #include <utility>
 
@@ -12,6 +10,7 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/retrieve/retrieve.h"
 #include "layout/device_scale.h"
 #include "layout/printer.h"
 #include "layout/report_root.h"
@@ -21,6 +20,7 @@
 #include "platform/clock.h"
 #include "platform/draw/measuring_canvas.h"
 #include "platform/print/printer.h"
+#include "platform/temporary_folder.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -98,26 +98,6 @@ class PrintingState {
     std::int32_t firstVisibleRow_ = 0, lastVisibleRow_ = 0;
 };
 
-// A PDF on its way to a printer of the desktop, in a folder that nobody else can read.
-class SpoolFile {
- public:
-    SpoolFile() {
-        std::string folder = (std::filesystem::temp_directory_path() / "rowvane-XXXXXX").string();
-        if (mkdtemp(folder.data())) folder_ = folder;
-    }
-    ~SpoolFile() {
-        std::error_code ignored;
-        if (!folder_.empty()) std::filesystem::remove_all(folder_, ignored);
-    }
-    SpoolFile(const SpoolFile&) = delete;
-    SpoolFile& operator=(const SpoolFile&) = delete;
-
-    std::u16string path() const { return (folder_ / "pages.pdf").u16string(); }
-
- private:
-    std::filesystem::path folder_;
-};
-
 // Shows how far the job is. It finds its own job by the control's number.
 class CancelDialog {
  public:
@@ -189,7 +169,13 @@ class PrintJob {
 Status PrintJob::run() {
     RVPrinter chosen(instance_);
     std::unique_ptr<Printer> own;
-    if (!options_.printer && !(own = chosen.GetPrinterDC())) return Error{-1, u"There is no such printer."};
+    if (options_.name) {
+        const DEVMODE settings = chosen.BuildDevMode();
+        own = std::make_unique<Printer>(*options_.name, &settings);
+    } else if (!options_.printer) {
+        own = chosen.GetPrinterDC();
+        if (!own) return Error{-1, u"There is no such printer."};
+    }
     printer_ = own ? own.get() : options_.printer;
     const DEVMODE before = printer_->settings();
     const bool isSetUp = own || instance_.print.overrideJob;
@@ -214,10 +200,13 @@ Status PrintJob::run() {
     checkAlive();  // the focus moved, and the owner was told
     layOut();
 
-    const std::u16string& name = instance_.print.documentName;
-    const std::u16string title = name.empty() ? u"Rowvane" : name;
-    std::optional<SpoolFile> spool;
-    if (own && chosen.isOfDesktop()) own->SetPort(spool.emplace().path());
+    const std::u16string title = documentTitle(instance_);
+    std::optional<TemporaryFolder> spool;  // nobody else may read what is on its way to the printer
+    const auto pages = [&spool] { return spool->path() / "pages.pdf"; };
+    if (own && chosen.isOfDesktop()) {
+        spool.emplace();
+        own->SetPort(pages().u16string());
+    }
     if (own) check(own->StartDocW(title));
     instance_.owner.notify.words[0] = pages_.pages();
     notifyOwner(instance_, RVNotifyCode::PrintStart);
@@ -230,7 +219,7 @@ Status PrintJob::run() {
 
     if (own && status_) {
         check(own->EndDoc());
-        if (status_ && spool) check(printOnDesktop(chosen.name().device, toUtf8(spool->path()), title));
+        if (status_ && spool) check(printOnDesktop(chosen.name().device, pages().string(), title));
     } else if (own)
         own->AbortDoc();
     else if (isSetUp)
@@ -305,6 +294,7 @@ void PrintJob::showProgress(int page, int copy, int copies) {
 Status rvPrint(RVInstance& instance, const PrintOptions& options) {
     if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printRun.active) return Error{-1, u"The report is being printed already."};
+    rvRetrieveContinue(instance, true);
     return PrintJob(instance, options).run();
 }
 
@@ -312,6 +302,7 @@ int rvPrintPageCount(RVInstance& instance) {
     RVPrinter chosen(instance);
     const std::unique_ptr<Printer> printer = chosen.GetPrinterDC();
     if (!printer || instance.printRun.active || instance.parent) return 0;
+    rvRetrieveContinue(instance, true);
     const std::uint32_t id = instance.id;
     const PrintingState state(instance);
     const DeviceFacts& device = printer->canvas().device();

@@ -1,18 +1,22 @@
 #pragma once
 
+#include <optional>
+
+#include "platform/print/printer.h"
 #include "platform/result.h"
 
 namespace rowvane {
 
-class Printer;
 class RVGob;
 class RVInstance;
 
 struct PrintOptions {
     // Shows how far the job is, with a button that cancels it.
     bool cancelDialog = false;
-    // The caller's, on which a document is open; it stays open. None: the printer that the report asks for.
+    // The caller's, on which a document is open; it stays open.
     Printer* printer = nullptr;
+    // Without it, the one to print on. None: the printer that the report asks for.
+    std::optional<PrinterName> name = {};
     // Prints only this object, and only the pages on which it stands.
     const RVGob* only = nullptr;
 };

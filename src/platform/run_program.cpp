@@ -57,7 +57,11 @@ Result<std::string> runProgram(const std::string& program, const std::vector<std
     int status = 0;
     while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
     }
-    if (!WIFEXITED(status) || WEXITSTATUS(status) != 0) return Error{-1, fromUtf8(program + ": " + said)};
+    if (!WIFEXITED(status) || WEXITSTATUS(status) != 0) {
+        const std::string_view reason =
+            said.empty() ? "It failed and didn't say why." : std::string_view(said);
+        return Error{-1, fromUtf8(program + ": ").append(trimSpace(fromUtf8(reason)))};
+    }
     return said;
 }
 

@@ -107,34 +107,39 @@ class PlainRows final : public RVImportData {
 
 // --- By a template
 
-struct Field {
-    int column;
-    std::u16string text;
+// Each row is its columns with their texts, one behind the other, and a column 0 at its end. A text ends with
+// a zero.
+struct PlacedValues {
+    std::vector<int> columns;
+    std::string texts;
 };
-using Fields = std::vector<Field>;
 
 class TemplateRows final : public RVImportData {
  public:
-    explicit TemplateRows(std::vector<Fields> rows) : rows_(std::move(rows)) {}
+    explicit TemplateRows(PlacedValues read) : read_(std::move(read)), texts_(read_.texts) {}
 
     int nextRow() override {
-        field_ = 0;
-        return ++row_ <= rows_.size() ? 0 : noMoreRows;
+        std::u16string skipped;
+        while (isInRow_ && nextField(skipped)) continue;
+        if (std::exchange(isInRow_, true)) ++next_;
+        return next_ < read_.columns.size() ? 0 : noMoreRows;
     }
-    int column() const override { return atEnd() ? 0 : fields()[field_].column; }
+    int column() const override { return next_ < read_.columns.size() ? read_.columns[next_] : 0; }
     bool nextField(std::u16string& text) override {
-        if (atEnd()) return false;
-        text = fields()[field_++].text;
+        if (column() == 0) return false;
+        const std::string_view value = texts_.substr(0, texts_.find('\0'));
+        assignUtf8(text, value);
+        texts_.remove_prefix(value.size() + 1);
+        ++next_;
         return true;
     }
     bool isInvariant() const override { return true; }
 
  private:
-    const Fields& fields() const { return rows_[row_ - 1]; }
-    bool atEnd() const { return row_ == 0 || row_ > rows_.size() || field_ == fields().size(); }
-
-    const std::vector<Fields> rows_;
-    std::size_t row_ = 0, field_ = 0;  // the number of the row, from 1
+    const PlacedValues read_;
+    std::string_view texts_;  // of the fields that are still to come
+    std::size_t next_ = 0;    // field
+    bool isInRow_ = false;
 };
 
 // What a program that writes documents for a report wants to know: how each text of the template was taken.
@@ -158,37 +163,53 @@ class Trace {
 };
 
 // Documents with a schema may have a prefix that their template lacks.
-std::u16string_view localName(std::u16string_view name) {
-    return name.substr(name.find(u':') + 1);
+std::string_view localName(std::string_view name) {
+    return name.substr(name.find(':') + 1);
 }
 
 // An element of the template with the columns that its texts name.
 struct Place {
-    std::u16string name;
+    std::string name;
     int column = 0;
-    std::vector<std::pair<std::u16string, int>> attributes;
+    std::vector<std::pair<std::string, int>> attributes;
     std::vector<Place> children;
     bool startsRow = false, inRow = false;
+    bool isTaken = false;  // by an element of the one that is open around it, in this row
 };
 
-class TemplateReader {
+// Keeps no more of a document than the values that the template asks for.
+class TemplateReader final : public XmlEvents {
  public:
     TemplateReader(const RVTableBlock& table, const XmlNode& pattern, Trace& trace)
         : table_(table), trace_(trace) {
         root_ = placeOf(pattern, !hasDetail(pattern));
         root_.startsRow = root_.inRow;
+        around_.resize(taken_.size());
     }
 
     bool fits() const { return !taken_.empty(); }
 
-    std::vector<Fields> read(const XmlNode& root) {
-        // A schema stands beside the data, in an element around both.
-        const XmlNode* data = &root;
-        for (const XmlNode& child : root.children)
-            if (localName(root.name) != root_.name && localName(child.name) == root_.name) data = &child;
-        if (localName(data->name) == root_.name) take(root_, *data);
-        return std::move(rows_);
+    void open(std::string_view name, const Attributes& attributes) override {
+        Place* place = placeFor(localName(name));
+        open_.push_back(place);
+        if (!place) return;
+        for (Place& child : place->children) child.isTaken = false;
+        if (place->startsRow) beginRow();
+        for (const auto& [attribute, column] : place->attributes)
+            for (const auto& [known, value] : attributes)
+                if (known == attribute) valueFor(*place, column) = value;
+        if (place->column) valueFor(*place, place->column).emplace();
     }
+    void text(std::string_view text, bool) override {
+        if (Place* place = open_.back(); place && place->column) *valueFor(*place, place->column) += text;
+    }
+    void close() override {
+        open_.pop_back();
+        if (open_.empty()) endRow();
+    }
+
+    std::ptrdiff_t rowCount() const { return rowCount_; }
+    PlacedValues take() { return std::move(read_); }
 
  private:
     static bool isDetail(const XmlNode& node) {
@@ -220,11 +241,13 @@ class TemplateReader {
     }
 
     Place placeOf(const XmlNode& node, bool inRow) {
-        Place place{
-            .name = std::u16string(localName(node.name)), .attributes = {}, .children = {}, .inRow = inRow};
+        Place place{.name = std::string(localName(toUtf8(node.name))),
+                    .attributes = {},
+                    .children = {},
+                    .inRow = inRow};
         if (!node.hasElements()) place.column = columnOf(node.content());
         for (const auto& [name, value] : node.attributes)
-            if (const int column = columnOf(value)) place.attributes.emplace_back(name, column);
+            if (const int column = columnOf(value)) place.attributes.emplace_back(toUtf8(name), column);
         for (const XmlNode& child : node.children) {
             if (child.kind != XmlNode::Kind::Element) continue;
             const bool starts = isDetail(child);
@@ -235,30 +258,52 @@ class TemplateReader {
         return place;
     }
 
-    void put(const Place& place, int column, std::u16string text) {
-        if (!column) return;
-        Fields& fields = place.inRow && !rows_.empty() ? rows_.back() : around_;
-        std::erase_if(fields, [column](const Field& field) { return field.column == column; });
-        fields.push_back({column, std::move(text)});
+    // Elements of one name take the places of that name in turn; the last place takes all that follow.
+    Place* placeFor(std::string_view name) {
+        // A schema stands beside the data, in an element around both.
+        const bool mayBeRoot = open_.empty() || (open_.size() == 1 && !open_.back());
+        if (mayBeRoot) return name == root_.name ? &root_ : nullptr;
+        if (!open_.back()) return nullptr;
+        std::vector<Place>& places = open_.back()->children;
+        Place* found = nullptr;
+        for (Place& place : places)
+            if (place.name == name && (!found || found->isTaken)) found = &place;
+        if (!found) return nullptr;
+        if (found->startsRow)
+            for (Place& place : places) place.isTaken = place.isTaken && !place.inRow;
+        found->isTaken = true;
+        return found;
     }
 
-    void take(const Place& place, const XmlNode& element) {
-        if (place.startsRow) rows_.push_back(around_);
-        for (const auto& [name, column] : place.attributes)
-            if (const std::u16string* value = element.attribute(name)) put(place, column, *value);
-        put(place, place.column, element.content());
-        for (const XmlNode& child : element.children)
-            for (const Place& known : place.children)
-                if (child.kind == XmlNode::Kind::Element && localName(child.name) == known.name)
-                    take(known, child);
+    // Of the row, or of those that follow.
+    std::optional<std::string>& valueFor(const Place& place, int column) {
+        const auto at = std::ranges::find(taken_, column) - taken_.begin();
+        return (place.inRow && rowCount_ > 0 ? row_ : around_)[static_cast<std::size_t>(at)];
+    }
+    void beginRow() {
+        endRow();
+        row_ = around_;
+        ++rowCount_;
+    }
+    void endRow() {
+        if (rowCount_ == 0) return;
+        for (std::size_t i = 0; i < taken_.size(); ++i) {
+            if (!row_[i]) continue;
+            read_.columns.push_back(taken_[i]);
+            read_.texts.append(*row_[i]) += '\0';
+        }
+        read_.columns.push_back(0);
     }
 
     const RVTableBlock& table_;
     Trace& trace_;
-    std::vector<int> taken_;
+    std::vector<int> taken_;  // the columns that take values
     Place root_;
-    Fields around_;  // values of the elements around the rows
-    std::vector<Fields> rows_;
+    std::vector<Place*> open_;  // null for elements that the template lacks
+    std::vector<std::optional<std::string>> row_,
+        around_;  // values of the row, and of the elements around rows
+    std::ptrdiff_t rowCount_ = 0;
+    PlacedValues read_;
 };
 
 }  // namespace
@@ -292,20 +337,19 @@ std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlInput& 
     const auto refuse = [&](const Error& error) {
         return fail(u"The XML document can't be read. " + error.text);
     };
+    const auto read = [&](XmlEvents& rows) {
+        return std::visit([&](const auto& input) { return readXml(input, rows); }, document);
+    };
     const auto countRows = [&](std::ptrdiff_t count) {
         trace.line(u"Rows in the document: " + fromUtf8(std::to_string(count)));
     };
     if (reader) {
-        const Result<XmlDocument> read =
-            std::visit([](const auto& input) { return parseXml(input); }, document);
-        if (!read) return refuse(read.error());
-        std::vector<Fields> rows = reader->read(read->root);
-        countRows(std::ssize(rows));
-        return std::make_unique<TemplateRows>(std::move(rows));
+        if (const Status status = read(*reader); !status) return refuse(status.error());
+        countRows(reader->rowCount());
+        return std::make_unique<TemplateRows>(reader->take());
     }
     RowCollector rows;
-    const Status read = std::visit([&](const auto& input) { return readXml(input, rows); }, document);
-    if (!read) return refuse(read.error());
+    if (const Status status = read(rows); !status) return refuse(status.error());
     countRows(std::ranges::count(rows.frames, true, &Frame::isRow));
     return std::make_unique<PlainRows>(std::move(rows));
 }

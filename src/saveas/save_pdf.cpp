@@ -2,11 +2,12 @@
 
 #include <hb-ot.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <map>
 #include <memory>
 #include <sstream>
-#include <system_error>
+#include <vector>
 
 #include "core/instance.h"
 #include "core/instance_registry.h"
@@ -18,8 +19,10 @@
 #include "platform/print/printer.h"
 #include "platform/run_program.h"
 #include "platform/settings.h"
+#include "platform/temporary_folder.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
+#include "platform/window/user_interface.h"
 #include "saveas/report_page.h"
 #include "xml/export_settings.h"
 #include "xml/web_settings.h"
@@ -31,26 +34,6 @@ namespace {
 using std::filesystem::path;
 
 constexpr char noDocument[] = "This report can't be written as XSL-FO.";
-
-// A folder for this user alone, which goes with everything in it.
-class TemporaryFolder {
- public:
-    TemporaryFolder() {
-        std::error_code error;
-        std::string name = (std::filesystem::temp_directory_path(error) / "rowvane-XXXXXX").string();
-        if (!error && mkdtemp(name.data())) path_ = name;
-    }
-    ~TemporaryFolder() {
-        std::error_code ignored;
-        if (!path_.empty()) std::filesystem::remove_all(path_, ignored);
-    }
-    TemporaryFolder(const TemporaryFolder&) = delete;
-
-    const path& get() const { return path_; }
-
- private:
-    path path_;
-};
 
 Status copyFile(const std::string& from, const std::string& to) {
     Result<std::string> content = readFile(from);
@@ -67,23 +50,14 @@ const RVPDFExport* pdfSettings(const RVInstance& instance) {
     return nullptr;
 }
 
-// A job on a printer that makes PDF, whatever the file is called.
 Status printPdf(RVInstance& instance, const std::string& target, bool ownPrinter) {
-    const TemporaryFolder folder;
-    if (folder.get().empty()) return Error{-1, u"There is no temporary folder."};
-    const std::string pages = (folder.get() / "pages.pdf").string();
-    RVPrinter settings(instance);
+    RVPrinter chosen(instance);
     std::optional<PrinterName> name = shrGetDefaultPrinter();
-    if (ownPrinter && settings.GetPrinterDC()) name = settings.name();
+    if (ownPrinter && chosen.GetPrinterDC()) name = chosen.name();
     if (!name) return Error{-1, u"There is no printer."};
-    name->port = fromUtf8(pages);
-    const DEVMODE mode = settings.BuildDevMode();
-    const std::unique_ptr<Printer> printer = CreateDCW(*name, &mode);
-    if (!printer) return Error{-1, u"There is no printer."};
-    if (Status started = printer->StartDocW(instance.print.documentName); !started) return started;
-    if (Status printed = rvPrint(instance, {.printer = printer.get()}); !printed) return printed;
-    if (Status ended = printer->EndDoc(); !ended) return ended;
-    return copyFile(pages, target);
+    name->port = fromUtf8(target);
+    name->isPdfFile = true;
+    return rvPrint(instance, {.name = std::move(name)});
 }
 
 std::u16string fileAddress(const std::string& file) {
@@ -109,36 +83,57 @@ std::u16string pictureAddress(std::u16string_view name) {
     return error ? std::u16string() : fileAddress(file.string());
 }
 
-// The font file with the most of the letters that the families known to every formatter lack.
-const Typeface* fontFor(std::u16string_view document) {
+// Stands in the document for fonts with letters that the families known to every formatter lack.
+constexpr std::u16string_view otherFamily = u"font-family=\"Cyberbit";
+
+// The font files with these letters, first the one with the most of them.
+std::vector<const Typeface*> otherFonts(std::u16string_view document) {
     constexpr int western = 1252;
     const std::shared_ptr<const RealFont> font = shrFontCreate({.height = -12, .face = u"Arial"});
     std::map<const Typeface*, int> letters;
-    for (char16_t unit : document)
-        if (unit > 0x7F && (unit < 0xD800 || unit >= 0xE000) &&
-            !CodePage::of(western).encode(std::u16string_view(&unit, 1)))
-            ++letters[font->fallbackFor(unit).typeface()];
-    const Typeface* best = nullptr;
-    for (const auto& [typeface, count] : letters)
-        if (typeface && (!best || count > letters[best])) best = typeface;
-    return best;
+    for (std::size_t at = 0; at < document.size();) {
+        const Character next = characterAt(document, at);
+        if (next.code > 0x7F && !CodePage::of(western).encode(document.substr(at, next.length)))
+            ++letters[font->fallbackFor(next.code).typeface()];
+        at += next.length;
+    }
+    letters.erase(nullptr);
+    std::vector<const Typeface*> fonts;
+    for (const auto& [typeface, count] : letters) fonts.push_back(typeface);
+    std::ranges::sort(fonts, [&](auto* one, auto* other) { return letters[one] > letters[other]; });
+    return fonts;
 }
 
-std::string configuration(std::u16string_view document) {
+std::string otherName(std::size_t number) {
+    return number == 0 ? "Cyberbit" : "Cyberbit" + std::to_string(number + 1);
+}
+
+// The formatter takes the first font of a list that has the letters of a word.
+void nameAll(std::u16string& document, std::size_t fonts) {
+    std::string more;
+    for (std::size_t number = 1; number < fonts; ++number) more += "," + otherName(number);
+    const std::u16string rest = fromUtf8(more);
+    if (rest.empty()) return;
+    for (std::size_t at = 0; (at = document.find(otherFamily, at)) != document.npos; at += rest.size())
+        document.insert(at += otherFamily.size(), rest);
+}
+
+std::string configuration(const std::vector<const Typeface*>& fonts) {
     std::string text =
         "<?xml version=\"1.0\"?>\n<fop version=\"1.0\"><renderers><renderer mime=\"application/pdf\"><fonts>";
-    if (const Typeface* typeface = fontFor(document)) {
-        text += "<font embed-url=\"" + toUtf8(fileAddress(typeface->file().path)) + "\"";
-        if (typeface->file().path.ends_with(".ttc")) {
+    for (std::size_t number = 0; number < fonts.size(); ++number) {
+        const Typeface& typeface = *fonts[number];
+        text += "<font embed-url=\"" + toUtf8(fileAddress(typeface.file().path)) + "\"";
+        if (typeface.file().path.ends_with(".ttc")) {
             char name[128] = {};
             unsigned size = sizeof name;
-            hb_ot_name_get_utf8(typeface->face(), HB_OT_NAME_ID_FULL_NAME, HB_LANGUAGE_INVALID, &size, name);
+            hb_ot_name_get_utf8(typeface.face(), HB_OT_NAME_ID_FULL_NAME, HB_LANGUAGE_INVALID, &size, name);
             text += " sub-font=\"" + std::string(name) + "\"";
         }
         text += ">";
         for (const char* style : {"normal", "italic"})
             for (const char* weight : {"normal", "bold"})
-                text += std::string("<font-triplet name=\"Cyberbit\" style=\"") + style + "\" weight=\"" +
+                text += "<font-triplet name=\"" + otherName(number) + "\" style=\"" + style + "\" weight=\"" +
                         weight + "\"/>";
         text += "</font>";
     }
@@ -163,21 +158,33 @@ std::string whatIsMissing(const std::string& said) {
     return missing;
 }
 
+// To where a print job of the report would go.
+Status sendToPrinter(RVInstance& instance, const std::string& pages) {
+    RVPrinter chosen(instance);
+    const std::unique_ptr<Printer> printer = chosen.GetPrinterDC();
+    if (!printer) return Error{-1, u"There is no such printer."};
+    const std::u16string title = documentTitle(instance);
+    if (chosen.isOfDesktop()) return printOnDesktop(chosen.name().device, pages, title);
+    return copyFile(pages, printer->fileFor(title));
+}
+
 // What the formatter missed, such as a letter or a picture, stands in the control's message.
 Status formatPdf(RVInstance& instance, const std::string& target, bool printsToo) {
     const std::uint32_t id = instance.id;
-    const std::u16string document = rvXslFo(instance, pictureAddress);
+    std::u16string document = rvXslFo(instance, pictureAddress);
     if (!findInstance(id) || document.empty()) return Error{-1, fromUtf8(noDocument)};
     const TemporaryFolder folder;
-    if (folder.get().empty()) return Error{-1, u"There is no temporary folder."};
-    const std::string source = (folder.get() / "document.fo").string(),
-                      settingsFile = (folder.get() / "fop.xml").string(),
-                      pages = (folder.get() / "pages.pdf").string();
+    if (folder.path().empty()) return Error{-1, u"There is no temporary folder."};
+    const std::string source = (folder.path() / "document.fo").string(),
+                      settingsFile = (folder.path() / "fop.xml").string(),
+                      pages = (folder.path() / "pages.pdf").string();
+    const std::vector<const Typeface*> fonts = otherFonts(document);
+    nameAll(document, fonts.size());
     if (Status written = writeDocument(source, document); !written) return written;
-    Result<OutputFile> fonts = OutputFile::create(settingsFile);
-    if (!fonts) return fonts.error();
-    fonts->write(configuration(document));
-    if (Status written = fonts->close(); !written) return written;
+    Result<OutputFile> names = OutputFile::create(settingsFile);
+    if (!names) return names.error();
+    names->write(configuration(fonts));
+    if (Status written = names->close(); !written) return written;
 
     const std::string program = toUtf8(settings().text(u"Row Vane", u"Formatter", u"fop"));
     Result<std::string> said = runProgram(program, {"-q", "-c", settingsFile, "-fo", source, "-pdf", pages});
@@ -185,11 +192,8 @@ Status formatPdf(RVInstance& instance, const std::string& target, bool printsToo
         return Error{-1, said.error().text +
                              u"\nThe settings name the formatter: section \"Row Vane\", \"Formatter\"."};
     if (!environmentSwitch("QF_FOP_SUPPRESSLOG")) instance.messageText = fromUtf8(whatIsMissing(*said));
-    if (printsToo) {
-        RVPrinter printer(instance);
-        if (printer.GetPrinterDC() && printer.name().port.find(u'/') != std::u16string::npos)
-            if (Status printed = copyFile(pages, toUtf8(printer.name().port)); !printed) return printed;
-    }
+    if (printsToo)
+        if (Status printed = sendToPrinter(instance, pages); !printed) return printed;
     return copyFile(pages, target);
 }
 

@@ -45,7 +45,7 @@ class Reader {
             of(self).open(viewOf(name), attributes);
         };
         calls.endElement = [](void* self, const xmlChar*) {
-            --of(self).depth_;
+            if (--of(self).depth_ == 0) of(self).isWhole_ = true;
             of(self).tell([](XmlEvents& to) { to.close(); });
         };
         calls.characters = calls.ignorableWhitespace = [](void* self, const xmlChar* text, int length) {
@@ -97,6 +97,8 @@ class Reader {
         if (!error || !error->message) return Error{-1, u"It is no XML document."};
         if (error->code == XML_ERR_TAG_NAME_MISMATCH)
             return Error{-1, place(error->line) + u"An end tag doesn't fit its element."};
+        if (error->code == XML_ERR_DOCUMENT_END && !isWhole_)
+            return Error{-1, place(error->line) + u"The document ends too early."};
         return Error{-1, place(error->line) + std::u16string(trimSpace(fromUtf8(error->message)))};
     }
 
@@ -156,6 +158,7 @@ class Reader {
     std::unique_ptr<xmlParserCtxt, Free> parser_;
     XmlEvents::Attributes attributes_;
     int depth_ = 0;
+    bool isWhole_ = false;  // its root has ended
     int line_ = 0;
     std::u16string reason_;  // why we stopped
     std::exception_ptr failure_;

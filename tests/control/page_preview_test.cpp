@@ -114,6 +114,20 @@ TEST_F(PagePreviewTest, HasThePagesOfPaper) {
     EXPECT_EQ(control.table->firstVisibleRow, 10);  // goes on with the rows of the sheet
 }
 
+TEST_F(PagePreviewTest, PlacesAreMeasuredOnPaper) {
+    RVInstance& control = open(tenToAPage, 45);
+    for (std::u16string_view zoom : {u"100", u"50"}) {
+        modify(control, u"rowvane.print.preview.zoom=" + std::u16string(zoom));
+        scroll(control, ScrollAction::ToRow, 25);
+        EXPECT_EQ(rvDescribe(control, u"rowvane.verticalscrollposition"), u"2112");  // two sheets of 11 inches
+        modify(control, u"rowvane.verticalscrollposition=1056");
+        EXPECT_EQ(rvInstanceGetCtrl(control)->preview()->sheet(), 1);
+    }
+    moveWindow(window_, 0, 0, 1000, 528);
+    modify(control, u"rowvane.print.preview.zoom=-1");
+    EXPECT_EQ(rvDescribe(control, u"rowvane.print.preview.zoom"), u"50");
+}
+
 TEST_F(PagePreviewTest, MarginsAreDraggedInTheRulers) {
     RVInstance& control =
         open(u"rowvane(units=1 print.margin.left=96) header(height=0) detail(height=20)", 3);

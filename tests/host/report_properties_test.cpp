@@ -87,20 +87,31 @@ TEST(ReportProperties, ScrollWithinTheReport) {
     }
 }
 
+// 25 rows that are retrieved as needed; nine fit into the window.
+struct NumbersWindow : ReportWindow {
+    NumbersWindow()
+        : ReportWindow(
+              u"release 10.5; rowvane(units=1) detail(height=20) "
+              u"table(column=(type=long name=n dbname=\"n\") retrieve.asneeded=yes retrieve=\"WITH RECURSIVE "
+              u"numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 25) SELECT n FROM "
+              u"numbers\")") {
+        instance->table->transaction.bound = std::move(*connectDatabase({.database = u":memory:"}));
+        EXPECT_EQ(rvTableRetrieve(*instance), 10);
+    }
+};
+
 TEST(ReportProperties, BringMoreRowsAtTheEnd) {
-    ReportWindow control(
-        u"release 10.5; rowvane(units=1) detail(height=20) "
-        u"table(column=(type=long name=n dbname=\"n\") retrieve.asneeded=yes retrieve=\"WITH RECURSIVE "
-        u"numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 25) SELECT n FROM "
-        u"numbers\")");
-    auto database = connectDatabase({.database = u":memory:"});
-    ASSERT_TRUE(database);
-    control.instance->table->transaction.bound = std::move(*database);
-    EXPECT_EQ(rvTableRetrieve(*control.instance), 10);  // nine fit
+    NumbersWindow control;
     for (int rows : {20, 25, 25}) {
         EXPECT_TRUE(control.change(u"rowvane.verticalscrollposition=9999"));
         EXPECT_EQ(control.instance->table->rowCount(), rows);
     }
+}
+
+TEST(ReportProperties, BringAllRowsIntoAPreview) {
+    NumbersWindow control;
+    EXPECT_TRUE(control.change(u"rowvane.print.preview=yes"));
+    EXPECT_EQ(control.ask(u"rowvane.lastrowonpage"), "25");
 }
 
 TEST(ReportProperties, TellTheOwnerWhereItScrolls) {

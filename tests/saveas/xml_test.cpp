@@ -141,6 +141,12 @@ TEST(SaveXml, IsReadBack) {
           std::u16string(u"export.xml(metadatatype=1 savemetadata=0)"),
           std::u16string(u"export.xml(metadatatype=2 savemetadata=1)"),
           chosen(u"<e><r __qfband='detail' id='id'><s>since</s><p>emp.pay</p></r><j d='dept'>job</j></e>") +
+              u" import.xml(useTemplate=\"t\")",
+          chosen(u"<e><r __qfband='detail'><v>dept</v><v>job</v><v i='id'>pay</v></r><v>since</v></e>") +
+              u" import.xml(useTemplate=\"t\")",
+          u"group(level=1 header.height=0 trailer.height=0 by=(\"dept\"))" +
+              chosen(u"<e><g><d>dept</d><l __qfband='group'><r __qfband='detail' i='id'><j>job</j>"
+                     u"<p>pay</p><s>since</s></r></l></g></e>") +
               u" import.xml(useTemplate=\"t\")"}) {
         auto saved = report(settings, people), read = report(settings, u"");
         const auto rows = rvSaveAs(*saved, {file, RV_SAVE_XML});

@@ -1,5 +1,6 @@
 #include "core/definition/report_properties.h"
 
+#include "core/control_view.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/report_lists.h"
 #include "core/definition/syntax_read.h"
@@ -71,7 +72,14 @@ bool readPreviewZoom(RVSyntaxContext& context, void* holder, const Attribute&) {
     if (*zoom >= 0) print.previewZoom = *zoom == 0 ? 100 : *zoom;
     return true;
 }
-constexpr AttributeWays previewZoom = {.read = readPreviewZoom};
+// One that follows the window is known when the sheets are laid out.
+Answer describePreviewZoom(RVDescribeContext& context, void* holder, const Attribute&) {
+    auto& instance = *static_cast<RVInstance*>(holder);
+    if (instance.print.previewFits && instance.view) instance.view->bringUpToDate();
+    answerNumber(context, instance.print.previewZoom);
+    return Answer::Done;
+}
+constexpr AttributeWays previewZoom = {.read = readPreviewZoom, .describe = describePreviewZoom};
 
 constexpr AttributeWays columnCount = {.describe = describeColumnCount},
                         nested = {.describe = describeNested}, syntax = {.describe = describeSyntax};

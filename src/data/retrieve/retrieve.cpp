@@ -40,7 +40,9 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     const std::shared_ptr<Database> database = transaction.current;
     std::optional<BlobReader> blobs;
     if (showsBlobs(instance)) blobs.emplace(instance, *database);
-    const std::size_t firstRows = instance.view ? static_cast<std::size_t>(instance.view->rowsThatFit()) : 0;
+    const std::size_t firstRows = messages != Messages::Hold && instance.view
+                                      ? static_cast<std::size_t>(instance.view->rowsThatFit())
+                                      : 0;
     FetchMark mark(instance);
     transaction.moreRows = true;
     RowSet& rows = table.data();

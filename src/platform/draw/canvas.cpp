@@ -132,7 +132,7 @@ void Canvas::drawImage(const Image& image, Point corner) {
 }
 
 void Canvas::drawFixedImage(const FixedImage& image, const Rect& target) {
-    drawImage(image.image, image.image.bounds(), target);
+    drawImage(*image.image, image.image->bounds(), target);
 }
 
 }  // namespace rowvane

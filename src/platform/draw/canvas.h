@@ -76,11 +76,11 @@ struct JpegFile {
     ImageTurn turn;  // that makes the picture from its pixels
 };
 
-// An image that doesn't change any more.
+// An image that doesn't change any more. Documents keep it until they have written it.
 struct FixedImage {
-    const Image& image;
-    std::uint64_t number;            // no other image of this process has it
-    const JpegFile* file = nullptr;  // that shows the same; may have finer pixels
+    std::shared_ptr<const Image> image;
+    std::uint64_t number;                       // no other image of this process has it
+    std::shared_ptr<const JpegFile> file = {};  // that shows the same; may have finer pixels
 };
 
 // What a device says of itself, in its pixels.

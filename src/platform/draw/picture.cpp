@@ -58,9 +58,12 @@ Image resized(const Image& image, Size size) {
 }  // namespace
 
 Picture::Picture(std::vector<ImageFrame> frames, Size size, std::optional<JpegFile> file)
-    : frames_(std::move(frames)), size_(size), file_(std::move(file)), onScreen_(frames_.size()) {
+    : frames_(std::make_shared<const std::vector<ImageFrame>>(std::move(frames))),
+      size_(size),
+      file_(file ? std::make_shared<const JpegFile>(std::move(*file)) : nullptr),
+      onScreen_(frames_->size()) {
     static std::atomic<std::uint64_t> numbers = 0;
-    firstNumber_ = numbers.fetch_add(frames_.size());
+    firstNumber_ = numbers.fetch_add(frames_->size());
 }
 
 std::shared_ptr<Picture> shrPictureLoad(const PictureRequest& request) {
@@ -91,14 +94,14 @@ std::shared_ptr<Picture> shrPictureLoad(const PictureRequest& request) {
 }
 
 void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner, std::size_t frame) {
-    const Image& image = picture.frames_[frame].image;
+    const Image& image = picture.frames()[frame].image;
     const Size size = picture.size_;
     const bool smaller =
         size.width <= image.width && size.height <= image.height && size != Size{image.width, image.height};
     if (!smaller || canvas.device().isPrinter()) {
-        return canvas.drawFixedImage(
-            {image, picture.firstNumber_ + frame, picture.file_ ? &*picture.file_ : nullptr},
-            {corner.x, corner.y, corner.x + size.width, corner.y + size.height});
+        return canvas.drawFixedImage({std::shared_ptr<const Image>(picture.frames_, &image),
+                                      picture.firstNumber_ + frame, picture.file_},
+                                     {corner.x, corner.y, corner.x + size.width, corner.y + size.height});
     }
     Image& onScreen = picture.onScreen_[frame];
     if (onScreen.pixels.empty()) onScreen = resized(image, size);

@@ -32,15 +32,15 @@ class Picture {
     Picture(std::vector<ImageFrame> frames, Size size, std::optional<JpegFile> file = {});
 
     Size size() const { return size_; }
-    const Image& image() const { return frames_.front().image; }
-    const std::vector<ImageFrame>& frames() const { return frames_; }
+    const Image& image() const { return frames_->front().image; }
+    const std::vector<ImageFrame>& frames() const { return *frames_; }
 
  private:
     friend void shrPictureDraw(Canvas& canvas, Picture& picture, Point corner, std::size_t frame);
 
-    std::vector<ImageFrame> frames_;
+    std::shared_ptr<const std::vector<ImageFrame>> frames_;  // also of documents that are still to be written
     Size size_;
-    std::optional<JpegFile> file_;
+    std::shared_ptr<const JpegFile> file_;
     std::uint64_t firstNumber_;    // of the frames
     std::vector<Image> onScreen_;  // reduced once, not in every paint
 };

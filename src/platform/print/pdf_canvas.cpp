@@ -151,7 +151,7 @@ void PdfCanvas::drawImage(const Image& image, const Rect& source, const Rect& ta
 }
 
 void PdfCanvas::drawFixedImage(const FixedImage& image, const Rect& target) {
-    if (image.image.bounds().isEmpty() || target.isEmpty()) return;
+    if (image.image->bounds().isEmpty() || target.isEmpty()) return;
     place(pictures_.image(image), target, image.file ? image.file->turn : ImageTurn{}, "");
 }
 

@@ -22,17 +22,21 @@ std::string entry(char prefix, int object) {
     return "/" + (prefix + std::to_string(object)) + " " + reference(object);
 }
 
+std::string_view bytesOf(const Image& image) {
+    return {reinterpret_cast<const char*>(image.pixels.data()), image.pixels.size() * 4};
+}
+
 // Rows of a picture, each as its difference from the one above, after a byte that says so. Of each pixel the
 // bytes at these places.
 template <std::size_t... places>
-std::string differences(std::string_view pixels, int width, int first, int last) {
+std::string differences(const Image& image, int first, int last) {
     constexpr char fromAbove = 2;
-    const std::size_t rowSize = std::size_t{4} * width;
+    const std::size_t rowSize = std::size_t{4} * image.width;
     const std::string nothing(first == 0 ? rowSize : 0, '\0');
-    std::string rows((width * sizeof...(places) + 1) * (last - first), '\0');
+    std::string rows((image.width * sizeof...(places) + 1) * (last - first), '\0');
     char* next = rows.data();
     for (int y = first; y < last; ++y) {
-        const char* row = pixels.data() + y * rowSize;
+        const char* row = bytesOf(image).data() + y * rowSize;
         const char* above = y == 0 ? nothing.data() : row - rowSize;
         *next++ = fromAbove;
         for (std::size_t pixel = 0; pixel < rowSize; pixel += 4)
@@ -50,49 +54,48 @@ int PdfPictures::find(std::string_view content, Size size, Write write) {
         std::hash<std::string_view>()(content.substr(0, hashedBytes)) ^ static_cast<std::size_t>(size.width);
     const auto [first, last] = byContent_.equal_range(hash);
     for (auto known = first; known != last; ++known)
-        if (*known->second.content == content) return known->second.object;
-    const auto kept = std::make_shared<const std::string>(content);
-    const int object = write(kept);
-    images_.push_back(object);
+        if (known->second.content == content) return known->second.object;
+    Written written = write();
+    images_.push_back(written.object);
     // A report with a picture on each of its rows needn't keep them all.
     constexpr std::size_t mostBytes = 1 << 26;
     if (remembered_ + content.size() <= mostBytes) {
         remembered_ += content.size();
-        byContent_.emplace(hash, Written{kept, object});
+        return byContent_.emplace(hash, std::move(written))->second.object;
     }
-    return object;
+    return written.object;
 }
 
 int PdfPictures::objectOf(const Image& image) {
-    const std::string_view bytes(reinterpret_cast<const char*>(image.pixels.data()), image.pixels.size() * 4);
-    return find(bytes, {image.width, image.height},
-                [&](const auto& kept) { return writePixels(image, kept); });
+    return find(bytesOf(image), {image.width, image.height},
+                [&] { return writePixels(std::make_shared<const Image>(image)); });
 }
 
 std::string PdfPictures::image(const FixedImage& image) {
     auto [known, isNew] = fixed_.try_emplace(image.number);
     if (isNew && image.file) {
         const JpegFile& file = *image.file;
-        known->second = find(file.bytes, file.size, [&](const auto&) {
+        known->second = find(file.bytes, file.size, [&] {
             const int object = file_.reserve();
             file_.writePackedStream(
                 object, commonEntries(file.size) + (file.isGray ? "Gray" : "RGB") + "/Filter/DCTDecode",
                 file.bytes);
-            return object;
+            return Written{file.bytes, image.file, object};
         });
     } else if (isNew) {
-        known->second = objectOf(image.image);
+        known->second = find(bytesOf(*image.image), {image.image->width, image.image->height},
+                             [&] { return writePixels(image.image); });
     }
     return name('I', known->second);
 }
 
-int PdfPictures::writePixels(const Image& image, const std::shared_ptr<const std::string>& bytes) {
+PdfPictures::Written PdfPictures::writePixels(std::shared_ptr<const Image> image) {
     std::uint32_t colored = 0, opacity = 0xFF000000;
-    for (std::uint32_t pixel : image.pixels) {
+    for (std::uint32_t pixel : image->pixels) {
         colored |= (pixel ^ (pixel >> 8)) & 0xFFFF;
         opacity &= pixel;
     }
-    const Size size{image.width, image.height};
+    const Size size{image->width, image->height};
     // The bytes of each pixel that stay, from the lowest: blue, green, red, opacity.
     const auto write = [&]<std::size_t... places>(std::string entries, std::index_sequence<places...>) {
         constexpr std::size_t partSize = 1 << 19;
@@ -102,18 +105,19 @@ int PdfPictures::writePixels(const Image& image, const std::shared_ptr<const std
         entries += "/DecodeParms<</Predictor 12/Colors " + std::to_string(sizeof...(places)) + "/Columns " +
                    std::to_string(size.width) + ">>";
         file_.writePicture(object, std::move(entries), rowSize * size.height, (size.height + rows - 1) / rows,
-                           [bytes, size, rows](std::size_t part) {
+                           [image, rows](std::size_t part) {
                                const int first = static_cast<int>(part) * rows;
-                               return differences<places...>(*bytes, size.width, first,
-                                                             std::min(first + rows, size.height));
+                               return differences<places...>(*image, first,
+                                                             std::min(first + rows, image->height));
                            });
         return object;
     };
     const std::string common = commonEntries(size);
     const std::string mask =
         opacity == 0xFF000000 ? "" : "/SMask " + reference(write(common + "Gray", std::index_sequence<3>()));
-    if (!colored) return write(common + "Gray" + mask, std::index_sequence<0>());
-    return write(common + "RGB" + mask, std::index_sequence<2, 1, 0>());
+    const int object = colored ? write(common + "RGB" + mask, std::index_sequence<2, 1, 0>())
+                               : write(common + "Gray" + mask, std::index_sequence<0>());
+    return {bytesOf(*image), image, object};
 }
 
 std::string PdfPictures::pattern(const Brush& brush, std::string_view place) {

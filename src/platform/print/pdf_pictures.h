@@ -31,14 +31,14 @@ class PdfPictures {
 
  private:
     struct Written {
-        std::shared_ptr<const std::string> content;
+        std::string_view content;
+        std::shared_ptr<const void> owner;  // of the content
         int object;
     };
 
     static std::string name(char kind, int object) { return kind + std::to_string(object); }
     int objectOf(const Image& image);
-    // `bytes` are those of its pixels; they are packed when the picture may be gone.
-    int writePixels(const Image& image, const std::shared_ptr<const std::string>& bytes);
+    Written writePixels(std::shared_ptr<const Image> image);
     // The object with this content; `write` makes it when there is none.
     template <typename Write>
     int find(std::string_view content, Size size, Write write);

@@ -107,7 +107,7 @@ std::optional<DEVMODE> DocumentPropertiesW(std::u16string_view device, const DEV
 
 Printer::Printer(PrinterName name, const DEVMODE* settings) : name_(std::move(name)) {
     constexpr std::u16string_view pictures = u".png";
-    bool asPictures = name_.port.size() > pictures.size() &&
+    bool asPictures = !name_.isPdfFile && name_.port.size() > pictures.size() &&
                       equalCaseBlind(name_.port.substr(name_.port.size() - pictures.size()), pictures);
     if (asPictures)
         pages_ = std::make_unique<PicturePages>();
@@ -123,11 +123,15 @@ void Printer::ResetDCW(const DEVMODE& settings) {
     measuring_ = MeasuringCanvas(FontSource::Installed, format_.facts());
 }
 
+std::string Printer::fileFor(std::u16string_view document) const {
+    const bool isPath = name_.isPdfFile || (!name_.port.empty() && name_.port.back() != u':');
+    return isPath ? toUtf8(name_.port) : fileNameFor(document);
+}
+
 Status Printer::StartDocW(std::u16string_view document) {
     if (isOpen_) return Error{-1, u"The document before hasn't ended."};
     if (!InstalledFonts::ofMachine().find({})) return Error{-1, u"No font is installed."};
-    const bool isPath = !name_.port.empty() && name_.port.back() != u':';
-    Status status = pages_->open(isPath ? toUtf8(name_.port) : fileNameFor(document), document);
+    Status status = pages_->open(fileFor(document), document);
     isOpen_ = bool(status);
     return status;
 }

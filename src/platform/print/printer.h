@@ -54,6 +54,7 @@ struct PrinterName {
     std::u16string driver;
     std::u16string device;
     std::u16string port;
+    bool isPdfFile = false;  // the port is the name of one, whatever it looks like
 };
 
 // The printer with this name in the "devices" settings, whose entries read driver,port.
@@ -82,7 +83,8 @@ class Printer {
     // Asked at the end of each page whether to go on.
     void SetAbortProc(std::function<bool()> goesOn) { goesOn_ = std::move(goesOn); }
 
-    // The job goes to the port when that is a path, else to a file named after the document.
+    // Where a document goes: to the port when that is a path, else to a file named after the document.
+    std::string fileFor(std::u16string_view document) const;
     Status StartDocW(std::u16string_view document);
     Status StartPage();
     Status EndPage();

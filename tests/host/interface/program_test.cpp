@@ -172,15 +172,31 @@ TEST_F(Program, WritesWhatTheEndingSays) {
 TEST_F(Program, LetsAFormatterMakeThePdf) {
     std::ofstream(folder + "formatted.rv")
         << "release 10.5; rowvane(units=1 color=16777215) header(height=30) detail(height=20) "
-           "table(column=(type=char(10) name=a dbname=\"a\")) data(\"Zürich\",\"Łódź\") "
+           "table(column=(type=char(10) name=a dbname=\"a\")) data(\"Zürich\",\"Łódź\",\"北京\") "
            "text(band=header text=\"Towns\" x=\"0\" y=\"0\" width=\"200\" height=\"20\") "
            "line(band=header x1=\"0\" y1=\"25\" x2=\"0\" y2=\"29\") "
            "column(band=detail id=1 x=\"0\" y=\"0\" width=\"200\" height=\"18\") export.pdf(method=1)";
-    EXPECT_EQ(run("formatted.rv -o towns.pdf"), "");
+    // It may go to the printer as well, here into a file.
+    EXPECT_EQ(
+        run("formatted.rv -m 'rowvane.export.pdf.xslfop.print=1 rowvane.print.filename=\"printed.pdf\"' "
+            "-o towns.pdf"),
+        "");
     EXPECT_EQ(status, 0);
-    run("staff.rv --version; pdftotext towns.pdf towns.txt");
-    const std::string text = content("towns.txt");
-    for (const char* word : {"Towns", "Zürich", "Łódź"}) EXPECT_THAT(text, testing::HasSubstr(word));
+    EXPECT_EQ(content("printed.pdf"), content("towns.pdf"));
+    const auto textOf = [&](const std::string& name) {
+        run("--help; pdftotext " + name + " towns.txt");
+        return content("towns.txt");
+    };
+    for (const char* word : {"Towns", "Zürich", "Łódź", "北京"})
+        EXPECT_THAT(textOf("towns.pdf"), testing::HasSubstr(word));
+
+    // Without one, each file is a PDF, and it doesn't matter which printers there are.
+    EXPECT_EQ(
+        run("formatted.rv -m 'rowvane.export.pdf.method=0 rowvane.printer=\"None\" rowvane.print.copies=2' "
+            "--type pdf -o towns.png"),
+        "");
+    EXPECT_THAT(textOf("towns.png"), testing::ContainsRegex("Towns(.|\n)*Towns"));
+    EXPECT_THAT(textOf("towns.png"), testing::Not(testing::ContainsRegex("Towns(.|\n)*Towns(.|\n)*Towns")));
 
     std::ofstream(folder + "settings.ini") << "[Row Vane]\nFormatter=no-such-formatter\n";
     setenv("ROWVANE_SETTINGS", (folder + "settings.ini").c_str(), 1);

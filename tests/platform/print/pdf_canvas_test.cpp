@@ -123,9 +123,9 @@ const Scene scenes[] = {
              for (bool mirrors : {false, true}) {
                  const ImageTurn turn{.swapsAxes = swaps, .mirrorsX = mirrors};
                  const JpegFile& file = photo(turn);
-                 const Image image = turned(*readImage(file.bytes), turn);
-                 canvas.drawFixedImage({image, number++, &file},
-                                       {left, 10, left + 2 * image.width, 10 + 2 * image.height});
+                 const auto image = std::make_shared<const Image>(turned(*readImage(file.bytes), turn));
+                 canvas.drawFixedImage({image, number++, std::make_shared<const JpegFile>(file)},
+                                       {left, 10, left + 2 * image->width, 10 + 2 * image->height});
                  left += 75;
              }
          }

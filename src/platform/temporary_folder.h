@@ -1,0 +1,33 @@
+#pragma once
+
+#include <stdlib.h>
+
+#include <filesystem>
+#include <string>
+#include <system_error>
+
+namespace rowvane {
+
+// A folder for this user alone, which goes with everything in it.
+class TemporaryFolder {
+ public:
+    TemporaryFolder() {
+        std::error_code error;
+        std::string name = (std::filesystem::temp_directory_path(error) / "rowvane-XXXXXX").string();
+        if (!error && mkdtemp(name.data())) path_ = name;
+    }
+    ~TemporaryFolder() {
+        std::error_code ignored;
+        if (!path_.empty()) std::filesystem::remove_all(path_, ignored);
+    }
+    TemporaryFolder(const TemporaryFolder&) = delete;
+    TemporaryFolder& operator=(const TemporaryFolder&) = delete;
+
+    // Empty when there is no room for one.
+    const std::filesystem::path& path() const { return path_; }
+
+ private:
+    std::filesystem::path path_;
+};
+
+}  // namespace rowvane
