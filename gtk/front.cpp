@@ -228,6 +228,7 @@ void Front::showPointer(std::int32_t shape, const char16_t* file) {
     for (const auto& [handle, shown] : windows_) shown->setCursor(cursor);
     g_set_object(&pointer_, cursor);
     g_clear_object(&cursor);
+    gdk_display_flush(display);  // long work may follow
 }
 
 void Front::copy(const char16_t* text, const RVPixels* picture) {
