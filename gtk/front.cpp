@@ -226,6 +226,7 @@ void Front::showPointer(std::int32_t shape, const char16_t* file) {
     if (!cursor) cursor = gdk_cursor_new_from_name(display, cursorName(shape));
     for (const auto& [handle, shown] : windows_) shown->setCursor(cursor);
     if (cursor) g_object_unref(cursor);
+    gdk_display_flush(display);  // long work may follow
 }
 
 void Front::copy(const char16_t* text, const RVPixels* picture) {

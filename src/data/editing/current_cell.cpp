@@ -88,7 +88,7 @@ bool rvSetEditCell(RVInstance& instance, int row, int column, RVGob* object) {
         place(instance, cell.row, cell);
         if (cell.column != 0 && (cell.row != rowBefore || cell.column != columnBefore)) {
             instance.owner.notify.words[0] = cell.row + 1;
-            instance.owner.notify.object = cell.object;
+            instance.owner.notify.object = currentCell(instance).object;  // the owner may have taken the other
             instance.owner.notify.words[2] = cell.column;
             notifyOwner(instance, RVNotifyCode::ItemFocusChanged);
         }

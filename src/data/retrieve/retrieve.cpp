@@ -24,6 +24,7 @@
 #include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
+#include "platform/window/wait_cursor.h"
 #include "platform/window/window.h"
 
 namespace rowvane {
@@ -120,12 +121,12 @@ int asNeededLimit(RVInstance& instance) {
 }
 
 // For a report that takes whatever its statement selects.
-Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns) {
+Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns, const Database& database) {
     // The next rows of an expression may have fractions.
     for (DbColumn& column : columns)
         if (column.isGuess && column.type == DbType::Long) column.type = DbType::Double;
     const bool joins = table.source.kind == RVTableSource::Kind::Retrieve && shrSqlIsJoin(table.source.text);
-    return takeColumns(table, columns, joins);
+    return takeColumns(table, columns, database, joins);
 }
 
 bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
@@ -178,7 +179,8 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
         if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());
     if (Status described = cursor.describe(); !described) return failed(described.error());
     if (table.columnCount() == 0)
-        if (Status taken = takeResult(table, cursor.columns()); !taken) return failed(taken.error());
+        if (Status taken = takeResult(table, cursor.columns(), *database); !taken)
+            return failed(taken.error());
     transaction.columns = selectedColumns(table);
     leaveOutAddedColumns(table, transaction.columns, cursor.columns().size());
     skipOtherResults(table, transaction.columns, cursor.columns());
@@ -236,6 +238,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
 
     // Expressions may name them: computed fields, filters, titles.
     table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
+    const RVCursor waiting;
     if (answer == 0) discardRows(instance);
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
     arrangeRows(instance);
@@ -266,6 +269,7 @@ bool rvRetrieveContinue(RVInstance& instance, bool all) {
     if (!transaction.moreRows || !transaction.cursor || transaction.fetching) return false;
     if (transaction.current->isBusy()) return false;
     if (instance.queryMode && !all) return false;  // there are criteria to be seen, not rows
+    const RVCursor waiting;
     return withDataShown(instance, [&] {
         bool fetched = fetchRows(instance, all ? allRows : asNeededLimit(instance), Messages::Hold);
         arrangeRows(instance);

@@ -15,6 +15,7 @@
 #include "data/update/blob_cells.h"
 #include "data/update/update_statements.h"
 #include "platform/text/string_table.h"
+#include "platform/window/wait_cursor.h"
 
 namespace rowvane {
 
@@ -155,6 +156,7 @@ int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     if (typed == TypedText::Accept && !acceptTypedTexts(instance)) return updateFailed;
     if (notifyOwner(instance, RVNotifyCode::UpdateStart) != 0) return updateRefused;
 
+    const RVCursor waiting;
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return updateFailed;
     const bool isHosts = database == table.transaction.bound;

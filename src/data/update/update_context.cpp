@@ -11,6 +11,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/text_value.h"
 #include "data/transaction.h"
+#include "platform/database/sql_text.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -18,11 +19,6 @@ namespace rowvane {
 namespace {
 
 using Parameters = DbManners::Parameters;
-
-// "emp.id" is known as "id" where the table is named anyway.
-std::u16string_view lastPart(std::u16string_view name) {
-    return name.substr(name.rfind(u'.') + 1);
-}
 
 std::u16string statementName(std::u16string_view name, const Database& database, bool quoted) {
     return quoted ? database.quotedName(name) : std::u16string(name);
@@ -56,7 +52,8 @@ void RVUpdateContext::prepareNames(Names form) {
         if (definition.compute || definition.destroyed || definition.type == RVColumnType::Blob) continue;
         const std::u16string& name =
             definition.databaseName.empty() ? definition.name : definition.databaseName;
-        names[static_cast<std::size_t>(column) - 1] = statementName(lastPart(name), *database, quoted);
+        // The table is named anyway.
+        names[static_cast<std::size_t>(column) - 1] = statementName(shrSqlLastPart(name), *database, quoted);
         if (definition.key) keys.push_back(column);
         if (definition.identity) identityColumn = column;
         // The one of the written table, when several tables have one.
@@ -67,7 +64,7 @@ void RVUpdateContext::prepareNames(Names form) {
             timestampColumn = column;
     }
     if (timestampColumn == 0) return;
-    std::u16string_view plain = lastPart(table.column(timestampColumn).databaseName);
+    std::u16string_view plain = shrSqlLastPart(table.column(timestampColumn).databaseName);
     timestampName =
         statementName(plain.empty() ? u"timestamp" : plain, *database, database->manners.quotesTimestampName);
 }
@@ -120,7 +117,8 @@ bool RVUpdateContext::canStore(int column, CellVersion version, const CellValue&
     const RVColumnDef& definition = table.column(column);
     return database->keepsDecimal(
         table.source.updateTable,
-        lastPart(definition.databaseName.empty() ? definition.name : definition.databaseName), *decimal);
+        shrSqlLastPart(definition.databaseName.empty() ? definition.name : definition.databaseName),
+        *decimal);
 }
 
 bool RVUpdateContext::storeAnswer(int column, const CellValue& value) {

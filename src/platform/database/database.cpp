@@ -88,6 +88,16 @@ std::u16string Database::quotedName(std::u16string_view name) const {
     return quoted.empty() ? std::u16string(name) : quoted;
 }
 
+std::u16string Database::exactName(std::u16string_view part) const {
+    const std::u16string name(part);
+    const bool isOther = (manners.nameLetters == DbManners::Letters::Lower && toLower(name) != name) ||
+                         (manners.nameLetters == DbManners::Letters::Upper && toUpper(name) != name);
+    if (!isOther && part.find_first_of(std::u16string{u'.', manners.nameQuote}) == part.npos) return name;
+    std::u16string quoted(1, manners.nameQuote);
+    for (char16_t unit : part) quoted.append(unit == manners.nameQuote ? 2 : 1, unit);
+    return quoted + manners.nameQuote;
+}
+
 bool Database::isKeyword(std::u16string_view word) const {
     return shrSqlIsReserved(word);
 }

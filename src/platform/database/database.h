@@ -39,8 +39,8 @@ struct DbColumn {
     int length = 0;        // of texts: the longest and one more
     int scale = 0;         // of decimals
     bool isGuess = false;  // the type is that of the first row: expressions have none of their own
-    // Where the values come from; empty for those of an expression.
-    std::u16string sourceTable, sourceColumn;
+    // Where the values come from; empty for those of an expression. The owner is written like `userName`.
+    std::u16string sourceOwner, sourceTable, sourceColumn;
     bool isIdentity = false;   // the database numbers the rows there
     bool isComparable = true;  // false: no condition can find a value of this type
     // What fetch() makes of the values; at first the type itself. Whoever needs another form sets it before
@@ -123,6 +123,9 @@ struct DbManners {
     bool quotesTimestampName = false;
     bool quotesTimestampValue = false;
 
+    // What becomes of the letters in a name without quotes.
+    enum class Letters : std::uint8_t { Kept, Lower, Upper };
+    Letters nameLetters = Letters::Kept;
     char16_t nameQuote = u'"';
     bool keepsNames = false;  // names stay as they are when a row is read again
 };
@@ -197,7 +200,8 @@ class Database {
     // is lent until the next call.
     virtual Result<CellValue> identity(std::u16string_view table, std::u16string_view column, DbType) = 0;
     // The columns that tell the rows of a table apart; none when it has no such key.
-    virtual Result<std::vector<std::u16string>> keyColumns(const std::u16string& /*table*/) {
+    virtual Result<std::vector<std::u16string>> keyColumns(const std::u16string& /*owner*/,
+                                                           const std::u16string& /*table*/) {
         return std::vector<std::u16string>();
     }
     virtual DbColumnNotes columnNotes(const std::u16string& /*table*/, const std::u16string& /*column*/) {
@@ -215,6 +219,9 @@ class Database {
 
     // A name as it stands in a statement: with quotes where it needs them, each part between dots for itself.
     std::u16string quotedName(std::u16string_view name) const;
+    // A part of a name that the database gave, as it stands in definitions: with quotes where it would be
+    // read as another name.
+    std::u16string exactName(std::u16string_view part) const;
     // Whether a word is no name unless it is quoted.
     virtual bool isKeyword(std::u16string_view word) const;
 

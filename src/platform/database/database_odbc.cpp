@@ -72,6 +72,11 @@ OdbcDatabase::~OdbcDatabase() {
 Status OdbcDatabase::greet() {
     const std::u16string quote = connection_->info(SQL_IDENTIFIER_QUOTE_CHAR);
     if (!quote.empty()) manners.nameQuote = quote.front();
+    using Letters = DbManners::Letters;
+    const std::u16string letters = connection_->info(SQL_IDENTIFIER_CASE);  // a number of 16 bits
+    manners.nameLetters = letters == std::u16string{SQL_IC_LOWER}   ? Letters::Lower
+                          : letters == std::u16string{SQL_IC_UPPER} ? Letters::Upper
+                                                                    : Letters::Kept;
     takesOneStatement_ = connection_->takesOneStatement();
     if (!server_.greeting.empty())
         if (Status greeted = run(server_.greeting); !greeted) return greeted;
@@ -312,17 +317,15 @@ Result<CellValue> OdbcDatabase::identity(std::u16string_view table, std::u16stri
     return number.isNull() ? CellValue() : CellValue(number);
 }
 
-Result<std::vector<std::u16string>> OdbcDatabase::keyColumns(const std::u16string& table) {
-    const SqlColumnName name = shrSqlSplitColumnName(table);
-    const std::u16string& plain = name.plain ? name.column : table;
-    const std::u16string owner = name.table.empty() ? currentOwner() : name.table;
+Result<std::vector<std::u16string>> OdbcDatabase::keyColumns(const std::u16string& owner,
+                                                             const std::u16string& table) {
     std::vector<std::u16string> keys;
     const auto rows = catalogRows(*connection_, {4}, [&](const OdbcLibrary& odbc, SQLHSTMT statement) {
         const std::u16string none;
         const std::u16string &catalog = server_.ownerIsCatalog ? owner : none,
                              &schema = server_.ownerIsCatalog ? none : owner;
         return odbc.SQLPrimaryKeysW(statement, optionalText(catalog), lengthOf(catalog), optionalText(schema),
-                                    lengthOf(schema), odbcText(plain.c_str()), lengthOf(plain));
+                                    lengthOf(schema), odbcText(table.c_str()), lengthOf(table));
     });
     for (const auto& row : rows) keys.push_back(row.front());
     return keys;
@@ -343,7 +346,9 @@ std::optional<DbRule> OdbcDatabase::validationRule(const std::u16string& name) {
 // --- How it is spoken to
 
 bool OdbcDatabase::isKeyword(std::u16string_view word) const {
-    return keywords_.contains(toLower(word)) || (server_.keywords.empty() && shrSqlIsReserved(word));
+    // Drivers list only some of the words. Where quotes change nothing else, every name gets them.
+    return manners.nameLetters == DbManners::Letters::Kept || keywords_.contains(toLower(word)) ||
+           (server_.keywords.empty() && shrSqlIsReserved(word));
 }
 
 // A column may hold a value in more detail than it is read.

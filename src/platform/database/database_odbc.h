@@ -31,7 +31,8 @@ class OdbcDatabase final : public Database {
     Status rollbackToSavepoint() override;
     void cancel() override;
     Result<CellValue> identity(std::u16string_view table, std::u16string_view column, DbType) override;
-    Result<std::vector<std::u16string>> keyColumns(const std::u16string& table) override;
+    Result<std::vector<std::u16string>> keyColumns(const std::u16string& owner,
+                                                   const std::u16string& table) override;
     DbColumnNotes columnNotes(const std::u16string& table, const std::u16string& column) override;
     std::optional<DbEditStyle> editStyle(const std::u16string& name) override;
     std::optional<DbRule> validationRule(const std::u16string& name) override;

@@ -40,7 +40,8 @@ class SqliteDatabase final : public Database {
     Status rollbackToSavepoint() override;
     void cancel() override { sqlite3_interrupt(connection_); }
     Result<CellValue> identity(std::u16string_view table, std::u16string_view column, DbType) override;
-    Result<std::vector<std::u16string>> keyColumns(const std::u16string& table) override;
+    Result<std::vector<std::u16string>> keyColumns(const std::u16string& owner,
+                                                   const std::u16string& table) override;
     DbColumnNotes columnNotes(const std::u16string& table, const std::u16string& column) override {
         return readColumnNotes(*this, table, column);
     }
@@ -284,12 +285,14 @@ std::optional<std::u16string> SqliteDatabase::literal(const CellValue& value, La
     return text;
 }
 
-Result<std::vector<std::u16string>> SqliteDatabase::keyColumns(const std::u16string& table) {
+Result<std::vector<std::u16string>> SqliteDatabase::keyColumns(const std::u16string& owner,
+                                                               const std::u16string& table) {
     std::unique_ptr<DbCursor> cursor = openCursor();
-    const DbParameter name{.value = std::u16string_view(table), .type = DbType::Text};
-    if (Status s = cursor->prepare(u"SELECT name FROM pragma_table_info(?) WHERE pk > 0 ORDER BY pk"); !s)
+    const DbParameter names[] = {{.value = std::u16string_view(table), .type = DbType::Text},
+                                 {.value = std::u16string_view(owner), .type = DbType::Text}};
+    if (Status s = cursor->prepare(u"SELECT name FROM pragma_table_info(?, ?) WHERE pk > 0 ORDER BY pk"); !s)
         return s.error();
-    if (Status s = cursor->bind({&name, 1}); !s) return s.error();
+    if (Status s = cursor->bind(names); !s) return s.error();
     if (Status s = cursor->describe(); !s) return s.error();
     if (auto executed = cursor->execute(); !executed) return executed.error();
     std::vector<std::u16string> keys;
@@ -468,10 +471,11 @@ Status SqliteCursor::describe() {
         if (table && source) {
             column.sourceTable = fromUtf8(table);
             column.sourceColumn = fromUtf8(source);
+            const char* owner = sqlite3_column_database_name(statement_.get(), i);
+            column.sourceOwner = fromUtf8(owner);
             int numbersRows = 0;
-            sqlite3_table_column_metadata(database_.connection(),
-                                          sqlite3_column_database_name(statement_.get(), i), table, source,
-                                          nullptr, nullptr, nullptr, nullptr, &numbersRows);
+            sqlite3_table_column_metadata(database_.connection(), owner, table, source, nullptr, nullptr,
+                                          nullptr, nullptr, &numbersRows);
             column.isIdentity = numbersRows != 0;
         }
         const char* declaration = sqlite3_column_decltype(statement_.get(), i);

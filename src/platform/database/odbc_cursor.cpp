@@ -373,7 +373,11 @@ Status OdbcCursor::describeColumns() {
         ++column.length;
         column.scale = std::clamp<int>(digits, 0, 30);
         column.sourceTable = textAttribute(number, SQL_DESC_BASE_TABLE_NAME);
-        column.sourceColumn = textAttribute(number, SQL_DESC_BASE_COLUMN_NAME);
+        if (!column.sourceTable.empty()) {  // some drivers name expressions
+            column.sourceColumn = textAttribute(number, SQL_DESC_BASE_COLUMN_NAME);
+            column.sourceOwner = textAttribute(
+                number, database_.server().ownerIsCatalog ? SQL_DESC_CATALOG_NAME : SQL_DESC_SCHEMA_NAME);
+        }
         column.isIdentity = attribute(number, SQL_DESC_AUTO_UNIQUE_VALUE) == SQL_TRUE;
         column.isComparable = !database_.server().isIncomparable(textAttribute(number, SQL_DESC_TYPE_NAME));
         column.fetchAs = column.type;

@@ -24,6 +24,8 @@ struct OdbcServer {
     std::u16string_view name;          // how its own name begins
     std::u16string_view package = {};  // that holds its driver
     std::span<const OdbcSetting> settings = {};
+    // A driver may take the braces around a name for a part of it. This setting has names in quotes.
+    std::u16string_view namesSetting = {};
     std::u16string_view greeting = {};  // a statement for each new connection
 
     std::u16string_view owner = {};  // a query for the schema in which tables without an owner lie
