@@ -178,8 +178,8 @@ TEST_F(Interface, ExecutesStatementsOfTheProgram) {
     EXPECT_EQ(rvTransactionRollback(transaction, nullptr), 0);
     retrieve(0);
     EXPECT_EQ(item(5, 2), u"50");
-    EXPECT_EQ(rvTransactionExecute(transaction, u"UPDATE nothing SET a = 1", error), -1);
-    EXPECT_EQ(std::u16string(error), u"no such table: nothing");
+    EXPECT_EQ(rvTransactionExecute(transaction, u"UPDATE missing SET a = 1", error), -1);
+    EXPECT_EQ(std::u16string(error), u"no such table: missing");
 
     // Another thread ends what takes too long.
     std::jthread canceller([this](std::stop_token stop) {
