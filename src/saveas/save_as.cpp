@@ -9,6 +9,7 @@
 #include "data/editing/accept_text.h"
 #include "data/query/query_mode.h"
 #include "paint/metafile.h"
+#include "platform/database/sql_text.h"
 #include "platform/files.h"
 #include "platform/text/text.h"
 #include "platform/window/wait_cursor.h"
@@ -69,7 +70,9 @@ std::optional<ColumnFormat> columnFormat(std::int32_t type) {
 std::u16string headingOf(const RVColumnDef& column, int number) {
     const std::u16string& name = column.databaseAlias.empty() ? column.databaseName : column.databaseAlias;
     if (name.empty()) return u"col_" + fromUtf8(std::to_string(number));
-    return name.substr(name.rfind(u'.') + 1);  // all of it without a dot
+    const std::u16string_view last = shrSqlLastPart(name);
+    const SqlColumnName plain = shrSqlSplitColumnName(last);
+    return plain.plain ? plain.column : std::u16string(last);
 }
 
 ColumnWriter::Column describe(const RVColumnDef& column, int number) {
