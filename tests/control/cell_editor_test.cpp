@@ -116,6 +116,19 @@ TEST_F(TypedCells, GoWhenTheOwnerEndsTheControlInAScrollBar) {
     EXPECT_FALSE(isWindow(window));
 }
 
+TEST_F(TypedCells, GoWhenTheOwnerTakesTheirColumnAway) {
+    open(cell(1, 0, u"name=a") + cell(2, 1));
+    click(window, {10, 25});
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
+        if (code == RVNotifyCode::RowFocusChanged) rvModify(*instance, u"destroy column a");
+    };
+    EXPECT_TRUE(rvSetEditCell(*instance, 2, 1));
+    dispatchMessages();
+    EXPECT_EQ(instance->table->currentRow, 2);
+    EXPECT_FALSE(rvInstanceGetCtrl(*instance)->editor().isOpen());
+}
+
 TEST_F(TypedCells, HaveNoEditorBelowAClosedNode) {
     open(cell(1, 0), u"processing=8", 5, 0,
          u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "

@@ -234,18 +234,24 @@ Status OdbcDatabase::openSavepoint() {
         if (auto another = connection(); !another) return another.error();
         opened = open();
     }
+    const bool isRefused = !opened && inTransaction_ && !isLost_ && !transactionLost_;
+    knowsSavepoints_ = !isRefused || !server_.name.empty();
+    if (!knowsSavepoints_) opened = ok();
     if (opened) inSavepoint_ = hasWritten_ = true;
     return opened;
 }
 
 Status OdbcDatabase::releaseSavepoint() {
-    Status released = Database::releaseSavepoint();
+    Status released = knowsSavepoints_ ? Database::releaseSavepoint() : ok();
+    if (server_.name.empty() && !isLost_) released = ok();  // some only forget them at the end
     if (released) inSavepoint_ = false;
     return released;
 }
 
 Status OdbcDatabase::rollbackToSavepoint() {
     // What an error undid as a whole is the caller's to notice.
+    if (!knowsSavepoints_ && !transactionLost_)
+        transactionLost_ = Error{-1, u"The server can't undo a part of a transaction alone."};
     if (transactionLost_ && !beganForSavepoint_) return *transactionLost_;
     const Status undone = inSavepoint_ && !transactionLost_ ? Database::rollbackToSavepoint() : ok();
     inSavepoint_ = false;

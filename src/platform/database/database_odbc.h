@@ -132,6 +132,7 @@ class OdbcDatabase final : public Database {
     bool isCallOfItsOwn_ = false;  // the transaction is that of a call that is only described
     bool inSavepoint_ = false;     // whoever opened it undoes what failed
     bool beganForSavepoint_ = false;
+    bool knowsSavepoints_ = true;
     bool isGuarded_ = false;
     // The server gave up the transaction. Until the caller knows, nothing may be written, or a commit would
     // keep half of the work and answer success.
