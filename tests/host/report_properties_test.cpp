@@ -14,6 +14,7 @@
 #include "platform/database/database.h"
 #include "platform/text/text.h"
 #include "platform/window/window_messages.h"
+#include "rowvane/window.h"
 
 using namespace rowvane;
 
