@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -48,6 +49,7 @@ class CellEditor {
     int column_ = 0;
     std::u16string masked_;  // the value that a field with a mask was last given
     bool isPlacing_ = false, isLoading_ = false;
+    std::shared_ptr<const RealFont> fieldFont_;  // of a text in which people type
 };
 
 }  // namespace rowvane
