@@ -281,3 +281,32 @@ TEST_F(TypedCells, ShowAnotherReportUntilTheyEnd) {
     destroyWindow(window);
     std::filesystem::remove_all(folder);
 }
+
+TEST_F(TypedCells, GoWhenTheProgramEndsTheControlInAnExpression) {
+    struct Leaver : HostVm {
+        Function vmFunctionFind(std::u16string_view, std::span<const Type>) override {
+            return {.found = Found::Yes, .returnType = Number};
+        }
+        Value vmFunctionInvoke(const Function&, std::span<const Value>) override {
+            if (--callsToGo == 0) destroyWindow(window);
+            return 0.0;
+        }
+        WindowHandle window;
+        int callsToGo = 0;
+    } leaver;
+    host = &leaver;
+    int calls = 0;
+    do {
+        open(cell(1, 0, u"alignment=\"0~tleave()\" color=\"0~tleave()\"") +
+             cell(1, 1, u"protect=\"0~tleave()\""));
+        leaver.window = window;
+        leaver.callsToGo = ++calls;
+        click(window, {10, 45});
+        typeText(u"x");
+        typeKey(VK_TAB);
+        dispatchMessages();
+        EXPECT_EQ(isWindow(window), leaver.callsToGo > 0) << calls;
+        destroyWindow(window);
+    } while (leaver.callsToGo <= 0);
+    EXPECT_GT(calls, 10);
+}
