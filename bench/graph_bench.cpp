@@ -4,7 +4,6 @@
 #include <benchmark/benchmark.h>
 #include <cairo.h>
 
-#include <chrono>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
@@ -110,9 +109,8 @@ void savePng(benchmark::State& state, BGRGraph graph) {
 BENCHMARK_CAPTURE(savePng, lines, twelveLines())->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(savePng, columns, fiveTimesThreeColumns())->Unit(benchmark::kMillisecond);
 
-// One process draws many pictures, since its start says nothing. Its terminal has soft edges, too.
+// As somebody runs it for a picture. Its terminal has soft edges, too.
 void gnuplot(benchmark::State& state, BGRGraph graph, const std::string& plot) {
-    constexpr int pictures = 20;
     const std::string data = pictureFile() + ".txt", script = pictureFile() + ".gp";
     {
         std::ofstream rows(data);
@@ -123,24 +121,19 @@ void gnuplot(benchmark::State& state, BGRGraph graph, const std::string& plot) {
         }
         std::ofstream commands(script);
         commands << "set terminal pngcairo size 800,600\nset style fill solid\n";
-        for (int i = 0; i < pictures; ++i)
-            commands << "set output '" << pictureFile() << "'\nplot for [i=2:" << graph.seriesCount() + 1
-                     << "] '" << data << "' using " << plot << " title 'Series '.i\n";
+        commands << "set output '" << pictureFile() << "'\nplot for [i=2:" << graph.seriesCount() + 1
+                 << "] '" << data << "' using " << plot << " title 'Series '.i\n";
     }
-    for (auto _ : state) {
-        const auto start = std::chrono::steady_clock::now();
+    for (auto _ : state)
         if (std::system(("gnuplot '" + script + "'").c_str()) != 0) state.SkipWithError("gnuplot fails");
-        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        state.SetIterationTime(time.count() / pictures);
-    }
     for (const std::string& file : {data, script, pictureFile()}) std::filesystem::remove(file);
 }
 BENCHMARK_CAPTURE(gnuplot, lines, twelveLines(), "1:i with lines")
     ->Unit(benchmark::kMillisecond)
-    ->UseManualTime();
+    ->UseRealTime();
 BENCHMARK_CAPTURE(gnuplot, columns, fiveTimesThreeColumns(), "i:xtic(1) with histogram")
     ->Unit(benchmark::kMillisecond)
-    ->UseManualTime();
+    ->UseRealTime();
 
 void graphOfManyRows(benchmark::State& state) {
     auto report = rvCompile(

@@ -101,6 +101,7 @@ std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
     gtk_print_unix_dialog_set_manual_capabilities(
         dialog, static_cast<GtkPrintCapabilities>(GTK_PRINT_CAPABILITY_COPIES | GTK_PRINT_CAPABILITY_COLLATE |
                                                   GTK_PRINT_CAPABILITY_GENERATE_PDF));
+    gtk_print_unix_dialog_set_embed_page_setup(dialog, TRUE);  // paper and orientation
     GtkPrintSettings* settings = gtk_print_settings_copy(lastChoice().settings);
     gtk_print_settings_set_n_copies(settings, MAX(question.copies, 1));
     gtk_print_settings_set_collate(settings, question.collate != 0);

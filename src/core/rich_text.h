@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "core/attributes/attribute_table.h"
 #include "core/attributes/settings_object.h"
 #include "core/owned.h"
 #include "core/types.h"

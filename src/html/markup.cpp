@@ -1,6 +1,7 @@
 #include "html/markup.h"
 
 #include <algorithm>
+#include <array>
 
 #include "platform/text/text.h"
 
@@ -35,7 +36,15 @@ void appendUnit(std::u16string& out, char16_t unit) {
 }  // namespace
 
 void appendEscaped(std::u16string& out, std::u16string_view text) {
-    for (char16_t unit : text) appendUnit(out, unit);
+    const auto needsEscape = [](char16_t unit) {
+        return isControl(unit) || unit == u'&' || unit == u'<' || unit == u'>' || unit == u'"';
+    };
+    for (auto at = text.begin(); at != text.end(); ++at) {
+        const auto end = std::find_if(at, text.end(), needsEscape);
+        out.append(at, end);
+        if ((at = end) == text.end()) return;
+        appendUnit(out, *at);
+    }
 }
 
 void appendEscapedLines(std::u16string& out, std::u16string_view text) {
@@ -51,15 +60,22 @@ void appendEscapedLines(std::u16string& out, std::u16string_view text) {
 }
 
 void appendScriptText(std::u16string& out, std::u16string_view text) {
-    constexpr std::u16string_view digits = u"0123456789ABCDEF", unsafe = u"\"\\<>&'";
+    constexpr std::u16string_view digits = u"0123456789ABCDEF";
+    constexpr auto isPlain = [] {
+        std::array<bool, 0x7F> plain{};
+        for (char16_t unit = u' '; unit < 0x7F; ++unit)
+            plain[unit] = std::u16string_view(u"\"\\<>&'").find(unit) == std::u16string_view::npos;
+        return plain;
+    }();
     out += u'"';
-    for (char16_t unit : text) {
-        if (unit >= u' ' && unit < 0x7F && unsafe.find(unit) == unsafe.npos) {
-            out += unit;
-            continue;
-        }
-        out += u"\\u";
-        for (int shift = 12; shift >= 0; shift -= 4) out += digits[unit >> shift & 15];
+    for (auto at = text.begin(); at != text.end(); ++at) {
+        const auto end = std::find_if_not(
+            at, text.end(), [&](char16_t unit) { return unit < isPlain.size() && isPlain[unit]; });
+        out.append(at, end);
+        if ((at = end) == text.end()) break;
+        const char16_t escape[] = {u'\\', u'u', digits[*at >> 12], digits[*at >> 8 & 15],
+                                   digits[*at >> 4 & 15], digits[*at & 15]};
+        out.append(escape, std::size(escape));
     }
     out += u'"';
 }

@@ -49,7 +49,10 @@ class ResignedWindow {
     ~ResignedWindow() {
         if (!wasEnabled_ || !isWindow(window_)) return;
         enableWindow(window_, true);
-        if (isWindow(focus_)) setFocus(focus_);
+        try {
+            if (isWindow(focus_)) setFocus(focus_);
+        } catch (...) {  // the program hears of it and may fail: that ends here
+        }
     }
     ResignedWindow(const ResignedWindow&) = delete;
     ResignedWindow& operator=(const ResignedWindow&) = delete;
@@ -76,7 +79,7 @@ class PrintingState {
     ~PrintingState() {
         RVInstance* instance = findInstance(id_);
         if (!instance) return;
-        instance->printRun.active = instance->printRun.cancelled = false;
+        instance->printRun.active = false;
         instance->printRun.moment = {};
         instance->evaluation.pages = pages_;
         instance->print.preview = isPreview_;

@@ -42,10 +42,12 @@ std::u16string PageUnits::text(int length) const {
         appendNumber(text, length);
         return text += u"px";
     }
-    std::string digits = std::to_string(std::abs(length));
-    if (digits.size() < 4) digits.insert(0, 4 - digits.size(), '0');
-    digits.insert(digits.size() - 3, 1, '.');
-    return (length < 0 ? u"-" : u"") + fromUtf8(digits) + u"in";
+    const int whole = std::abs(length) / 1000, rest = std::abs(length) % 1000;
+    if (length < 0) text += u'-';
+    if (length >= 0 || whole > 0) appendNumber(text, whole);
+    const auto digit = [rest](int unit) { return static_cast<char16_t>(u'0' + rest / unit % 10); };
+    const char16_t end[] = {u'.', digit(100), digit(10), digit(1), u'i', u'n'};
+    return text.append(end, std::size(end));
 }
 
 std::u16string colorText(Color color) {
@@ -70,20 +72,7 @@ std::u16string CellStyles::font(const RealFont& font) const {
     const Font& wanted = font.description();
     std::u16string text;
     appendNumber(text, std::max((font.em() * pointsPerInch + units_.perInch / 2) / units_.perInch, 1));
-    text += u"pt \"";
-    // Plain ASCII, whatever the encoding of the file.
-    for (std::size_t i = 0; i < wanted.face.size();) {
-        const Character character = characterAt(wanted.face, i);
-        i += character.length;
-        if (character.code >= U' ' && character.code < 0x7F && character.code != U'"' &&
-            character.code != U'\\' && character.code != U'<') {
-            text += static_cast<char16_t>(character.code);
-            continue;
-        }
-        char escape[12];
-        text.append(escape, escape + std::snprintf(escape, sizeof escape, "\\%X ",
-                                                   static_cast<unsigned>(character.code)));
-    }
+    appendCssText(text += u"pt \"", wanted.face, u"\"\\;");
     text += u'"';
     constexpr int fixedPitch = 1;
     constexpr std::u16string_view families[] = {u"",      u"serif",   u"sans-serif",
@@ -96,8 +85,11 @@ std::u16string CellStyles::font(const RealFont& font) const {
     return text;
 }
 
-Declarations CellStyles::look(const CellContent& content) const {
-    Declarations look;
+Declarations CellStyles::look(const CellContent& content) {
+    auto [known, isNew] = looks_.try_emplace(
+        {content.font, content.color, content.background, content.alignment, content.border});
+    if (!isNew) return known->second;
+    Declarations& look = known->second;
     if (isOwnBackground(content)) {
         look.add(u"background-color", colorText(*content.background));
         constexpr Color white = 0xFFFFFF;

@@ -109,7 +109,8 @@ void DataSheet::splitAttribute(Split& out, const XmlNode& element, std::u16strin
     } else {
         carry(out, name, value);
     }
-    appendAttribute(out.markup, name, isValue ? u"{text()}" : u"{@" + std::u16string(name) + u"}");
+    out.markup.append(u" ").append(name).append(isValue ? u"=\"{text()" : u"=\"{@");
+    out.markup.append(isValue ? u"" : name).append(u"}\"");
 }
 
 void DataSheet::split(Split& out, const XmlNode& node, const Part& part, bool isLabel) const {
@@ -136,8 +137,7 @@ void DataSheet::split(Split& out, const XmlNode& node, const Part& part, bool is
     }
     out.markup += u'>';
     if (isField(node) || node.name == u"button")
-        for (std::u16string_view flag : {u"readonly", u"disabled"})
-            appendIf(out.markup, u"@" + std::u16string(flag), flag);
+        for (std::u16string_view test : {u"@readonly", u"@disabled"}) appendIf(out.markup, test, test.substr(1));
     const std::u16string* value = node.attribute(u"value");
     if (isBox && part.object && part.object->kind() == RVGobKind::Column) {
         const std::u16string* on = node.attribute(u"data-on");
@@ -201,14 +201,18 @@ void DataSheet::writeData(std::u16string_view key, const Split& split) {
 
 void DataSheet::object(const Part& part) {
     const std::u16string key = nameForFiles(part.key);
-    Split result;
+    Split& result = split_;
+    result.clear();
     for (const XmlNode& element : part.elements) split(result, element, part);
     // Scripts that fill lines of several rows again tell by this what only shows something.
     const bool isText = !part.elements.empty() && (part.elements.front().name == u"div" ||
                                                    part.elements.front().attribute(u"readonly"));
     if (settings_.pagesInBrowser && instance_.rowsPerDetail > 1 && isText) carry(result, u"gob", u"text");
-    auto [known, isNew] = known_.try_emplace(key, result.markup);
-    if (isNew) order_.push_back(key);
+    auto known = known_.find(key);
+    if (known == known_.end()) {
+        known = known_.emplace(key, result.markup).first;
+        order_.push_back(key);
+    }
     if (result.fits && known->second == result.markup) return writeData(key, result);
     std::u16string markup;
     for (const XmlNode& element : part.elements) appendElement(markup, element);
@@ -262,7 +266,9 @@ void DataSheet::band(XmlNode& element, const BandOnRow& shown) {
 }
 
 std::u16string DataSheet::data(std::u16string_view sheetAddress) const {
-    std::u16string text = u"<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
+    std::u16string text;
+    text.reserve(bands_.size() + 2 * root_.size() + sheetAddress.size() + 200);
+    text = u"<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
     if (!sheetAddress.empty()) {
         appendEscaped(text += u"<?xml-stylesheet type=\"text/xsl\" href=\"", sheetAddress);
         text += u"\"?>\n";

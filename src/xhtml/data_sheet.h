@@ -37,6 +37,12 @@ class DataSheet final : public PageSink {
         std::u16string markup, text;
         std::vector<std::pair<std::u16string, std::u16string>> attributes;
         bool hasText = false, fits = true;
+
+        // Keeps the room for the next one.
+        void clear() {
+            markup.clear(), text.clear(), attributes.clear();
+            hasText = false, fits = true;
+        }
     };
     // Texts of labels are the same on each row.
     void split(Split&, const XmlNode&, const Part&, bool isLabel = false) const;
@@ -49,6 +55,7 @@ class DataSheet final : public PageSink {
     const RVInstance& instance_;
     const PageSettings& settings_;
     const std::u16string root_;
+    Split split_;
     std::u16string bands_, objects_;
     std::unordered_map<std::u16string, std::u16string> known_;  // templates by what they match
     std::vector<std::u16string> order_;

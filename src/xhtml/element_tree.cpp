@@ -10,6 +10,7 @@ namespace rowvane {
 void TreeWriter::open(std::u16string_view element) {
     open_.push_back(&open_.back()->children.emplace_back());
     open_.back()->name = element;
+    open_.back()->attributes.reserve(8);  // as many as fields have
 }
 
 void TreeWriter::attribute(std::u16string_view name, std::u16string_view value) {

@@ -84,6 +84,7 @@ PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const Insid
       hasLines_(hasGridLines(instance_, GridLinesOn::Screen)),
       template_(work.settings.isTemplate ? nullptr : RVXHTMLTemplateParser::of(instance_)),
       styles_(instance_, PageUnits(instance_), inside != nullptr),
+      clipsTexts_(settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false)),
       context_(instance_),
       places_(instance_, context_),
       repeated_(instance_),
@@ -292,8 +293,7 @@ void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& 
     if (isButton) look.change(u"border-style", u"");  // browsers have one for it
     if (!isButton && !content->isPicture && needsBlanks(object, content->text))
         look.add(u"white-space", u"pre-wrap");
-    const bool clips = !isButton && !content->isPicture && !object.heightAutosize &&
-                       settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false);
+    const bool clips = clipsTexts_ && !isButton && !content->isPicture && !object.heightAutosize;
     if (clips) look.add(u"overflow", u"hidden");
     writeElement(holder, object, look,
                  styles_.place(place, *content, isButton || content->isPicture || clips), shown);

@@ -114,7 +114,8 @@ class PageBands {
     const InsidePlace* const inside_;
     const bool hasLines_;  // a grid between its columns and rows
     const std::unique_ptr<RVXHTMLTemplateParser> template_;
-    const CellStyles styles_;
+    CellStyles styles_;
+    const bool clipsTexts_;
     RVPaintContext context_;
     RVSlidingObject places_;
     RepeatedValues repeated_;

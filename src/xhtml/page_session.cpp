@@ -72,18 +72,19 @@ PageSession::PageSession(RVInstance& instance, const PageSettings& settings, con
 
 void PageSession::choose(const CssRules& rules) {
     const RVHTMLGen& gen = settings_.gen;
-    const CssRules::Looks looks = rules.looks();
-    const auto isKnown = [&gen](const auto& look) {
-        const auto known = gen.publishedLooks.find(look.first);
-        return known != gen.publishedLooks.end() && known->second == look.second;
+    const auto isOther = [&] {
+        const auto isKnown = [&gen](const auto& look) {
+            const auto known = gen.publishedLooks.find(look.first);
+            return known != gen.publishedLooks.end() && known->second == look.second;
+        };
+        return !gen.publishedLooks.empty() && !std::ranges::all_of(rules.looks(), isKnown);
     };
-    const bool isOther = !gen.publishedLooks.empty() && !std::ranges::all_of(looks, isKnown);
     const bool isData = form_ == Form::Data,
                hasSummary = instance_.summary && !instance_.summary->objects().empty();
     const std::int32_t lastPage = settings_.rowCount - settings_.rowsOnPage;
     const bool isLast = settings_.firstRow >= lastPage;
-    const bool isAlone = settings_.rowsOnPage == 0 || !instance_.groups.empty() || isOther ||
-                         looksDependOnRows(instance_) || (isLast && hasSummary);
+    const bool isAlone = settings_.rowsOnPage == 0 || !instance_.groups.empty() || (isLast && hasSummary) ||
+                         looksDependOnRows(instance_) || isOther();
     const bool hasReports =
         instance_.holdsReports() && instance_.style != RVPresentationStyle::Composite && !isData;
     isNumbered_ = isAlone || settings_.rowCount < settings_.rowsOnPage || hasReports ||
@@ -111,15 +112,14 @@ Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, std:
     }
     if (!isNumbered_ && writesStyles_) gen.publishedLooks = rules.looks();
     const PageFile file = files_.styleSheet(ofStyles_), second = files_.secondStyleSheet(ofStyles_);
-    const std::string text = toUtf8(rules.text());
     if (!file.isPublished()) {
-        page.append(u"<style id=\"")
-            .append(id)
-            .append(u"\" type=\"text/css\">")
-            .append(fromUtf8(text))
-            .append(u"</style>");
+        rules.appendTo(page.append(u"<style id=\"").append(id).append(u"\" type=\"text/css\">"));
+        page += u"</style>";
         return ok();
     }
+    std::u16string wide;
+    rules.appendTo(wide);
+    const std::string text = toUtf8(wide);
     // Behind a whole rule, a third of the way.
     std::size_t cut = text.size() > longestStyleSheet ? text.find('\n', text.size() / 3) : text.npos;
     const bool isSplit = cut != text.npos && ++cut < text.size();

@@ -181,8 +181,9 @@ void RVXHTMLTemplateParser::changeLook(std::u16string_view object, Declarations&
         rest.remove_prefix(std::min(end + 1, rest.size()));
         const std::size_t colon = declaration.find(u':');
         if (colon == declaration.npos) return;
-        const std::u16string_view property = trimSpace(declaration.substr(0, colon)),
-                                  value = declaration.substr(colon + 1);
+        const std::u16string_view property = trimSpace(declaration.substr(0, colon));
+        std::u16string value;
+        appendCssText(value, declaration.substr(colon + 1));
         (place.has(property) ? place : look).change(property, value);
     }
 }

@@ -64,7 +64,8 @@ class XhtmlPage {
         if (hasContainer) page += u"</div></div>";
         if (settings_.hasScript)
             if (Status written = writeScripts(page); !written) return written.error();
-        return page += u"</div>";
+        page += u"</div>";
+        return page;
     }
 
  private:
@@ -84,6 +85,8 @@ class XhtmlPage {
         PageBands bands(work_, rules_, sink, nullptr);
         bands.write();
         writeOthers();
+        // With room for styles and scripts, or the long text moves again and again.
+        page.reserve(report.size() * 3);
         page += frame(bands);
         if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
             return linked;
@@ -132,11 +135,12 @@ class XhtmlPage {
         if (!isDataInPage)
             if (Status written = dataFile.write(toUtf8(data)); !written) return written;
         // Either is a text, or an address from which it comes.
-        std::u16string code = u"RV_makePage(";
-        appendScriptText(code, settings_.name);
-        appendScriptText(code += u",", isDataInPage ? data : dataFile.address);
-        appendScriptText(code += u",", sheetFile.isPublished() ? sheetFile.address : styles);
-        making_ = code + u");\n";
+        making_.reserve(isDataInPage ? data.size() * 3 : 0);
+        appendScriptText(making_ += u"RV_makePage(", settings_.name);
+        appendScriptText(making_ += u",", isDataInPage ? data : dataFile.address);
+        appendScriptText(making_ += u",", sheetFile.isPublished() ? sheetFile.address : styles);
+        making_ += u");\n";
+        page.reserve(page.size() + making_.size() * 2);
         if (settings_.hasScript) return ok();
         shell_->writeLibrary(page);
         shell_->writeScript(page, making_);
@@ -165,6 +169,7 @@ class XhtmlPage {
         rules.add(u"box-sizing", u"border-box")
             .add(u"margin", u"0")
             .add(u"padding", u"0 1px")
+            .add(u"border-color", u"currentcolor")
             .add(u"resize", u"none");
         std::u16string selector;
         for (std::u16string_view field : {u"input", u"select", u"textarea", u"button"}) {

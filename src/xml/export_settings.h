@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "core/attributes/attribute_table.h"
 #include "core/attributes/settings_object.h"
 #include "xml/template_lists.h"
 

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "core/attributes/attribute_table.h"
 #include "core/attributes/settings_object.h"
 #include "objects/shared_attributes.h"
 

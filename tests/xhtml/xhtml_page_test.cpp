@@ -1,5 +1,7 @@
 #include "xhtml/xhtml_page.h"
 
+#include <unistd.h>
+
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -47,7 +49,7 @@ class XhtmlPage : public testing::Test {
     }
     std::string content(const std::string& name) const { return *readFile(folder_ + "/" + name); }
 
-    const std::string folder_ = testing::TempDir() + "xhtml_page_test";
+    const std::string folder_ = testing::TempDir() + "xhtml_page_test_" + std::to_string(getpid());
 };
 
 std::unique_ptr<RVInstance> compile(const std::u16string& definition) {
@@ -208,6 +210,12 @@ TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
     }
 }
 
+TEST_F(XhtmlPage, EscapesNamesOfFonts) {
+    const auto text = rvXhtmlPage(*compile(people(hello(u"R&D <1>; \u00C4")) + u"htmlgen(generatejavascript=\"0\") "));
+    ASSERT_TRUE(text && parseXml(*text));
+    EXPECT_THAT(toUtf8(*text), HasSubstr(R"(font:10pt "R\26 D \3C 1>\3B  \C4 ", sans-serif;font-style)"));
+}
+
 TEST_F(XhtmlPage, SplitsLongStyleSheets) {
     const auto styles = [this](std::size_t faceLength) {
         std::filesystem::remove_all(folder_);
@@ -244,6 +252,10 @@ TEST_F(XhtmlPage, FollowsATemplateThatAProgramChanged) {
     EXPECT_THAT(after, HasSubstr(".razIV_t_1_0,.razIV_t_1_1{background-color:transparent;color:#ff0000;"));
     EXPECT_THAT(after, testing::ContainsRegex(
                            "type=\"password\" name=\"razIV_name_1\"[^>]*value=\"Bob\"[^>]* onclick=\"\""));
+
+    // A list stays one although its report can't be found.
+    auto withList = compile(people(replaced(openName, u"tabsequence", u"ddrv.name=\"none\" ddrv.displaycolumn=name ddrv.datacolumn=id tabsequence")));
+    EXPECT_THAT(toUtf8(rvBuildXHTMLTemplate(*withList)->page), HasSubstr("<select name=\"razIV_name\""));
 
     for (const char16_t* unfit : {u"<form", u"<form name=\"_dataForm\"/>", u"<form/>", u""})
         EXPECT_EQ(shown(*compile(report + usingTemplate(unfit))), before);

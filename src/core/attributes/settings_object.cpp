@@ -1,5 +1,6 @@
 #include "core/attributes/settings_object.h"
 
+#include "core/attributes/attribute_table.h"
 #include "core/definition/describe_write.h"
 #include "core/instance.h"
 

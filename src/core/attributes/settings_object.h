@@ -1,9 +1,10 @@
 #pragma once
 
-#include "core/attributes/attribute_table.h"
 #include "core/object.h"
 
 namespace rowvane {
+
+class AttributeTable;
 
 // Settings of one kind of output, such as "htmlgen(…)": a statement whose values are all attributes. The
 // instance keeps one of each kind, made when the definition or somebody else first names it.

@@ -77,7 +77,8 @@ bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const Cel
         case RVEditStyleKind::DropDownList:
         case RVEditStyleKind::DropDownReport:
             if (!isOpen_) return false;
-            if (choices(column).empty())
+            // Where a template is made, the report with the choices may be missing.
+            if (choices(column).empty() && !settings_.isTemplate)
                 writeText(out, column, content);
             else
                 writeList(out, column, content, choices(column), opensReport(column));
@@ -177,7 +178,8 @@ void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const
         isFound = isFound || isSelected;
     }
     // A value that the list lacks.
-    if (!isFound) option(content.text, content.text, true, settings_.prefix.empty());
+    if (!isFound && !settings_.isTemplate)
+        option(content.text, content.text, true, settings_.prefix.empty());
     out.close();
 }
 

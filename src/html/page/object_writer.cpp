@@ -131,7 +131,9 @@ void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& c
             break;
         case RVGobKind::Compute: {
             const auto& field = static_cast<const RVComputeGob&>(object);
-            if (!content.isPicture && work_.functions && work_.functions->isComputed(field)) {
+            const bool isShownAsField = !content.isPicture && content.link.empty() &&
+                                        rvExprEvalIntAttr(work_.instance, field.htmlValue.isHtml) == 0;
+            if (isShownAsField && work_.functions && work_.functions->isComputed(field)) {
                 work_.fields.writeComputed(out, field, content);
                 return;
             }
@@ -204,7 +206,8 @@ void ObjectWriter::writeGraph(ElementWriter& out, RVGraphGob& graph) {
 void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, const CellContent& content) {
     const PageSettings& settings = work_.settings;
     const ButtonAction* action = actionOf(work_.instance, button);
-    if (settings.isWebReport && !settings.hasScript) {
+    const bool hasScript = settings.hasScript || settings.isTemplate;
+    if (settings.isWebReport && !hasScript) {
         if (!action) return out.text(content.text);
         out.open(u"a");
         std::u16string address = work_.actionAddress;
@@ -216,8 +219,8 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
 
     const bool isReset = action && action->name == u"Cancel";
     out.open(u"button");
-    out.attribute(u"type", settings.hasScript ? u"button" : isReset ? u"reset" : u"submit");
-    if (settings.hasScript) {
+    out.attribute(u"type", hasScript ? u"button" : isReset ? u"reset" : u"submit");
+    if (hasScript) {
         out.attribute(u"data-action", action ? action->name : u"");
         if (button.suppressEvents) out.attribute(u"data-quiet", u"yes");
     } else {

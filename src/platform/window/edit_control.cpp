@@ -72,9 +72,11 @@ LResult EditControl::handle(unsigned message, WParam wParam, LParam lParam) {
             invalidateWindow(window(), Erase::Yes);
             notify(EN_KILLFOCUS);
             return 0;
-        case WM_GETDLGCODE:
+        case WM_GETDLGCODE: {
+            const bool leaves = wParam == VK_TAB || wParam == VK_ESCAPE;  // from any field of a dialog
             return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_HASSETSEL |
-                   (isMultiLine() && !hasStyle(ES_READONLY) ? DLGC_WANTALLKEYS : 0u);
+                   (isMultiLine() && !hasStyle(ES_READONLY) && !leaves ? DLGC_WANTALLKEYS : 0u);
+        }
         case WM_KEYDOWN:
             if (key(static_cast<int>(wParam))) return 0;
             break;

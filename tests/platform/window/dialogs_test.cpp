@@ -115,6 +115,29 @@ TEST(Dialogs, KeysGoRoundAndPressTheDefaultButton) {
     EXPECT_FALSE(isDialogMessage(dialog, {dialog, WM_KEYDOWN}));
 }
 
+TEST(Dialogs, LongTextsTakeEnterButNoOtherKeyOfTheDialog) {
+    constexpr int filterDialog = 7, expression = 103;
+    static int command;
+    command = 0;
+    const auto procedure = [](WindowHandle, unsigned message, WParam wParam, LParam) -> LResult {
+        if (message == WM_COMMAND && highWord(wParam) == 0) command = lowWord(wParam);
+        return 0;
+    };
+    WindowHandle dialog = createDialog(filterDialog, {}, procedure, nullptr);
+    WindowHandle text = childWithId(dialog, expression);
+    const auto press = [&](int key) {
+        isDialogMessage(dialog, {text, WM_KEYDOWN, static_cast<WParam>(key)});
+    };
+    setFocus(text);
+    press(VK_RETURN);
+    EXPECT_EQ(command, 0);
+    press(VK_ESCAPE);
+    EXPECT_EQ(command, 2);
+    press(VK_TAB);
+    EXPECT_NE(focusWindow(), text);
+    destroyWindow(dialog);
+}
+
 TEST(Dialogs, AComboBoxDropsItsItemsDown) {
     std::optional<std::uint32_t> copies;
     WindowHandle dialog = createDialog(3502, {}, printProcedure, &copies);
