@@ -1,27 +1,18 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <iostream>
 #include <optional>
 #include <stdexcept>
-#include <string_view>
 
 #include "desktop.h"
+#include "interruption.h"
 #include "options.h"
 #include "report.h"
 
 namespace {
-
-// Files take their names when they are complete, so the program can end at once.
-void interrupt(int signal) {
-    constexpr std::string_view message = "\nrowvane: Interrupted.\n";
-    (void)!::write(STDERR_FILENO, message.data(), message.size());
-    std::signal(signal, SIG_DFL);
-    std::raise(signal);
-}
 
 // Whether the report is complete.
 bool run(const Options& options) {
@@ -54,8 +45,7 @@ bool run(const Options& options) {
 }  // namespace
 
 int main(int count, char** words) {
-    std::signal(SIGINT, interrupt);
-    std::signal(SIGTERM, interrupt);
+    endOnSignals();
     try {
         Options options = readOptions(count, words);
         if (options.help || options.reference) {
@@ -64,6 +54,7 @@ int main(int count, char** words) {
         }
         return run(options) ? 0 : 1;
     } catch (const std::exception& error) {
+        waitForInterruption();
         std::cerr << "rowvane: " << error.what() << '\n';
         return 1;
     }

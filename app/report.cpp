@@ -16,7 +16,9 @@
 #include <utility>
 
 #include "database_address.h"
+#include "interruption.h"
 #include "outline.h"
+#include "password.h"
 #include "rowvane/graph.h"
 #include "text.h"
 
@@ -111,6 +113,11 @@ std::vector<Argument> argumentsOf(const std::u16string& select) {
         }
     }
     return arguments;
+}
+
+// Not every driver has a state of its own for that.
+bool wantsPassword(std::u16string_view error) {
+    return error.starts_with(u"[28") || error.find(u"password") != error.npos;
 }
 
 // Pages after the first are pictures of their own: sales.png, sales-2.png.
@@ -255,7 +262,14 @@ void Report::connect(const std::string& database) {
     login.parm = address.settings.c_str();
     char16_t error[errorLength];
     transaction_.reset(rvTransactionConnect(&login, error));
+    if (!transaction_ && wantsPassword(error))
+        if (const auto typed = askPassword("Password for " + database + ": ")) {
+            const std::u16string given = toUtf16(*typed, "The password");
+            login.logpass = given.c_str();
+            transaction_.reset(rvTransactionConnect(&login, error));
+        }
     if (!transaction_) throw std::runtime_error(toUtf8(error));
+    endStatementsOf(transaction_.get());
     if (control_) rvSetTrans(control_.get(), transaction_.get());
 }
 

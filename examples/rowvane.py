@@ -227,7 +227,10 @@ def call(document, name, *arguments):
 
 
 class Report(_Part):
-    """A control. It has no names of its own, so that all are free for the report's columns and objects."""
+    """A control. It has no names of its own, so that all are free for the report's columns and objects.
+
+    The database is a file, or the texts of a Login: {"vendor": "PostgreSQL", "server": "localhost"}
+    """
 
     def __init__(self, definition=None, database=None, _control=None):
         error = ctypes.create_string_buffer(512)
@@ -237,7 +240,8 @@ class Report(_Part):
         object.__setattr__(self, "_control", control)
         object.__setattr__(self, "_address", _call("rvCreateObjectStorage", control))
         if database:
-            login = Login(database=_wide(database))
+            texts = database if isinstance(database, dict) else {"database": database}
+            login = Login(**{name: _wide(text) for name, text in texts.items()})
             connection = _call("rvTransactionConnect", byref(login), error)
             if not connection:
                 raise Error(-1, _text(ctypes.addressof(error)))

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "fuzz/fuzz_input.h"
+#include "rowvane/ink.h"
 #include "rowvane/rowvane.h"
 
 // A program and its user, who do anything in any order, also while the library calls the program. With TRACE
@@ -64,7 +65,8 @@ constexpr const char16_t* definitions[] = {
     u"ddrv.displaycolumn=nm ddrv.datacolumn=id ddrv.autoretrieve=yes ddrv.allowedit=yes) column(name=id band=detail "
     u"id=1 x=\"100\" y=\"2\" width=\"90\" height=\"30\" tabsequence=20 radiobuttons.columns=2) column(name=amt "
     u"band=detail id=3 x=\"200\" y=\"2\" width=\"90\" height=\"16\" tabsequence=30 checkbox.text=\"x\" checkbox.on=\"1\" "
-    u"checkbox.off=\"0\")",
+    u"checkbox.off=\"0\") column(name=ink band=detail id=2 x=\"0\" y=\"30\" width=\"90\" height=\"16\" tabsequence=40 "
+    u"inkedit.limit=4) line(name=l band=detail x1=\"100\" y1=\"40\" x2=\"190\" y2=\"50\" resizeable=1 moveable=1)",
     u"release 10.5; rowvane(units=1 processing=5) header(height=0) detail(height=140 height.autosize=yes) "
     u"table(column=(type=char(1) name=x dbname=\"x\")) data(null) report(name=r1 band=detail x=\"0\" y=\"0\" "
     u"width=\"300\" height=\"30\" height.autosize=yes dataobject=\"child\") report(name=r2 band=detail x=\"0\" y=\"60\" "
@@ -193,6 +195,7 @@ struct Program {
     unsigned answer = 0;  // and what that is
     int depth = 0;
     int printed = 0;
+    std::u16string written;  // with a pen
 
     std::u16string text() { return input.text(words); }
     RVHandle anyControl() { return controls[input.below(3)]; }
@@ -244,6 +247,30 @@ std::int32_t hear(RVHandle control, std::uint32_t, std::uintptr_t, std::intptr_t
             for (int steps = 0; steps < 3; ++steps) program.step();
     }
     return 0;
+}
+
+// A pen that writes anything, and may do anything meanwhile.
+Program& use(void* ink) {
+    auto& program = *static_cast<Program*>(ink);
+    constexpr int deepest = 3;
+    if (program.depth >= deepest || program.input.isEmpty() || program.input.below(8) != 0) return program;
+    ++program.depth;
+    program.step();
+    --program.depth;
+    return program;
+}
+RVInkControl pen(Program& program) {
+    return {.size = sizeof(RVInkControl),
+            .context = &program,
+            .open = [](void* context, RVHandle, const RVRect*, const RVInkSettings*) -> void* {
+                return &use(context);
+            },
+            .close = [](void*) {},
+            .setText = [](void* ink, const char16_t*) { use(ink); },
+            .text = [](void* ink) { return (use(ink).written = use(ink).text()).c_str(); },
+            .change = [](void* ink, const RVRect*, const RVInkSettings*) { use(ink); },
+            .status = [](void* ink) { return static_cast<std::int32_t>(use(ink).input.below(4) == 3); },
+            .recognize = [](void* ink) { use(ink); }};
 }
 
 // --- What it does
@@ -301,13 +328,13 @@ constexpr Step steps[] = {
     },
     // Requests without further data.
     [](Program&, FuzzInput& input, RVHandle control) {
-        constexpr RVControlMessage requests[] = {
-            RV_MSG_RELOAD_EDITOR,    RV_MSG_UPDATE,        RV_MSG_DELETE_ROW,   RV_MSG_INSERT_ROW,
-            RV_MSG_GO_TO_ROW,        RV_MSG_NEXT_ROW,      RV_MSG_PRIOR_ROW,    RV_MSG_NEXT_PAGE,
-            RV_MSG_PRIOR_PAGE,       RV_MSG_FIRST_CELL,    RV_MSG_LAST_CELL,    RV_MSG_RESET,
-            RV_MSG_SET_TAB_ORDER,    RV_MSG_SELECT_ROW,    RV_MSG_ACCEPT_TEXT,  RV_MSG_RESELECT_ROW,
-            RV_MSG_COLUMN_BORDER,    RV_MSG_ROW_INDICATOR, RV_MSG_GO_TO_COLUMN, RV_MSG_CANCEL_PRINT,
-            RV_MSG_SET_COLUMN_BORDER};
+        constexpr std::uint32_t requests[] = {
+            RV_MSG_RELOAD_EDITOR,     RV_MSG_UPDATE,        RV_MSG_DELETE_ROW,   RV_MSG_INSERT_ROW,
+            RV_MSG_GO_TO_ROW,         RV_MSG_NEXT_ROW,      RV_MSG_PRIOR_ROW,    RV_MSG_NEXT_PAGE,
+            RV_MSG_PRIOR_PAGE,        RV_MSG_FIRST_CELL,    RV_MSG_LAST_CELL,    RV_MSG_RESET,
+            RV_MSG_SET_TAB_ORDER,     RV_MSG_SELECT_ROW,    RV_MSG_ACCEPT_TEXT,  RV_MSG_RESELECT_ROW,
+            RV_MSG_COLUMN_BORDER,     RV_MSG_ROW_INDICATOR, RV_MSG_GO_TO_COLUMN, RV_MSG_CANCEL_PRINT,
+            RV_MSG_SET_COLUMN_BORDER, RV_MSG_HIDE_LIST,     RV_MSG_ACCESS_KEY,   RV_MSG_EDITOR};
         const std::uint32_t request = input.oneOf(requests);
         const int first = input.row();
         rvSendMessage(control, request, static_cast<std::uintptr_t>(first), input.row());
@@ -473,6 +500,8 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     login.database = file.c_str();
     program.transaction = rvTransactionConnect(&login, nullptr);
     if (!program.transaction) std::abort();
+    const RVInkControl functions = pen(program);
+    rvSetInkControl(&functions);
     constexpr int mostSteps = 60;
     for (int steps = 0; !program.input.isEmpty() && steps < mostSteps; ++steps) program.step();
     program.eventsToGo = -1;

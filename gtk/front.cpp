@@ -114,6 +114,7 @@ Front::~Front() {
     gtk_clipboard_store(clipboard_);  // for those who paste when the program has ended
     if (idle_) g_source_remove(idle_);
     if (timer_) g_source_remove(timer_);
+    g_clear_object(&pointer_);
 }
 
 GtkWindow* Front::windowOf(RVHandle handle) const {
@@ -225,7 +226,9 @@ void Front::showPointer(std::int32_t shape, const char16_t* file) {
     }
     if (!cursor) cursor = gdk_cursor_new_from_name(display, cursorName(shape));
     for (const auto& [handle, shown] : windows_) shown->setCursor(cursor);
-    if (cursor) g_object_unref(cursor);
+    g_set_object(&pointer_, cursor);
+    g_clear_object(&cursor);
+    gdk_display_flush(display);  // long work may follow
 }
 
 void Front::copy(const char16_t* text, const RVPixels* picture) {

@@ -23,6 +23,8 @@ class Front {
     GtkWindow* askingWindow(RVHandle) const;
 
     bool hasMenu() const { return program_.hasMenu; }
+    // Null for the usual one.
+    GdkCursor* pointer() const { return pointer_; }
 
     void run();
     void quit() { hasQuit_ = true; }
@@ -44,6 +46,7 @@ class Front {
     RVGtkProgram program_{};
     const RVDesktopInput* input_ = nullptr;
     std::map<RVHandle, std::shared_ptr<ShownWindow>> windows_;
+    GdkCursor* pointer_ = nullptr;
     GtkClipboard* clipboard_;
     gulong clipboardSignal_ = 0;
     guint idle_ = 0, timer_ = 0;

@@ -102,6 +102,7 @@ void ShownWindow::update(const RVWindowState& state) {
         gtk_window_present(window());
         if (kind_ == RV_WINDOW_CONTROL) gtk_widget_set_size_request(picture_, -1, -1);
     }
+    setCursor(front_.pointer());
 }
 
 // Below the part of the owner that it belongs to, or above it where the screen ends.

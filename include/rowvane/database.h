@@ -22,6 +22,12 @@ RV_API RVTransactionHandle rvTransactionConnect(const RVLogin *login, char16_t *
 /* 0, -1 when the database refuses, -5 for a connection that is gone. */
 RV_API int32_t rvTransactionCommit(RVTransactionHandle transaction, char16_t *error);
 RV_API int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t *error);
+/* Executes a statement of the program's own in the same transaction as what controls save there. Rows that it selects
+ * are left. Answers like the two above. */
+RV_API int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t *statement, char16_t *error);
+/* Ends the statement that runs on the connection, which then fails. Alone among these functions, it may be called from
+ * any thread. 0 or -5 */
+RV_API int32_t rvTransactionCancel(RVTransactionHandle transaction);
 /* Gives the connection back; it ends, without a commit, when no control is bound to it any more. 0 or -5 */
 RV_API int32_t rvTransactionFree(RVTransactionHandle transaction);
 

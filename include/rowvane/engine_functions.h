@@ -124,6 +124,7 @@ typedef struct RVExternalFunctions {
     int32_t (*DecimalFromText)(const char16_t *text, RVDecimal *decimal, int32_t *isExact);
     int32_t (*DecimalToText)(const RVDecimal *decimal, char16_t *text, int32_t length, int32_t *isDone);
     int32_t (*GetTableByte)(RVHandle control, int32_t *answer); /* 2 rows from a statement, 3 from a procedure */
+    /* rvPaintDC as if the window were as large as the area. */
     int32_t (*PaintToDC)(RVHandle control, const RVPixels *device, const RVRect *area);
     int32_t (*SetPrintOption)(RVHandle control, int32_t value); /* no effect */
     int32_t (*GetColumnCount)(RVHandle control, int32_t *count, int32_t *answer);

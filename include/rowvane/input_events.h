@@ -86,6 +86,18 @@ enum RVInputEvent {
     RV_EVENT_COLUMN_RESIZED = 0x936
 };
 
+/* More of RVControlMessage: where people are in the window. */
+enum RVWindowMessage {
+    RV_MSG_HIDE_LIST = 1346,        /* closes the list of the current cell, unless it always shows -> 0 */
+    RV_MSG_SYSTEM_CHARACTER = 1347, /* -> the character while the owner hears of RV_EVENT_SYSTEM_CHARACTER, or 0 */
+    RV_MSG_ACCESS_KEY = 1349,       /* letter: as if pressed with the alt key -> 1 when something has it, or 0 */
+    RV_MSG_EDITOR = 1353,           /* -> the window of the field in which people type, 0 for none */
+    /* 1, 2 or 3: does what the file "hlqarvi.ini" asks for and writes the answer into a file -> 0 */
+    RV_MSG_TEST_AUTOMATION = 1362,
+    /* room, char16_t * that gets the name of the button that was pressed last -> its row, 0 for none */
+    RV_MSG_LAST_BUTTON = 1364
+};
+
 /* More of RVControlMessage: what people do in the library's own dialogs. */
 enum RVDialogMessage {
     /* As RV_MSG_PRINT, 1 to show how far the job is. People choose pages and copies, also the page that a preview shows, or

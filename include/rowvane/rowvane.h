@@ -35,8 +35,8 @@
 #include "rowvane/definitions.h" /* writing definitions */
 #include "rowvane/old_callers.h" /* nothing that new programs need */
 
-/* Not included here: documents.h, for documents in cells, chains.h for scripts, definition_walk.h, which reads
- * definitions as records, graph.h, graph_functions.h, export_settings.h and storage.h; for the desktop gtk.h, desktop.h
- * and accessible.h. */
+/* Not included here: documents.h, for documents in cells, ink.h, for handwriting, chains.h for scripts,
+ * definition_walk.h, which reads definitions as records, graph.h, graph_functions.h, export_settings.h and storage.h;
+ * for the desktop gtk.h, desktop.h and accessible.h. */
 
 #endif

@@ -103,6 +103,8 @@ RV_API int32_t rvSpreadSheetModifyXSort(RVHandle control, const char16_t *object
 RV_API int32_t rvSelectNormalizeComp(RVHandle control, const char16_t *object, const char16_t *other);
 /* Below 0 when the tab key comes to the first earlier; a name that no column object has comes last. */
 RV_API int32_t rvTabSortCmp(RVHandle control, const char16_t *object, const char16_t *other);
+/* In which order two texts stand in a sorted list: below 0, 0 or above 0. */
+RV_API int32_t rvLBSortCmp(const char16_t *text, const char16_t *other);
 
 /* --- The current cell ----------------------------------------------------------------------------------- */
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "column/cell_text.h"
+#include "column/current_column.h"
 #include "core/attributes/colors.h"
+#include "core/control_view.h"
 #include "core/definition/describe.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_read.h"
@@ -314,13 +316,15 @@ constexpr Attribute editRows[] = {
     option<Kind::Edit>(u"edit.required", IN(edit, required)),
 };
 
-// Tells of the control that recognises ink, and there is none.
+// Tells of the control that recognises ink in the current cell.
 constexpr AttributeWays inkStatusWays = {
     .read = [](RVSyntaxContext& context, void*,
                const Attribute&) { return readInteger(context).has_value(); },
     .describe =
-        [](RVDescribeContext& context, void*, const Attribute&) {
-            answerNumber(context, 0);
+        [](RVDescribeContext& context, void* holder, const Attribute&) {
+            const RVInstance& instance = context.instance;
+            const bool isHere = instance.view && currentColumnObject(instance) == holder;
+            answerNumber(context, isHere ? instance.view->inkStatus() : 0);
             return Answer::Done;
         }};
 

@@ -40,7 +40,8 @@ CellChoices choicesOf(RVInstance& instance, const RVColumnGob& column) {
     };
     const int row = currentDataRow(instance);
     if (isSortCell(instance, row)) {
-        for (const auto& entry : waysToSort().entries()) add(entry.display, entry.data);
+        const RVCodeTable ways = waysToSort();
+        for (const auto& entry : ways.entries()) add(entry.display, entry.data);
     } else if (column.editStyle == RVEditStyleKind::DropDownReport) {
         choices.entries = DropDownReport::of(column).choices(instance, column);
     } else {

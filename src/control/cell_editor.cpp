@@ -7,7 +7,9 @@
 #include "column/cell_text.h"
 #include "column/column_gob.h"
 #include "column/current_column.h"
+#include "control/cell_choices.h"
 #include "control/control.h"
+#include "control/ink_edit.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/value_text.h"
 #include "core/control_styles.h"
@@ -81,6 +83,7 @@ std::u16string textThroughMask(MaskedEdit& editor, WindowHandle window, RVColumn
 }
 
 bool isTypedInto(const RVInstance& instance, const RVColumnGob& column, int row) {
+    if (isSortCell(instance, row)) return false;
     if (hasPlainCriteria(instance, column, row)) return true;
     switch (column.editStyle) {
         case RVEditStyleKind::CheckBox:
@@ -253,11 +256,12 @@ void CellEditor::place() {
     const std::int32_t row = currentDataRow(instance);
     const std::optional<LayoutLine> line = view_.layout.line(row);
     constexpr std::uint32_t withoutEditors = controlIsDropDown | controlIsPassive | controlIsDataStore;
-    const bool isWanted =
-        column && table.row(row) && line && line->height > 0 && !instance.readOnly &&
-        !instance.print.preview && !(instance.windowStyle & withoutEditors) &&
-        instance.style != RVPresentationStyle::Label && instance.style != RVPresentationStyle::Crosstab &&
-        (hasFocus(instance) || instance.editing.changed) && isTypedInto(instance, *column, row);
+    const bool isWanted = column && table.row(row) && line && line->height > 0 && !instance.readOnly &&
+                          !instance.print.preview && !(instance.windowStyle & withoutEditors) &&
+                          instance.style != RVPresentationStyle::Label &&
+                          instance.style != RVPresentationStyle::Crosstab &&
+                          (hasFocus(instance) || instance.editing.changed) && view_.selectedCells.isEmpty() &&
+                          isTypedInto(instance, *column, row);
     const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, row);
     auto cell = isWanted ? rvColumnCellRect(view_, *column, row, view_.editedPane) : std::nullopt;
     if (const DropDownStyle style = cell ? dropDownStyle(*column) : DropDownStyle();
@@ -314,6 +318,10 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
         object_ = &column;
         column_ = column.column;
         setWindowProcedure(window_, editorProcedure);
+        if (column.editStyle == RVEditStyleKind::InkEdit && !instance.queryMode)
+            ink_ = InkEdit::open(instance, column, cell);
+    } else if (ink_) {
+        std::shared_ptr(ink_)->follow(instance, column, cell);
     }
     sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
     RVPaintContext context(instance);
@@ -342,6 +350,7 @@ void CellEditor::moveFocus(WindowHandle window) const {
 }
 
 void CellEditor::close() {
+    ink_.reset();
     const WindowHandle editor = std::exchange(window_, {});
     if (!isWindow(editor)) return;
     // The focus stays in the control.
@@ -385,6 +394,7 @@ void CellEditor::load(const RVColumnGob& column, std::u16string text) {
         masked->setValue(maskValue(table.rows().value(*row, column.column)));
     else
         setWindowText(window_, text);
+    if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(view_.instance, text);
     isLoading_ = false;
     masked_ = text;
     view_.instance.editing.typedText = std::move(text);
@@ -403,22 +413,46 @@ bool CellEditor::pressButton(Point inControl) const {
     return true;
 }
 
-void CellEditor::chooseColors(ControlColors& colors) const {
-    RVInstance& instance = view_.instance;
-    const RVColumnGob* column = currentColumnObject(instance);
-    if (!column) return;
+ControlColors cellColors(RVInstance& instance, const RVColumnGob& column) {
     constexpr int transparentMode = 1;
     const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, currentDataRow(instance));
     auto colorOf = [&](const RVAttribute& color) {
         return static_cast<RVColor>(rvExprEvalIntAttr(instance, color));
     };
-    const RVBackground& background = column->background;
+    const RVBackground& background = column.background;
     const bool isClear = !background.color ||
                          rvExprEvalIntAttr(instance, background.mode) == transparentMode ||
                          isTransparent(colorOf(background.color));
-    colors.text = rvColorToRGB(colorOf(column->color));
-    colors.background = rvColorToRGB(isClear ? instance.color : colorOf(background.color));
+    const ControlColors colors{rvColorToRGB(colorOf(column.color)),
+                               rvColorToRGB(isClear ? instance.color : colorOf(background.color))};
     instance.evaluation.row = evaluationRow;
+    return colors;
+}
+
+bool CellEditor::finishWriting() {
+    const std::shared_ptr<InkEdit> ink = ink_;
+    if (!ink) return true;
+    if (ink->status(view_.instance) != 0) return false;
+    ink->recognize(view_.instance);
+    takeWriting();
+    return true;
+}
+
+bool CellEditor::takeWriting() {
+    const std::shared_ptr<InkEdit> ink = ink_;
+    if (!ink) return false;
+    const std::uint32_t id = view_.instance.id;
+    const std::u16string text = ink->text(view_.instance);
+    if (text == windowText(window_) || (windowStyle(window_) & ES_READONLY)) return true;
+    sendMessage(window_, EM_SETSEL, 0, -1);
+    sendMessage(window_, EM_REPLACESEL, 1, reinterpret_cast<LParam>(text.c_str()));  // the owner hears of it
+    if (!findInstance(id)) throw InstanceGone{id};
+    return true;
+}
+
+int CellEditor::inkStatus() {
+    const std::shared_ptr<InkEdit> ink = ink_;
+    return ink ? ink->status(view_.instance) : 0;
 }
 
 LResult CellEditor::textChanged() {
@@ -429,6 +463,7 @@ LResult CellEditor::textChanged() {
     instance.editing.typedText =
         masked ? textThroughMask(*masked, window_, table.column(column_).type) : windowText(window_);
     instance.editing.changed = true;
+    if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(instance, *instance.editing.typedText);
     instance.owner.notify.words[0] = currentDataRow(instance) + 1;
     instance.owner.notify.words[3] = table.currentColumn;
     instance.owner.notify.object = currentColumnObject(instance);

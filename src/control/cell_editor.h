@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -8,6 +9,11 @@
 #include "platform/window/window_paint.h"
 
 namespace rowvane {
+
+class InkEdit;
+
+// Those of a column on the current row.
+ControlColors cellColors(RVInstance&, const RVColumnGob&);
 
 // The field over the current cell in which the user types. It is there while the control has the focus or
 // holds a text that isn't accepted yet, and only where cells are edited as text. RVInstance::typedText always
@@ -27,8 +33,11 @@ class CellEditor {
     // The press that opened it was one on a button of its mask. False when it wasn't.
     bool pressButton(Point inControl) const;
 
-    // Those of the cell below it.
-    void chooseColors(ControlColors&) const;
+    // What people wrote by hand becomes a text like a typed one. False while they write.
+    bool finishWriting();
+    // The same once the program has recognised it. False where nobody writes.
+    bool takeWriting();
+    int inkStatus();
 
     bool isOpen() const { return isWindow(window_); }
     WindowHandle window() const { return window_; }
@@ -46,7 +55,8 @@ class CellEditor {
     WindowHandle window_;
     const void* object_ = nullptr;  // for whose cell the field was made
     int column_ = 0;
-    std::u16string masked_;  // the value that a field with a mask was last given
+    std::shared_ptr<InkEdit> ink_;  // over the field, where there is one
+    std::u16string masked_;         // the value that a field with a mask was last given
     bool isPlacing_ = false, isLoading_ = false;
 };
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "column/column_gob.h"
+#include "column/current_column.h"
 #include "control/control_requests.h"
 #include "control/mouse_target.h"
 #include "control/scroll_bars.h"
@@ -24,6 +25,7 @@
 #include "expr/depends.h"
 #include "layout/borders.h"
 #include "layout/report_root.h"
+#include "paint/cell_buttons.h"
 #include "paint/report_paint.h"
 #include "platform/draw/resource_images.h"
 #include "platform/window/input.h"
@@ -168,7 +170,7 @@ void RVRowvaneCtrl::rowsReplaced() {
 }
 
 void RVRowvaneCtrl::currentCellChanges() {
-    if (!view_.selectedCells.isEmpty()) SelectCells(u"");
+    if (!view_.selectedCells.isEmpty() && !input_.isPressing()) SelectCells(u"");
     input_.dropDown().closeElsewhere();
     if (instance_.windowStyle & controlIsPassive) selectCurrentRow();
     if (instance_.style == RVPresentationStyle::RichText &&
@@ -214,7 +216,9 @@ void RVRowvaneCtrl::repaintObject(const RVGob& object, int row) {
             auto place = rvObjectRowRect(view_, object, shown, pane);
             if (!place) continue;
             const auto border = static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, object.border));
-            invalidateRect(window(), RVPaintAccentHelper(instance_).GetBorderRect(border, *place), Erase::No);
+            invalidateRect(window(),
+                           RVPaintAccentHelper(instance_).GetBorderRect(widestBorder(object, border), *place),
+                           Erase::No);
         }
     }
     instance_.evaluation.row = evaluationRow;
@@ -225,8 +229,8 @@ void RVRowvaneCtrl::definitionChanged(Effect effects, std::span<RVGob* const>) {
     view_.animations.clear();
     view_.selectedCells.forgetLostObjects(instance_);
     if (has(effects, Effect::Dependencies)) startTimer();
-    constexpr Effect unseen = Effect::Pointer | Effect::Editor | Effect::Dependencies;
-    constexpr Effect places = Effect::Repaint | unseen;
+    constexpr Effect unseen = Effect::Pointer | Effect::Dependencies;
+    constexpr Effect places = Effect::Repaint | Effect::Editor | unseen;
     const auto isOnly = [effects](Effect some) {
         return (static_cast<std::uint32_t>(effects) & ~static_cast<std::uint32_t>(some)) == 0;
     };
@@ -365,9 +369,7 @@ void RVRowvaneCtrl::resize(Size size) {
 LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
     resize(size);
     // There may be room for rows that haven't come yet.
-    if (instance_.table->transaction.moreRows &&
-        verticalScrollPosition(*this) >= verticalScrollMaximum(*this))
-        rvRetrieveContinue(instance_, false);
+    fetchRowsAt(*this, verticalScrollPosition(*this));
     instance_.owner.notify.words[0] = static_cast<std::intptr_t>(kind);
     instance_.owner.notify.words[1] = size.width;
     instance_.owner.notify.words[2] = size.height;
@@ -452,7 +454,8 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
         case WM_CTLCOLOREDIT:
         case WM_CTLCOLORSTATIC:
             if (WindowHandle::of(lParam) != editor_.window()) return byDefault();
-            editor_.chooseColors(*reinterpret_cast<ControlColors*>(wParam));
+            if (const RVColumnGob* column = currentColumnObject(instance_))
+                *reinterpret_cast<ControlColors*>(wParam) = cellColors(instance_, *column);
             return 1;
         case WM_SETCURSOR:
             if (lowWord(static_cast<std::uintptr_t>(lParam)) != HTCLIENT || WindowHandle(wParam) != handle)

@@ -67,6 +67,8 @@ class RVRowvaneCtrl : public ControlView {
     void definitionChanged(Effect, std::span<RVGob* const> columns) override;
     void bringUpToDate() override { view(); }
     void showEditorText(std::u16string_view text) override;
+    bool finishWriting() override { return editor_.finishWriting(); }
+    int inkStatus() override { return editor_.inkStatus(); }
 
  private:
     WindowHandle window() const { return static_cast<WindowHandle>(instance_.window); }

@@ -137,6 +137,11 @@ void DropDown::close() {
     destroyWindow(list);
 }
 
+void DropDown::hide() {
+    const RVColumnGob* column = currentColumnObject(control_.instance());
+    if (!column || !dropDownStyle(*column).showList) close();
+}
+
 void DropDown::closeElsewhere() {
     if (!list_ && !refused_.object) return;
     const Cell now = currentCell();

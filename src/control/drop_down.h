@@ -26,6 +26,8 @@ class DropDown {
     // Below the current cell, unless the owner refuses.
     void open();
     void close();
+    // Unless it always shows.
+    void hide();
     // When people may be elsewhere, or the cell offers other values by now.
     void closeElsewhere();
     // A list that always shows comes and goes with its cell.

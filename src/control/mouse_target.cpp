@@ -86,8 +86,17 @@ MouseTarget objectTarget(const ReportView& view, Point at) {
     const HitPlace place = rvHitTest(view, at);
     if (place.onRowEdge) return {.cursor = {.id = rowEdgeCursor}, .handle = RVSizeHandle::RowEdge};
     MouseTarget target{.object = place.gob};
-    if (place.gob && place.gob->resizeable)
-        target.handle = handleAt(rvGobRect(view, *place.gob, place.row, paneAt(view, at.x)), at);
+    if (place.gob && place.gob->resizeable) {
+        Rect rect = rvGobRect(view, *place.gob, place.row, paneAt(view, at.x));
+        // A line is too thin to be met exactly.
+        constexpr int reach = GetSystemMetrics(SM_CXFRAME);
+        const bool isLine = place.gob->kind() == RVGobKind::Line;
+        if (isLine && rect.width() < reach)
+            rect = {rect.left - reach, rect.top, rect.right + reach, rect.bottom};
+        if (isLine && rect.height() < reach)
+            rect = {rect.left, rect.top - reach, rect.right, rect.bottom + reach};
+        target.handle = handleAt(rect, at);
+    }
     if (int cursor = cursorOf(target.handle)) {
         target.cursor.id = cursor;
         return target;

@@ -68,6 +68,13 @@ int verticalScrollMaximum(RVRowvaneCtrl& control) {
     return narrowed(std::max(line.top, height - page));
 }
 
+void fetchRowsAt(RVRowvaneCtrl& control, int position) {
+    RVInstance& instance = control.instance();
+    if (instance.table->transaction.moreRows && position >= verticalScrollMaximum(control) &&
+        rvRetrieveContinue(instance, false))
+        control.bringUpToDate();
+}
+
 int verticalScrollPosition(RVRowvaneCtrl& control) {
     if (const PagePreview* preview = control.preview()) return preview->position();
     return narrowed(control.view().scrollY);
@@ -83,8 +90,7 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
         return;
     }
     if (view.layout.rowCount() == 0) return;
-    if (position >= verticalScrollMaximum(control) && rvRetrieveContinue(view.instance, false))
-        control.bringUpToDate();
+    fetchRowsAt(control, position);
     std::int64_t top = std::clamp(position, 0, verticalScrollMaximum(control));
     const LayoutLine line = view.layout.lineAt(top);
     // Of a row that is higher than the window any part may be wanted.

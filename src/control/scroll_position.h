@@ -14,6 +14,8 @@ int horizontalScrollPosition(RVRowvaneCtrl&, Pane);
 void scrollHorizontally(RVRowvaneCtrl&, Pane, int position);
 
 int verticalScrollMaximum(RVRowvaneCtrl&);
+// Where rows are retrieved as they are needed, the next ones come when a position lies at the end.
+void fetchRowsAt(RVRowvaneCtrl&, int position);
 int verticalScrollPosition(RVRowvaneCtrl&);
 // To the row at this place, with the headers of the groups that it begins.
 void scrollVertically(RVRowvaneCtrl&, int position);

@@ -105,6 +105,9 @@ std::optional<LResult> UserInput::handle(unsigned message, WParam wParam, LParam
             return doubleClick(pointOf(lParam));
         case WM_MOUSEMOVE:
             return move(pointOf(lParam));
+        case WM_MOUSELEAVE:
+            lightUp({});
+            return 0;
         case WM_RBUTTONDOWN:
             return tellOfMouse(RVNotifyCode::RightButtonDown, pointOf(lParam));
         case WM_RBUTTONUP:
@@ -176,7 +179,7 @@ LResult UserInput::key(int key) {
             isRadio ? isAcross || (isUpDown && instance.table->rowCount() == 1) : isUpDown && isDropDown;
         if (walks && stepThroughList(*column, step)) return 0;
     }
-    if (!list.showList) dropDown_.close();
+    dropDown_.hide();
     const bool moved = moveByKey(key);
     control_.placeEditor();
     return !moved;
@@ -261,16 +264,20 @@ bool UserInput::openNode(bool expand) {
 LResult UserInput::character(char16_t unit, LParam lParam) {
     RVInstance& instance = this->instance();
     const RVColumnGob* column = currentColumn();
+    const auto style = column ? std::optional(styleOf(*column)) : std::nullopt;
+    const bool takesText =
+        column && style != RVEditStyleKind::CheckBox && style != RVEditStyleKind::RadioButtons;
+    // Where nobody types, a letter leads on without the alt key.
+    if (!takesText && unit != VK_SPACE) return accessKey(unit);
     if (!column) {
-        if (unit != VK_SPACE) return 0;
         instance.owner.notify.words[2] = currentDataRow(instance) + 1;
         notifyOwner(instance, RVNotifyCode::Clicked);
         return 0;
     }
     if (unit < VK_SPACE) return 0;
-    switch (styleOf(*column)) {
+    switch (*style) {
         case RVEditStyleKind::CheckBox:
-            if (unit == VK_SPACE) toggle(*column);
+            toggle(*column);
             return 0;
         case RVEditStyleKind::RadioButtons:
             return 0;
@@ -282,6 +289,7 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         default:
             break;
     }
+    control_.SelectCells(u"");
     // The cell may have been scrolled out of sight.
     goToCell(instance, ScrollAction::ToRow, currentDataRow(instance));
     control_.placeEditor();
@@ -305,7 +313,10 @@ void UserInput::letter(const RVColumnGob& column, char16_t unit) {
 }
 
 std::optional<LResult> UserInput::systemCharacter(char16_t unit) {
-    if (accessKey(unit)) return 0;
+    if (accessKey(unit)) {
+        swallowsMenu_ = true;
+        return 0;
+    }
     systemCharacter_ = unit;
     const bool isUsed = notifyOwner(instance(), RVNotifyCode::SystemCharacter) != 0;
     systemCharacter_ = 0;
@@ -333,7 +344,6 @@ bool UserInput::accessKey(char16_t unit) {
                              (isCheckBox && accessKeyOf(column.checkBox.text) == key) || entry >= 0;
         if (!isMeant) continue;
         const int number = column.column;
-        swallowsMenu_ = true;
         goToCell(instance, ScrollAction::ToColumn, number);
         control_.takeFocus();
         const RVColumnGob* entered = currentColumn();
@@ -344,9 +354,7 @@ bool UserInput::accessKey(char16_t unit) {
     }
     instance.evaluation.row = row;
     std::u16string buffer;
-    for (const RVBand* band : {instance.detail.get(), instance.headers.front().get(), instance.summary.get(),
-                               instance.footer.get()}) {
-        if (!band) continue;
+    for (const RVBand* band : instance.bands()) {
         for (const auto& object : band->objects()) {
             if (object->kind() != RVGobKind::Button) continue;
             const auto& button = static_cast<const RVButtonGob&>(*object);
@@ -373,7 +381,8 @@ LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
     const std::optional<Point> onReport = control_.onReport(at);
     const auto row =
         place.band == instance.detail.get() ? rvRowRect(control_.view(), place.row) : std::nullopt;
-    clicked_ = {row && row->contains(*onReport) ? place.row + 1 : 0, place.gob ? place.gob->tableColumn() : 0};
+    clicked_ = {row && row->contains(*onReport) ? place.row + 1 : 0,
+                place.gob ? place.gob->tableColumn() : 0};
     instance.owner.notify.words[0] = at.x;
     instance.owner.notify.words[1] = at.y;
     instance.owner.notify.words[2] = clicked_.row;
@@ -441,7 +450,9 @@ LResult UserInput::press(Point at) {
         hold(std::move(drag));
         if (!isClick) return 1;
     }
+    isPressing_ = true;
     const bool isEdited = enterCellAt(at);
+    isPressing_ = false;
     if (!isEdited) {
         dropDown_.close();
         if (selectTreeNodeAt(control_.view(), at)) control_.placeEditor();
@@ -450,10 +461,12 @@ LResult UserInput::press(Point at) {
         repaint();
     }
     if (drag_) return 1;
+    auto cells = isEdited ? nullptr : dragCells(control_, at);
+    if (!cells && !control_.view().selectedCells.isEmpty()) control_.SelectCells(u"");
     if (instance.windowStyle & controlIsPassive)
         hold(dragRows(control_, at));
-    else if (!isEdited)
-        if (auto drag = dragCells(control_, at)) hold(std::move(drag));
+    else if (cells)
+        hold(std::move(cells));
     return 0;
 }
 
@@ -465,6 +478,7 @@ bool UserInput::enterCellAt(Point at) {
     const auto cell = rvHitTestItem(view, at, {current.row, static_cast<RVColumnGob*>(current.object)});
     const std::int32_t row = cell ? cell->row : rvHitTestRowColumn(view, at).row;
     RVColumnGob* object = cell ? cell->column : nullptr;
+    if (cell && !view.selectedCells.isEmpty()) control_.SelectCells(u"");
     const Pane pane = paneAt(view, at.x);
     if (cell && pane != std::exchange(view.editedPane, pane)) repaint();
     const bool isCurrent = row == current.row && (!cell || object == current.object);
@@ -519,8 +533,21 @@ void UserInput::clickCell(const RVColumnGob& column, Point at) {
     }
 }
 
+void UserInput::lightUp(const HotItem& item) {
+    HotItem& hot = control_.view().hot;
+    if (item == hot) return;
+    const auto window = static_cast<WindowHandle>(instance().window);
+    for (const Rect& place : {hot.place, item.place})
+        if (!place.isEmpty()) invalidateRect(window, place, Erase::No);
+    hot = item;
+}
+
 LResult UserInput::move(Point at) {
     const LResult answer = tellOfMouse(RVNotifyCode::MouseMoved, at);
+    if (!drag_ && !instance().print.preview) {
+        lightUp(hotItemAt(control_.view(), at));
+        trackMouseLeave(static_cast<WindowHandle>(instance().window));
+    }
     if (pressedButton_) {
         // It looks released while the mouse is beside it.
         const HitPlace place = placeAt(at);
@@ -638,8 +665,7 @@ void UserInput::wheel(int distance) {
 }
 
 void UserInput::scrollBar(unsigned message, Pane pane, int code, int thumb) {
-    const RVColumnGob* column = currentColumn();
-    if (!column || !dropDownStyle(*column).showList) dropDown_.close();
+    dropDown_.hide();
     if (message == WM_HSCROLL)
         scrollAcross(control_, pane, code, thumb);
     else

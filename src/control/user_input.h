@@ -38,6 +38,8 @@ class UserInput {
         std::int32_t row = -1;
     };
     const Button& lastButton() const { return lastButton_; }
+    // A press decides itself what becomes of the selected cells.
+    bool isPressing() const { return isPressing_; }
     // Over the report: where what the mouse holds would go.
     void paint(Canvas&) const;
 
@@ -62,6 +64,7 @@ class UserInput {
     LResult release(Point);
     LResult doubleClick(Point);
     LResult move(Point);
+    void lightUp(const HotItem&);
     void hold(std::unique_ptr<Drag>);
     void letGo();
     bool editDocument(Point);
@@ -85,6 +88,7 @@ class UserInput {
     DropDown dropDown_;
     std::unique_ptr<Drag> drag_;
     Point pressedAt_;
+    bool isPressing_ = false;
     const RVGob* pressedButton_ = nullptr;  // only compared: it may go while it is held
     std::int32_t pressedRow_ = -1;
     Button lastButton_;

@@ -34,6 +34,10 @@ class ControlView {
 
     // The editor in the current cell; what it holds RVRowvane::editValueText() tells.
     virtual void showEditorText(std::u16string_view) {}
+    // What people wrote by hand into the current cell becomes its text. False while they write.
+    virtual bool finishWriting() { return true; }
+    // What the control for that does; 0 for nothing, and without one.
+    virtual int inkStatus() { return 0; }
     // Before another cell becomes the current one, and behind it: what marks it is to be painted again.
     virtual void currentCellChanges() {}
 

@@ -36,7 +36,6 @@ void tellOwner(std::uint32_t crosstabId, RVInstance& rows, RVNotifyCode code) {
         from.statement = std::exchange(to.statement, {});
         from.bound = to.bound;
     }
-    from.cancelled |= to.cancelled;
 }
 
 }  // namespace
@@ -173,8 +172,10 @@ bool retrieveCrosstab(RVInstance& instance, const RVRetrieveArgs& args, Messages
     std::unique_ptr<RVInstance> source = makeSourceReport(instance);
     source->owner.eventWords[0] = source->owner.eventWords[1] = ~std::uint32_t{0};
     source->owner.listener = [id](RVInstance& from, RVNotifyCode code) { tellOwner(id, from, code); };
+    source->table->transaction.cancelled = instance.table->transaction.cancelled;
     const int retrieved = rvTableRetrieve(*source, &args, messages);
     if (!findInstance(id)) throw InstanceGone{id};
+    source->table->transaction.cancelled = std::make_shared<bool>(false);
     if (!source->messageText.empty()) instance.messageText = source->messageText;
     if (retrieved <= 0) return retrieved == 0;
 

@@ -25,7 +25,7 @@ std::unique_ptr<RVInstance> describedSource(const RVInstance& crosstab) {
     const auto results = database ? describeSelect(source, *database) : Error();
     auto report = emptyReport();
     const bool isJoin = shrSqlIsJoin(source.text);
-    if (!results || !takeColumns(*report->table, *results, isJoin)) return nullptr;
+    if (!results || !takeColumns(*report->table, *results, *database, isJoin)) return nullptr;
     if (const RVCrosstabGob* described = findCrosstab(crosstab)) described->nameColumns(*report->table);
     return report;
 }

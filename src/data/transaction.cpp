@@ -67,8 +67,17 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
     return false;
 }
 
+bool isConnectionFree(RVInstance& instance) {
+    const RVTransaction& transaction = instance.table->transaction;
+    const Database* database = transaction.bound ? transaction.bound.get() : transaction.current.get();
+    if (!database || !database->isBusy()) return true;
+    const Error busy = Database::busyError();
+    return tellDatabaseError(instance, busy.code, busy.text);
+}
+
 std::shared_ptr<Database> openTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
+    if (!isConnectionFree(instance)) return nullptr;
     // A retrieve that waits for its next rows has a connection already.
     if (!transaction.bound && transaction.current) return transaction.current;
     if (!transaction.bound && isGiven(transaction.login)) {
@@ -97,7 +106,7 @@ bool isRetrieving(const RVInstance& instance) {
 
 void closeTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
-    transaction.cursor.reset();
+    transaction.closeCursor();
     transaction.current.reset();
 }
 

@@ -14,6 +14,9 @@ class RVInstance;
 // The connection for the next statements: the host's, or one of the control's own. Tells the owner when there
 // is none, and answers null.
 std::shared_ptr<Database> openTransaction(RVInstance&);
+// Whether the connection is free. It isn't while the database works for somebody and messages are processed:
+// then the owner is told.
+bool isConnectionFree(RVInstance&);
 // Whether there is one, or all that it takes to connect.
 bool hasTransaction(const RVInstance&);
 // Whether a retrieve runs, or waits to bring more rows.

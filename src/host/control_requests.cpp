@@ -8,6 +8,7 @@
 #include "control/print_dialog.h"
 #include "core/attributes/units.h"
 #include "core/control_view.h"
+#include "core/error_dialog.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -104,8 +105,12 @@ int print(RVInstance& instance, bool cancelDialog, Asks asks) {
     if (asks != Asks::Nobody && instance.parent) return RV_ERR_ROW;
     if (asks == Asks::Desktop && !askDesktopHowToPrint(instance)) return RV_ERR_ROW;
     if (asks == Asks::Dialog && !rvPrintDialog(instance)) return 0;
-    Status printed = rvPrint(instance, {.cancelDialog = cancelDialog});
-    return printed ? 0 : failed(instance, printed.error());
+    const Status printed = rvPrint(instance, {.cancelDialog = cancelDialog});
+    if (printed) return 0;
+    // Who was asked how to print wants to know why there is nothing.
+    if (asks != Asks::Nobody && !instance.printRun.cancelled)
+        rvShowErrorDialog(instance, printed.error().text);
+    return failed(instance, printed.error());
 }
 
 // As a number, or as a pointer to the name.

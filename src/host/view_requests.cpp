@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
+#include "control/control.h"
 #include "control/scroll_actions.h"
 #include "core/control_styles.h"
 #include "core/instance.h"
@@ -12,6 +13,7 @@
 #include "data/retrieve/retrieve.h"
 #include "data/retrieve/table_statement.h"
 #include "host/api_frame.h"
+#include "host/test_automation.h"
 #include "layout/nested_report.h"
 
 namespace rowvane {
@@ -68,6 +70,38 @@ int getSelect(RVInstance& instance, char16_t** text) {
     return 0;
 }
 
+// What people do in the window of a control.
+std::optional<LResult> answerWindowRequest(RVRowvaneCtrl& control, unsigned message, WParam wParam,
+                                           LParam lParam) {
+    UserInput& input = control.input();
+    switch (message) {
+        case RV_MSG_HIDE_LIST:
+            input.dropDown().hide();
+            return 0;
+        case RV_MSG_SYSTEM_CHARACTER:
+            return input.systemCharacter();
+        case RV_MSG_ACCESS_KEY: {
+            const bool isFound = input.accessKey(static_cast<char16_t>(wParam));
+            if (isFound) control.takeFocus();
+            return isFound;
+        }
+        case RV_MSG_EDITOR:
+            control.placeEditor();
+            return control.editor().window().lParam();
+        case RV_MSG_LAST_BUTTON: {
+            const UserInput::Button& button = input.lastButton();
+            const auto room = static_cast<int>(std::min<WParam>(wParam, INT32_MAX));
+            auto* name = reinterpret_cast<char16_t*>(lParam);
+            if (room > 0 && name && !button.name.empty())
+                copyText(std::u16string_view(button.name).substr(0, static_cast<std::size_t>(room - 1)), name,
+                         room);
+            return button.row + 1;
+        }
+        default:
+            return std::nullopt;
+    }
+}
+
 }  // namespace
 
 std::optional<LResult> answerViewRequest(RVInstance& instance, unsigned message, WParam wParam,
@@ -92,8 +126,12 @@ std::optional<LResult> answerViewRequest(RVInstance& instance, unsigned message,
             return rvNestedRowCount(instance);
         case RV_MSG_IS_DROP_DOWN:
             return (instance.windowStyle & controlIsDropDown) != 0;
-        default:
-            return std::nullopt;
+        case RV_MSG_TEST_AUTOMATION:
+            return RunTestAutomation(instance, static_cast<std::int32_t>(wParam));
+        default: {
+            RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+            return control ? answerWindowRequest(*control, message, wParam, lParam) : std::nullopt;
+        }
     }
 }
 

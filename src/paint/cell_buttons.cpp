@@ -109,6 +109,12 @@ DropDownStyle dropDownStyle(const RVColumnGob& gob) {
     }
 }
 
+BorderStyle widestBorder(const RVGob& gob, BorderStyle own) {
+    const bool isList = own == BorderStyle::None && gob.kind() == RVGobKind::Column &&
+                        dropDownStyle(static_cast<const RVColumnGob&>(gob)).isDropDown;
+    return isList ? BorderStyle::Box : own;
+}
+
 ArrowButton arrowButton(const RVPaintAccentHelper& borders, const RVColumnGob& gob, const Rect& cell) {
     const int width = rvScaleAtLeastOne(GetSystemMetrics(SM_CXVSCROLL), borders.factorX());
     const int height = std::max(cell.height() - 2, 1);

@@ -9,6 +9,7 @@
 namespace rowvane {
 
 class RVColumnGob;
+class RVGob;
 struct CheckBoxStyle;
 enum class GlyphState : std::uint8_t;
 
@@ -68,5 +69,7 @@ struct DropDownStyle {
     bool isDropDown = false, allowEdit = false, showList = false, useAsBorder = false;
 };
 DropDownStyle dropDownStyle(const RVColumnGob&);
+// The border of an object at its widest: lists without one get it while people are in them.
+BorderStyle widestBorder(const RVGob&, BorderStyle own);
 
 }  // namespace rowvane

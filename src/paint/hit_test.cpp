@@ -9,7 +9,9 @@
 #include "data/editing/edit_rules.h"
 #include "layout/label_sheet.h"
 #include "layout/sliding_object.h"
+#include "objects/button_gob.h"
 #include "objects/shape_gobs.h"
+#include "paint/cell_buttons.h"
 
 namespace rowvane {
 
@@ -23,8 +25,8 @@ bool hitsLine(const RVInstance& instance, const RVLineGob& line, const Rect& pla
     bool falls = (rvExprEvalIntAttr(instance, line.x1) <= rvExprEvalIntAttr(instance, line.x2)) ==
                  (rvExprEvalIntAttr(instance, line.y1) <= rvExprEvalIntAttr(instance, line.y2));
     int width = placed.width() - 1, height = placed.height() - 1;
-    auto outside = [](int value, int extent) {
-        int widened = extent < reach ? reach : 0;
+    auto outside = [&](int value, int extent) {
+        int widened = extent < reach ? reach : line.resizeable ? GetSystemMetrics(SM_CXFRAME) : 0;
         return value < -widened || value > extent + widened;
     };
     int x = at.x - placed.left, y = falls ? at.y - placed.top : placed.top + height - at.y;
@@ -181,6 +183,34 @@ std::optional<CellPlace> rvHitTestItem(const ReportView& view, Point at, const C
     bool isCurrent = item.row == current.row && item.column == current.column;
     view.instance.evaluation.row = item.row;
     if (!isCurrent && rvExprEvalIntAttr(view.instance, item.column->protect) != 0) return std::nullopt;
+    return item;
+}
+
+HotItem hotItemAt(const ReportView& view, Point at) {
+    RVInstance& instance = view.instance;
+    const HitPlace place = rvHitTest(view, at);
+    if (!place.gob) return {};
+    HotItem item{.object = place.gob, .row = place.row, .pane = paneAt(view, at.x)};
+    const auto rect = rvObjectRowRect(view, *place.gob, place.row, item.pane);
+    if (!rect) return {};
+    item.place = *rect;
+    if (place.gob->kind() == RVGobKind::Button)
+        return static_cast<const RVButtonGob&>(*place.gob).enabled ? item : HotItem();
+    if (place.gob->kind() != RVGobKind::Column) return {};
+    const auto& column = static_cast<const RVColumnGob&>(*place.gob);
+    const DropDownStyle list = dropDownStyle(column);
+    const bool isRadio = column.editStyle == RVEditStyleKind::RadioButtons;
+    const bool hasSigns =
+        isRadio || column.editStyle == RVEditStyleKind::CheckBox || (list.isDropDown && !list.showList);
+    if (!hasSigns || !column.isTabStop() || instance.readOnly ||
+        rvExprEvalIntAttr(instance, column.protect) != 0)
+        return {};
+    if (isRadio) {
+        const auto count = static_cast<int>(instance.table->codeTable(column.column).entries().size());
+        const RadioButtonGrid grid(column, *rect, count);
+        if (grid.isEmpty()) return {};
+        item.button = grid.at(at);
+    }
     return item;
 }
 

@@ -31,6 +31,8 @@ struct CellPlace {
     RVColumnGob* column = nullptr;
 };
 std::optional<CellPlace> rvHitTestItem(const ReportView&, Point, const CellPlace& current = {});
+// The button, sign or arrow at a point, if people may use it.
+HotItem hotItemAt(const ReportView&, Point);
 // The row at a point, -1 for none, and the column object on it.
 CellPlace rvHitTestRowColumn(const ReportView&, Point);
 

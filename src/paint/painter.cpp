@@ -19,6 +19,7 @@
 #include "objects/shape_gobs.h"
 #include "objects/text_gob.h"
 #include "objects/tree_settings.h"
+#include "paint/cell_buttons.h"
 #include "paint/cell_focus.h"
 #include "paint/document_paint.h"
 #include "paint/graph_paint.h"
@@ -282,7 +283,7 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
         if (only_ && gob != only_) continue;
         instance_.evaluation.row = row;
         const Rect rect = place.movedBy(corner.x, corner.y);
-        const Rect outer = borders_.GetBorderRect(borderOf(*gob), rect);
+        const Rect outer = borders_.GetBorderRect(widestBorder(*gob, borderOf(*gob)), rect);
         const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);
         if (!reachesOut && intersect(outer, area_).isEmpty()) continue;
         if (!reachesOut && isWithin(outer, area_)) {

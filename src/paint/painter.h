@@ -109,16 +109,18 @@ class RVPainter {
         Point corner;
         int size;
         Color background;
-        bool isSunken, scales;
+        bool isSunken, scales, isHot;
     };
     void paintCheckBox(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
     void paintRadioButtons(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
     void paintDropDown(const RVColumnGob&, const Rect&, std::int32_t row, TextLook);
+    // The mouse is there, and people may use it.
+    bool isHot(const RVGob&, std::int32_t row) const;
     bool isBeingEdited(const RVColumnGob&, std::int32_t row) const;
     Color cellBackground(const TextLook&) const;
     Color takeCellText(const RVColumnGob&, std::int32_t row);
     void drawGlyph(const CellGlyph&, const TextLook&);
-    void drawArrowButton(const ArrowButton&, Color background);
+    void drawArrowButton(const ArrowButton&, Color background, bool isHot);
     Rect drawMaskButtons(const RVColumnGob&, Rect, const TextLook&);
 
     // --- What they share

@@ -69,9 +69,10 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     TextLook look = textLook({gob.font, gob.background, gob.color, {}});
     const bool hasBackground = look.background.has_value();
     drawButton(canvas_, rect,
-               isPressed     ? ButtonLook::Pressed
-               : gob.enabled ? ButtonLook::Usual
-                             : ButtonLook::Disabled,
+               isPressed                              ? ButtonLook::Pressed
+               : isHot(gob, instance_.evaluation.row) ? ButtonLook::Default
+               : gob.enabled                          ? ButtonLook::Usual
+                                                      : ButtonLook::Disabled,
                isPressed ? std::nullopt : look.background, borders_.factorX());
     look.background = std::nullopt;
 

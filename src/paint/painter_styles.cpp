@@ -77,7 +77,9 @@ void RVPainter::drawGlyph(const CellGlyph& glyph, const TextLook& look) {
                      : grows ? rvScaleAtLeastOne(usualSize, borders_.factorX())
                              : usualSize;
     if (!isPlain && size == usualSize && !instance_.printRun.active) {
-        const auto shape = glyph.isSunken ? GlyphLook::Sunken : GlyphLook::Flat;
+        const auto shape = glyph.isHot      ? GlyphLook::Hot
+                           : glyph.isSunken ? GlyphLook::Sunken
+                                            : GlyphLook::Flat;
         shrDrawButtonGlyph(canvas_, glyph.corner, glyph.kind, glyph.state, shape);
         return;
     }
@@ -92,6 +94,7 @@ void RVPainter::drawGlyph(const CellGlyph& glyph, const TextLook& look) {
         drawn.mark = GetSysColor(isThird ? COLOR_3DSHADOW : COLOR_WINDOWTEXT);
         drawn.isCrossed = !glyph.isSunken;
     }
+    if (glyph.isHot) drawn.frame = GetSysColor(COLOR_HIGHLIGHT);
     if (glyph.state == GlyphState::Off || (isPlain && isThird)) drawn.mark.reset();
     if (!isCheckBox) return drawRadioButton(canvas_, drawn);
     drawCheckBox(canvas_, drawn);
@@ -116,7 +119,8 @@ void RVPainter::paintCheckBox(const RVColumnGob& gob, const Rect& rect, std::int
                .size = size,
                .background = background,
                .isSunken = gob.checkBox.threeD,
-               .scales = gob.checkBox.scale},
+               .scales = gob.checkBox.scale,
+               .isHot = isHot(gob, row)},
               look);
 }
 
@@ -141,9 +145,15 @@ void RVPainter::paintRadioButtons(const RVColumnGob& gob, const Rect& rect, std:
                    .size = size,
                    .background = background,
                    .isSunken = gob.radioButtons.threeD,
-                   .scales = gob.radioButtons.scale},
+                   .scales = gob.radioButtons.scale,
+                   .isHot = isHot(gob, row) && view_.hot.button == i},
                   look);
     }
+}
+
+bool RVPainter::isHot(const RVGob& gob, std::int32_t row) const {
+    const HotItem& hot = view_.hot;
+    return hot.object == &gob && hot.row == row && hot.pane == pane_ && isOnScreen();
 }
 
 // Whether the user is in this cell and may change it.
@@ -154,10 +164,11 @@ bool RVPainter::isBeingEdited(const RVColumnGob& gob, std::int32_t row) const {
     return hasFocus(instance_) && number(gob.protect) == 0;
 }
 
-void RVPainter::drawArrowButton(const ArrowButton& button, Color background) {
+void RVPainter::drawArrowButton(const ArrowButton& button, Color background, bool isHot) {
     canvas_.fillRect(button.outer, {.color = background});
     if (!button.inner.isEmpty())
-        drawArrow(canvas_, button.inner, Arrow::Down, GetSysColor(COLOR_3DDKSHADOW), borders_.factorX());
+        drawArrow(canvas_, button.inner, Arrow::Down, GetSysColor(isHot ? COLOR_HIGHLIGHT : COLOR_3DDKSHADOW),
+                  borders_.factorX());
 }
 
 void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int32_t row, TextLook look) {
@@ -165,7 +176,7 @@ void RVPainter::paintDropDown(const RVColumnGob& gob, const Rect& rect, std::int
     Rect place = rect;
     if (!style.showList) {
         const ArrowButton button = arrowButton(borders_, gob, rect);
-        drawArrowButton(button, cellBackground(look));
+        drawArrowButton(button, cellBackground(look), isHot(gob, row));
         (gob.rightToLeft ? place.left : place.right) = button.textEdge;
     }
     if (look.background) canvas_.fillRect(place, {.color = *std::exchange(look.background, std::nullopt)});

@@ -76,7 +76,7 @@ class PrintingState {
     ~PrintingState() {
         RVInstance* instance = findInstance(id_);
         if (!instance) return;
-        instance->printRun.active = instance->printRun.cancelled = false;
+        instance->printRun.active = false;
         instance->printRun.moment = {};
         instance->evaluation.pages = pages_;
         instance->print.preview = isPreview_;

@@ -27,6 +27,16 @@ struct RowFocusIndicator {
     Point offset;  // of the picture from the row's corner
 };
 
+// What people could use where the mouse is: it lights up.
+struct HotItem {
+    const RVGob* object = nullptr;  // only compared: it may go
+    std::int32_t row = -1;
+    Pane pane = Pane::Left;
+    int button = -1;  // of several in a cell
+    Rect place;
+    bool operator==(const HotItem&) const = default;
+};
+
 // A window, or a page, that shows a part of a laid-out report: the layout, and how it maps to window pixels.
 struct ReportView {
     explicit ReportView(RVInstance& instance) : instance(instance) {}
@@ -57,6 +67,7 @@ struct ReportView {
     RowFocusIndicator rowFocusIndicator;
     const RVGob* pressedButton = nullptr;  // while the mouse holds it down
     std::int32_t pressedRow = -1;
+    HotItem hot;
 };
 
 inline constexpr int splitBarWidth = GetSystemMetrics(SM_CXFRAME) * 5 / 4;

@@ -10,6 +10,7 @@
 #include "core/rows/evaluation_row.h"
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"
+#include "expr/page_layout.h"
 #include "objects/compute_gob.h"
 #include "paint/report_view.h"
 #include "paint/rich_text_paint.h"
@@ -140,9 +141,11 @@ const RichText& ReportDocument::text(RVInstance& instance, RVBandKind band) {
 std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const RVBand& band,
                                                      std::int32_t row) {
     const RichText& source = text(instance, band.kind());
-    const RowLog::Moment now = instance.table->log.now();
+    const RVPageLayout* pages = instance.evaluation.pages;
+    const Moment now{band.kind(), row, pages ? pages->page(row) : 1, pages ? pages->pageCount(row) : 1,
+                     instance.table->log.now()};
     for (const Set& set : lately_)
-        if (set.band == band.kind() && set.row == row && set.moment == now) return set.flow;
+        if (set.moment == now) return set.flow;
     FlowSpace space = flowSpace_;
     if (band.kind() != RVBandKind::Detail) space.pageHeight = 0;
     // Functions that the fields call may end the control, and this with it.
@@ -154,7 +157,7 @@ std::shared_ptr<const TextFlow> ReportDocument::flow(RVInstance& instance, const
     }));
     constexpr std::size_t most = 16;
     if (lately_.size() == most) lately_.pop_front();
-    lately_.push_back({band.kind(), row, now, made});
+    lately_.push_back({now, made});
     return made;
 }
 
@@ -187,12 +190,18 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
     ReportDocument& document = ReportDocument::of(instance);
     const RVRichTextSettings& settings = richTextOf(instance);
     const bool isWindow = !instance.printRun.active && !instance.print.preview;
+    const int margin = document.margin();
+    const bool scrolls = band.kind() == RVBandKind::Detail;
+    const std::int64_t top = scrolls && view.layout.line(row) ? view.layout.line(row)->top : 0;
+    // Expressions ask for the page that is being painted.
+    const int firstSeen = std::max(area.top, view.origin.y + view.frame().rows.top);
+    if (scrolls) view.layout.turnTo(view.layout.pageAt(std::max(layoutY(view, firstSeen), top)));
     const std::shared_ptr<const TextFlow> flow = document.flow(instance, band, row);
+    if (scrolls) view.layout.turnTo(std::nullopt);
     const CanvasState state(canvas);
     canvas.clip(area);
     if (isWindow && !isTransparent(settings.backColor))
         canvas.fillRect(area, {.color = rvColorToRGB(settings.backColor)});
-    const int margin = document.margin();
     const auto placeOf = [&](const Rect& rect) { return rect.movedBy(corner.x + margin, corner.y + margin); };
     const auto isSeen = [&](const Rect& place) { return place.bottom > area.top && place.top < area.bottom; };
 
@@ -212,14 +221,11 @@ void paintRichText(ReportView& view, Canvas& canvas, const RVBand& band, std::in
         if (image) shrPictureDraw(canvas, *image, {place.left, place.top});
         if (!image || (isWindow && settings.pictureFrame)) canvas.frameRect(place, {.color = 0x808080});
     }
-    const std::int64_t top =
-        band.kind() == RVBandKind::Detail && view.layout.line(row) ? view.layout.line(row)->top : 0;
     for (const TextFlow::Text& text : flow->texts) {
         Rect place = placeOf(text.place);
         if (!isSeen(place)) continue;
         std::u16string shown = text.text;
         if (text.kind != FieldPiece::Kind::Merge) {
-            const bool scrolls = band.kind() == RVBandKind::Detail;
             if (scrolls) view.layout.turnTo(view.layout.pageAt(top + text.place.top));
             const bool isCount = text.kind == FieldPiece::Kind::PageCount;
             shown = fromUtf8(std::to_string(isCount ? view.layout.pageCount(row) : view.layout.page(row)));

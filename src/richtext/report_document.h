@@ -29,10 +29,16 @@ class ReportDocument {
         bool isRead = false;
         RichDocument document;
     };
-    struct Set {
+    // What a text was set for: expressions may ask for the page on which it stands.
+    struct Moment {
         RVBandKind band;
-        std::int32_t row;
-        RowLog::Moment moment;
+        std::int32_t row, page, pageCount;
+        RowLog::Moment rows;
+
+        bool operator==(const Moment&) const = default;
+    };
+    struct Set {
+        Moment moment;
         std::shared_ptr<const TextFlow> flow;
     };
 

@@ -463,7 +463,7 @@ void RtfReader::put(std::u16string_view text) {
         case Goal::Fonts: {
             std::u16string& face = fonts_[state().font].face;
             for (char16_t unit : text)
-                if (unit != u';') face += unit;
+                if (unit != u';' && !isControl(unit)) face += unit;
             return;
         }
         case Goal::Colors:
@@ -471,7 +471,8 @@ void RtfReader::put(std::u16string_view text) {
                 if (unit == u';') colors_.push_back(std::exchange(color_, 0));
             return;
         case Goal::Instruction:
-            if (isInField()) fields_.back().instruction += text;
+            if (isInField())
+                for (char16_t unit : text) fields_.back().instruction += isControl(unit) ? u' ' : unit;
             return;
         case Goal::Picture:
             for (char16_t unit : text) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/text/text.h"
 #include "richtext/rtf_text.h"
 
 namespace rowvane {
@@ -126,7 +127,8 @@ class RtfWriter {
         textLook(look);
         word("\\field{\\*\\fldinst ");
         if (field.kind == FieldPiece::Kind::Merge) {
-            const bool isWord = field.name.find_first_of(u" \t\n\f\\") == field.name.npos;
+            const bool isWord = std::ranges::none_of(
+                field.name, [](char16_t unit) { return isSpace(unit) || unit == u'\\'; });
             word("MERGEFIELD ");
             appendRtfText(out_, isWord ? field.name : u'"' + field.name + u'"');
         } else {

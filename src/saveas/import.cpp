@@ -24,6 +24,7 @@
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/user_interface.h"
+#include "platform/window/wait_cursor.h"
 #include "saveas/import_reader.h"
 
 namespace rowvane {
@@ -205,7 +206,7 @@ class Import {
         }
         for (int column = 1; column < wanted_.startColumn; ++column)
             if (!source_.nextField(text)) return true;
-        const int width = wanted_.endColumn - std::max(wanted_.startColumn, 1) + 1;
+        const int width = std::max(wanted_.endColumn, 0) - std::max(wanted_.startColumn, 1) + 1;
         const std::size_t count =
             wanted_.endColumn > 0 ? std::min<std::size_t>(columns_.size(), static_cast<std::size_t>(width))
                                   : columns_.size();
@@ -287,6 +288,7 @@ int rvImportFile(RVInstance& instance, std::optional<RVImportDescriptor> wanted)
     const bool isBackwards = (wanted->endRow > 0 && wanted->startRow > wanted->endRow) ||
                              (wanted->endColumn > 0 && wanted->startColumn > wanted->endColumn);
     if (isBackwards) return importRefused;
+    const RVCursor waiting;
     int failure = 0;
     const std::unique_ptr<RVImportData> source = openSource(instance, *wanted, failure);
     if (!source) return failure;

@@ -9,9 +9,10 @@
 #include "data/editing/accept_text.h"
 #include "data/query/query_mode.h"
 #include "paint/metafile.h"
+#include "platform/database/sql_text.h"
 #include "platform/files.h"
 #include "platform/text/text.h"
-#include "platform/window/window.h"
+#include "platform/window/wait_cursor.h"
 #include "saveas/column_writer.h"
 #include "saveas/file_dialog.h"
 #include "saveas/report_page.h"
@@ -24,17 +25,6 @@ namespace rowvane {
 namespace {
 
 constexpr int noFileName = -2;
-
-class WaitCursor {
- public:
-    WaitCursor() : before_(setCursor({.id = waitCursor})) {}
-    ~WaitCursor() { setCursor(std::move(before_)); }
-    WaitCursor(const WaitCursor&) = delete;
-    WaitCursor& operator=(const WaitCursor&) = delete;
-
- private:
-    Cursor before_;
-};
 
 // False when there is no name and none to be had.
 bool ensureFileName(RVInstance& instance, RVSaveAsArgs& args) {
@@ -80,7 +70,9 @@ std::optional<ColumnFormat> columnFormat(std::int32_t type) {
 std::u16string headingOf(const RVColumnDef& column, int number) {
     const std::u16string& name = column.databaseAlias.empty() ? column.databaseName : column.databaseAlias;
     if (name.empty()) return u"col_" + fromUtf8(std::to_string(number));
-    return name.substr(name.rfind(u'.') + 1);  // all of it without a dot
+    const std::u16string_view last = shrSqlLastPart(name);
+    const SqlColumnName plain = shrSqlSplitColumnName(last);
+    return plain.plain ? plain.column : std::u16string(last);
 }
 
 ColumnWriter::Column describe(const RVColumnDef& column, int number) {
@@ -182,7 +174,7 @@ TextEncoding encodingOf(std::int32_t code) {
 Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& request) {
     RVSaveAsArgs args(request);
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
-    WaitCursor cursor;
+    const RVCursor waiting;
     if (args.type == RV_SAVE_XML) return saveAsXml(instance, args);
     if (args.type == RV_SAVE_HTML_TABLE || args.type == RV_SAVE_HTML) {
         if (instance.style == RVPresentationStyle::RichText)
@@ -210,7 +202,8 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
     }
     if (args.type == RV_SAVE_SNAPSHOT) {
         if (instance.table && !instance.queryMode) rvAcceptText(instance);
-        if (Status saved = saveSnapshotFile(instance, args.fileName); !saved) return Error{-1, saved.error().text};
+        if (Status saved = saveSnapshotFile(instance, args.fileName); !saved)
+            return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     std::optional<ColumnFormat> format = columnFormat(args.type);

@@ -141,7 +141,10 @@ bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database
     if (tables.size() != 1) return false;
     for (const DbColumn& result : results)
         if (result.sourceColumn.empty()) return false;
-    const auto keys = database.keyColumns(tables[0].name);
+    // Rows of a view or an inner select are written by whoever made it.
+    const DbColumn& first = results.front();
+    if (!equalCaseBlind(first.sourceTable, tables[0].name)) return false;
+    const auto keys = database.keyColumns(first.sourceOwner, first.sourceTable);
     if (!keys || keys->empty()) return false;
     for (const std::u16string& key : *keys) {
         const auto isKey = [&](const DbColumn& result) { return equalCaseBlind(result.sourceColumn, key); };
@@ -149,9 +152,9 @@ bool findKey(RVTableBlock& table, const std::vector<DbColumn>& results, Database
         if (found == results.end()) return false;
         table.column(static_cast<int>(found - results.begin()) + 1).key = true;
     }
-    const std::u16string& owner = tables[0].owner;
-    table.source.updateTable =
-        owner.empty() || owner == database.userName ? tables[0].name : owner + u'.' + tables[0].name;
+    table.source.updateTable = database.exactName(first.sourceTable);
+    if (first.sourceOwner != database.userName)
+        table.source.updateTable.insert(0, database.exactName(first.sourceOwner) + u'.');
     table.source.updateWhere = 1;
     for (int column = 1; column <= table.columnCount(); ++column) table.column(column).update = true;
     return true;
@@ -263,10 +266,11 @@ void fitLabels(StyleDescription& style, const DefinitionWriter& writer) {
 
 // The columns of a join are named after their tables, too. Who writes lists for a select may say "city", as
 // it does, and means this column then.
-Status nameSources(StyleDescription::Crosstab& crosstab, std::span<const DbColumn> results) {
+Status nameSources(StyleDescription::Crosstab& crosstab, std::span<const DbColumn> results,
+                   const Database& database) {
     RVTableBlock plain, qualified;
     for (auto [table, namesTables] : {std::pair{&plain, false}, {&qualified, true}})
-        if (Status taken = takeColumns(*table, results, namesTables); !taken) return taken;
+        if (Status taken = takeColumns(*table, results, database, namesTables); !taken) return taken;
     std::u16string names;
     for (int column = 1; column <= plain.columnCount(); ++column)
         names.append(names.empty() ? u"" : u", ").append(plain.column(column).name);
@@ -406,9 +410,9 @@ Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>& databas
     // The columns of a crosstab follow from its lists.
     if (style.layout == Layout::Crosstab && !style.crosstab.rows.empty()) {
         if (isJoin && style.crosstab.sourceNames.empty())
-            if (Status named = nameSources(style.crosstab, results); !named) return named.error();
+            if (Status named = nameSources(style.crosstab, results, *database); !named) return named.error();
     } else {
-        if (Status taken = takeColumns(table, results, style.namesTables || isJoin); !taken)
+        if (Status taken = takeColumns(table, results, *database, style.namesTables || isJoin); !taken)
             return taken.error();
         const bool canUpdate =
             !style.isReport && style.layout != Layout::Group && findKey(table, results, *database);

@@ -1,69 +1,12 @@
 #include "control/cell_editor.h"
 
-#include "control/control.h"
-#include "control/window_procedure.h"
 #include "core/control_styles.h"
-#include "core/definition/compile.h"
-#include "core/definition/modify.h"
-#include "core/notify.h"
-#include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
-#include "data/editing/edited_text.h"
 #include "data/editing/row_edit.h"
-#include "platform/text/text.h"
-#include "platform/window/input.h"
-#include "platform/window/window_messages.h"
-#include "platform/window/window_paint.h"
+#include "platform/settings.h"
+#include "tests/control/typed_cells.h"
 
 using namespace rowvane;
-
-namespace {
-
-// Rows of 20 pixels, with a text and a number each, in a window of 200 by 100.
-class TypedCells : public testing::Test {
- protected:
-    void open(std::u16string_view objects, std::u16string_view rowvane = u"", int rows = 5,
-              std::uint32_t style = 0, std::u16string_view groups = u"") {
-        std::u16string data;
-        for (int row = 0; row < rows; ++row) data += std::u16string(row ? u"," : u"") + u"\"x\",1";
-        std::u16string error;
-        auto compiled = rvCompile(
-            u"release 10.5; rowvane(units=1 " + std::u16string(rowvane) +
-                u") header(height=20) detail(height=20) footer(height=0) table(column=(type=char(10) "
-                u"name=a dbname=\"a\" values=\"A\tB/B\tC\") column=(type=number name=n dbname=\"n\")) " +
-                std::u16string(groups) + u" data(" + data + u") " + std::u16string(objects),
-            &error);
-        ASSERT_NE(compiled, nullptr) << toUtf8(error);
-        instance = compiled.get();
-        id = instance->id;
-        window = createWindow({.className = controlWindowClass(),
-                               .style = WS_VISIBLE | style,
-                               .width = 200,
-                               .height = 100,
-                               .parameter = reinterpret_cast<void*>(std::uintptr_t{id})});
-        (void)compiled.release();
-        dispatchMessages();
-    }
-    void TearDown() override { destroyWindow(window); }
-
-    static std::u16string cell(int column, int place, std::u16string_view more = u"edit.autoselect=yes") {
-        return u"column(id=" + fromUtf8(std::to_string(column)) + u" band=detail x=\"" +
-               fromUtf8(std::to_string(place * 50)) + u"\" y=\"0\" width=\"50\" height=\"18\" tabsequence=" +
-               fromUtf8(std::to_string(place * 10 + 10)) + u' ' + std::u16string(more) + u") ";
-    }
-    // The place of the editor in the window.
-    Point editor() const {
-        const Rect place = windowRect(rvInstanceGetCtrl(*instance)->editor().window());
-        return {place.left, place.top};
-    }
-    std::u16string item(int row, int column) { return rvItemGetDisplayText(*instance, row - 1, column); }
-
-    RVInstance* instance = nullptr;
-    std::uint32_t id = 0;
-    WindowHandle window;
-};
-
-}  // namespace
 
 TEST_F(TypedCells, BelongToTheObjectThatWasClicked) {
     open(u"column(id=1 band=header x=\"0\" y=\"0\" width=\"50\" height=\"18\") " + cell(1, 0, u"name=one") +
@@ -173,6 +116,19 @@ TEST_F(TypedCells, GoWhenTheOwnerEndsTheControlInAScrollBar) {
     EXPECT_FALSE(isWindow(window));
 }
 
+TEST_F(TypedCells, GoWhenTheOwnerTakesTheirColumnAway) {
+    open(cell(1, 0, u"name=a") + cell(2, 1));
+    click(window, {10, 25});
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    instance->owner.listener = [&](RVInstance&, RVNotifyCode code) {
+        if (code == RVNotifyCode::RowFocusChanged) rvModify(*instance, u"destroy column a");
+    };
+    EXPECT_TRUE(rvSetEditCell(*instance, 2, 1));
+    dispatchMessages();
+    EXPECT_EQ(instance->table->currentRow, 2);
+    EXPECT_FALSE(rvInstanceGetCtrl(*instance)->editor().isOpen());
+}
+
 TEST_F(TypedCells, HaveNoEditorBelowAClosedNode) {
     open(cell(1, 0), u"processing=8", 5, 0,
          u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
@@ -228,4 +184,69 @@ TEST_F(TypedCells, GoOnWhenTheirNumberIsFull) {
     typeText(u"3");
     EXPECT_EQ(instance->table->currentColumn, 1);
     EXPECT_EQ(item(1, 2), u"123");
+}
+
+TEST_F(TypedCells, HaveNoEditorWhenTheirNodeCloses) {
+    open(cell(1, 0), u"processing=8", 5, 0,
+         u"group(level=1 by=(\"n\") header.height=20 trailer.height=0) "
+         u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2)");
+    click(window, {30, 45});
+    click(window, {150, 30});  // the node, which the keys then close and open
+    typeKey(VK_LEFT);
+    dispatchMessages();
+    EXPECT_FALSE(rvInstanceGetCtrl(*instance)->view().layout.line(0)->height > 0);
+    typeText(u"z");
+    EXPECT_FALSE(instance->editing.changed);
+    typeKey(VK_RIGHT);
+    dispatchMessages();
+    EXPECT_TRUE(rvInstanceGetCtrl(*instance)->view().layout.line(0)->height > 0);
+    EXPECT_EQ(item(1, 1), u"x");
+}
+
+TEST_F(TypedCells, TakeNoMoreThanTheyAllow) {
+    open(cell(2, 0, u"editmask.mask=\"#,##0.00\"") + cell(1, 1, u"name=a edit.limit=9") +
+         cell(1, 2, u"inkedit.displayonly=yes"));
+    click(window, {10, 25});
+    typeKey(VK_END);
+    typeText(u"12");  // behind the decimals
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 2), u"1");
+    ASSERT_EQ(rvModify(*instance, u"a.edit.limit=3"), u"");
+    dispatchMessages();
+    typeText(u"1234");
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 1), u"123");
+    typeText(u"seen");
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 1), u"123");
+}
+
+TEST_F(TypedCells, HaveTheUsersPointOnTheNumberPad) {
+    settings().set(u"intl", u"sDecimal", u",");
+    open(cell(2, 0));
+    click(window, {10, 25});
+    typeText(u"2");
+    typeKey(VK_DECIMAL);
+    typeText(u"5");
+    EXPECT_EQ(instance->editing.typedText, u"2,5");
+    settings().reset();
+}
+
+TEST_F(TypedCells, KeepTheListThatAlwaysShows) {
+    open(cell(1, 0, u"name=a ddlb.limit=0 ddlb.showlist=yes") + cell(2, 1));
+    const DropDown& list = rvInstanceGetCtrl(*instance)->input().dropDown();
+    click(window, {10, 25});
+    dispatchMessages();
+    EXPECT_TRUE(list.isOpen());
+    typeKey(VK_F4);
+    EXPECT_TRUE(list.isOpen());
+    const std::vector<WindowHandle> windows = childrenOf({});
+    click(windows.front(), {5, clientSize(windows.front()).height - 3});
+    EXPECT_EQ(item(1, 1), u"C");
+    EXPECT_TRUE(list.isOpen());
+    moveWindow(window, 50, 0, 200, 100);
+    EXPECT_TRUE(list.isOpen());
+    typeKey(VK_TAB);
+    dispatchMessages();
+    EXPECT_FALSE(list.isOpen());
 }

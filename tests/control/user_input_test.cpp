@@ -146,6 +146,68 @@ TEST_F(Hands, StayWhereTheOwnerWantsThem) {
     EXPECT_EQ(item(1, 1), u"ab");
 }
 
+TEST_F(Hands, LeaveKeysToTheOwner) {
+    click(window, {10, 10});
+    refused = RVNotifyCode::KeyPressed;
+    for (int key : {VK_TAB, VK_DOWN, VK_DELETE}) typeKey(key);
+    EXPECT_EQ(cell(), Cell(1, 1));
+    refused = {};
+    typeKey(VK_TAB);
+    EXPECT_EQ(item(1, 1), u"ab");
+
+    // What nothing in the control uses comes with its character, and opens no menu when the owner takes it.
+    std::vector<LResult> characters;
+    instance->owner.listener = [&](RVInstance& told, RVNotifyCode code) {
+        if (code != RVNotifyCode::SystemCharacter) return;
+        characters.push_back(sendMessage(window, RV_MSG_SYSTEM_CHARACTER));
+        told.owner.actionCode = 1;
+    };
+    sendMessage(window, WM_SYSCHAR, u'q');
+    EXPECT_EQ(characters, std::vector<LResult>{u'q'});
+    EXPECT_EQ(sendMessage(window, RV_MSG_SYSTEM_CHARACTER), 0);
+    EXPECT_EQ(sendMessage(window, WM_SYSCOMMAND), 0);
+}
+
+TEST_F(Hands, FindAccessKeys) {
+    ASSERT_EQ(rvModify(*instance, u"r.values=\"&One\t1/&Two\t2\" c.checkbox.text=\"&Check\""), u"");
+    click(window, {10, 30});
+    EXPECT_EQ(sendMessage(window, RV_MSG_ACCESS_KEY, u't'), 1);
+    EXPECT_EQ(cell(), Cell(2, 5));
+    EXPECT_EQ(item(2, 5), u"2");
+    typeText(u"c");  // alone where nobody types
+    EXPECT_EQ(cell(), Cell(2, 4));
+    EXPECT_EQ(item(2, 4), u"Y");
+    EXPECT_EQ(sendMessage(window, RV_MSG_ACCESS_KEY, u'q'), 0);
+
+    char16_t name[4];
+    EXPECT_EQ(sendMessage(window, RV_MSG_LAST_BUTTON, 4, reinterpret_cast<LParam>(name)), 0);
+    typeText(u"m");
+    EXPECT_EQ(instance->table->rowCount(), 11);
+    EXPECT_EQ(sendMessage(window, RV_MSG_LAST_BUTTON, 4, reinterpret_cast<LParam>(name)), 2);
+    EXPECT_EQ(name, std::u16string(u"mor"));
+}
+
+TEST_F(Hands, AreAnsweredWhereTheyPoint) {
+    ASSERT_EQ(rvModify(*instance, u"l.ddlb.useasborder=yes"), u"");
+    auto at = [&](Point place) {
+        moveMouse(clientToScreen(window, place));
+        dispatchMessages();
+        return windowImage(window);
+    };
+    const Image before = at({590, 90});
+    const struct {
+        Point place;
+        bool lightsUp;
+    } places[] = {
+        {{155, 30}, true}, {{205, 30}, true}, {{375, 30}, true}, {{20, 90}, true}, {{10, 30}, false}};
+    for (const auto& [place, lightsUp] : places) {
+        EXPECT_EQ(at(place).pixels != before.pixels, lightsUp) << place.x;
+        EXPECT_EQ(at({590, 90}).pixels, before.pixels) << place.x;
+    }
+    ASSERT_EQ(rvModify(*instance, u"c.protect=1"), u"");
+    EXPECT_EQ(at({155, 30}).pixels, before.pixels);
+}
+
 TEST_F(Hands, GoOnFromRowToRow) {
     click(window, {10, 10});
     events.clear();
@@ -270,6 +332,16 @@ TEST_F(Hands, SayWhatTheyLookFor) {
     click(window, {155, 10});
     EXPECT_EQ(item(1, 1), u">b");
     EXPECT_EQ(item(1, 4), u"Y");
+
+    ASSERT_EQ(rvModify(*instance, u"rowvane.querysort=yes"), u"");
+    dispatchMessages();
+    click(window, {10, 10});
+    const std::vector<WindowHandle> open = childrenOf({});
+    ASSERT_EQ(open.size(), 2u);
+    click(open.front(), {5, 20});
+    EXPECT_EQ(item(1, 1), u"Descending");
+    typeText(u"a");  // it takes no other text
+    EXPECT_EQ(item(1, 1), u"Ascending");
 }
 
 TEST_F(Hands, SplitTheWindow) {

@@ -230,6 +230,24 @@ TEST_F(Crosstab, ShowsItsColumnsInAWindow) {
     destroyWindow(window);
 }
 
+TEST_F(Crosstab, CancelsTheSelectOfItsRows) {
+    registerWindowClass(
+        {u"Waiting", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+             if (message == WM_USER) rvRetrieveCloseCursor(*reinterpret_cast<RVInstance*>(lParam));
+             return defaultWindowProcedure(window, message, wParam, lParam);
+         }});
+    const WindowHandle window = createWindow({.className = u"Waiting"});
+    auto instance = report(byYear, amountObjects);
+    instance->table->source.text =
+        u"WITH RECURSIVE c(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM c) SELECT 'South', 2024, 'Q1', n FROM "
+        u"c "
+        u"WHERE n < 0";
+    postMessage(window, WM_USER, 0, reinterpret_cast<LParam>(instance.get()));
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0);
+    EXPECT_EQ(instance->table->transaction.errorText, u"");
+    destroyWindow(window);
+}
+
 // A report around it keeps the rows.
 TEST_F(Crosstab, FillsRowsThatAreKeptElsewhere) {
     auto instance = report(byYear, amountObjects);

@@ -1,19 +1,24 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
+#include <functional>
 #include <string>
 
 #include <unistd.h>
 
 #include "core/control_view.h"
 #include "core/definition/compile.h"
+#include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
 #include "data/retrieve/retrieve.h"
 #include "data/update/update.h"
 #include "platform/text/text.h"
+#include "platform/window/window.h"
+#include "platform/window/window_messages.h"
 
 using namespace rowvane;
 
@@ -41,13 +46,12 @@ class Databases : public testing::TestWithParam<std::string> {
             GTEST_SKIP() << "There is no server; scripts/with-servers starts one.";
         database = connect();
         ASSERT_NE(database, nullptr);
-        if (GetParam() == "PostgreSQL") run(fromUtf8("CREATE SCHEMA " + schema));
-        if (GetParam() == "PostgreSQL") run(fromUtf8("SET search_path TO " + schema));
-        if (GetParam() == "MariaDB") {
-            run(fromUtf8("CREATE DATABASE " + schema));
-            login.database = fromUtf8(schema);
-            database = connect();
-        }
+        if (GetParam() == "SQLite") return;
+        run(fromUtf8("CREATE SCHEMA " + schema));
+        if (GetParam() == "MariaDB") login.database = fromUtf8(schema);
+        if (GetParam() == "PostgreSQL")
+            login.parameters = fromUtf8("ConnSettings={SET search_path TO " + schema + "}");
+        database = connect();
     }
     void TearDown() override {
         if (!database) return;
@@ -70,6 +74,15 @@ class Databases : public testing::TestWithParam<std::string> {
         if (auto executed = cursor->execute(); !executed)
             FAIL() << toUtf8(statement) << ": " << toUtf8(executed.error().text);
         ASSERT_TRUE(database->commit());
+    }
+    // Ends the connection from the server's side, as a restart would.
+    void loseConnection() {
+        const bool isPostgres = GetParam() == "PostgreSQL";
+        const std::u16string process =
+            fromUtf8(contents(isPostgres ? u"SELECT pg_backend_pid()" : u"SELECT connection_id()"));
+        const auto mine = std::exchange(database, connect());
+        run((isPostgres ? u"SELECT pg_terminate_backend(" : u"KILL (") + process + u")");
+        database = mine;
     }
     std::string contents(std::u16string_view select) {
         const auto cursor = database->openCursor();
@@ -175,6 +188,204 @@ TEST_P(Databases, GoOnWithRowsAfterARollback) {
     ASSERT_TRUE(database->rollback());
     EXPECT_TRUE(rvRetrieveContinue(*instance, false)) << errorOf(*instance);
     EXPECT_EQ(instance->table->rowCount(), 3);
+}
+
+TEST_P(Databases, ConnectAgain) {
+    if (GetParam() == "SQLite") GTEST_SKIP() << "It has no connection to lose.";
+    auto instance = employees();
+    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    RowSet& rows = instance->table->data();
+
+    // A window that was open over night works on.
+    loseConnection();
+    EXPECT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    loseConnection();
+    rows.changeItem(*rows.primary[1], 2, u"saved");
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    EXPECT_TRUE(database->commit());
+
+    // What was written is gone, and everybody hears of it.
+    rows.changeItem(*rows.primary[1], 2, u"gone");
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    loseConnection();
+    rows.changeItem(*rows.primary[0], 2, u"unsaved");
+    EXPECT_EQ(rvUpdateRun(*instance), -1);
+    EXPECT_TRUE(rows.primary[0]->isModified());
+    EXPECT_FALSE(database->commit());
+    EXPECT_EQ(contents(u"SELECT lname FROM emp WHERE id < 3 ORDER BY id"), "'O''Neil' \n'saved' \n");
+}
+
+TEST_P(Databases, KeepTheTransactionAfterAnError) {
+    if (GetParam() != "PostgreSQL") GTEST_SKIP() << "No error ends its transactions.";
+    run(u"CREATE TABLE done (id INTEGER)");
+    const auto writer = database->openCursor(), reader = database->openCursor();
+    ASSERT_TRUE(writer->prepare(u"INSERT INTO done VALUES (1)") && writer->execute());
+    // Comes with the second block of rows.
+    ASSERT_TRUE(reader->prepare(u"SELECT 1 / (1500 - n) FROM generate_series(1, 2000) AS n") &&
+                reader->describe() && reader->execute());
+    int rows = 0;
+    for (auto fetched = reader->fetch(); fetched; fetched = reader->fetch()) ++rows;
+    EXPECT_GE(rows, 1000);
+    EXPECT_FALSE(reader->prepare(u"SELECT nothing FROM nowhere") && reader->describe());
+    EXPECT_FALSE(reader->prepareProcedure(u"execute nothing", 1) && reader->describe());
+    EXPECT_TRUE(database->commit());
+    EXPECT_EQ(contents(u"SELECT id FROM done"), "1 \n");
+}
+
+TEST_P(Databases, GoOnWithRowsAfterAFailedUpdate) {
+    struct SmallWindow : ControlView {
+        int rowsThatFit() override { return 2; }
+    };
+    auto instance = employees(u"retrieve.asneeded=yes"),
+         other = report(
+             u"column=(type=long key=yes update=yes name=id dbname=\"emp.id\") "
+             u"retrieve=\"SELECT id FROM emp ORDER BY id\" update=\"emp\" updatekeyinplace=yes");
+    instance->view = std::make_unique<SmallWindow>();
+    ASSERT_EQ(rvTableRetrieve(*other), 3) << errorOf(*other);
+    ASSERT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
+    RowSet& rows = other->table->data();
+    rows.changeItem(*rows.primary[0], 1, 2);
+    EXPECT_EQ(rvUpdateRun(*other), -1);
+    EXPECT_TRUE(rvRetrieveContinue(*instance, false)) << errorOf(*instance);
+    EXPECT_EQ(instance->table->rowCount(), 3);
+}
+
+TEST_P(Databases, TellWhatTheyNumberAndRenew) {
+    const std::string kind = GetParam();
+    run(kind == "SQLite" ? u"CREATE TABLE item (id INTEGER PRIMARY KEY, name VARCHAR(20))"
+        : kind == "PostgreSQL"
+            ? u"CREATE TABLE item (id SERIAL PRIMARY KEY, name VARCHAR(20))"
+            : u"CREATE TABLE item (id INTEGER AUTO_INCREMENT PRIMARY KEY, name VARCHAR(20), "
+              u"version TIMESTAMP(6) DEFAULT current_timestamp(6) "
+              u"ON UPDATE current_timestamp(6))");
+    const std::u16string version = kind == "PostgreSQL" ? u"xmin" : u"version";
+    std::u16string columns =
+        u"column=(type=long key=yes identity=yes name=id dbname=\"item.id\") "
+        u"column=(type=char(20) update=yes name=name dbname=\"item.name\") ";
+    std::u16string select = u"SELECT id, name";
+    if (kind != "SQLite") {
+        columns += u"column=(type=timestamp name=version dbname=\"item." + version + u"\") ";
+        select += u", " + version;
+    }
+    auto instance = report(columns + u"retrieve=\"" + select + u" FROM item ORDER BY id\" update=\"item\"");
+    ASSERT_EQ(rvTableRetrieve(*instance), 0) << errorOf(*instance);
+    for (std::u16string_view name : {u"first", u"second"}) {
+        rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+        instance->table->data().changeItem(*instance->table->data().primary.back(), 2, name);
+    }
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_TRUE(database->commit());
+    RowSet& rows = instance->table->data();
+    EXPECT_EQ(rows.number(*rows.primary[1], 1), 2);
+
+    rows.changeItem(*rows.primary[1], 2, u"mine");
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_TRUE(database->commit());
+    if (kind == "SQLite") return;
+    run(u"UPDATE item SET name = 'theirs' WHERE id = 2");
+    rows.changeItem(*rows.primary[1], 2, u"mine again");
+    EXPECT_EQ(rvUpdateRun(*instance), -1);
+    EXPECT_NE(errorOf(*instance).find("Row changed between retrieve and update."), std::string::npos)
+        << errorOf(*instance);
+}
+
+TEST_P(Databases, LeaveOutWhatTheyCannotCompare) {
+    const bool isPostgres = GetParam() == "PostgreSQL";
+    run(isPostgres ? u"CREATE TABLE odd (id INTEGER PRIMARY KEY, j JSON, x XML, n INTEGER)"
+                   : u"CREATE TABLE odd (id INTEGER PRIMARY KEY, j TEXT, x TEXT, n INTEGER)");
+    run(u"INSERT INTO odd VALUES (1, '{\"a\": 1}', '<a/>', 5)");
+    auto instance = report(
+        u"column=(type=long key=yes update=yes name=id dbname=\"odd.id\") "
+        u"column=(type=char(90) update=yes name=j dbname=\"odd.j\") "
+        u"column=(type=char(90) update=yes name=x dbname=\"odd.x\") "
+        u"column=(type=long update=yes name=n dbname=\"odd.n\") "
+        u"retrieve=\"SELECT id, j, x, n FROM odd\" update=\"odd\" updatewhere=1");
+    ASSERT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+    RowSet& rows = instance->table->data();
+    rows.changeItem(*rows.primary[0], 2, u"{\"a\": 2}");
+    rows.changeItem(*rows.primary[0], 4, 6);
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    ASSERT_TRUE(database->commit());
+    EXPECT_EQ(contents(u"SELECT j, n FROM odd"), "'{\"a\": 2}' 6 \n");
+}
+
+TEST_P(Databases, RefuseEndlessDates) {
+    if (GetParam() != "PostgreSQL") GTEST_SKIP() << "It has none.";
+    const auto read = [&](std::u16string_view second) {
+        auto instance = report(
+            u"column=(type=datetime name=a dbname=\"a\") retrieve=\"SELECT a FROM (VALUES "
+            u"(timestamp '9999-12-31 23:59:59'), (" +
+            std::u16string(second) + u")) AS v(a);\"");
+        return rvTableRetrieve(*instance) == 2 ? "" : errorOf(*instance);
+    };
+    EXPECT_EQ(read(u"NULL"), "");
+    EXPECT_NE(read(u"'infinity'").find("infinity"), std::string::npos);
+    EXPECT_NE(read(u"'-infinity'"), "");
+    EXPECT_EQ(contents(u"SELECT 1"), "1 \n");
+}
+
+TEST_P(Databases, InsertManyRowsAtOnce) {
+    auto instance = employees();
+    ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
+    RowSet& rows = instance->table->data();
+    const auto add = [&](int id) {
+        rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+        RVRowRecord& row = *rows.primary.back();
+        rows.changeItem(row, 1, id);
+        rows.changeItem(row, 2, fromUtf8(std::string(static_cast<std::size_t>(id % 40), 'n')));
+        rows.changeItem(row, 3, id / 4.0);
+        if (id % 50 != 0) rows.changeItem(row, 4, shrDateTimeMake(2024, 1, id % 28 + 1));
+        rows.changeItem(row, 5, shrDecimalFromText(u"1.5"));
+    };
+    for (int id = 4; id <= 250; ++id) add(id);
+    ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+    EXPECT_EQ(contents(u"SELECT count(*), sum(pay), count(born), sum(rate) FROM emp"),
+              "250 7849.58 243 373.7345 \n");
+
+    // The row at fault is named.
+    for (int id : {251, 252, 7, 253}) add(id);
+    EXPECT_EQ(rvUpdateRun(*instance), -1);
+    EXPECT_NE(errorOf(*instance).find("VALUES ( 7, "), std::string::npos) << errorOf(*instance);
+    EXPECT_EQ(contents(u"SELECT count(*) FROM emp"), "250 \n");
+}
+
+TEST_P(Databases, LetPeopleWorkAndCancel) {
+    registerWindowClass(
+        {u"Waiting", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+             if (message == WM_USER) (*reinterpret_cast<std::function<void()>*>(lParam))();
+             return defaultWindowProcedure(window, message, wParam, lParam);
+         }});
+    const WindowHandle window = createWindow({.className = u"Waiting"});
+    const std::string kind = GetParam();
+    const std::u16string slow = kind == "PostgreSQL" ? u"SELECT pg_sleep(60)"
+                                : kind == "MariaDB"
+                                    ? u"SELECT concat(sleep(60), '')"
+                                    : u"WITH RECURSIVE c(n) AS (SELECT 1 UNION ALL SELECT n + 1 "
+                                      u"FROM c WHERE n < 1000000000) SELECT count(*) FROM c";
+    const auto start = std::chrono::steady_clock::now();
+    auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"" + slow + u"\"");
+    auto other = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
+    bool wasBusy = false;
+    std::function<void()> cancel = [&] {
+        wasBusy = database->isBusy();
+        EXPECT_EQ(rvTableRetrieve(*other), retrieveFailed);
+        EXPECT_NE(errorOf(*other).find("still at work"), std::string::npos) << errorOf(*other);
+        EXPECT_FALSE(database->commit());
+        rvRetrieveCloseCursor(*instance);
+    };
+    postMessage(window, WM_USER, 0, reinterpret_cast<LParam>(&cancel));
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0);
+    EXPECT_TRUE(wasBusy);
+    EXPECT_EQ(errorOf(*instance), "");
+    EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
+
+    // Whoever ends the control ends the work.
+    cancel = [&] { instance.reset(); };
+    postMessage(window, WM_USER, 0, reinterpret_cast<LParam>(&cancel));
+    EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+    EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
+    destroyWindow(window);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 
 TEST_P(Databases, KeepLongTextsWhole) {

@@ -1,5 +1,7 @@
 #include "data/update/update.h"
 
+#include <unistd.h>
+
 #include <gtest/gtest.h>
 
 #include "core/definition/compile.h"
@@ -177,7 +179,7 @@ TEST(Update, FindsRowsByWhatTheDefinitionSays) {
 
 TEST(Update, LeavesAllAsItWasWhenOneStatementFails) {
     // The connection of the control itself; the file outlives it.
-    std::string path = testing::TempDir() + "update_test.db";
+    std::string path = testing::TempDir() + "update_test_" + std::to_string(getpid());
     std::remove(path.c_str());
     std::fclose(std::fopen(path.c_str(), "w"));
     DbLogin login{.vendor = u"SQLite",

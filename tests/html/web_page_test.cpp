@@ -116,6 +116,16 @@ TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
     EXPECT_THAT(page(*instance), Not(HasSubstr("name=\"name_0\"")));
 }
 
+TEST(WebPage, KeepsTheLinksOfComputedFields) {
+    auto field = [](const std::u16string& more) {
+        return u"compute(band=detail expression=\"id * 2\" x=\"0\" y=\"0\" width=\"40\" height=\"18\" " +
+               more + u")";
+    };
+    EXPECT_THAT(page(*compile(people(u"1,\"Ann\"", field(u"")))), HasSubstr("readonly=\"readonly\""));
+    EXPECT_THAT(page(*compile(people(u"1,\"Ann\"", field(u"html.link=\"/a\"")))),
+                HasSubstr("<a href=\"/a\">2</a>"));
+}
+
 TEST(WebPage, SaysNothingOfWhatStrangersMustNotSee) {
     auto instance = compile(
         u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=char(9) name=a "

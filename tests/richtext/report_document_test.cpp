@@ -27,7 +27,7 @@ std::unique_ptr<RVInstance> letters(std::u16string_view settings = {}) {
     auto instance = rvCompile(
         u"release 10.5; rowvane(units=1 processing=7 " + std::u16string(settings) +
             u") header(text=\"{\\rtf1\\fs20 Page {\\field{\\*\\fldinst PAGE}}/{\\field{\\*\\fldinst "
-            u"NUMPAGES}}\\par}\") "
+            u"NUMPAGES}} {\\field{\\*\\fldinst MERGEFIELD place}}\\par}\") "
             u"detail(text=\"{\\rtf1\\fs20 Dear {\\field{\\*\\fldinst MERGEFIELD Name}{\\fldrslt ?}},\\par "
             u"{\\field{\\*\\fldinst MERGEFIELD note}}\\par {\\field{\\*\\fldinst MERGEFIELD twice}{\\fldrslt "
             u"?}}\\par}\") "
@@ -35,6 +35,7 @@ std::unique_ptr<RVInstance> letters(std::u16string_view settings = {}) {
             u"column=(type=char(99) name=note dbname=\"note\") column=(type=number name=n dbname=\"n\")) "
             u"data(\"Ann\",\"\",1,\"Bob\",\"a\n\nb\n\nc\n\nd\n\ne\",2,\"Eve\",\"\",3) "
             u"column(id=1 name=name tabsequence=10) column(id=2 name=note multiline=yes lineremove=yes) "
+            u"compute(name=place expression=\"string(page()) + '-of-' + string(pagecount())\") "
             u"compute(name=twice expression=\"n * 2\" format=\"0.0\")",
         &error);
     EXPECT_NE(instance, nullptr) << toUtf8(error);
@@ -65,6 +66,7 @@ TEST(ReportDocument, BeginsAPageForEachRow) {
     EXPECT_TRUE(holds(last, "\"Eve\"") && holds(last, "\"6.0\"")) << last;
     EXPECT_TRUE(holds(last, "\"5\"")) << last;  // of 5
     EXPECT_FALSE(holds(painted(view, 2), "\"Bob\""));
+    EXPECT_TRUE(holds(painted(view, 2), "3-of-5")) << painted(view, 2);  // in the middle of a row
 }
 
 TEST(ReportDocument, LetsPeopleTypeIntoTheDocumentOfTheCurrentRow) {

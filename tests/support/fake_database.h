@@ -42,11 +42,6 @@ class FakeDatabase final : public Database {
     std::vector<std::string> log;
 
     std::unique_ptr<DbCursor> openCursor() override { return std::make_unique<Cursor>(*this); }
-    Status commit() override { return note("commit", Moment::Commit); }
-    Status rollback() override { return note("rollback", Moment::Rollback); }
-    Status openSavepoint() override { return ok(); }
-    Status releaseSavepoint() override { return ok(); }
-    Status rollbackToSavepoint() override { return ok(); }
     void cancel() override { log.emplace_back("cancel"); }
 
     Result<CellValue> identity(std::u16string_view, std::u16string_view, DbType) override {
@@ -111,6 +106,11 @@ class FakeDatabase final : public Database {
         Answer answer_;
         std::size_t next_ = 0;
     };
+
+    Status endTransaction(End how) override {
+        return how == End::Commit ? note("commit", Moment::Commit) : note("rollback", Moment::Rollback);
+    }
+    Status run(std::u16string_view) override { return ok(); }  // savepoints
 
     template <typename Parameter>
     std::string written(const Parameter& parameter) const {

@@ -1,5 +1,7 @@
 #include "xhtml/xhtml_page.h"
 
+#include <unistd.h>
+
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -47,7 +49,7 @@ class XhtmlPage : public testing::Test {
     }
     std::string content(const std::string& name) const { return *readFile(folder_ + "/" + name); }
 
-    const std::string folder_ = testing::TempDir() + "xhtml_page_test";
+    const std::string folder_ = testing::TempDir() + "xhtml_page_test_" + std::to_string(getpid());
 };
 
 std::unique_ptr<RVInstance> compile(const std::u16string& definition) {

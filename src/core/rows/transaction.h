@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/types.h"
@@ -31,7 +32,20 @@ struct RVTransaction {
     std::vector<int> columns;  // of the data source, that it fills in order; 0 for one that is gone
     bool fetching = false;
     bool moreRows = false;
-    bool cancelled = false;
+    bool processesMessages = false;  // while the database works
+    // Whoever retrieves rows for this control looks there, too.
+    std::shared_ptr<bool> cancelled = std::make_shared<bool>(false);
+
+    RVTransaction() = default;
+    RVTransaction(RVTransaction&&) = default;
+    RVTransaction& operator=(RVTransaction&&) = default;
+    ~RVTransaction() {
+        if (cancelled) *cancelled = true;
+        closeCursor();
+    }
+    void closeCursor() {
+        if (current) current->close(std::move(cursor));
+    }
 };
 
 }  // namespace rowvane

@@ -84,11 +84,13 @@ bool rvSetEditCell(RVInstance& instance, int row, int column, RVGob* object) {
         cell = open.value_or(EditCell{row});
     }
     const bool agreed = rvSetCurrentRow(instance, cell.row);
+    // The owner heard of the row, and may have taken the column away.
+    if (cell.column != 0) cell = openCellOfColumn(instance, cell).value_or(EditCell{cell.row});
     if (agreed && cell.row >= 0 && cell.row < table.rowCount()) {
         place(instance, cell.row, cell);
         if (cell.column != 0 && (cell.row != rowBefore || cell.column != columnBefore)) {
             instance.owner.notify.words[0] = cell.row + 1;
-            instance.owner.notify.object = cell.object;
+            instance.owner.notify.object = currentCell(instance).object;  // the owner may have taken the other
             instance.owner.notify.words[2] = cell.column;
             notifyOwner(instance, RVNotifyCode::ItemFocusChanged);
         }

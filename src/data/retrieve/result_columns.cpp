@@ -92,7 +92,7 @@ std::u16string nameFor(const DbColumn& result, int number, bool namesTable) {
                           namesTable ? 2 : 1, number);
 }
 
-Result<RVColumnDef> columnOf(const DbColumn& result, int number, bool namesTable,
+Result<RVColumnDef> columnOf(const DbColumn& result, int number, const Database& database, bool namesTable,
                              std::set<std::u16string>& names) {
     const auto type = columnType(result.type);
     if (!type) return Error{-1, rvMessageFormat(text_id::TypeNeedsEmbeddedSql, {result.name}).value_or(u"")};
@@ -103,18 +103,21 @@ Result<RVColumnDef> columnOf(const DbColumn& result, int number, bool namesTable
     column.updateWhereClause = !column.binaryHex;
     const std::u16string name = nameFor(result, number, namesTable);
     column.name = rvFreeName(name, names);
-    column.databaseName = !result.sourceColumn.empty() ? result.sourceTable + u'.' + result.sourceColumn
-                          : isNamed(result)            ? result.name
-                                                       : name;
+    if (!result.sourceColumn.empty())
+        column.databaseName =
+            database.exactName(result.sourceTable) + u'.' + database.exactName(result.sourceColumn);
+    else
+        column.databaseName = isNamed(result) ? result.name : name;
     return column;
 }
 
 }  // namespace
 
-Status takeColumns(RVTableBlock& table, std::span<const DbColumn> results, bool namesTables) {
+Status takeColumns(RVTableBlock& table, std::span<const DbColumn> results, const Database& database,
+                   bool namesTables) {
     std::set<std::u16string> names;
     for (const DbColumn& result : results) {
-        auto column = columnOf(result, table.columnCount() + 1, namesTables, names);
+        auto column = columnOf(result, table.columnCount() + 1, database, namesTables, names);
         if (!column) return column.error();
         table.addColumn(std::move(*column));
     }
@@ -176,7 +179,8 @@ bool matchColumns(RVTableBlock& table, std::span<const int> wanted, DbCursor& cu
         if (columns[i].fetchAs == DbType::Unknown) return false;
         if (definition.type == RVColumnType::Decimal) columns[i].scale = definition.length;
         // Databases don't compare binary data reliably, and some types not at all.
-        if (columns[i].type == DbType::Binary || !columns[i].isComparable) definition.updateWhereClause = false;
+        if (columns[i].type == DbType::Binary || !columns[i].isComparable)
+            definition.updateWhereClause = false;
     }
     return true;
 }

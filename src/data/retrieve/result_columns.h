@@ -27,7 +27,7 @@ void skipOtherResults(const RVTableBlock&, std::vector<int>& columns, std::span<
 
 // Gives a table without columns those of a result, named after what it selects; with the names of its tables
 // where it joins some.
-Status takeColumns(RVTableBlock&, std::span<const DbColumn>, bool namesTables);
+Status takeColumns(RVTableBlock&, std::span<const DbColumn>, const Database&, bool namesTables);
 
 // Asks for the columns of a result in the forms in which the columns of the data source hold them; 0 stands
 // for one that isn't wanted. False when there are too few, or one doesn't fit.

@@ -20,9 +20,11 @@
 #include "data/transaction.h"
 #include "data/update/blob_cells.h"
 #include "expr/depends.h"
+#include "platform/database/background_cursor.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
+#include "platform/window/wait_cursor.h"
 #include "platform/window/window.h"
 
 namespace rowvane {
@@ -30,6 +32,30 @@ namespace rowvane {
 namespace {
 
 constexpr int allRows = std::numeric_limits<int>::max();
+
+// Answers whether more rows are wanted.
+bool processMessages(std::uint32_t id, bool& cancelled) {
+    // A function that an expression calls may retrieve for another control.
+    if (!ProgramCall::isRunning() && !dispatchMessages()) cancelled = true;
+    if (!findInstance(id)) throw InstanceGone{id};
+    return !cancelled;
+}
+
+std::unique_ptr<DbCursor> openCursor(RVInstance& instance, const std::shared_ptr<Database>& database) {
+    if (!instance.table->transaction.processesMessages) return database->openCursor();
+    return std::make_unique<BackgroundCursor>(
+        database, [id = instance.id, cancelled = instance.table->transaction.cancelled] {
+            const RVInstance* waiting = findInstance(id);
+            const bool holds = waiting && !waiting->table->transaction.processesMessages;
+            return holds || processMessages(id, *cancelled);
+        });
+}
+
+// Nobody wants to hear of an error that a cancel brings.
+bool selectFailed(RVInstance& instance, const Error& error) {
+    return *instance.table->transaction.cancelled ||
+           reportDatabaseError(instance, text_id::SelectError, error);
+}
 
 // Stops after `limit` rows. False when the database failed.
 bool fetchRows(RVInstance& instance, int limit, Messages messages) {
@@ -46,11 +72,11 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     FetchMark mark(instance);
     transaction.moreRows = true;
     RowSet& rows = table.data();
-    for (; limit > 0 && !transaction.cancelled; --limit) {
+    for (; limit > 0 && !*transaction.cancelled; --limit) {
         auto fetched = transaction.cursor->fetch();
         if (!fetched) {
             transaction.moreRows = false;
-            return reportDatabaseError(instance, text_id::SelectError, fetched.error());
+            return selectFailed(instance, fetched.error());
         }
         if (*fetched == DbCursor::Fetched::End) {
             transaction.moreRows = false;
@@ -73,10 +99,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         if (messages == Messages::Hold) continue;
         // The first rows can be seen while the others come.
         if (rows.primary.size() == firstRows) rowsReplaced(instance);
-        // A function that an expression calls may retrieve for another control.
-        const bool quits = !ProgramCall::isRunning() && !dispatchMessages();
-        if (!findInstance(id)) throw InstanceGone{id};
-        if (quits) break;
+        if (!processMessages(id, *transaction.cancelled)) break;
         instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
         if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
     }
@@ -98,12 +121,12 @@ int asNeededLimit(RVInstance& instance) {
 }
 
 // For a report that takes whatever its statement selects.
-Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns) {
+Status takeResult(RVTableBlock& table, std::vector<DbColumn> columns, const Database& database) {
     // The next rows of an expression may have fractions.
     for (DbColumn& column : columns)
         if (column.isGuess && column.type == DbType::Long) column.type = DbType::Double;
     const bool joins = table.source.kind == RVTableSource::Kind::Retrieve && shrSqlIsJoin(table.source.text);
-    return takeColumns(table, columns, joins);
+    return takeColumns(table, columns, database, joins);
 }
 
 bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages) {
@@ -114,7 +137,8 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     RVTableBlock& table = *instance.table;
     RVTransaction& transaction = table.transaction;
     if (transaction.moreRows) rvRetrieveCloseCursor(instance);
-    transaction.cancelled = false;
+    *transaction.cancelled = false;
+    transaction.processesMessages = messages == Messages::Process;
 
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return false;
@@ -145,25 +169,27 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return true;  // no rows, as he wants
     statement->text = std::exchange(transaction.statement, {});
 
-    auto failed = [&](const Error& error) {
-        return reportDatabaseError(instance, text_id::SelectError, error);
-    };
+    auto failed = [&](const Error& error) { return selectFailed(instance, error); };
+    const FetchMark mark(instance);
     transaction.current = database;
-    transaction.cursor = database->openCursor();
+    transaction.cursor = openCursor(instance, database);
     DbCursor& cursor = *transaction.cursor;
     if (Status prepared = prepareStatement(cursor, *statement); !prepared) return failed(prepared.error());
     if (!statement->parameters.empty())
         if (Status bound = cursor.bind(statement->parameters); !bound) return failed(bound.error());
     if (Status described = cursor.describe(); !described) return failed(described.error());
     if (table.columnCount() == 0)
-        if (Status taken = takeResult(table, cursor.columns()); !taken) return failed(taken.error());
+        if (Status taken = takeResult(table, cursor.columns(), *database); !taken)
+            return failed(taken.error());
     transaction.columns = selectedColumns(table);
     leaveOutAddedColumns(table, transaction.columns, cursor.columns().size());
     skipOtherResults(table, transaction.columns, cursor.columns());
     if (!matchColumns(table, transaction.columns, cursor))
         return reportDatabaseError(instance, text_id::SelectColumnsDiffer);
     if (auto executed = cursor.execute(); !executed) return failed(executed.error());
-    return fetchRows(instance, asNeededLimit(instance), messages);
+    const bool fetched = fetchRows(instance, asNeededLimit(instance), messages);
+    transaction.processesMessages = false;
+    return fetched;
 }
 
 void endRetrieve(RVInstance& instance) {
@@ -191,6 +217,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     RVTableBlock& table = *instance.table;
     if (table.source.kind == RVTableSource::Kind::None) return retrieveFailed;
     if (table.transaction.fetching && instance.style == RVPresentationStyle::Crosstab) return retrieveFailed;
+    if (!isConnectionFree(instance)) return retrieveFailed;
     if (args && !rvRetrieveArgsValidate(instance, *args)) return retrieveFailed;
 
     if (!instance.parent) instance.promptsCancelled = false;
@@ -211,6 +238,7 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
 
     // Expressions may name them: computed fields, filters, titles.
     table.source.argumentValues = args ? args->arguments : std::vector<RVArgumentValue>();
+    const RVCursor waiting;
     if (answer == 0) discardRows(instance);
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
     arrangeRows(instance);
@@ -239,7 +267,9 @@ int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages m
 bool rvRetrieveContinue(RVInstance& instance, bool all) {
     RVTransaction& transaction = instance.table->transaction;
     if (!transaction.moreRows || !transaction.cursor || transaction.fetching) return false;
+    if (transaction.current->isBusy()) return false;
     if (instance.queryMode && !all) return false;  // there are criteria to be seen, not rows
+    const RVCursor waiting;
     return withDataShown(instance, [&] {
         bool fetched = fetchRows(instance, all ? allRows : asNeededLimit(instance), Messages::Hold);
         arrangeRows(instance);
@@ -255,7 +285,7 @@ void rvRetrieveCloseCursor(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.moreRows = false;
     if (transaction.fetching) {
-        transaction.cancelled = true;
+        *transaction.cancelled = true;
         return;
     }
     closeTransaction(instance);

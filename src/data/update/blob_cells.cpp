@@ -4,6 +4,7 @@
 #include "core/gob.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 
@@ -16,9 +17,8 @@ bool isNameUnit(char16_t unit) {
            (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z');
 }
 
-// What stands behind the last dot of a column's name.
 std::u16string quotedColumn(const Database& database, std::u16string_view name) {
-    return database.quotedName(name.substr(name.rfind(u'.') + 1));
+    return database.quotedName(shrSqlLastPart(name));
 }
 std::u16string quotedColumn(const Database& database, const RVTableBlock& table, int column) {
     const RVColumnDef& definition = table.column(column);

@@ -15,6 +15,7 @@
 #include "data/update/blob_cells.h"
 #include "data/update/update_statements.h"
 #include "platform/text/string_table.h"
+#include "platform/window/wait_cursor.h"
 
 namespace rowvane {
 
@@ -33,6 +34,9 @@ bool writeRows(RVUpdateContext& context, RVBuffer buffer, StatementFor statement
     const RVDataBuffer& rows = context.rows.buffer(buffer);
     const bool writesBlobs = showsBlobs(context.instance);
     context.buffer = transaction.updatedBuffer = buffer;
+    // What the database gives a row has to be asked for at once.
+    context.insertsTogether =
+        context.bindsUnseen && context.identityColumn == 0 && context.timestampColumn == 0 && !writesBlobs;
     // An owner who looks at the statements may change the buffer.
     for (std::size_t i = 0; i < rows.size(); ++i) {
         StatementKind kind = statementFor(*rows[i]);
@@ -59,7 +63,7 @@ bool writeRows(RVUpdateContext& context, RVBuffer buffer, StatementFor statement
         }
         context.rows.markWritten(*context.row);
     }
-    return true;
+    return context.sendWaiting();
 }
 
 // Whether a row that is inserted again gets the key that it has here.
@@ -152,6 +156,7 @@ int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     if (typed == TypedText::Accept && !acceptTypedTexts(instance)) return updateFailed;
     if (notifyOwner(instance, RVNotifyCode::UpdateStart) != 0) return updateRefused;
 
+    const RVCursor waiting;
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return updateFailed;
     const bool isHosts = database == table.transaction.bound;
@@ -163,8 +168,8 @@ int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
             if (!status) context.error = status.error();
             return static_cast<bool>(status);
         };
-        done = (!isHosts || succeeds(database->openSavepoint())) && writeAll(context, counts) &&
-               succeeds(isHosts ? database->releaseSavepoint() : database->commit());
+        done = succeeds(database->openSavepoint()) && writeAll(context, counts) &&
+               succeeds(database->releaseSavepoint()) && (isHosts || succeeds(database->commit()));
         if (!done) rvUpdateFailed(context, isHosts);
     }
     RVTransaction& transaction = table.transaction;

@@ -11,6 +11,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/text_value.h"
 #include "data/transaction.h"
+#include "platform/database/sql_text.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -18,11 +19,6 @@ namespace rowvane {
 namespace {
 
 using Parameters = DbManners::Parameters;
-
-// "emp.id" is known as "id" where the table is named anyway.
-std::u16string_view lastPart(std::u16string_view name) {
-    return name.substr(name.rfind(u'.') + 1);
-}
 
 std::u16string statementName(std::u16string_view name, const Database& database, bool quoted) {
     return quoted ? database.quotedName(name) : std::u16string(name);
@@ -56,7 +52,8 @@ void RVUpdateContext::prepareNames(Names form) {
         if (definition.compute || definition.destroyed || definition.type == RVColumnType::Blob) continue;
         const std::u16string& name =
             definition.databaseName.empty() ? definition.name : definition.databaseName;
-        names[static_cast<std::size_t>(column) - 1] = statementName(lastPart(name), *database, quoted);
+        // The table is named anyway.
+        names[static_cast<std::size_t>(column) - 1] = statementName(shrSqlLastPart(name), *database, quoted);
         if (definition.key) keys.push_back(column);
         if (definition.identity) identityColumn = column;
         // The one of the written table, when several tables have one.
@@ -67,7 +64,7 @@ void RVUpdateContext::prepareNames(Names form) {
             timestampColumn = column;
     }
     if (timestampColumn == 0) return;
-    std::u16string_view plain = lastPart(table.column(timestampColumn).databaseName);
+    std::u16string_view plain = shrSqlLastPart(table.column(timestampColumn).databaseName);
     timestampName =
         statementName(plain.empty() ? u"timestamp" : plain, *database, database->manners.quotesTimestampName);
 }
@@ -120,7 +117,8 @@ bool RVUpdateContext::canStore(int column, CellVersion version, const CellValue&
     const RVColumnDef& definition = table.column(column);
     return database->keepsDecimal(
         table.source.updateTable,
-        lastPart(definition.databaseName.empty() ? definition.name : definition.databaseName), *decimal);
+        shrSqlLastPart(definition.databaseName.empty() ? definition.name : definition.databaseName),
+        *decimal);
 }
 
 bool RVUpdateContext::storeAnswer(int column, const CellValue& value) {
@@ -206,11 +204,12 @@ bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion versio
 }
 
 bool RVUpdateContext::bindValues() {
-    parameters_.resize(bound_.size());
-    numberTexts_.clear();
+    const std::size_t first = waiting_.size() * bound_.size();
+    parameters_.resize(first + bound_.size());
+    if (waiting_.empty()) numberTexts_.clear();
     for (std::size_t i = 0; i < bound_.size(); ++i) {
         const RVColumnDef& definition = table.column(bound_[i].column);
-        DbParameter& parameter = parameters_[i];
+        DbParameter& parameter = parameters_[first + i];
         if (parameter.name.empty()) {
             parameter.name = u":";
             writeNumber(parameter.name, static_cast<std::int64_t>(i) + 1);
@@ -229,6 +228,22 @@ bool RVUpdateContext::bindValues() {
                 numberTexts_.emplace_back(numberText(*database, parameter.value, LargeNumbers::Exponent)));
     }
     return true;
+}
+
+bool RVUpdateContext::sendWaiting() {
+    if (waiting_.empty()) return true;
+    const std::vector<Waiting> sent = std::exchange(waiting_, {});
+    std::size_t done = 0;
+    DbCursor& cursor = *prepared_[static_cast<std::size_t>(StatementKind::Insert)].cursor;
+    const Status status = cursor.executeForAll(parameters_, sent.size(), done);
+    if (status) return true;
+    error = status.error();
+    row = sent[done].row;
+    rowId = row->id;
+    index = sent[done].index;
+    table.transaction.updatedRow = index + 1;
+    kind = StatementKind::Insert;
+    return false;
 }
 
 Sent rvUpdateShowOwner(RVUpdateContext& context, StatementKind kind) {
@@ -271,6 +286,10 @@ Sent rvUpdateExecute(RVUpdateContext& context, StatementKind kind, std::int64_t&
     const bool isPrepared =
         prepared.text.size() == context.text.size() &&
         std::memcmp(prepared.text.data(), context.text.data(), context.text.size() * sizeof(char16_t)) == 0;
+    constexpr std::size_t mostWaiting = 100;
+    const bool waits = kind == StatementKind::Insert && context.insertsTogether && !context.bound_.empty();
+    if ((!isPrepared || !waits || context.waiting_.size() == mostWaiting) && !context.sendWaiting())
+        return Sent::Failed;
     if (!isPrepared) {
         prepared.text.clear();
         if (Status status = cursor.prepare(context.text); !status) return fail(status.error());
@@ -278,6 +297,10 @@ Sent rvUpdateExecute(RVUpdateContext& context, StatementKind kind, std::int64_t&
     }
     if (!context.bound_.empty()) {
         if (!context.bindValues()) return Sent::Failed;
+        if (waits) {
+            context.waiting_.push_back({context.row, context.index});
+            return Sent::Done;
+        }
         if (Status status = cursor.bind(context.parameters_); !status) return fail(status.error());
     }
     auto executed = cursor.execute();

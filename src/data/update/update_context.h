@@ -65,7 +65,11 @@ class RVUpdateContext {
     // columns are changed and empty.
     bool isStatementReusable(StatementKind);
     bool isGenerated = false;  // by buildStatement(), which found all values good
-    Error error;               // why the last one failed
+    // New rows with the same statement may go to the database together. Those that wait have to be sent at
+    // the end; when that fails, the row at fault is the one that is being written.
+    bool insertsTogether = false;
+    bool sendWaiting();
+    Error error;  // why the last one failed
 
     // What came from the database replaces a value of the row; when the run fails, the old ones return.
     bool storeAnswer(int column, const CellValue&);
@@ -87,6 +91,11 @@ class RVUpdateContext {
     std::vector<std::uint8_t> shape_;  // what the last statement depended on: by column, its kind at the end
     std::vector<DbParameter> parameters_;  // kept for their memory
     std::deque<std::u16string> numberTexts_;
+    struct Waiting {
+        RVRowRecord* row;
+        int index;
+    };
+    std::vector<Waiting> waiting_;  // whose values are the parameters
 
     // The last statement of each kind: one with the same text is not prepared again.
     struct Prepared {

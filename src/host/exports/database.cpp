@@ -57,6 +57,14 @@ int32_t endTransaction(RVTransactionHandle transaction, char16_t* error, Status 
     });
 }
 
+Status executeStatement(Database& database, std::u16string_view statement) {
+    if (database.isBusy()) return Database::busyError();
+    const std::unique_ptr<DbCursor> cursor = database.openCursor();
+    if (Status prepared = cursor->prepare(statement); !prepared) return prepared;
+    const auto executed = cursor->execute();
+    return executed ? ok() : Status(executed.error());
+}
+
 bool readsDatabase(const RVInstance& instance) {
     RVTableSource::Kind kind = instance.table->source.kind;
     return kind == RVTableSource::Kind::Retrieve || kind == RVTableSource::Kind::Procedure;
@@ -96,6 +104,25 @@ int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t* error) 
     return endTransaction(transaction, error, &Database::rollback);
 }
 
+int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t* statement, char16_t* error) {
+    return guarded([=]() -> int32_t {
+        Connection connection = connections().find(transaction);
+        if (!connection) return RV_ERR_HANDLE;
+        const Status done = executeStatement(*connection, textOf(statement));
+        copyError(done ? u"" : done.error().text, error);
+        return done ? 0 : RV_ERR_ROW;
+    });
+}
+
+int32_t rvTransactionCancel(RVTransactionHandle transaction) {
+    return guarded([=]() -> int32_t {
+        Connection connection = connections().find(transaction);
+        if (!connection) return RV_ERR_HANDLE;
+        connection->cancel();
+        return 0;
+    });
+}
+
 int32_t rvTransactionFree(RVTransactionHandle transaction) {
     return guarded([=]() -> int32_t { return connections().take(transaction) ? 0 : RV_ERR_HANDLE; });
 }
@@ -133,8 +160,10 @@ int32_t resetTransaction(RVHandle control, RVTransactionHandle transaction) {
 int32_t rvDBCancel(RVHandle control) {
     return withRows(control, [](RVInstance& instance) -> int32_t {
         if (!isRetrieving(instance)) return RV_ERR_NOTHING_CURRENT;
+        const RVTransaction& transaction = instance.table->transaction;
+        const Connection connection = transaction.current ? transaction.current : transaction.bound;
         rvRetrieveCloseCursor(instance);
-        return RV_DONE;
+        return connection && connection->isBusy() ? RV_ERR_BUSY : RV_DONE;
     });
 }
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "control/control.h"
+#include "control/ink_edit.h"
 #include "core/instance.h"
 #include "host/api_frame.h"
 #include "platform/window/update_region.h"
@@ -168,5 +169,18 @@ int32_t RV_Scroll(RVHandle control, int32_t lines) {
         if (!(windowStyle(editor) & ES_MULTILINE)) return nothing;
         sendMessage(editor, EM_LINESCROLL, 0, lines);
         return static_cast<int32_t>(sendMessage(editor, EM_GETFIRSTVISIBLELINE)) + 1;
+    });
+}
+
+// --- Handwriting
+
+int32_t rvSetInkControl(const RVInkControl* control) {
+    return guarded([=] { return InkEdit::use(control) ? 0 : int{RV_ERR_HANDLE}; });
+}
+
+int32_t rvInkRecognized(RVHandle window) {
+    return withControl(window, [](RVInstance& instance) {
+        RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
+        return control && control->editor().takeWriting() ? 0 : nothing;
     });
 }

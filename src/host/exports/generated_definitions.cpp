@@ -68,6 +68,7 @@ char16_t* rvSyntaxFromSQL(RVTransactionHandle transaction, const char16_t* selec
         const auto connection = findConnection(transaction);
         auto declared = declaredArguments(arguments, count);
         if (!connection || !declared) return nullptr;
+        if (connection->isBusy()) return copyError(Database::busyError().text, error), nullptr;
         const auto statement = select ? std::optional<std::u16string_view>(select) : std::nullopt;
         auto written = rowvane::rvSyntaxFromSQL(connection, statement, std::move(*declared), textOf(style));
         copyError(written ? written->complaint : written.error().text, error);

@@ -46,3 +46,7 @@ int32_t rvTabSortCmp(RVHandle control, const char16_t* object, const char16_t* o
     if (first < 0 || second < 0) return (first < 0) - (second < 0);
     return first - second;
 }
+
+int32_t rvLBSortCmp(const char16_t* text, const char16_t* other) {
+    return guarded([=] { return compareUserOrder(textOf(text), textOf(other)); });
+}

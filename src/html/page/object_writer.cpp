@@ -133,7 +133,9 @@ void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& c
         }
         case RVGobKind::Compute: {
             const auto& field = static_cast<const RVComputeGob&>(object);
-            if (!content.isPicture && work_.functions && work_.functions->isComputed(field)) {
+            const bool isShownAsField = !content.isPicture && content.link.empty() &&
+                                        rvExprEvalIntAttr(work_.instance, field.htmlValue.isHtml) == 0;
+            if (isShownAsField && work_.functions && work_.functions->isComputed(field)) {
                 work_.fields.writeComputed(out, field, content);
                 return;
             }

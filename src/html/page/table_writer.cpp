@@ -45,7 +45,8 @@ std::u16string TableWriter::write() {
     else
         walkReport(instance_, work_.settings.written(), rowsPerDetail(instance_),
                    [this](const BandOnRow& shown) { writeBand(shown); });
-    return std::move(rows_ += u"</table>\n");
+    endTable();
+    return std::move(rows_);
 }
 
 std::u16string_view TableWriter::tableClass() {
@@ -92,6 +93,17 @@ void TableWriter::startTable(const TableGrid& grid) {
     rows_ += u"</colgroup>\n";
 }
 
+void TableWriter::endTable() {
+    // The browser adds rows where the others stand.
+    if (work_.settings.pagesInBrowser && !hasEmptyRow_) {
+        hasEmptyRow_ = true;
+        rows_.append(u"<template id=\"").append(work_.names.ofControl(u"emptyRow")).append(u"\">");
+        writeBand({*instance_.detail, -1, true});
+        rows_ += u"</template>\n";
+    }
+    rows_ += u"</table>\n";
+}
+
 void TableWriter::writeBand(const BandOnRow& shown) {
     if (!shown.hasObjects()) return;
     instance_.evaluation.row = shown.row;
@@ -104,7 +116,7 @@ void TableWriter::writeBand(const BandOnRow& shown) {
     // What stands below a grid doesn't follow its columns.
     const bool isBelowGrid = gridCells_ && shown.band.kind() == RVBandKind::Footer;
     if (isBelowGrid) {
-        rows_ += u"</table>\n";
+        endTable();
         startTable(grid_);
     }
     const TableGrid& grid = gridCells_ && !isBelowGrid ? *gridCells_ : grid_;

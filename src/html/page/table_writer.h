@@ -27,6 +27,7 @@ class TableWriter {
     int setting(RVAttribute RVHTMLTable::*which, int absent) const;
     std::u16string_view tableClass();
     void startTable(const TableGrid&);
+    void endTable();
     void appendClass(std::u16string_view look);
     void writeBand(const BandOnRow&);
     void writeCell(const TableGrid::Cell&, const BandOnRow&);
@@ -40,6 +41,7 @@ class TableWriter {
     RVPaintContext context_;
     RepeatedValues repeated_;
     ObjectWriter objects_;
+    bool hasEmptyRow_ = false;
     std::u16string_view class_;
     std::u16string rows_, content_, rules_;
 };

@@ -33,7 +33,7 @@ constexpr std::u16string_view fieldRules =
     u".rv input[type=checkbox],.rv input[type=radio]{width:auto;vertical-align:middle}\n"
     u".rv textarea{resize:none}\n";
 constexpr std::u16string_view placedRules =
-    u".rv div{box-sizing:border-box}\n.rv div>input,.rv div>select,.rv div>textarea,.rv "
+    u".rv div,.rv fieldset{box-sizing:border-box}\n.rv div>input,.rv div>select,.rv div>textarea,.rv "
     u"div>button{display:block;"
     u"height:100%}\n";
 
@@ -74,9 +74,7 @@ class WebPage {
     }
 
  private:
-    std::u16string table() {
-        return inElement(TableWriter(work_).write(), {});
-    }
+    std::u16string table() { return inElement(TableWriter(work_).write(), {}); }
 
     std::u16string positioned() {
         std::u16string bands;
@@ -92,7 +90,8 @@ class WebPage {
         std::u16string look = u"position:relative;";
         appendNumber(look += u"width:", writer.width());
         look += u"px";
-        if (const int height = heightOfCovering(work_)) appendNumber(look += u";height:", height), look += u"px";
+        if (const int height = heightOfCovering(work_))
+            appendNumber(look += u";height:", height), look += u"px";
         if (!isTransparent(instance_.color))
             appendColor(look += u";background:", rvColorToRGB(instance_.color));
         return inElement(bands, look);

@@ -53,8 +53,10 @@ std::optional<DbEditStyle> readEditStyle(Database& database, std::u16string_view
 }
 
 std::optional<DbRule> readValidationRule(Database& database, std::u16string_view name) {
-    const auto texts =
-        firstRow(database, u"SELECT condition, message FROM rowvane_rules WHERE name = ?", {name});
+    const auto texts = firstRow(
+        database,
+        u"SELECT " + database.quotedName(u"condition") + u", message FROM rowvane_rules WHERE name = ?",
+        {name});
     return texts.empty() ? std::nullopt : std::optional(DbRule{texts[0], texts[1]});
 }
 

@@ -43,6 +43,32 @@ Status DbCursor::prepareProcedure(std::u16string_view, int) {
     return noProcedures();
 }
 
+Status DbCursor::executeForAll(std::span<const DbParameter> values, std::size_t rows, std::size_t& done) {
+    const std::size_t width = values.size() / rows;
+    for (done = 0; done < rows; ++done) {
+        if (Status bound = bind(values.subspan(done * width, width)); !bound) return bound;
+        if (auto executed = execute(); !executed) return executed.error();
+    }
+    return ok();
+}
+
+Error Database::busyError() {
+    return {-1, u"The connection to the database is still at work."};
+}
+
+Database::Busy::Busy(Database& database) : database_(database) {
+    database.isBusy_ = true;
+}
+
+Database::Busy::~Busy() {
+    database_.isBusy_ = false;
+    const auto closed = std::exchange(database_.closing_, {});
+}
+
+void Database::close(std::unique_ptr<DbCursor> cursor) {
+    if (cursor && isBusy_) closing_.push_back(std::move(cursor));
+}
+
 Status Database::openSavepoint() {
     return run(u"SAVEPOINT rowvane_update");
 }
@@ -56,17 +82,20 @@ Status Database::rollbackToSavepoint() {
     return undone ? releaseSavepoint() : undone;
 }
 
-Status Database::run(std::u16string_view statement) {
-    std::unique_ptr<DbCursor> cursor = openCursor();
-    if (Status prepared = cursor->prepare(statement); !prepared) return prepared;
-    auto executed = cursor->execute();
-    return executed ? ok() : Status(executed.error());
-}
-
 std::u16string Database::quotedName(std::u16string_view name) const {
     auto needsQuotes = [this](std::u16string_view word) { return isKeyword(word); };
     std::u16string quoted = shrSqlQuoteIdentifier(name, manners.nameQuote, needsQuotes);
     return quoted.empty() ? std::u16string(name) : quoted;
+}
+
+std::u16string Database::exactName(std::u16string_view part) const {
+    const std::u16string name(part);
+    const bool isOther = (manners.nameLetters == DbManners::Letters::Lower && toLower(name) != name) ||
+                         (manners.nameLetters == DbManners::Letters::Upper && toUpper(name) != name);
+    if (!isOther && part.find_first_of(std::u16string{u'.', manners.nameQuote}) == part.npos) return name;
+    std::u16string quoted(1, manners.nameQuote);
+    for (char16_t unit : part) quoted.append(unit == manners.nameQuote ? 2 : 1, unit);
+    return quoted + manners.nameQuote;
 }
 
 bool Database::isKeyword(std::u16string_view word) const {

@@ -39,8 +39,8 @@ struct DbColumn {
     int length = 0;        // of texts: the longest and one more
     int scale = 0;         // of decimals
     bool isGuess = false;  // the type is that of the first row: expressions have none of their own
-    // Where the values come from; empty for those of an expression.
-    std::u16string sourceTable, sourceColumn;
+    // Where the values come from; empty for those of an expression. The owner is written like `userName`.
+    std::u16string sourceOwner, sourceTable, sourceColumn;
     bool isIdentity = false;   // the database numbers the rows there
     bool isComparable = true;  // false: no condition can find a value of this type
     // What fetch() makes of the values; at first the type itself. Whoever needs another form sets it before
@@ -78,6 +78,9 @@ class DbCursor {
     virtual Status describe() = 0;
     // Answers how many rows a writing statement touched; below 0 when its key wasn't unique.
     virtual Result<std::int64_t> execute() = 0;
+    // Binds and executes a writing statement for many rows, whose values stand one behind the other. `done`
+    // tells how many went well before one failed.
+    virtual Status executeForAll(std::span<const DbParameter> values, std::size_t rows, std::size_t& done);
     // Reads the next row into row(). A value that doesn't fit the wanted form is an error, never cut.
     virtual Result<Fetched> fetch() = 0;
     // The next fetch may be long in coming: until then the result keeps nobody waiting.
@@ -120,6 +123,9 @@ struct DbManners {
     bool quotesTimestampName = false;
     bool quotesTimestampValue = false;
 
+    // What becomes of the letters in a name without quotes.
+    enum class Letters : std::uint8_t { Kept, Lower, Upper };
+    Letters nameLetters = Letters::Kept;
     char16_t nameQuote = u'"';
     bool keepsNames = false;  // names stay as they are when a row is read again
 };
@@ -159,9 +165,10 @@ class Database {
     // For any number of statements at the same time. The database has to outlive its cursors.
     virtual std::unique_ptr<DbCursor> openCursor() = 0;
 
-    // There is always a transaction: the first writing statement opens it, and only these two end it.
-    virtual Status commit() = 0;
-    virtual Status rollback() = 0;
+    // There is always a transaction: the first writing statement opens it, and only these two end it. They
+    // refuse while another thread works on the connection.
+    Status commit() { return isBusy_ ? Status(busyError()) : endTransaction(End::Commit); }
+    Status rollback() { return isBusy_ ? Status(busyError()) : endTransaction(End::Rollback); }
 
     // A part of the transaction that can be undone alone, one at a time. The transaction is open from then
     // on, unless the part began it and was undone.
@@ -172,11 +179,29 @@ class Database {
     // Ends the statement that runs, which then fails. From any thread.
     virtual void cancel() = 0;
 
+    // Whether another thread works on the connection. Who wants to use it asks first.
+    bool isBusy() const { return isBusy_; }
+    static Error busyError();
+    // Lasts as long as that thread works.
+    class Busy {
+     public:
+        explicit Busy(Database&);
+        ~Busy();
+        Busy(const Busy&) = delete;
+        Busy& operator=(const Busy&) = delete;
+
+     private:
+        Database& database_;
+    };
+    // Ends a statement at once or, while another thread works, as soon as that is done.
+    void close(std::unique_ptr<DbCursor>);
+
     // The value that the database gave the identity column in the last insert, none if it gave none. A text
     // is lent until the next call.
     virtual Result<CellValue> identity(std::u16string_view table, std::u16string_view column, DbType) = 0;
     // The columns that tell the rows of a table apart; none when it has no such key.
-    virtual Result<std::vector<std::u16string>> keyColumns(const std::u16string& /*table*/) {
+    virtual Result<std::vector<std::u16string>> keyColumns(const std::u16string& /*owner*/,
+                                                           const std::u16string& /*table*/) {
         return std::vector<std::u16string>();
     }
     virtual DbColumnNotes columnNotes(const std::u16string& /*table*/, const std::u16string& /*column*/) {
@@ -194,6 +219,9 @@ class Database {
 
     // A name as it stands in a statement: with quotes where it needs them, each part between dots for itself.
     std::u16string quotedName(std::u16string_view name) const;
+    // A part of a name that the database gave, as it stands in definitions: with quotes where it would be
+    // read as another name.
+    std::u16string exactName(std::u16string_view part) const;
     // Whether a word is no name unless it is quoted.
     virtual bool isKeyword(std::u16string_view word) const;
 
@@ -216,8 +244,16 @@ class Database {
     virtual std::optional<std::u16string> binaryLiteral(std::u16string_view hexadecimal) const;
 
  protected:
+    enum class End : std::uint8_t { Commit, Rollback };
+
     Database() = default;
-    Status run(std::u16string_view statement);
+    virtual Status endTransaction(End) = 0;
+    // A statement of the library's own, without values and rows.
+    virtual Status run(std::u16string_view statement) = 0;
+
+ private:
+    bool isBusy_ = false;
+    std::vector<std::unique_ptr<DbCursor>> closing_;
 };
 
 // The literal that most databases understand; see Database::literal().

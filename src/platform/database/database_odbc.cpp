@@ -72,10 +72,18 @@ OdbcDatabase::~OdbcDatabase() {
 Status OdbcDatabase::greet() {
     const std::u16string quote = connection_->info(SQL_IDENTIFIER_QUOTE_CHAR);
     if (!quote.empty()) manners.nameQuote = quote.front();
+    using Letters = DbManners::Letters;
+    const std::u16string letters = connection_->info(SQL_IDENTIFIER_CASE);  // a number of 16 bits
+    manners.nameLetters = letters == std::u16string{SQL_IC_LOWER}   ? Letters::Lower
+                          : letters == std::u16string{SQL_IC_UPPER} ? Letters::Upper
+                                                                    : Letters::Kept;
+    takesOneStatement_ = connection_->takesOneStatement();
     if (!server_.greeting.empty())
-        if (auto greeted = texts(server_.greeting); !greeted) return greeted.error();
+        if (Status greeted = run(server_.greeting); !greeted) return greeted;
     if (!server_.owner.empty())
         if (auto owner = texts(server_.owner); owner && !owner->empty()) userName = owner->front();
+    if (!server_.process.empty())
+        if (auto process = texts(server_.process); process && !process->empty()) process_ = process->front();
     if (!server_.escapesBackslash.empty()) {
         auto escapes = texts(server_.escapesBackslash);
         if (!escapes) return escapes.error();
@@ -109,19 +117,41 @@ bool OdbcDatabase::canTryAgain(const OdbcConnection& connection) const {
     return isLost_ && !hasWritten_ && &connection == connection_.get();
 }
 
-Error OdbcDatabase::note(const OdbcError& error, const OdbcConnection& connection) {
-    Error told = error;
-    if (&connection != connection_.get()) return told;
+Error OdbcDatabase::note(OdbcError error, const OdbcConnection& connection) {
+    if (!server_.numbersErrors) error.number = 0;
+    if (&connection != connection_.get()) return error;
     // "57P…": the server is going down.
     isLost_ =
         isLost_ || error.state.starts_with(u"08") || error.state.starts_with(u"57P") || connection.isLost();
-    const bool isUndone = isLost_ || (error.state == u"40001" && server_.deadlockUndoesAll);
-    if (isUndone && hasWritten_ && !transactionLost_) transactionLost_ = told;
-    return told;
+    const bool isUndone = isLost_ || (error.state == u"40001" && server_.deadlockUndoesAll) ||
+                          (server_.needsSavepoints && !isGuarded_ && !inSavepoint_);
+    if (isUndone && hasWritten_ && !transactionLost_) transactionLost_ = error;
+    return error;
+}
+
+Status OdbcDatabase::guarded(const std::function<Status()>& work) {
+    if (server_.needsSavepoints && inTransaction_ && !inSavepoint_) return undoable(work);
+    Status done = work();
+    if (!done && server_.needsSavepoints) letGo(SQL_ROLLBACK);
+    return done;
+}
+
+Status OdbcDatabase::undoable(const std::function<Status()>& work) {
+    if (Status set = run(u"SAVEPOINT rowvane_statement"); !set) return set;
+    isGuarded_ = true;
+    Status done = work();
+    isGuarded_ = false;
+    if (done) return run(u"RELEASE SAVEPOINT rowvane_statement");
+    if (!isLost_) (void)run(u"ROLLBACK TO SAVEPOINT rowvane_statement");
+    return done;
 }
 
 std::unique_ptr<DbCursor> OdbcDatabase::openCursor() {
     return std::make_unique<OdbcCursor>(*this);
+}
+
+void OdbcDatabase::readAllAhead() {
+    while (!reading.empty()) (*reading.begin())->readAhead();
 }
 
 OdbcDatabase::Running::Running(OdbcDatabase& database, SQLHSTMT statement) : database_(database) {
@@ -136,7 +166,14 @@ OdbcDatabase::Running::~Running() {
 
 void OdbcDatabase::cancel() {
     const std::lock_guard lock(runningMutex_);
-    if (running_) connection_->library().SQLCancel(running_);
+    if (!running_) return;
+    if (server_.cancel.empty()) {
+        connection_->library().SQLCancel(running_);
+        return;
+    }
+    // Nothing new begins before this lock is given back, so the right statement ends.
+    const auto other = OdbcConnection::open(connectionText_);
+    if (other) (void)(*other)->run(replaced(server_.cancel, u'p', process_));
 }
 
 // --- The transaction
@@ -159,77 +196,79 @@ Status OdbcDatabase::beginWriting() {
     return begun;
 }
 
-Status OdbcDatabase::endTransaction(SQLSMALLINT how) {
-    if (!std::exchange(inTransaction_, false)) return ok();
-    hasWritten_ = false;
-    if (isLost_) return ok();  // the server has undone it
-    // Rows that are still to come don't outlive a rollback.
-    while (how == SQL_ROLLBACK && !reading.empty()) (*reading.begin())->readAhead();
-    const SQLRETURN code = connection_->library().SQLEndTran(SQL_HANDLE_DBC, connection_->handle(), how);
-    Status ended = SQL_SUCCEEDED(code) ? ok() : Status(note(connection_->error(), *connection_));
-    // Some drivers take a lost connection for a success.
-    if (ended && connection_->isLost()) {
-        isLost_ = true;
-        ended = Error{-1, u"[08S01] The connection to the database was lost."};
+Status OdbcDatabase::endTransaction(End how) {
+    const std::optional<Error> reason = std::exchange(transactionLost_, std::nullopt);
+    const bool commits = how == End::Commit && !reason;
+    const bool wasOpen = std::exchange(inTransaction_, false);
+    hasWritten_ = inSavepoint_ = false;
+    Status ended = ok();
+    if (wasOpen && !isLost_) {
+        // Rows that are still to come don't outlive a rollback.
+        if (!commits) readAllAhead();
+        const OdbcLibrary& odbc = connection_->library();
+        const auto end = [&](SQLSMALLINT way) {
+            return SQL_SUCCEEDED(odbc.SQLEndTran(SQL_HANDLE_DBC, connection_->handle(), way));
+        };
+        if (!end(commits ? SQL_COMMIT : SQL_ROLLBACK)) ended = note(connection_->error(), *connection_);
+        // Some drivers take a lost connection for a success.
+        if (ended && connection_->isLost()) {
+            isLost_ = true;
+            ended = Error{-1, u"[08S01] The connection to the database was lost."};
+        }
+        if (!ended && commits && !isLost_) end(SQL_ROLLBACK);
+        if (!isLost_) (void)setAutocommit(true);
     }
-    if (!ended && how == SQL_COMMIT && !isLost_)
-        connection_->library().SQLEndTran(SQL_HANDLE_DBC, connection_->handle(), SQL_ROLLBACK);
-    if (!isLost_) (void)setAutocommit(true);
-    return isLost_ && how == SQL_ROLLBACK ? ok() : ended;
-}
-
-Status OdbcDatabase::commit() {
-    if (transactionLost_) {
-        const Error reason = *transactionLost_;
-        (void)rollback();
-        return reason;
-    }
-    return endTransaction(SQL_COMMIT);
-}
-
-Status OdbcDatabase::rollback() {
-    transactionLost_.reset();
-    return endTransaction(SQL_ROLLBACK);
+    if (how == End::Commit) return reason ? Status(*reason) : ended;
+    return isLost_ ? ok() : ended;  // the server has undone it
 }
 
 Status OdbcDatabase::openSavepoint() {
+    procedures_.clear();
     beganForSavepoint_ = !inTransaction_;
-    return Database::openSavepoint();
+    const auto open = [this] {
+        const Status begun = beginWriting();
+        return begun ? Database::openSavepoint() : begun;
+    };
+    Status opened = open();
+    if (!opened && canTryAgain(*connection_)) {
+        if (auto another = connection(); !another) return another.error();
+        opened = open();
+    }
+    const bool isRefused = !opened && inTransaction_ && !isLost_ && !transactionLost_;
+    knowsSavepoints_ = !isRefused || !server_.name.empty();
+    if (!knowsSavepoints_) opened = ok();
+    if (opened) inSavepoint_ = hasWritten_ = true;
+    return opened;
+}
+
+Status OdbcDatabase::releaseSavepoint() {
+    Status released = knowsSavepoints_ ? Database::releaseSavepoint() : ok();
+    if (server_.name.empty() && !isLost_) released = ok();  // some only forget them at the end
+    if (released) inSavepoint_ = false;
+    return released;
 }
 
 Status OdbcDatabase::rollbackToSavepoint() {
-    // Nothing else happened in this transaction: it needn't keep its locks.
-    if (beganForSavepoint_) return rollback();
     // What an error undid as a whole is the caller's to notice.
-    if (transactionLost_) return *transactionLost_;
-    while (!reading.empty()) (*reading.begin())->readAhead();
-    return Database::rollbackToSavepoint();
+    if (!knowsSavepoints_ && !transactionLost_)
+        transactionLost_ = Error{-1, u"The server can't undo a part of a transaction alone."};
+    if (transactionLost_ && !beganForSavepoint_) return *transactionLost_;
+    const Status undone = inSavepoint_ && !transactionLost_ ? Database::rollbackToSavepoint() : ok();
+    inSavepoint_ = false;
+    // Where nothing else happened in the transaction, it needn't keep its locks.
+    return beganForSavepoint_ ? endTransaction(End::Rollback) : undone;
 }
 
-bool OdbcDatabase::needsSavepoint(std::u16string_view statement) const {
-    const auto begins = [&](std::u16string_view word) { return startsWithCaseBlind(statement, word); };
-    return server_.needsSavepoints && inTransaction_ && !begins(u"SAVEPOINT ") && !begins(u"RELEASE ") &&
-           !begins(u"ROLLBACK ");
+Status OdbcDatabase::run(std::u16string_view statement) {
+    if (takesOneStatement_) readAllAhead();
+    const std::optional<OdbcError> error = connection_->run(std::u16string(statement));
+    return error ? Status(note(*error, *connection_)) : ok();
 }
 
-Status OdbcDatabase::tell(std::u16string_view statement) {
-    const OdbcLibrary& odbc = connection_->library();
-    std::u16string text(statement);
-    SQLHSTMT handle = nullptr;
-    if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_STMT, connection_->handle(), &handle)))
-        return note(connection_->error(), *connection_);
-    const SQLRETURN code =
-        odbc.SQLExecDirectW(handle, odbcText(text.c_str()), static_cast<SQLINTEGER>(text.size()));
-    Status told = SQL_SUCCEEDED(code) || code == SQL_NO_DATA
-                      ? ok()
-                      : Status(note(connection_->error(SQL_HANDLE_STMT, handle), *connection_));
-    odbc.SQLFreeHandle(SQL_HANDLE_STMT, handle);
-    return told;
-}
-
-void OdbcDatabase::letGo() {
+void OdbcDatabase::letGo(SQLSMALLINT how) {
     if (inTransaction_ || isLost_) return;
     (void)setAutocommit(false);
+    connection_->library().SQLEndTran(SQL_HANDLE_DBC, connection_->handle(), how);
     (void)setAutocommit(true);
 }
 
@@ -241,7 +280,7 @@ Status OdbcDatabase::beginCall() {
 
 void OdbcDatabase::undoCall() {
     if (isCallOfItsOwn_)
-        (void)rollback();
+        (void)endTransaction(End::Rollback);
     else
         (void)run(u"ROLLBACK TO SAVEPOINT rowvane_call");
 }
@@ -278,17 +317,15 @@ Result<CellValue> OdbcDatabase::identity(std::u16string_view table, std::u16stri
     return number.isNull() ? CellValue() : CellValue(number);
 }
 
-Result<std::vector<std::u16string>> OdbcDatabase::keyColumns(const std::u16string& table) {
-    const SqlColumnName name = shrSqlSplitColumnName(table);
-    const std::u16string& plain = name.plain ? name.column : table;
-    const std::u16string owner = name.table.empty() ? currentOwner() : name.table;
+Result<std::vector<std::u16string>> OdbcDatabase::keyColumns(const std::u16string& owner,
+                                                             const std::u16string& table) {
     std::vector<std::u16string> keys;
     const auto rows = catalogRows(*connection_, {4}, [&](const OdbcLibrary& odbc, SQLHSTMT statement) {
         const std::u16string none;
         const std::u16string &catalog = server_.ownerIsCatalog ? owner : none,
                              &schema = server_.ownerIsCatalog ? none : owner;
         return odbc.SQLPrimaryKeysW(statement, optionalText(catalog), lengthOf(catalog), optionalText(schema),
-                                    lengthOf(schema), odbcText(plain.c_str()), lengthOf(plain));
+                                    lengthOf(schema), odbcText(table.c_str()), lengthOf(table));
     });
     for (const auto& row : rows) keys.push_back(row.front());
     return keys;
@@ -309,7 +346,9 @@ std::optional<DbRule> OdbcDatabase::validationRule(const std::u16string& name) {
 // --- How it is spoken to
 
 bool OdbcDatabase::isKeyword(std::u16string_view word) const {
-    return keywords_.contains(toLower(word)) || (server_.keywords.empty() && shrSqlIsReserved(word));
+    // Drivers list only some of the words. Where quotes change nothing else, every name gets them.
+    return manners.nameLetters == DbManners::Letters::Kept || keywords_.contains(toLower(word)) ||
+           (server_.keywords.empty() && shrSqlIsReserved(word));
 }
 
 // A column may hold a value in more detail than it is read.
@@ -355,6 +394,12 @@ std::u16string OdbcDatabase::currentOwner() {
     if (server_.owner.empty()) return userName;
     const auto owner = texts(server_.owner);
     return owner && !owner->empty() ? owner->front() : userName;
+}
+
+const OdbcDatabase::Procedure& OdbcDatabase::procedure(const std::u16string& name) {
+    const auto [entry, isNew] = procedures_.try_emplace(name);
+    if (isNew) entry->second = {isFunction(name), parametersOf(name)};
+    return entry->second;
 }
 
 bool OdbcDatabase::isFunction(std::u16string_view name) {
@@ -430,24 +475,24 @@ std::vector<std::size_t> OdbcDatabase::placesOf(std::span<const DbArgument> argu
 Result<std::int64_t> OdbcDatabase::callProcedure(std::u16string_view name, std::span<DbArgument> arguments) {
     outputs_.clear();
     const std::u16string quoted = quotedName(name);
-    const std::vector<Parameter> parameters = parametersOf(quoted);
-    const std::vector<std::size_t> places = placesOf(arguments, parameters);
-    return server_.isFunction.empty() ? callWithOutputs(quoted, arguments, parameters, places)
-                                      : callForRow(quoted, arguments, parameters, places);
+    const Procedure& called = procedure(quoted);
+    const std::vector<std::size_t> places = placesOf(arguments, called.parameters);
+    return server_.isFunction.empty() ? callWithOutputs(quoted, arguments, called.parameters, places)
+                                      : callForRow(quoted, arguments, called, places);
 }
 
 // The outputs come as a row.
 Result<std::int64_t> OdbcDatabase::callForRow(const std::u16string& name, std::span<DbArgument> arguments,
-                                              const std::vector<Parameter>& parameters,
+                                              const Procedure& procedure,
                                               const std::vector<std::size_t>& places) {
-    const bool isSelected = isFunction(name);
-    std::u16string call = (isSelected ? u"SELECT * FROM " : u"CALL ") + name + u'(';
+    const std::vector<Parameter>& parameters = procedure.parameters;
+    std::u16string call = (procedure.isFunction ? u"SELECT * FROM " : u"CALL ") + name + u'(';
     std::vector<DbParameter> values;
     std::vector<std::size_t> outputs;
     for (std::size_t i = 0; i < places.size(); ++i) {
         const DbArgument& argument = arguments[places[i]];
         if (argument.isOutput) outputs.push_back(places[i]);
-        if (isSelected && i < parameters.size() && !parameters[i].isInput) continue;
+        if (procedure.isFunction && i < parameters.size() && !parameters[i].isInput) continue;
         call += values.empty() ? u"?" : u", ?";
         values.push_back({.value = argument.value, .type = argument.type});
     }
@@ -556,7 +601,11 @@ Result<std::unique_ptr<Database>> connectOdbc(const DbLogin& login) {
     auto text = odbcConnectionText(login);
     if (!text) return text.error();
     auto connection = OdbcConnection::open(*text);
-    if (!connection) return connection.error();
+    if (!connection) {
+        Error reason = connection.error();
+        if (!odbcServer(login.vendor).numbersErrors) reason.code = -1;
+        return reason;
+    }
     const OdbcServer& server = odbcServer((*connection)->info(SQL_DBMS_NAME));
     // Only now it is known what the server needs.
     if (const std::u16string complete = withSettings(*text, server); complete != *text) {

@@ -3,7 +3,6 @@
 #include <dlfcn.h>
 
 #include <algorithm>
-#include <optional>
 
 #include "platform/text/text.h"
 
@@ -73,8 +72,7 @@ OdbcEnvironment::OdbcEnvironment(const OdbcLibrary& odbc) : library(odbc) {
 }
 
 OdbcError::operator Error() const {
-    // Some drivers give 1 for every error, which would be the end of the rows.
-    return {number > 1 ? number : -1, u"[" + state + u"] " + text};
+    return {number > 0 ? number : -1, u"[" + state + u"] " + text};
 }
 
 Result<std::shared_ptr<OdbcConnection>> OdbcConnection::open(const std::u16string& connectionText) {
@@ -103,6 +101,17 @@ OdbcError OdbcConnection::error(SQLSMALLINT kind, SQLHANDLE handle) const {
     return readError(library(), kind, handle);
 }
 
+std::optional<OdbcError> OdbcConnection::run(const std::u16string& statement) const {
+    SQLHSTMT handle = nullptr;
+    if (!SQL_SUCCEEDED(library().SQLAllocHandle(SQL_HANDLE_STMT, handle_, &handle))) return error();
+    const SQLRETURN code = library().SQLExecDirectW(handle, odbcText(statement.c_str()),
+                                                    static_cast<SQLINTEGER>(statement.size()));
+    std::optional<OdbcError> failure;
+    if (!SQL_SUCCEEDED(code) && code != SQL_NO_DATA) failure = error(SQL_HANDLE_STMT, handle);
+    library().SQLFreeHandle(SQL_HANDLE_STMT, handle);
+    return failure;
+}
+
 std::u16string OdbcConnection::info(SQLUSMALLINT what) const {
     std::u16string text(128, u'\0');
     SQLSMALLINT bytes = 0;
@@ -116,6 +125,12 @@ std::u16string OdbcConnection::info(SQLUSMALLINT what) const {
         if (!read()) return {};
     }
     return text.substr(0, std::min(text.find(u'\0'), text.size()));
+}
+
+bool OdbcConnection::takesOneStatement() const {
+    SQLUSMALLINT most = 0;  // no limit
+    library().SQLGetInfoW(handle_, SQL_MAX_CONCURRENT_ACTIVITIES, &most, sizeof most, nullptr);
+    return most == 1;
 }
 
 bool OdbcConnection::isLost() const {

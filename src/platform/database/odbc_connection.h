@@ -5,6 +5,7 @@
 #include <sqlucode.h>
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -101,6 +102,10 @@ class OdbcConnection {
     OdbcError error() const { return error(SQL_HANDLE_DBC, handle_); }
     OdbcError error(SQLSMALLINT kind, SQLHANDLE) const;
     std::u16string info(SQLUSMALLINT what) const;
+    // Executes a statement without values, whose rows nobody wants.
+    std::optional<OdbcError> run(const std::u16string& statement) const;
+    // Whether a statement has to wait until another one has given all its rows.
+    bool takesOneStatement() const;
     bool isLost() const;
 
  private:

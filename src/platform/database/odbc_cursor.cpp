@@ -110,13 +110,15 @@ Status OdbcCursor::openStatement() {
     closeStatement();
     auto connection = database_.connection();
     if (!connection) return connection.error();
+    if (database_.takesOneStatement()) database_.readAllAhead();
     connection_ = std::move(*connection);
     const OdbcLibrary& odbc = connection_->library();
     if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_STMT, connection_->handle(), &statement_)))
         return database_.note(connection_->error(), *connection_);
     if (wantedResult_ > 0) return ok();  // runs at once
-    const SQLRETURN code =
-        odbc.SQLPrepareW(statement_, odbcText(text_.c_str()), static_cast<SQLINTEGER>(text_.size()));
+    const SQLRETURN code = working([&] {
+        return odbc.SQLPrepareW(statement_, odbcText(text_.c_str()), static_cast<SQLINTEGER>(text_.size()));
+    });
     return SQL_SUCCEEDED(code) ? ok() : fail();
 }
 
@@ -135,6 +137,13 @@ void OdbcCursor::close() {
     parameters_.clear();
     blocks_.clear();
     if (undo) database_.undoCall();  // nobody wanted more than to know its columns
+}
+
+// What may take long, and then ends with cancel().
+template <typename Work>
+SQLRETURN OdbcCursor::working(Work work) {
+    const OdbcDatabase::Running running(database_, statement_);
+    return work();
 }
 
 Status OdbcCursor::fail() {
@@ -266,6 +275,65 @@ Status OdbcCursor::bindParameters() {
     return ok();
 }
 
+// False where they don't go well together.
+bool OdbcCursor::bindColumn(std::size_t number, std::span<const DbParameter> values, std::size_t width) {
+    constexpr std::size_t mostBytes = std::size_t{1} << 24;
+    std::vector<Parameter> cells;
+    Parameter common;  // fits all
+    std::size_t size = sizeof(std::int64_t);
+    bool isKnown = false;
+    for (std::size_t at = number; at < values.size(); at += width) {
+        auto cell = parameterOf(values[at], database_.server());
+        if (!cell) return false;
+        cells.push_back(std::move(*cell));
+        const Parameter& added = cells.back();
+        if (added.length == SQL_NULL_DATA) continue;
+        if (std::exchange(isKnown, true) && (added.form != common.form || added.type != common.type))
+            return false;
+        common.form = added.form;
+        common.type = added.type;
+        common.size = std::max(common.size, added.size);
+        common.scale = std::max(common.scale, added.scale);
+        size = std::max(size, added.text.size());
+    }
+    if (size * cells.size() > mostBytes) return false;
+    ParameterColumn& column = parameterColumns_[number];
+    column.bytes.resize(size * cells.size());
+    column.lengths.resize(cells.size());
+    for (std::size_t row = 0; row < cells.size(); ++row) {
+        Parameter& cell = cells[row];
+        column.lengths[row] = cell.length;
+        const std::size_t length = isOfFixedSize(cell.form) ? sizeof(std::int64_t) : cell.text.size();
+        std::copy_n(static_cast<const char*>(cell.value()), length, column.bytes.data() + row * size);
+    }
+    return SQL_SUCCEEDED(connection_->library().SQLBindParameter(
+        statement_, static_cast<SQLUSMALLINT>(number + 1), SQL_PARAM_INPUT, common.form, common.type,
+        std::max<SQLULEN>(common.size, 1), common.scale, column.bytes.data(), static_cast<SQLLEN>(size),
+        column.lengths.data()));
+}
+
+Status OdbcCursor::executeForAll(std::span<const DbParameter> values, std::size_t rows, std::size_t& done) {
+    if (!statement_) return noStatement();
+    const std::size_t width = values.size() / rows;
+    parameterColumns_.resize(width);
+    bool isBound = rows > 1;
+    for (std::size_t i = 0; i < width && isBound; ++i) isBound = bindColumn(i, values, width);
+    const OdbcLibrary& odbc = connection_->library();
+    const auto setRows = [&](std::size_t count) {
+        return odbc.SQLSetStmtAttr(statement_, SQL_ATTR_PARAMSET_SIZE, odbcNumber(count), 0) == SQL_SUCCESS;
+    };
+    if (isBound && setRows(rows)) {
+        if (state_ != State::Prepared) odbc.SQLFreeStmt(statement_, SQL_CLOSE);
+        state_ = State::Ended;
+        if (Status begun = database_.beginWriting(); !begun) return begun;
+        const Status sent = database_.undoable([this] { return run(); });
+        setRows(1);
+        if (sent) return done = rows, sent;
+    }
+    // One by one it shows which row is at fault.
+    return DbCursor::executeForAll(values, rows, done);
+}
+
 // --- Results
 
 SQLLEN OdbcCursor::attribute(SQLUSMALLINT column, SQLUSMALLINT what) const {
@@ -285,9 +353,11 @@ std::u16string OdbcCursor::textAttribute(SQLUSMALLINT column, SQLUSMALLINT what)
 Status OdbcCursor::describeColumns() {
     columns_.clear();
     types_.clear();
+    hasInfinity_.clear();
     const OdbcLibrary& odbc = connection_->library();
     SQLSMALLINT count = 0;
-    if (!SQL_SUCCEEDED(odbc.SQLNumResultCols(statement_, &count))) return fail();
+    // Only now some drivers show it to the server.
+    if (!SQL_SUCCEEDED(working([&] { return odbc.SQLNumResultCols(statement_, &count); }))) return fail();
     for (SQLUSMALLINT number = 1; number <= count; ++number) {
         DbColumn column;
         SQLSMALLINT type = 0, digits = 0, length = 0;
@@ -303,7 +373,11 @@ Status OdbcCursor::describeColumns() {
         ++column.length;
         column.scale = std::clamp<int>(digits, 0, 30);
         column.sourceTable = textAttribute(number, SQL_DESC_BASE_TABLE_NAME);
-        column.sourceColumn = textAttribute(number, SQL_DESC_BASE_COLUMN_NAME);
+        if (!column.sourceTable.empty()) {  // some drivers name expressions
+            column.sourceColumn = textAttribute(number, SQL_DESC_BASE_COLUMN_NAME);
+            column.sourceOwner = textAttribute(
+                number, database_.server().ownerIsCatalog ? SQL_DESC_CATALOG_NAME : SQL_DESC_SCHEMA_NAME);
+        }
         column.isIdentity = attribute(number, SQL_DESC_AUTO_UNIQUE_VALUE) == SQL_TRUE;
         column.isComparable = !database_.server().isIncomparable(textAttribute(number, SQL_DESC_TYPE_NAME));
         column.fetchAs = column.type;
@@ -315,20 +389,22 @@ Status OdbcCursor::describeColumns() {
 
 Status OdbcCursor::describe() {
     if (!statement_) return noStatement();
-    if (wantedResult_ > 0) return callForResult();
-    return tryTwice([this] { return describeColumns(); });
+    if (wantedResult_ > 0) return tryTwice([this] { return callForResult(); });
+    return tryTwice([this] { return database_.guarded([this] { return describeColumns(); }); });
 }
 
 // Only a call that ran tells what it returns.
 Status OdbcCursor::callForResult() {
     if (Status begun = database_.beginCall(); !begun) return begun;
     const OdbcLibrary& odbc = connection_->library();
-    SQLRETURN code;
-    {
-        const OdbcDatabase::Running running(database_, statement_);
-        code =
-            odbc.SQLExecDirectW(statement_, odbcText(text_.c_str()), static_cast<SQLINTEGER>(text_.size()));
-    }
+    SQLRETURN code = SQL_ERROR;
+    Status called = database_.guarded([&] {
+        code = working([&] {
+            return odbc.SQLExecDirectW(statement_, odbcText(text_.c_str()),
+                                       static_cast<SQLINTEGER>(text_.size()));
+        });
+        return SQL_SUCCEEDED(code) || code == SQL_NO_DATA ? ok() : fail();
+    });
     for (int result = 0; SQL_SUCCEEDED(code); code = odbc.SQLMoreResults(statement_)) {
         SQLSMALLINT count = 0;
         odbc.SQLNumResultCols(statement_, &count);
@@ -337,31 +413,21 @@ Status OdbcCursor::callForResult() {
         database_.noteWritten();
         return describeColumns();
     }
-    if (code != SQL_NO_DATA) return fail();
+    if (called && code != SQL_NO_DATA) called = fail();
+    database_.undoCall();
+    if (!called) return called;
     return Error{-1, u"The procedure returns no result " + fromUtf8(std::to_string(wantedResult_)) + u"."};
 }
 
 Status OdbcCursor::run() {
     if (!onlyReads_)
         if (Status begun = database_.beginWriting(); !begun) return begun;
-    const OdbcLibrary& odbc = connection_->library();
-    const bool isGuarded = database_.needsSavepoint(text_);
-    if (isGuarded)
-        if (Status set = database_.tell(u"SAVEPOINT rowvane_statement"); !set) return set;
-    SQLRETURN code;
-    {
-        const OdbcDatabase::Running running(database_, statement_);
-        code = odbc.SQLExecute(statement_);
-    }
-    if (!SQL_SUCCEEDED(code) && code != SQL_NO_DATA) {
-        Status failed = fail();
-        if (isGuarded) (void)database_.tell(u"ROLLBACK TO SAVEPOINT rowvane_statement");
-        return failed;
-    }
-    if (isGuarded)
-        if (Status released = database_.tell(u"RELEASE SAVEPOINT rowvane_statement"); !released) return released;
-    if (!onlyReads_) database_.noteWritten();
-    return ok();
+    return database_.guarded([this] {
+        const SQLRETURN code = working([this] { return connection_->library().SQLExecute(statement_); });
+        if (!SQL_SUCCEEDED(code) && code != SQL_NO_DATA) return fail();
+        if (!onlyReads_) database_.noteWritten();
+        return ok();
+    });
 }
 
 Result<std::int64_t> OdbcCursor::execute() {
@@ -374,6 +440,7 @@ Result<std::int64_t> OdbcCursor::execute() {
     if (state_ != State::Called) {
         if (state_ != State::Prepared) odbc.SQLFreeStmt(statement_, SQL_CLOSE);
         state_ = State::Ended;
+        if (database_.takesOneStatement()) database_.readAllAhead();
         if (Status done = tryTwice([this] { return run(); }); !done) return done.error();
     }
     state_ = State::Running;
@@ -427,18 +494,18 @@ Status OdbcCursor::fetchBlock() {
             return fail();
     }
     block.rows = 0;
-    SQLRETURN code;
-    {
-        const OdbcDatabase::Running running(database_, statement_);
-        code = odbc.SQLFetch(statement_);
-    }
+    SQLRETURN code = SQL_ERROR;
+    const Status came = database_.guarded([&] {
+        code = working([&] { return odbc.SQLFetch(statement_); });
+        return SQL_SUCCEEDED(code) || code == SQL_NO_DATA ? ok() : fail();
+    });
+    if (!came) return came;
     if (code == SQL_NO_DATA) {
         block.rows = 0;
         allCame_ = true;
         database_.reading.erase(this);
         return ok();
     }
-    if (!SQL_SUCCEEDED(code)) return fail();
     for (std::size_t column = 0; column < block.columns.size(); ++column) {
         Values& values = block.columns[column];
         if (isOfFixedSize(values.form)) continue;
@@ -446,8 +513,38 @@ Status OdbcCursor::fetchBlock() {
         for (std::size_t row = 0; row < block.rows; ++row)
             if (values.lengths[row] > room || values.lengths[row] == SQL_NO_TOTAL)
                 if (Status read = readLongValue(column, row, values); !read) return read;
+        if (types_[column] == SQL_TYPE_TIMESTAMP) nameInfinity(column, values, block.rows);
     }
     return ok();
+}
+
+// So that no cell takes it for a day.
+void OdbcCursor::nameInfinity(std::size_t column, Values& values, std::size_t rows) {
+    const std::string_view shown = database_.server().infinity;
+    if (shown.empty()) return;
+    for (std::size_t row = 0; row < rows; ++row)
+        if (values.lengths[row] == std::ssize(shown) &&
+            std::string_view(values.bytes.data() + row * values.size, shown.size()) == shown &&
+            hasInfinity(column))
+            values.longOnes[row] = "infinity";
+}
+
+bool OdbcCursor::hasInfinity(std::size_t column) {
+    hasInfinity_.resize(columns_.size());
+    std::optional<bool>& known = hasInfinity_[column];
+    if (known) return *known;
+    known = false;
+    if (!onlyReads_ || !parameters_.empty()) return false;
+    std::u16string_view select = trimSpace(text_);
+    while (select.ends_with(u';')) select = trimSpace(select.substr(0, select.size() - 1));
+    std::u16string names;
+    for (std::size_t i = 0; i < columns_.size(); ++i)
+        names += (i == 0 ? u"c" : u", c") + fromUtf8(std::to_string(i));
+    const auto found =
+        database_.texts(u"SELECT 1 FROM (" + std::u16string(select) + u"\n) AS r(" + names + u") WHERE c" +
+                        fromUtf8(std::to_string(column)) + u" = 'infinity' LIMIT 1");
+    known = found && !found->empty();
+    return *known;
 }
 
 Status OdbcCursor::readLongValue(std::size_t column, std::size_t row, Values& values) {

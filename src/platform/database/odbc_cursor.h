@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -25,6 +26,7 @@ class OdbcCursor final : public DbCursor {
     Status bind(std::span<const DbParameter>) override;
     Status describe() override;
     Result<std::int64_t> execute() override;
+    Status executeForAll(std::span<const DbParameter> values, std::size_t rows, std::size_t& done) override;
     Result<Fetched> fetch() override;
     std::span<const std::byte> blob(int column) const override;
     void pause() override;
@@ -74,14 +76,19 @@ class OdbcCursor final : public DbCursor {
     // Once more on another connection, where the last one was lost with nothing in it.
     template <typename Work>
     Status tryTwice(Work work);
+    template <typename Work>
+    SQLRETURN working(Work work);
     Status fail();
     Status bindParameters();
+    bool bindColumn(std::size_t number, std::span<const DbParameter> values, std::size_t width);
     Status run();
     Status callForResult();
     Status describeColumns();
     std::size_t prepareBlock(Block&) const;
     Status fetchBlock();
     Status readLongValue(std::size_t column, std::size_t row, Values&);
+    void nameInfinity(std::size_t column, Values&, std::size_t rows);
+    bool hasInfinity(std::size_t column);
     std::string_view valueText(std::size_t column) const;
     bool readCell(std::size_t column);
     SQLLEN attribute(SQLUSMALLINT column, SQLUSMALLINT what) const;
@@ -96,10 +103,17 @@ class OdbcCursor final : public DbCursor {
     bool onlyReads_ = false;
     int wantedResult_ = 0;  // of a procedure; 0: this is none
     std::vector<Parameter> parameters_;
+    // The values of a parameter for many rows.
+    struct ParameterColumn {
+        std::vector<char> bytes;
+        std::vector<SQLLEN> lengths;
+    };
+    std::vector<ParameterColumn> parameterColumns_;
 
     std::vector<SQLSMALLINT> types_;  // by column, as the server has them
-    std::deque<Block> blocks_;        // the first is the one that is read
-    std::size_t rowInBlock_ = 0;      // the next one
+    std::vector<std::optional<bool>> hasInfinity_;
+    std::deque<Block> blocks_;    // the first is the one that is read
+    std::size_t rowInBlock_ = 0;  // the next one
     bool allCame_ = false;
     std::int64_t fetched_ = 0;
     std::vector<std::u16string> texts_;

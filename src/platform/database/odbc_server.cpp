@@ -35,8 +35,11 @@ constexpr OdbcServer servers[] = {
     {.name = u"PostgreSQL",
      .package = u"odbc-postgresql",
      .settings = postgresSettings,
+     .namesSetting = u"pqopt",
      .greeting = u"SET standard_conforming_strings = on",
      .owner = u"SELECT current_schema()",
+     .process = u"SELECT pg_backend_pid()",
+     .cancel = u"SELECT pg_cancel_backend($p)",
      .identity = u"SELECT currval(pg_get_serial_sequence($t, $c))",
      .keywords = u"SELECT word FROM pg_get_keywords() WHERE catcode IN ('R', 'T')",
      .binaryStart = u"'\\x",
@@ -47,9 +50,10 @@ constexpr OdbcServer servers[] = {
      .bindsTexts = true,
      .deadlockUndoesAll = false,
      .needsSavepoints = true,
-     .countsCalls = false,
+     .numbersErrors = false,
      .isFunction = u"SELECT CAST(prokind <> 'p' AS integer) FROM pg_proc WHERE proname IN ($n, lower($n)) "
-                   u"ORDER BY pg_function_is_visible(oid) DESC LIMIT 1"},
+                   u"ORDER BY pg_function_is_visible(oid) DESC LIMIT 1",
+     .infinity = "9999-12-31 23:59:59"},
     {.name = u"MariaDB",
      .package = u"odbc-mariadb",
      .settings = mariadbSettings,
@@ -94,12 +98,15 @@ std::vector<Pair> readPairs(std::u16string_view text) {
     return pairs;
 }
 
+bool needsBraces(std::u16string_view value) {
+    return value.find_first_of(u"{};") != value.npos || trimSpace(value) != value;
+}
+
 std::u16string written(const std::vector<Pair>& pairs) {
     std::u16string text;
     for (const Pair& pair : pairs) {
         text += pair.name + u'=';
-        const bool plain = pair.value.find_first_of(u"[]{}(),;?*=!@ ") == pair.value.npos;
-        if (plain) {
+        if (!needsBraces(pair.value)) {
             text += pair.value;
         } else {
             text += u'{';
@@ -126,6 +133,27 @@ void addSettings(std::vector<Pair>& pairs, const OdbcServer& server) {
         else if (setting.kind == Kind::Bits)
             given->value = fromUtf8(std::to_string(textToULong(given->value) | textToULong(setting.value)));
     }
+}
+
+void quoteNames(std::vector<Pair>& pairs, const OdbcServer& server) {
+    if (server.namesSetting.empty()) return;
+    constexpr std::u16string_view names[][2] = {{u"UID", u"user"}, {u"DATABASE", u"dbname"}};
+    std::u16string quoted;
+    for (auto [setting, option] : names) {
+        const Pair* given = find(pairs, setting);
+        if (!given || !needsBraces(given->value)) continue;
+        quoted.append(u" ").append(option).append(u"='");
+        for (char16_t unit : given->value) {
+            if (unit == u'\'' || unit == u'\\') quoted += u'\\';
+            quoted += unit;
+        }
+        quoted += u'\'';
+        pairs.erase(pairs.begin() + (given - pairs.data()));
+    }
+    if (quoted.empty()) return;
+    if (!find(pairs, server.namesSetting)) pairs.push_back({std::u16string(server.namesSetting), {}});
+    std::u16string& value = find(pairs, server.namesSetting)->value;
+    value = trimSpace(value + quoted);
 }
 
 // Drivers are named "MariaDB Unicode"; of several, that one is meant.
@@ -183,7 +211,10 @@ Result<std::u16string> odbcConnectionText(const DbLogin& login) {
     add(u"DATABASE", login.database);
     add(u"UID", login.logId.empty() ? login.userId : login.logId);
     add(u"PWD", login.logPassword.empty() ? login.databasePassword : login.logPassword);
-    if (!isNamedByParameters) addSettings(pairs, odbcServer(login.vendor));
+    if (isNamedByParameters) return written(pairs);
+    const OdbcServer& known = odbcServer(login.vendor);
+    addSettings(pairs, known);
+    quoteNames(pairs, known);
     return written(pairs);
 }
 

@@ -24,9 +24,14 @@ struct OdbcServer {
     std::u16string_view name;          // how its own name begins
     std::u16string_view package = {};  // that holds its driver
     std::span<const OdbcSetting> settings = {};
+    // A driver may take the braces around a name for a part of it. This setting has names in quotes.
+    std::u16string_view namesSetting = {};
     std::u16string_view greeting = {};  // a statement for each new connection
 
-    std::u16string_view owner = {};             // a query for the schema in which tables without an owner lie
+    std::u16string_view owner = {};  // a query for the schema in which tables without an owner lie
+    // Queries for the number of the process that serves a connection, and to cancel what that does ("$p"),
+    // where the driver can't.
+    std::u16string_view process = {}, cancel = {};
     std::u16string_view identity = {};          // a query; "$t" and "$c" stand for table and column
     std::u16string_view keywords = {};          // a query, where the driver knows none
     std::u16string_view escapesBackslash = {};  // a query that answers 0 where a text may hold one as it is
@@ -39,11 +44,14 @@ struct OdbcServer {
     bool isOneLongText = false;     // of a block of rows, only the first has its long texts whole
     bool deadlockUndoesAll = true;  // not only the statement
     bool needsSavepoints = false;   // after an error nothing goes on but from a savepoint
-    bool countsCalls = true;        // tells how many rows a procedure touched
+    bool numbersErrors = true;      // otherwise the numbers of errors are the driver's own
     bool ownerIsCatalog = false;    // as the functions of ODBC call it
     // A query that tells whether "$n" is a function, which is selected from. Without one, all are called
     // alike.
     std::u16string_view isFunction = {};
+
+    // How the driver shows an infinite moment: as one that a row may also hold.
+    std::string_view infinity = {};
 
     bool isIncomparable(std::u16string_view type) const;
 };

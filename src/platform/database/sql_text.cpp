@@ -465,6 +465,22 @@ std::u16string shrSqlQuoteIdentifier(std::u16string_view name, char16_t quote,
     return changed ? result : std::u16string();
 }
 
+std::u16string_view shrSqlLastPart(std::u16string_view name) {
+    std::size_t start = 0;
+    char16_t quote = 0;
+    for (std::size_t at = 0; at < name.size(); ++at) {
+        const char16_t unit = name[at];
+        const bool isQuote = unit == u'"' || unit == u'`';
+        if (quote != 0)
+            quote = unit == quote ? char16_t{0} : quote;
+        else if (isQuote && (at == start || name[at - 1] == unit))  // a doubled one goes on
+            quote = unit;
+        else if (unit == u'.')
+            start = at + 1;
+    }
+    return name.substr(start);
+}
+
 SqlColumnName shrSqlSplitColumnName(std::u16string_view name) {
     std::vector<SqlToken> tokens = readTokens(name);
     tokens.pop_back();

@@ -75,6 +75,9 @@ std::u16string shrSqlQuoteIdentifier(
     std::u16string_view name, char16_t quote = u'"',
     const std::function<bool(std::u16string_view)>& isKeyword = shrSqlIsReserved);
 
+// What stands behind the last dot, with its quotes.
+std::u16string_view shrSqlLastPart(std::u16string_view name);
+
 struct SqlColumnName {
     std::u16string owner;
     std::u16string table;

@@ -31,7 +31,9 @@ void drawMark(Canvas& canvas, const Rect& box, ButtonGlyph kind, GlyphState stat
 void shrDrawButtonGlyph(Canvas& canvas, Point corner, ButtonGlyph kind, GlyphState state, GlyphLook look) {
     constexpr int side = shrGetButtonGlyphSize();
     const Rect box{corner.x, corner.y, corner.x + side, corner.y + side};
-    const Color edge = GetSysColor(look == GlyphLook::Sunken ? COLOR_3DSHADOW : COLOR_WINDOWTEXT);
+    const Color edge = GetSysColor(look == GlyphLook::Hot      ? COLOR_HIGHLIGHT
+                                   : look == GlyphLook::Sunken ? COLOR_3DSHADOW
+                                                               : COLOR_WINDOWTEXT);
     Path outline;
     if (kind == ButtonGlyph::RadioButton)
         outline.ellipse({box.left + side / 2.0, box.top + side / 2.0}, side / 2.0 - 0.5, side / 2.0 - 0.5);

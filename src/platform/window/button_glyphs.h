@@ -9,7 +9,7 @@ namespace rowvane {
 
 enum class ButtonGlyph : std::uint8_t { CheckBox = 2, RadioButton = 4 };
 enum class GlyphState : std::uint8_t { Off, On, Third };
-enum class GlyphLook : std::uint8_t { Flat, Sunken };
+enum class GlyphLook : std::uint8_t { Flat, Sunken, Hot };
 
 // Width and height of check boxes and radio buttons on the screen.
 constexpr int shrGetButtonGlyphSize() {

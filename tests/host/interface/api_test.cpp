@@ -4,8 +4,10 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <cstdio>
 #include <string>
+#include <thread>
 
 extern "C" std::int32_t rowCountFromC(RVHandle control);
 
@@ -166,6 +168,30 @@ TEST_F(Interface, WritesChangesBack) {
     EXPECT_EQ(rvTransactionRollback(transaction, nullptr), 0);
     EXPECT_EQ(send(RV_MSG_RESELECT_ROW, 1), 1);
     EXPECT_EQ(item(1, 2), u"20");
+}
+
+TEST_F(Interface, ExecutesStatementsOfTheProgram) {
+    char16_t error[256];
+    EXPECT_EQ(rvTransactionExecute(transaction, u"UPDATE emp SET amt = 7 WHERE amt = 50", error), 0);
+    EXPECT_EQ(retrieve(0), 5);
+    EXPECT_EQ(item(5, 2), u"7");
+    EXPECT_EQ(rvTransactionRollback(transaction, nullptr), 0);
+    retrieve(0);
+    EXPECT_EQ(item(5, 2), u"50");
+    EXPECT_EQ(rvTransactionExecute(transaction, u"UPDATE missing SET a = 1", error), -1);
+    EXPECT_EQ(std::u16string(error), u"no such table: missing");
+
+    // Another thread ends what takes too long.
+    std::jthread canceller([this](std::stop_token stop) {
+        while (!stop.stop_requested()) {
+            rvTransactionCancel(transaction);
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+    });
+    constexpr const char16_t* endless =
+        u"WITH RECURSIVE c(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM c) SELECT count(*) FROM c";
+    EXPECT_EQ(rvTransactionExecute(transaction, endless, error), -1);
+    EXPECT_EQ(std::u16string(error), u"interrupted");
 }
 
 TEST_F(Interface, HiddenRowsComeBackBehindTheOthers) {

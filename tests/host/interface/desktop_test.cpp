@@ -36,6 +36,16 @@ class DesktopTest : public testing::Test {
             static_cast<DesktopTest*>(self)->questions.emplace_back(question->text);
             return RV_ANSWER_OK;
         };
+        desktop.setUpPrint = [](void*, RVPrintQuestion* question) -> std::int32_t {
+            question->range = 2;
+            question->pages = u"99";
+            return 1;
+        };
+        desktop.runDialog = [](void* self, RVHandle dialog) {
+            auto& test = *static_cast<DesktopTest*>(self);
+            test.questions.push_back(test.windows[dialog].title);
+            test.input->close(dialog);
+        };
         input = rvSetDesktop(&desktop);
         control = rvCompile(
             u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
@@ -132,4 +142,12 @@ TEST_F(DesktopTest, OpensListsBesideTheirCells) {
     click(list, 5, 5);
     EXPECT_EQ(item(2, 2), u"a");
     EXPECT_EQ(windows.size(), 1u);
+}
+
+TEST_F(DesktopTest, TellsWhyNothingWasPrinted) {
+    constexpr std::uintptr_t asksFirst = 0x10;
+    EXPECT_EQ(rvSendMessage(window, RV_MSG_PRINT, asksFirst, 0), -1);
+    EXPECT_EQ(questions, (std::vector<std::u16string>{u"Rowvane Error"}));
+    EXPECT_EQ(std::u16string(rvGetMessageText(control)),
+              u"There is nothing to print: none of the pages was asked for.");
 }

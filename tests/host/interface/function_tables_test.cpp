@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <vector>
 
 #include "rowvane/accessible.h"
 #include "rowvane/control_functions.h"
@@ -92,6 +94,19 @@ TEST_F(Tables, TellLengthsHeightsAndKinds) {
     char16_t list[30];
     engine.GetFunctionList(0, list, 30);
     EXPECT_EQ(std::u16string(list), u"abs( x )\tacos( x )\tasc( s )");
+}
+
+TEST_F(Tables, PaintAReportInAnySize) {
+    std::vector<uint32_t> pixels(300 * 200);
+    const RVPixels device{pixels.data(), 300, 200, 300};
+    const RVRect all{0, 0, 300, 200};
+    EXPECT_EQ(engine.PaintToDC(control, &device, &all), 0);  // it has no window
+    RVHandle window = rvCreateWindow(u"", u"", 0, 0, 0, 10, 10, nullptr, 0, nullptr, control);
+    EXPECT_EQ(engine.PaintToDC(window, &device, &all), 1);
+    const auto last = std::find_if(pixels.rbegin(), pixels.rend(), [](uint32_t pixel) {
+        return pixel >> 24 != 0 && (pixel & 0xFF) < 0x80;
+    });
+    EXPECT_GT((pixels.rend() - last) / 300, 60);  // texts, far below the window
 }
 
 TEST_F(Tables, ListTheReportsOfALibrary) {

@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -32,7 +34,7 @@ void call(void* host, const char16_t* name, const RVFunctionValue* arguments, st
 
 std::int32_t resolve(void*, const char16_t* name, char16_t* text, std::int32_t length) {
     if (std::u16string(name) != u"shop.ini") return 0;
-    const std::string file = testing::TempDir() + "rowvane_host_services.ini";
+    const std::string file = testing::TempDir() + "rowvane_host_services_" + std::to_string(getpid());
     EXPECT_LT(file.size(), static_cast<std::size_t>(length));
     *std::copy(file.begin(), file.end(), text) = u'\0';
     return 1;
@@ -47,7 +49,7 @@ TEST(HostServices, GiveExpressionsTheFunctionsOfTheProgram) {
                                   .findFunction = find,
                                   .callFunction = call,
                                   .resolveName = resolve};
-    const std::string file = testing::TempDir() + "rowvane_host_services.ini";
+    const std::string file = testing::TempDir() + "rowvane_host_services_" + std::to_string(getpid());
     std::ofstream(file) << "[shop]\ncity=Rome\n";
     EXPECT_EQ(rvSetHostServices(nullptr, &services), RV_ERR_HANDLE);
     ASSERT_EQ(rvSetHostServices(&calls, &services), 0);
@@ -97,7 +99,7 @@ struct Quitter {
 }  // namespace
 
 TEST(HostServices, TellWhereReportsInsideOthersAre) {
-    const std::string folder = testing::TempDir() + "rowvane_host_libraries";
+    const std::string folder = testing::TempDir() + "rowvane_host_libraries_" + std::to_string(getpid());
     std::filesystem::create_directories(folder);
     std::ofstream(folder + "/child.rv")
         << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=long "

@@ -69,6 +69,7 @@ TEST_F(Places, TellWhatLiesUnderAPoint) {
 
     EXPECT_EQ(rvTabSortCmp(window, u"n", u"place"), -10);
     EXPECT_EQ(rvTabSortCmp(window, u"note", u"place"), 1);
+    EXPECT_LT(rvLBSortCmp(u"apple", u"Banana"), 0);
 
     std::int32_t row = 7, column = 7;
     EXPECT_EQ(rvGetRowColUnderPoint(window, 60, 30, &row, &column), 1);

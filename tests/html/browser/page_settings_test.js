@@ -116,6 +116,15 @@ test("A framework brings the next page without another document", async () => {
     assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,21,31,40");
 });
 
+test("Tables take new rows in the browser, too", async () => {
+    await make("shop", articles.replace("4.0", "3.2"), "rowvane.htmlgen.pagingmethod=2");
+    await open(await call("page", "shop"));
+    await browser.evaluate("shop.InsertRow(0), 0");
+    await type("id_4", "9");
+    await call("post", "shop", ...await posted("save"));
+    assert.strictEqual(sql("SELECT group_concat(id) FROM article"), "1,2,3,4,9");
+});
+
 test("The form of a framework holds the page", async () => {
     await make("shop", articles, "rowvane.htmlgen.fourglweb=yes");
     await open(`<form action="elsewhere">${await call("page", "shop")}</form>`);

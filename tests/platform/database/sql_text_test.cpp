@@ -131,6 +131,8 @@ TEST(SqlText, QuotesOnlyNamesThatNeedIt) {
     for (const Case& test : cases) EXPECT_EQ(toUtf8(shrSqlQuoteIdentifier(test.name)), toUtf8(test.quoted));
     EXPECT_EQ(shrSqlQuoteIdentifier(u"order", u'`'), u"`order`");
     EXPECT_EQ(shrSqlQuoteString(u"it's"), u"it''s");
+    EXPECT_EQ(shrSqlLastPart(u"main.\"a\"\".b\""), u"\"a\"\".b\"");
+    EXPECT_EQ(shrSqlLastPart(u"main.first name"), u"first name");
 }
 
 TEST(SqlText, SplitsColumnNames) {

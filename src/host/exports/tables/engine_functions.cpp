@@ -355,6 +355,25 @@ int32_t onBoth(RVHandle control, RVHandle report) {
     return 1;
 }
 
+// Paints the report as if its window were as large as the area.
+int32_t paintIn(RVHandle control, const RVPixels* device, const RVRect* area) {
+    return onControl(control, [=](RVInstance& instance) -> int32_t {
+        const std::uint32_t id = instance.id;
+        RVRowvaneCtrl* shown = rvInstanceGetCtrl(instance);
+        if (!shown || !area) return 0;
+        const Size size = shown->size();
+        const std::int64_t scrolled = shown->view().scrollY;
+        shown->resize({area->right - area->left, area->bottom - area->top});
+        const bool isPainted = rvPaintDC(control, device, area) == 0;
+        if (!findInstance(id) || !(shown = rvInstanceGetCtrl(instance))) return isPainted;
+        shown->resize(size);
+        ReportView& view = shown->view();
+        view.scrollY = scrolled;
+        rvVisibleRowsCompute(view);
+        return isPainted;
+    });
+}
+
 int32_t loadData(RVHandle control, RVStorage* storage) {
     if (!findControl(control)) return 0;
     rvLoadDataStorage(storage, control, 1);
@@ -431,7 +450,10 @@ constexpr RVExternalFunctions functions = {
     .SetNotifyFunc = silentSlot<DS_SetNotifyFunc>,
     .LoadLibrary =
         [](const char16_t* const* libraries, int32_t count, const char16_t* entry, void* host,
-           RVHandle* control) { return isGiven(control, rvLoadLibrary(libraries, count, entry, host)); },
+           RVHandle* control) -> int32_t {
+            give(control, rvLoadLibrary(libraries, count, entry, host));
+            return 1;
+        },
     .LoadFile = [](const char16_t* fileName, void* host, RVHandle* control) -> int32_t {
         give(control, rvLoadFile(fileName, host));
         return 1;
@@ -588,9 +610,7 @@ constexpr RVExternalFunctions functions = {
         return 1;
     },
     .GetTableByte = sourceKind,
-    .PaintToDC = [](RVHandle control, const RVPixels* device, const RVRect* area) -> int32_t {
-        return findControl(control) ? rvPaintDC(control, device, area), 1 : 0;
-    },
+    .PaintToDC = paintIn,
     .SetPrintOption = takeNoNotice,
     .GetColumnCount = columnCount,
     .GetColumnName =

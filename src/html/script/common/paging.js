@@ -73,9 +73,9 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         // Bands that show several rows, and groups, are made by the server.
         if (this.rowsPerDetail > 1 || this.area.querySelector('[data-region="4"]')) return false;
         if (action === "DeleteRow") return this.deleteHere(this.actionRow);
-        if (action === "InsertRow") return this.insertHere(Math.max(this.actionRow, 0));
+        if (action === "InsertRow" && this.actionRow >= 0) return this.insertHere(this.actionRow);
         if (action === "Sort") return this.sortHere(this.sortString ?? "");
-        return action === "AppendRow" && this.insertHere(this.rows.length);
+        return ["AppendRow", "InsertRow"].includes(action) && this.insertHere(this.rows.length);
     },
 
     // Whether the server finds the row by its key, wherever it stands by now.

@@ -1,0 +1,50 @@
+#include "interruption.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <csignal>
+#include <string_view>
+#include <thread>
+
+namespace {
+
+int signals[2];  // a pipe, since a handler may do hardly more than write
+std::atomic<bool> isInterrupted = false;
+std::atomic<RVTransactionHandle> connection = nullptr;
+
+void passOn(int signal) {
+    isInterrupted = true;
+    (void)!write(signals[1], &signal, sizeof signal);
+}
+
+// Files take their names when they are complete, so the program can end at any moment.
+void awaitSignal() {
+    int signal = 0;
+    if (read(signals[0], &signal, sizeof signal) != sizeof signal) return;
+    constexpr std::string_view message = "\nrowvane: Interrupted.\n";
+    (void)!write(STDERR_FILENO, message.data(), message.size());
+    rvTransactionCancel(connection);
+    std::signal(signal, SIG_DFL);
+    std::raise(signal);
+}
+
+}  // namespace
+
+void endOnSignals() {
+    if (pipe2(signals, O_CLOEXEC) != 0) return;
+    std::thread(awaitSignal).detach();
+    struct sigaction action = {};
+    action.sa_handler = passOn;
+    action.sa_flags = SA_RESTART | static_cast<int>(SA_RESETHAND);  // the second one ends it at once
+    for (int signal : {SIGINT, SIGTERM}) sigaction(signal, &action, nullptr);
+}
+
+void endStatementsOf(RVTransactionHandle transaction) {
+    connection = transaction;
+}
+
+void waitForInterruption() {
+    while (isInterrupted) pause();
+}

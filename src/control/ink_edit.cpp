@@ -1,0 +1,144 @@
+#include "control/ink_edit.h"
+
+#include <algorithm>
+#include <cstring>
+#include <mutex>
+#include <optional>
+#include <utility>
+
+#include "column/column_gob.h"
+#include "control/cell_editor.h"
+#include "core/attributes/colors.h"
+#include "core/expression.h"
+#include "core/instance_registry.h"
+#include "core/program_call.h"
+#include "data/editing/current_cell.h"
+
+namespace rowvane {
+
+namespace {
+
+std::mutex mutex;
+std::optional<RVInkControl> chosen;
+
+std::u16string factoidOf(const InkEditStyle& style) {
+    std::u16string factoid = style.factoid.empty() ? u"DEFAULT" : style.factoid;
+    if (factoid.size() >= 3) std::ranges::replace(factoid, u'+', u'|');
+    return factoid;
+}
+
+RVRect rectOf(const Rect& rect) {
+    return {rect.left, rect.top, rect.right, rect.bottom};
+}
+
+// The factoid stays with the caller.
+RVInkSettings settingsOf(RVInstance& instance, const RVColumnGob& column, const std::u16string& factoid) {
+    const InkEditStyle& style = column.inkEdit;
+    const ControlColors colors = cellColors(instance, column);
+    RVInkSettings settings{.factoid = factoid.c_str(),
+                           .recognitionTimer = style.recognitionTimer,
+                           .inkMode = style.inkMode,
+                           .useMouseForInput = style.useMouse,
+                           .displayOnly = style.displayOnly,
+                           .autoHScroll = style.autoHScroll,
+                           .autoVScroll = style.autoVScroll,
+                           .hScrollBar = style.hScrollBar,
+                           .vScrollBar = style.vScrollBar,
+                           .rightToLeft = column.rightToLeft,
+                           .alignment = rvExprEvalIntAttr(instance, column.alignment),
+                           .color = colors.text,
+                           .backColor = colors.background.value_or(0xFFFFFF),
+                           .hasPen = column.hasInk};
+    if (!column.hasInk) return settings;
+    const InkAttributes& pen = column.ink;
+    settings.penColor = rvColorToRGB(static_cast<RVColor>(pen.color));
+    settings.penWidth = pen.width;
+    settings.penHeight = pen.height;
+    settings.penTip = pen.penTip;
+    settings.transparency = pen.transparency;
+    settings.antialiased = pen.antialiased;
+    settings.ignorePressure = pen.ignorePressure;
+    return settings;
+}
+
+}  // namespace
+
+bool InkEdit::use(const RVInkControl* functions) {
+    std::optional<RVInkControl> own;
+    if (functions) {
+        // Of a program that knows fewer functions, or more.
+        own.emplace(RVInkControl{});
+        std::memcpy(&*own, functions, std::min<std::size_t>(functions->size, sizeof *own));
+        if (!own->open || !own->close || !own->setText || !own->text) return false;
+    }
+    std::lock_guard lock(mutex);
+    chosen = own;
+    return true;
+}
+
+std::shared_ptr<InkEdit> InkEdit::open(RVInstance& instance, const RVColumnGob& column, const Rect& cell) {
+    std::optional<RVInkControl> functions;
+    {
+        std::lock_guard lock(mutex);
+        functions = chosen;
+    }
+    if (!functions) return nullptr;
+    const std::u16string factoid = factoidOf(column.inkEdit);
+    const RVInkSettings settings = settingsOf(instance, column, factoid);
+    const RVRect place = rectOf(cell);
+    const ProgramCall call(instance);
+    void* ink =
+        functions->open(functions->context, reinterpret_cast<RVHandle>(instance.window), &place, &settings);
+    auto edit = ink ? std::make_shared<InkEdit>(*functions, ink) : nullptr;
+    call.comeBack();
+    if (!edit) return nullptr;
+    edit->cell_ = cell;
+    edit->row_ = currentDataRow(instance);
+    return edit;
+}
+
+void InkEdit::follow(RVInstance& instance, const RVColumnGob& column, const Rect& cell) {
+    const int row = currentDataRow(instance);
+    const bool isElsewhere = cell != cell_ || row != row_;
+    cell_ = cell;
+    row_ = row;
+    if (!isElsewhere || !functions_.change) return;
+    const std::u16string factoid = factoidOf(column.inkEdit);
+    const RVInkSettings settings = settingsOf(instance, column, factoid);
+    const RVRect place = rectOf(cell);
+    const ProgramCall call(instance);
+    functions_.change(ink_, &place, &settings);
+    call.comeBack();
+}
+
+void InkEdit::setText(const RVInstance& instance, const std::u16string& text) {
+    if (text == std::exchange(text_, text)) return;
+    const ProgramCall call(instance);
+    functions_.setText(ink_, text.c_str());
+    call.comeBack();
+}
+
+const std::u16string& InkEdit::text(const RVInstance& instance) {
+    const ProgramCall call(instance);
+    const char16_t* text = functions_.text(ink_);
+    text_ = text ? text : u"";
+    call.comeBack();
+    return *text_;
+}
+
+int InkEdit::status(const RVInstance& instance) {
+    if (!functions_.status) return 0;
+    const ProgramCall call(instance);
+    const int status = functions_.status(ink_);
+    call.comeBack();
+    return status;
+}
+
+void InkEdit::recognize(const RVInstance& instance) {
+    if (!functions_.recognize) return;
+    const ProgramCall call(instance);
+    functions_.recognize(ink_);
+    call.comeBack();
+}
+
+}  // namespace rowvane

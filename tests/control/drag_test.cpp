@@ -1,0 +1,115 @@
+#include "control/drag.h"
+
+#include "paint/hit_test.h"
+#include "tests/control/typed_cells.h"
+
+using namespace rowvane;
+
+namespace {
+
+// What people do with the mouse held down.
+class Dragged : public TypedCells {
+ protected:
+    // A cell that the tab key doesn't reach.
+    static std::u16string still(int column, int place, std::u16string_view more = u"") {
+        return u"column(id=" + fromUtf8(std::to_string(column)) + u" band=detail x=\"" +
+               fromUtf8(std::to_string(place * 50)) + u"\" y=\"0\" width=\"50\" height=\"18\" " +
+               std::u16string(more) + u") ";
+    }
+    std::string told(std::u16string_view request) { return toUtf8(rvDescribe(*instance, request)); }
+    // Held keys.
+    void with(int key, const std::function<void()>& work) {
+        setKeyDown(key, true);
+        work();
+        setKeyDown(key, false);
+    }
+};
+
+}  // namespace
+
+TEST_F(Dragged, CellsAreSelectedWhereNobodyTypes) {
+    open(still(1, 0, u"name=a") + still(2, 1, u"name=n") + cell(1, 2, u"name=typed"), u"processing=1");
+    drag(window, {10, 30}, {70, 70});
+    EXPECT_EQ(told(u"rowvane.selected"), "1/3/a/n");
+    with(VK_CONTROL, [&] { click(window, {70, 70}); });
+    EXPECT_EQ(told(u"rowvane.selected"), "1/3/a/n;3/3/n");
+    EXPECT_EQ(told(u"rowvane.selected.data"), "x\t1\r\nx\t1\r\nx\t1\r\n1");
+    click(window, {10, 30});
+    with(VK_SHIFT, [&] { click(window, {70, 50}); });
+    EXPECT_EQ(told(u"rowvane.selected"), "1/2/a/n");
+    click(window, {120, 30});  // people type there
+    EXPECT_EQ(told(u"rowvane.selected"), "");
+}
+
+TEST_F(Dragged, ColumnsOfAGridAreSelectedMovedAndResized) {
+    open(still(1, 0, u"name=a") + still(2, 1, u"name=n") +
+             u"text(band=header name=t text=\"A\" x=\"0\" y=\"0\" width=\"50\" height=\"18\") ",
+         u"processing=1");
+    listen();
+    click(window, {70, 10});
+    EXPECT_EQ(told(u"rowvane.selected"), "1/5/n");
+    with(VK_SHIFT, [&] { click(window, {10, 10}); });
+    EXPECT_EQ(told(u"rowvane.selected"), "1/5/a/n");
+    events.clear();
+    drag(window, {53, 10}, {73, 10});
+    EXPECT_EQ(told(u"a.width t.width n.x"), "70\n70\n74");
+    std::erase_if(events, [](RVNotifyCode code) {
+        return code != RVNotifyCode::ColumnsMoved && code != RVNotifyCode::ColumnsResized;
+    });
+    EXPECT_EQ(events, (std::vector{RVNotifyCode::ColumnsMoved, RVNotifyCode::ColumnsResized}));
+    drag(window, {100, 10}, {10, 10});
+    EXPECT_EQ(told(u"n.x a.x t.x"), "2\n54\n54");
+}
+
+TEST_F(Dragged, CellsGrowWithTheirRow) {
+    open(cell(1, 0, u"name=a"), u"row.resize=1");
+    drag(window, {190, 39}, {190, 49});
+    const ReportView& view = rvInstanceGetCtrl(*instance)->view();
+    const RVGob& column = *instance->findObject(u"a");
+    EXPECT_EQ(rvGobRect(view, column, 0).height(), 28);
+    EXPECT_EQ(rvGobRect(view, column, 1).height(), 18);
+}
+
+TEST_F(Dragged, LinesAreTakenByAnEnd) {
+    open(
+        u"line(band=header name=l x1=\"60\" y1=\"10\" x2=\"10\" y2=\"10\" pen.style=\"0\" pen.width=\"1\" "
+        u"pen.color=\"0\" background.mode=\"1\" background.color=\"0\" resizeable=1 moveable=1) ");
+    drag(window, {62, 10}, {82, 10});
+    EXPECT_EQ(told(u"l.x1 l.x2"), "80\n10");
+    drag(window, {40, 10}, {45, 12});
+    EXPECT_EQ(told(u"l.x1 l.y1 l.x2 l.y2"), "85\n12\n15\n12");
+}
+
+TEST_F(Dragged, NothingHasHappenedWhenTheMouseIsLost) {
+    open(u"text(band=header name=t text=\"A\" x=\"0\" y=\"0\" width=\"50\" height=\"18\" moveable=1) ");
+    const std::function<void()> losses[] = {
+        [&] { sendMessage(window, WM_CANCELMODE); },
+        [&] { setCapture({}); },
+        [&] { refused = RVNotifyCode::LeftButtonUp; },
+    };
+    listen();
+    for (const auto& lose : losses) {
+        moveMouse(clientToScreen(window, {10, 10}));
+        pressMouse();
+        moveMouse(clientToScreen(window, {40, 10}));
+        lose();
+        releaseMouse();
+        EXPECT_EQ(told(u"t.x"), "0") << &lose - losses;
+    }
+}
+
+TEST_F(Dragged, TheRowOfAListGoesWithTheMouse) {
+    constexpr std::uint32_t list = 4;
+    open(still(1, 0), u"", 9, list);
+    listen();
+    moveMouse(clientToScreen(window, {10, 30}));
+    pressMouse();
+    moveMouse(clientToScreen(window, {10, 70}));
+    EXPECT_EQ(instance->table->currentRow, 2);
+    moveMouse(clientToScreen(window, {10, 150}));
+    for (int tick = 0; tick < 3; ++tick) sendMessage(window, WM_TIMER, UserInput::timer);
+    EXPECT_EQ(instance->table->currentRow, 5);
+    EXPECT_EQ(std::ranges::count(events, RVNotifyCode::RowReached), 0);
+    releaseMouse();
+    EXPECT_EQ(std::ranges::count(events, RVNotifyCode::RowReached), 1);
+}

@@ -1,0 +1,105 @@
+#include "control/ink_edit.h"
+
+#include "control/control.h"
+#include "control/window_procedure.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/rows/table_block.h"
+#include "data/editing/edited_text.h"
+#include "platform/text/text.h"
+#include "platform/window/input.h"
+#include "platform/window/window_messages.h"
+
+using namespace rowvane;
+
+namespace {
+
+// What a program with a pen would do: it keeps the ink until somebody wants a text.
+struct Pen {
+    std::u16string text, ink, factoid;
+    int openCells = 0, changes = 0, isWriting = 0;
+
+    static Pen& of(void* ink) { return *static_cast<Pen*>(ink); }
+    RVInkControl functions() {
+        return {.size = sizeof(RVInkControl),
+                .context = this,
+                .open = [](void* context, RVHandle, const RVRect*, const RVInkSettings* settings) -> void* {
+                    ++of(context).openCells;
+                    of(context).factoid = settings->factoid;
+                    return context;
+                },
+                .close = [](void* ink) { --of(ink).openCells; },
+                .setText = [](void* ink, const char16_t* text) { of(ink).text = text; },
+                .text = [](void* ink) { return of(ink).text.c_str(); },
+                .change = [](void* ink, const RVRect*, const RVInkSettings*) { ++of(ink).changes; },
+                .status = [](void* ink) { return of(ink).isWriting; },
+                .recognize = [](void* ink) { of(ink).text += std::exchange(of(ink).ink, u""); }};
+    }
+};
+
+class Handwriting : public testing::Test {
+ protected:
+    void SetUp() override {
+        const RVInkControl functions = pen.functions();
+        ASSERT_TRUE(InkEdit::use(&functions));
+        std::u16string error;
+        auto compiled = rvCompile(
+            u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
+            u"table(column=(type=char(10) name=a dbname=\"a\")) data(\"x\",\"y\",\"z\") "
+            u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"80\" height=\"18\" tabsequence=10 "
+            u"inkedit.limit=5 inkedit.factoid=\"DATE+TIME\")",
+            &error);
+        ASSERT_NE(compiled, nullptr) << toUtf8(error);
+        instance = compiled.get();
+        window = createWindow({.className = controlWindowClass(),
+                               .style = WS_VISIBLE,
+                               .width = 100,
+                               .height = 60,
+                               .parameter = reinterpret_cast<void*>(std::uintptr_t{instance->id})});
+        (void)compiled.release();
+        dispatchMessages();
+        click(window, {10, 10});
+    }
+    void TearDown() override {
+        destroyWindow(window);
+        EXPECT_EQ(pen.openCells, 0);
+        InkEdit::use(nullptr);
+    }
+    std::u16string item(int row) { return rvItemGetDisplayText(*instance, row - 1, 1); }
+
+    Pen pen;
+    RVInstance* instance = nullptr;
+    WindowHandle window;
+};
+
+}  // namespace
+
+TEST_F(Handwriting, BecomesTextWhenPeopleLeaveTheCell) {
+    EXPECT_EQ(pen.openCells, 1);
+    EXPECT_EQ(pen.factoid, u"DATE|TIME");
+    EXPECT_EQ(pen.text, u"x");
+    pen.ink = u"yz and more";
+    typeKey(VK_DOWN);
+    EXPECT_EQ(item(1), u"xyz a");  // no longer than the column allows
+    EXPECT_EQ(instance->table->currentRow, 1);
+    EXPECT_EQ(pen.text, u"y");
+    EXPECT_EQ(pen.changes, 1);
+}
+
+TEST_F(Handwriting, KeepsPeopleWhileTheyWrite) {
+    pen.isWriting = 3;
+    EXPECT_EQ(rvDescribe(*instance, u"a.inkedit.status"), u"3");
+    typeKey(VK_DOWN);
+    click(window, {10, 30});
+    EXPECT_EQ(instance->table->currentRow, 0);
+}
+
+TEST_F(Handwriting, GoesTogetherWithTyping) {
+    typeText(u"1");
+    EXPECT_EQ(pen.text, u"1");
+    pen.text = u"new";
+    EXPECT_TRUE(rvInstanceGetCtrl(*instance)->editor().takeWriting());
+    typeText(u"!");
+    typeKey(VK_DOWN);
+    EXPECT_EQ(item(1), u"new!");
+}

@@ -1,0 +1,69 @@
+#include "control/scroll_bars.h"
+
+#include "core/control_styles.h"
+#include "platform/window/scroll_bar.h"
+#include "tests/control/typed_cells.h"
+
+using namespace rowvane;
+
+namespace {
+
+class ScrolledCells : public TypedCells {
+ protected:
+    int firstRow() {
+        dispatchMessages();
+        return instance->table->firstVisibleRow;
+    }
+    int across() { return textToLong(rvDescribe(*instance, u"rowvane.horizontalscrollposition")); }
+};
+
+}  // namespace
+
+TEST_F(ScrolledCells, StayUntilTheThumbIsReleased) {
+    for (std::uint32_t style : {0u, controlScrollsLive}) {
+        open(cell(1, 0), u"", 50, WS_VSCROLL | style);
+        const int end = scrollInfo(window, SB_VERT).end();
+        sendMessage(window, WM_VSCROLL, packWords(SB_THUMBTRACK, end));
+        EXPECT_EQ(firstRow() > 0, style != 0);
+        sendMessage(window, WM_VSCROLL, packWords(SB_THUMBPOSITION, end));
+        EXPECT_GT(firstRow(), 40);
+        destroyWindow(window);
+    }
+}
+
+TEST_F(ScrolledCells, BeginAtAPageAgainInAnotherHeight) {
+    open(cell(1, 0), u"", 30, 0, u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) ");
+    turnWheel(0);
+    sendMessage(window, WM_VSCROLL, SB_PAGEDOWN);
+    EXPECT_GT(firstRow(), 0);
+    moveWindow(window, 0, 0, 200, 130);
+    EXPECT_EQ(firstRow(), 0);
+}
+
+TEST_F(ScrolledCells, GoAcrossByColumnsInAGrid) {
+    open(cell(1, 0) + cell(2, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"processing=1");
+    sendMessage(window, WM_HSCROLL, SB_LINERIGHT);
+    EXPECT_EQ(across(), 25);  // the next column is further away than two steps of an eighth
+    sendMessage(window, WM_HSCROLL, SB_LINERIGHT);
+    EXPECT_EQ(across(), 52);
+}
+
+TEST_F(ScrolledCells, TurnByPagesWhereOnlyOneRowFits) {
+    open(cell(1, 0), u"", 30);
+    moveWindow(window, 0, 0, 200, 50);
+    dispatchMessages();
+    click(window, {10, 25});
+    turnWheel(-120);
+    EXPECT_EQ(firstRow(), 1);
+}
+
+TEST_F(ScrolledCells, AreZoomedWithTheWheel) {
+    open(cell(1, 0), u"", 30);
+    click(window, {10, 25});
+    setKeyDown(VK_CONTROL, true);
+    turnWheel(120);
+    ASSERT_EQ(rvModify(*instance, u"rowvane.print.preview=yes rowvane.print.preview.zoom=20"), u"");
+    for (int notch = 0; notch < 3; ++notch) turnWheel(-120);  // no further than 10
+    setKeyDown(VK_CONTROL, false);
+    EXPECT_EQ(rvDescribe(*instance, u"rowvane.zoom rowvane.print.preview.zoom"), u"110\n10");
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "control/control.h"
+#include "control/window_procedure.h"
+#include "core/definition/compile.h"
+#include "core/definition/describe.h"
+#include "core/definition/modify.h"
+#include "core/notify.h"
+#include "core/rows/table_block.h"
+#include "data/editing/edited_text.h"
+#include "platform/text/text.h"
+#include "platform/window/input.h"
+#include "platform/window/window_messages.h"
+
+namespace rowvane {
+
+// Rows of 20 pixels, with a text and a number each, in a window of 200 by 100.
+class TypedCells : public testing::Test {
+ protected:
+    void open(std::u16string_view objects, std::u16string_view rowvane = u"", int rows = 5,
+              std::uint32_t style = 0, std::u16string_view groups = u"") {
+        std::u16string data;
+        for (int row = 0; row < rows; ++row) data += std::u16string(row ? u"," : u"") + u"\"x\",1";
+        std::u16string error;
+        auto compiled = rvCompile(
+            u"release 10.5; rowvane(units=1 " + std::u16string(rowvane) +
+                u") header(height=20) detail(height=20) footer(height=0) table(column=(type=char(10) "
+                u"name=a dbname=\"a\" values=\"A\tB/B\tC\") column=(type=number name=n dbname=\"n\")) " +
+                std::u16string(groups) + u" data(" + data + u") " + std::u16string(objects),
+            &error);
+        ASSERT_NE(compiled, nullptr) << toUtf8(error);
+        instance = compiled.get();
+        id = instance->id;
+        window = createWindow({.className = controlWindowClass(),
+                               .style = WS_VISIBLE | style,
+                               .width = 200,
+                               .height = 100,
+                               .parameter = reinterpret_cast<void*>(std::uintptr_t{id})});
+        (void)compiled.release();
+        dispatchMessages();
+    }
+    void TearDown() override { destroyWindow(window); }
+    // What the owner is told from now on. It may answer 1.
+    void listen() {
+        instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+        instance->owner.listener = [this](RVInstance& told, RVNotifyCode code) {
+            events.push_back(code);
+            if (code == refused) told.owner.actionCode = 1;
+        };
+    }
+
+    static std::u16string cell(int column, int place, std::u16string_view more = u"edit.autoselect=yes") {
+        return u"column(id=" + fromUtf8(std::to_string(column)) + u" band=detail x=\"" +
+               fromUtf8(std::to_string(place * 50)) + u"\" y=\"0\" width=\"50\" height=\"18\" tabsequence=" +
+               fromUtf8(std::to_string(place * 10 + 10)) + u' ' + std::u16string(more) + u") ";
+    }
+    // The place of the editor in the window.
+    Point editor() const {
+        const Rect place = windowRect(rvInstanceGetCtrl(*instance)->editor().window());
+        return {place.left, place.top};
+    }
+    std::u16string item(int row, int column) { return rvItemGetDisplayText(*instance, row - 1, column); }
+
+    RVInstance* instance = nullptr;
+    std::uint32_t id = 0;
+    WindowHandle window;
+    std::vector<RVNotifyCode> events;
+    RVNotifyCode refused{};
+};
+
+}  // namespace rowvane
