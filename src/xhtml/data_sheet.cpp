@@ -140,8 +140,6 @@ void DataSheet::split(Split& out, const XmlNode& node, const Part& part, bool is
         const std::u16string* own = node.attribute(u"data-on");
         const std::u16string& on = own ? *own : static_cast<const RVColumnGob&>(*part.object).checkBox.on;
         appendIf(out.markup, u"text()=" + quoted(on), u"checked");
-        // A box without a value has that of a box that is on.
-        if (!node.attribute(u"checked") && out.text == on) out.text.clear();
     }
     if (isRadio && value) {
         appendIf(out.markup, u"text()=" + quoted(*value), u"checked");

@@ -218,7 +218,7 @@ TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
     EXPECT_THAT(
         page(*instance),
         testing::ContainsRegex("type=\"checkbox\"[^>]* checked=\"checked\"[^>]*>Paid(.|\n)*"
-                               "type=\"checkbox\"[^>]* value=\"Y\" onclick=\"\\{return false;\\}\" />Paid"));
+                               "type=\"checkbox\"[^>]* value=\"\" onclick=\"\\{return false;\\}\" />Paid"));
     ASSERT_TRUE(rvXmlWebPage(*instance));
     EXPECT_THAT(content(files().at(0)), testing::ContainsRegex("<razIV_name[^>]*>Y</.*<razIV_name[^>]*></"));
 }

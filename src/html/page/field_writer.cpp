@@ -211,8 +211,8 @@ void FieldWriter::writeRadioButtons(ElementWriter& out, const RVColumnGob& colum
         describe(out, column, name);
         out.attribute(u"value", button.value);
         placeInTabOrder(out, column);
-        out.flag(u"checked", i == chosen);
         closeChoice(out);
+        out.flag(u"checked", i == chosen);
         out.close();
         if (!column.radioButtons.leftText) out.text(withoutAccessKeys(button.shown));
         out.close();
@@ -228,10 +228,15 @@ void FieldWriter::writeCheckBox(ElementWriter& out, const RVColumnGob& column) {
     out.open(u"input");
     out.attribute(u"type", u"checkbox");
     describe(out, column);
-    // The script keeps the value of the column here; without it a form sends what the box stands for.
-    out.attribute(u"value", settings_.hasScript && stored != u"null!" ? stored : style.on);
-    out.flag(u"checked", checkState(style, stored) == GlyphState::On);
+    // The script keeps the value of the column here, and pages in XML do; otherwise a form sends what the box
+    // stands for.
+    const bool isNull = stored == u"null!", keepsValue = !settings_.prefix.empty();
+    if (keepsValue || (settings_.hasScript && !isNull))
+        out.attribute(u"value", isNull ? std::u16string_view() : stored);
+    else
+        out.attribute(u"value", style.on);
     closeChoice(out);
+    out.flag(u"checked", checkState(style, stored) == GlyphState::On);
     out.close();
     if (!style.leftText) out.text(caption);
     out.close();
