@@ -1,21 +1,12 @@
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include "bench/sales.h"
 #include "data/retrieve/retrieve.h"
 #include "platform/text/text.h"
-#include "tests/data/data_fixture.h"
 
 using namespace rowvane;
 
 namespace {
-
-constexpr const char* query = "SELECT id, amount, price, day, customer, city, product, remark FROM sale";
-
-double megabytesInUse() {
-    struct mallinfo2 info = mallinfo2();
-    return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
-}
 
 // The limit: the same statement stepped by hand, with every column copied into a plain struct.
 void retrieveIntoStructs(benchmark::State& state) {
@@ -30,7 +21,7 @@ void retrieveIntoStructs(benchmark::State& state) {
         double before = megabytesInUse();
         std::vector<Sale> sales;
         sqlite3_stmt* statement = nullptr;
-        sqlite3_prepare_v2(connection, query, -1, &statement, nullptr);
+        sqlite3_prepare_v2(connection, salesQuery, -1, &statement, nullptr);
         auto text = [&](int column) {
             const unsigned char* bytes = sqlite3_column_text(statement, column);
             auto size = static_cast<std::size_t>(sqlite3_column_bytes(statement, column));
@@ -53,17 +44,7 @@ void retrieveIntoControl(benchmark::State& state) {
     std::shared_ptr<Database> connection = std::move(*database);
     for (auto _ : state) {
         double before = megabytesInUse();
-        using Type = RVColumnType;
-        DataFixture control({{.name = u"id", .type = Type::Long},
-                             {.name = u"amount", .type = Type::Long},
-                             {.name = u"price", .type = Type::Number},
-                             {.name = u"day", .type = Type::Date},
-                             {.name = u"customer", .type = Type::Char, .length = 40},
-                             {.name = u"city", .type = Type::Char, .length = 40},
-                             {.name = u"product", .type = Type::Char, .length = 40},
-                             {.name = u"remark", .type = Type::Char, .length = 80}});
-        control.table->source.kind = RVTableSource::Kind::Retrieve;
-        control.table->source.text = fromUtf8(query);
+        SalesControl control;
         control.table->transaction.bound = connection;
         if (rvTableRetrieve(control) != salesCount) return state.SkipWithError("the rows can't be read");
         state.counters["MB"] = megabytesInUse() - before;

@@ -1,12 +1,40 @@
 #pragma once
 
+#include <malloc.h>
 #include <sqlite3.h>
 #include <unistd.h>
 
 #include <filesystem>
 #include <string>
 
+#include "platform/text/text.h"
+#include "tests/data/data_fixture.h"
+
 inline constexpr int salesCount = 1'000'000;
+inline constexpr const char* salesQuery =
+    "SELECT id, amount, price, day, customer, city, product, remark FROM sale";
+
+// Retrieves them, once it is bound to a connection.
+struct SalesControl : rowvane::DataFixture {
+    using Type = rowvane::RVColumnType;
+    SalesControl()
+        : DataFixture({{.name = u"id", .type = Type::Long},
+                       {.name = u"amount", .type = Type::Long},
+                       {.name = u"price", .type = Type::Number},
+                       {.name = u"day", .type = Type::Date},
+                       {.name = u"customer", .type = Type::Char, .length = 40},
+                       {.name = u"city", .type = Type::Char, .length = 40},
+                       {.name = u"product", .type = Type::Char, .length = 40},
+                       {.name = u"remark", .type = Type::Char, .length = 80}}) {
+        table->source.kind = rowvane::RVTableSource::Kind::Retrieve;
+        table->source.text = rowvane::fromUtf8(salesQuery);
+    }
+};
+
+inline double megabytesInUse() {
+    const struct mallinfo2 info = mallinfo2();
+    return static_cast<double>(info.uordblks + info.hblkhd) / 1e6;
+}
 
 // A file with a million sales, for as long as the program runs: eight columns, four of them texts.
 inline const std::string& salesFile() {
@@ -21,8 +49,8 @@ inline const std::string& salesFile() {
                 " customer VARCHAR(40), city VARCHAR(40), product VARCHAR(40), remark VARCHAR(80));"
                 "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " +
                 std::to_string(salesCount) +
-                ") INSERT INTO sale SELECT i, i % 7, i * 0.37, date('2020-01-01', i % 900 || ' days'),"
-                " 'customer ' || i * 7919 % 50000, 'city ' || i % 300, 'product ' || i % 1000,"
+                ") INSERT INTO sale SELECT i, i % 7, i * 0.37, date('2020-01-01', (i % 900) || ' days'),"
+                " 'customer ' || (i * 7919 % 50000), 'city ' || (i % 300), 'product ' || (i % 1000),"
                 " CASE i % 3 WHEN 0 THEN NULL ELSE 'delivered on time ' || i END FROM n;";
             sqlite3_exec(connection, script.c_str(), nullptr, nullptr, nullptr);
             sqlite3_close(connection);

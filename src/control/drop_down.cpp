@@ -16,6 +16,7 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "layout/control_setup.h"
 #include "objects/paint_context.h"
 #include "paint/cell_buttons.h"
 #include "paint/cell_focus.h"
@@ -28,6 +29,18 @@ namespace {
 
 constexpr int usualLines = 8, borders = 2;
 constexpr unsigned listIsDone = 0;  // posted by a report in its own call
+
+// The column keeps the report, with its rows, also when the list goes with the window of the control.
+LResult reportProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+    RVInstance* report = message == WM_DESTROY ? instanceOfWindow(window) : nullptr;
+    if (report) {
+        report->view.reset();
+        report->window = 0;
+        report->windowStyle = 0;
+        report->owner.listener = nullptr;
+    }
+    return rvWinProc(window, message, wParam, lParam);
+}
 
 }  // namespace
 
@@ -93,6 +106,7 @@ void DropDown::openReport(const RVColumnGob& column) {
                           .parent = window,
                           .parameter = reinterpret_cast<void*>(std::uintptr_t{report_})});
     if (!isWindow(list_)) return;
+    setWindowProcedure(list_, reportProcedure);
     setWindowProperty(list_, u"rvprop", window.value());
     RVPaintContext context(instance);
     int height = usualLines * context.font(column.font).metrics().height;
@@ -125,14 +139,7 @@ void DropDown::place(Size size) {
 
 void DropDown::close() {
     const WindowHandle list = std::exchange(list_, {});
-    RVInstance* report = report_ != 0 ? findInstance(std::exchange(report_, 0)) : nullptr;
-    if (report && report->window == list.value()) {
-        // The column keeps it, with its rows.
-        report->view.reset();
-        report->window = 0;
-        report->windowStyle = 0;
-        report->owner.listener = nullptr;
-    }
+    report_ = 0;
     entries_.clear();
     destroyWindow(list);
 }

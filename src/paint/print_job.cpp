@@ -49,7 +49,10 @@ class ResignedWindow {
     ~ResignedWindow() {
         if (!wasEnabled_ || !isWindow(window_)) return;
         enableWindow(window_, true);
-        if (isWindow(focus_)) setFocus(focus_);
+        try {
+            if (isWindow(focus_)) setFocus(focus_);
+        } catch (...) {  // the program hears of it and may fail: that ends here
+        }
     }
     ResignedWindow(const ResignedWindow&) = delete;
     ResignedWindow& operator=(const ResignedWindow&) = delete;

@@ -1,5 +1,10 @@
 #include "control/cell_editor.h"
 
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
 #include "core/control_styles.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/row_edit.h"
@@ -249,4 +254,59 @@ TEST_F(TypedCells, KeepTheListThatAlwaysShows) {
     typeKey(VK_TAB);
     dispatchMessages();
     EXPECT_FALSE(list.isOpen());
+}
+
+TEST_F(TypedCells, ShowAnotherReportUntilTheyEnd) {
+    const std::string folder = testing::TempDir() + "rowvane_lists" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    std::ofstream(folder + "/names.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(10) name=c "
+           "dbname=\"c\")) "
+           "data(\"x\",\"y\") column(id=1 name=c band=detail x=\"0\" y=\"0\" width=\"50\" height=\"18\")";
+    open(cell(1, 0, u"name=a ddrv.name=later ddrv.displaycolumn=c ddrv.datacolumn=c ddrv.lines=2"));
+    instance->libraries = {fromUtf8(folder)};
+    ASSERT_EQ(rvModify(*instance, u"a.ddrv.name=names"), u"");
+    dispatchMessages();
+    const DropDown& list = rvInstanceGetCtrl(*instance)->input().dropDown();
+    click(window, {45, 25});
+    ASSERT_TRUE(list.isOpen());
+    const WindowHandle report = childrenOf({}).front();
+    dispatchMessages();
+    click(report, {10, clientSize(report).height - 5});
+    EXPECT_EQ(item(1, 1), u"y");
+    dispatchMessages();
+    EXPECT_FALSE(list.isOpen());
+    click(window, {45, 25});
+    ASSERT_TRUE(list.isOpen());
+    destroyWindow(window);
+    std::filesystem::remove_all(folder);
+}
+
+TEST_F(TypedCells, GoWhenTheProgramEndsTheControlInAnExpression) {
+    struct Leaver : HostVm {
+        Function vmFunctionFind(std::u16string_view, std::span<const Type>) override {
+            return {.found = Found::Yes, .returnType = Number};
+        }
+        Value vmFunctionInvoke(const Function&, std::span<const Value>) override {
+            if (--callsToGo == 0) destroyWindow(window);
+            return 0.0;
+        }
+        WindowHandle window;
+        int callsToGo = 0;
+    } leaver;
+    host = &leaver;
+    int calls = 0;
+    do {
+        open(cell(1, 0, u"alignment=\"0~tleave()\" color=\"0~tleave()\"") +
+             cell(1, 1, u"protect=\"0~tleave()\""));
+        leaver.window = window;
+        leaver.callsToGo = ++calls;
+        click(window, {10, 45});
+        typeText(u"x");
+        typeKey(VK_TAB);
+        dispatchMessages();
+        EXPECT_EQ(isWindow(window), leaver.callsToGo > 0) << calls;
+        destroyWindow(window);
+    } while (leaver.callsToGo <= 0);
+    EXPECT_GT(calls, 10);
 }

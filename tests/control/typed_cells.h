@@ -13,6 +13,7 @@
 #include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
+#include "platform/host_vm.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
 #include "platform/window/window_messages.h"
@@ -32,7 +33,7 @@ class TypedCells : public testing::Test {
                 u") header(height=20) detail(height=20) footer(height=0) table(column=(type=char(10) "
                 u"name=a dbname=\"a\" values=\"A\tB/B\tC\") column=(type=number name=n dbname=\"n\")) " +
                 std::u16string(groups) + u" data(" + data + u") " + std::u16string(objects),
-            &error);
+            &error, host);
         ASSERT_NE(compiled, nullptr) << toUtf8(error);
         instance = compiled.get();
         id = instance->id;
@@ -67,6 +68,7 @@ class TypedCells : public testing::Test {
     std::u16string item(int row, int column) { return rvItemGetDisplayText(*instance, row - 1, column); }
 
     RVInstance* instance = nullptr;
+    HostVm* host = nullptr;
     std::uint32_t id = 0;
     WindowHandle window;
     std::vector<RVNotifyCode> events;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "control/button_action.h"
 #include "control/window_procedure.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
@@ -13,6 +14,7 @@
 #include "platform/database/database.h"
 #include "platform/text/text.h"
 #include "platform/window/window_messages.h"
+#include "rowvane/window.h"
 
 using namespace rowvane;
 
@@ -106,6 +108,12 @@ TEST(ReportProperties, BringMoreRowsAtTheEnd) {
         EXPECT_TRUE(control.change(u"rowvane.verticalscrollposition=9999"));
         EXPECT_EQ(control.instance->table->rowCount(), rows);
     }
+}
+
+TEST(ReportProperties, BringAllRowsIntoAFile) {
+    NumbersWindow control;
+    runAction(*control.instance, RV_ACTION_SAVE_ROWS_AS);
+    EXPECT_EQ(control.instance->table->rowCount(), 25);
 }
 
 TEST(ReportProperties, BringAllRowsIntoAPreview) {

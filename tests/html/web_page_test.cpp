@@ -204,6 +204,17 @@ TEST(PostedAction, GoesOnInTheOrderOfThePage) {
     EXPECT_EQ(names(*instance), "Bob,Ann");
 }
 
+TEST(PostedAction, SortsByNothingButRows) {
+    auto instance = compile(people(u"1,\"Ann\",2,\"Bob\""));
+    EXPECT_EQ(post(*instance, u"Sort", "(p 0)(9 )((sortString 'id * -1 A'))"), 1);
+    for (const char* outside :
+         {"profilestring(name, name, name, name)", "describe(name)", "len(bitmap(name))"}) {
+        EXPECT_EQ(post(*instance, u"Sort", std::string("(p 0)(9 )((sortString '") + outside + " A'))"), -1)
+            << outside;
+        EXPECT_EQ(names(*instance), "Bob,Ann");
+    }
+}
+
 TEST(PostedAction, FindsRowsByTheKeyThatCameAlong) {
     const std::u16string rows = u"1,\"Ann\",2,\"O'Neil\"";
     auto instance = compile(people(rows, u"", u"name"));

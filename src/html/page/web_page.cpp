@@ -62,6 +62,7 @@ class WebPage {
                   })
                 : std::u16string();
         std::u16string page = styleSheet();
+        page.reserve(page.size() + 2 * report.size() + below.size());  // the script has the rows again
         const bool isCallback = settings_.gen.pageCallbackRendering;
         if (settings_.hasScript && !settings_.gen.fourGLWeb && !isCallback) shell_->writeSubmitForm(page);
         const bool hasContainer = settings_.isWebReport && settings_.gen.clientCallbackable;
@@ -94,13 +95,15 @@ class WebPage {
             appendNumber(look += u";height:", height), look += u"px";
         if (!isTransparent(instance_.color))
             appendColor(look += u";background:", rvColorToRGB(instance_.color));
-        return inElement(bands, look);
+        return inElement(std::move(bands), look);
     }
 
     // The report in its element, by which scripts find it.
-    std::u16string inElement(std::u16string_view report, std::u16string_view look) {
+    std::u16string inElement(std::u16string report, std::u16string_view look) {
+        if (!settings_.isPositioned && !settings_.isWebReport) return report;
         std::u16string text;
-        if (!settings_.isPositioned && !settings_.isWebReport) return std::u16string(report);
+        constexpr std::size_t roomForTags = 1000;
+        text.reserve(report.size() + roomForTags);
         HtmlWriter out(text);
         out.open(u"div");
         if (settings_.isPositioned) out.attribute(u"class", u"rv");
@@ -210,8 +213,9 @@ std::u16string rvHtmlTable(RVInstance& instance) {
 }
 
 std::u16string rvHtmlPage(RVInstance& instance) {
-    const std::u16string page = writePage(instance, PageUse::Page);
-    return instance.htmlRowvane ? page : titleOf(instance) + page;
+    std::u16string page = writePage(instance, PageUse::Page);
+    if (!instance.htmlRowvane) page.insert(0, titleOf(instance));
+    return page;
 }
 
 std::optional<std::u16string> rvGenerateHTMLForm(RVInstance& instance, const HtmlFormRequest& request) {

@@ -17,6 +17,7 @@
 #include "data/row_events.h"
 #include "data/transaction.h"
 #include "data/update/update.h"
+#include "expr/node.h"
 #include "html/page/page_settings.h"
 #include "html/page/row_context.h"
 #include "html/post/posted_changes.h"
@@ -29,6 +30,20 @@ namespace rowvane {
 namespace {
 
 constexpr int refusedByOwner = -4;
+
+// Expressions from outside may compute with rows, not read files, ask for the definition or call the program.
+bool reachesOut(const SortKey& key) {
+    bool found = false;
+    auto look = [&found](const RVExprNode& node) {
+        using enum RVExprOpcode;
+        constexpr RVExprOpcode outside[] = {Bitmap, Describe, ProfileInt, ProfileString};
+        found = found || infoOf(node.opcode).layout == NodeLayout::Call ||
+                std::ranges::find(outside, node.opcode) != std::end(outside);
+        return !found;
+    };
+    if (key.expression->tree) visitNodes(*key.expression->tree, look);
+    return found;
+}
 
 class PostedAction {
  public:
@@ -165,15 +180,16 @@ class PostedAction {
     int retrieve() { return gen_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
 
     // A control that was made anew has the order of its definition.
-    int sortAsOnPage() {
-        const bool isSorted = !context_.sort || *context_.sort == sortText(instance_.table->source.sort);
-        return isSorted ? 0 : std::min(sort(), 0);
+    int sortAsOnPage() { return hasOtherOrder() ? std::min(sort(), 0) : 0; }
+    bool hasOtherOrder() const {
+        return context_.sort && *context_.sort != sortText(instance_.table->source.sort);
     }
     int sort() {
-        auto keys =
-            rvExprCompileSortKeys(instance_, context_.sort.value_or(sortText(instance_.table->source.sort)));
-        if (!keys) return RV_ERR_ROW;
-        instance_.table->source.sort = std::move(*keys);
+        if (hasOtherOrder()) {
+            auto keys = rvExprCompileSortKeys(instance_, *context_.sort);
+            if (!keys || std::ranges::any_of(*keys, reachesOut)) return RV_ERR_ROW;
+            instance_.table->source.sort = std::move(*keys);
+        }
         const int answer = rvTableSort(instance_);
         regroup();
         return answer;
