@@ -7,8 +7,8 @@
 #include "core/definition/compile.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
-#include "platform/text/text.h"
 #include "platform/storage/container.h"
+#include "platform/text/text.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
 #include "snapshot/load_snapshot.h"
@@ -44,7 +44,7 @@ class PeakMemory {
     double before_ = 0;
 };
 
-std::unique_ptr<RVInstance> retrieveSales() {
+std::unique_ptr<RVInstance> retrieveSales(const std::u16string& settings = u"") {
     auto instance = rvCompile(
         u"release 10.5; rowvane(units=1) table("
         u"column=(type=long name=id dbname=\"id\") column=(type=long name=amount dbname=\"amount\")"
@@ -52,7 +52,8 @@ std::unique_ptr<RVInstance> retrieveSales() {
         u"column=(type=char(40) name=customer dbname=\"customer\")"
         u"column=(type=char(40) name=city dbname=\"city\")"
         u"column=(type=char(40) name=product dbname=\"product\")"
-        u"column=(type=char(80) name=remark dbname=\"remark\") retrieve=\"SELECT * FROM sale\")");
+        u"column=(type=char(80) name=remark dbname=\"remark\") retrieve=\"SELECT * FROM sale\") " +
+        settings);
     if (!instance) return nullptr;
     Result<std::unique_ptr<Database>> database = connectDatabase({.database = fromUtf8(salesFile())});
     instance->table->transaction.bound = std::move(*database);
@@ -145,8 +146,9 @@ std::string csvFile() {
     return salesFile() + ".csv";
 }
 
-void import(benchmark::State& state, const std::string& file, std::int32_t type) {
-    auto instance = retrieveSales();
+void import(benchmark::State& state, const std::string& file, std::int32_t type,
+            const std::u16string& settings = u"") {
+    auto instance = retrieveSales(settings);
     if (!instance || !rvSaveAs(*instance, {fromUtf8(file), type, RV_UTF8}))
         return state.SkipWithError("the rows can't be saved");
     instance->table->data().clear();
@@ -170,11 +172,23 @@ void importXml(benchmark::State& state) {
     std::filesystem::remove(file);
 }
 BENCHMARK(importXml)->Unit(benchmark::kMillisecond);
+void importXmlByTemplate(benchmark::State& state) {
+    const std::string file = salesFile() + ".xml";
+    import(
+        state, file, RV_SAVE_XML,
+        u"import.xml(useTemplate=\"t\") export.xml(useTemplate=\"t\" template=(name=\"t\" xml=\"<sales><sale "
+        u"__qfband='detail'><id>id</id><amount>amount</amount><price>price</price><day>day</day>"
+        u"<customer>customer</customer><city>city</city><product>product</product><remark>remark</remark>"
+        u"</sale></sales>\"))");
+    std::filesystem::remove(file);
+}
+BENCHMARK(importXmlByTemplate)->Unit(benchmark::kMillisecond);
 
 // The limit: the same file into a table of the database.
 void sqliteShellImportsCsv(benchmark::State& state) {
     const std::string command =
-        "sqlite3 :memory: 'CREATE TABLE sale (id INTEGER, amount INTEGER, price DOUBLE, day DATE, customer TEXT,"
+        "sqlite3 :memory: 'CREATE TABLE sale (id INTEGER, amount INTEGER, price DOUBLE, day DATE, customer "
+        "TEXT,"
         " city TEXT, product TEXT, remark TEXT)' '.import --csv " +
         csvFile() + " sale'";
     for (auto _ : state)

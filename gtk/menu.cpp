@@ -40,6 +40,14 @@ void print(Front&, RVHandle control) {
     constexpr std::uintptr_t showsProgress = 1, asks = 0x10;
     rvSendMessage(control, RV_MSG_PRINT, showsProgress | asks, 0);
 }
+// People go on working while the database does.
+void reload(Front&, RVHandle control) {
+    constexpr int retrieveMeanwhile = 1;  // a button of reports, too
+    rvRunAction(control, retrieveMeanwhile);
+}
+void cancel(Front&, RVHandle control) {
+    rvDBCancel(control);
+}
 void fit(Front&, RVHandle control) {
     modify(control, "rowvane.print.preview.zoom=-1");
 }
@@ -59,7 +67,8 @@ struct Entry {
 };
 constexpr Entry entries[] = {
     {"Report", "Save", "<Control>s", run<RV_ACTION_UPDATE>},
-    {"Report", "Reload", "F5", run<RV_ACTION_RETRIEVE>},
+    {"Report", "Reload", "F5", reload},
+    {"Report", "Cancel Reload", "<Control>period", cancel},
     {"Report", "Save Rows As…", "<Control><Shift>s", run<RV_ACTION_SAVE_ROWS_AS>},
     {"Report", "Print…", "<Control>p", print},
     {"Report", "Close", "<Control>w", close},

@@ -26,6 +26,7 @@
 #include "platform/settings.h"
 #include "platform/window/masked_edit.h"
 #include "platform/window/window_messages.h"
+#include "richtext/report_document.h"
 
 namespace rowvane {
 
@@ -326,14 +327,16 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     }
     sendMessage(window_, EM_LIMITTEXT, static_cast<WParam>(std::max(column.limit, 0)));
     RVPaintContext context(instance);
-    const RealFont& font = context.font(column.font);
+    const auto ofText = fieldFont(instance, column, currentDataRow(instance));
+    const RealFont& font = ofText ? *ofText : context.font(column.font);
     const int height = std::max(cell.height(), font.metrics().height);
     const Point corner = screenToClient(control, {windowRect(window_).left, windowRect(window_).top});
     const Size size = clientSize(window_);
     if (isNew || corner.x != cell.left || corner.y != cell.top || size.width != cell.width() ||
-        size.height != height) {
+        size.height != height || ofText != fieldFont_) {
         sendMessage(window_, WM_SETFONT, reinterpret_cast<WParam>(&font));
         moveWindow(window_, cell.left, cell.top, cell.width(), height);
+        fieldFont_ = ofText;
     }
     // The row may be another by now, or somebody has changed its item.
     const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")

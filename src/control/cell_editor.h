@@ -58,6 +58,7 @@ class CellEditor {
     std::shared_ptr<InkEdit> ink_;  // over the field, where there is one
     std::u16string masked_;         // the value that a field with a mask was last given
     bool isPlacing_ = false, isLoading_ = false;
+    std::shared_ptr<const RealFont> fieldFont_;  // of a text in which people type
 };
 
 }  // namespace rowvane

@@ -173,6 +173,14 @@ std::int32_t richTextHeight(RVInstance& instance, const RVBand& band, std::int32
     return nearby(height + 2 * document.margin());
 }
 
+std::shared_ptr<const RealFont> fieldFont(RVInstance& instance, const RVGob& column, std::int32_t row) {
+    if (instance.style != RVPresentationStyle::RichText || !instance.table) return nullptr;
+    const auto flow = ReportDocument::of(instance).flow(instance, *instance.detail, row);
+    for (const TextFlow::Field& field : flow->fields)
+        if (editableColumn(instance, field.name) == &column) return field.font;
+    return nullptr;
+}
+
 void placeFields(RVInstance& instance, const RVBand& band, std::int32_t row,
                  std::vector<PlacedObject>& placed) {
     if (!instance.table || band.kind() != RVBandKind::Detail || richTextOf(instance).displayOnly) return;

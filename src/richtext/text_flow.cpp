@@ -107,7 +107,7 @@ class Typesetter {
         fieldPlaces_.resize(atoms_.fieldCount(), notPlaced);
         if (fieldPlaces_[number] == notPlaced) {
             fieldPlaces_[number] = flow_.fields.size();
-            flow_.fields.push_back({rect, field.name});
+            flow_.fields.push_back({rect, field.name, atom.font});
         } else if (Rect& known = flow_.fields[fieldPlaces_[number]].place; known.top == rect.top) {
             known.right = std::max(known.right, rect.right);
         }

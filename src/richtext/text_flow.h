@@ -54,6 +54,7 @@ struct TextFlow {
     struct Field {
         Rect place;  // its part on the first line
         std::u16string name;
+        std::shared_ptr<const RealFont> font;
     };
 
     std::vector<Box> boxes;

@@ -81,6 +81,8 @@ TEST(ReportDocument, LetsPeopleTypeIntoTheDocumentOfTheCurrentRow) {
     dispatchMessages();
     RVRowvaneCtrl& control = *rvInstanceGetCtrl(*instance);
     const RVGob& name = *instance->findObject(u"name");
+    EXPECT_TRUE(fieldFont(*instance, name, 0));
+    EXPECT_FALSE(fieldFont(*instance, *instance->findObject(u"twice"), 0));
     auto shown = [&] {
         RecordingCanvas canvas;
         control.Paint(canvas, Rect{0, 0, 300, 200});

@@ -55,6 +55,11 @@ bool isBlank(char16_t unit) {
     return unit == u' ' || unit == u'\t';
 }
 
+// Thai and Lao write some vowels before the letter with which they are spoken.
+bool belongsToNext(char16_t unit) {
+    return (unit >= 0x0E40 && unit <= 0x0E44) || (unit >= 0x0EC0 && unit <= 0x0EC4);
+}
+
 // Reads a text line by line: the one place that knows how wide and where lines are, for measuring and
 // drawing.
 class LineReader {
@@ -197,8 +202,9 @@ class LineReader {
             const int after = isTab(unit) ? nextTabStop(x) : x + advance(i);
             if (wraps() && after > width_ && !blank && i > line.start && !isJoined(i)) {
                 if (next == line.start) {
-                    broken.end = next = i;
-                    broken.width = x;
+                    const bool takesOneAlong = belongsToNext(before) && i - 1 > line.start;
+                    broken.end = next = takesOneAlong ? i - 1 : i;
+                    broken.width = takesOneAlong ? x - advance(i - 1) : x;
                 }
                 line = broken;
                 position_ = next;

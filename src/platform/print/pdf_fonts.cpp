@@ -101,6 +101,34 @@ std::vector<std::u16string> ownTexts(const Typeface& typeface) {
     return texts;
 }
 
+// Whether the tables of a font still have the sums that its file names for them. Collections aren't looked
+// at.
+bool isWhole(const Typeface& typeface) {
+    const std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)> blob(hb_face_reference_blob(typeface.face()),
+                                                                      &hb_blob_destroy);
+    unsigned length = 0;
+    const char* data = hb_blob_get_data(blob.get(), &length);
+    const std::string_view bytes(data, length);
+    if (bytes.starts_with("ttcf")) return true;
+    const auto number = [bytes](std::size_t at) {
+        std::uint32_t value = 0;
+        for (std::size_t i = at; i < at + 4; ++i)
+            value = value << 8 | (i < bytes.size() ? static_cast<unsigned char>(bytes[i]) : 0);
+        return value;
+    };
+    constexpr std::size_t firstEntry = 12, entrySize = 16, sumOfFile = 8;  // in the table "head"
+    const std::size_t tables = number(4) >> 16;
+    for (std::size_t entry = firstEntry; entry < firstEntry + tables * entrySize; entry += entrySize) {
+        const std::size_t start = number(entry + 8), size = number(entry + 12);
+        if (start > bytes.size() || size > bytes.size() - start) return false;
+        std::uint32_t sum = 0;
+        for (std::size_t at = 0; at < size; at += 4) sum += number(start + at);
+        if (number(entry) == HB_TAG('h', 'e', 'a', 'd')) sum -= number(start + sumOfFile);
+        if (sum != number(entry + 4)) return false;
+    }
+    return true;
+}
+
 std::string subset(const Typeface& typeface, const std::vector<bool>& used) {
     std::unique_ptr<hb_subset_input_t, decltype(&hb_subset_input_destroy)> input(
         hb_subset_input_create_or_fail(), &hb_subset_input_destroy);
@@ -125,7 +153,9 @@ std::string subset(const Typeface& typeface, const std::vector<bool>& used) {
     for (const char* tag : {"GSUB", "GPOS", "GDEF", "kern", "name", "post", "OS/2", "cmap"})
         hb_set_add(dropped, hb_tag_from_string(tag, 4));
 
-    hb_face_t* face = hb_subset_or_fail(typeface.face(), input.get());
+    // The library can crash over a damaged variable font: it goes into the document as it is.
+    const bool isSafe = !hb_ot_var_has_data(typeface.face()) || isWhole(typeface);
+    hb_face_t* face = isSafe ? hb_subset_or_fail(typeface.face(), input.get()) : nullptr;
     hb_blob_t* blob = hb_face_reference_blob(face ? face : typeface.face());
     unsigned length = 0;
     const char* data = hb_blob_get_data(blob, &length);

@@ -110,6 +110,7 @@ TEST(TextLayout, BreaksWhereScriptsAllowIt) {
         {u"\U00020000\U00020001\U00020002", 10, u"\U00020000\U00020001|\U00020002"},
         {u"\U0001F600\U0001F600x", 5, u"\U0001F600|\U0001F600|x"},
         {u"ab\u200Bcdef", 25, u"ab\u200B|cdef"},
+        {u"\u0E01\u0E01\u0E40\u0E01", 17, u"\u0E01\u0E01|\u0E40\u0E01"},  // a vowel stays with its letter
     };
     for (const auto& c : cases) {
         std::u16string lines;
