@@ -16,7 +16,6 @@
 #include "html/page/page_settings.h"
 #include "objects/compute_gob.h"
 #include "paint/cell_buttons.h"
-#include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/button_glyphs.h"
 #include "xml/web_settings.h"
@@ -38,11 +37,11 @@ bool isReadOnlyStyle(const RVColumnGob& column) {
     }
 }
 
-std::vector<FieldWriter::Choice> waysToSort() {
-    std::vector<FieldWriter::Choice> ways;
-    for (int way : {text_id::Ascending, text_id::Descending, text_id::NotSorted})
-        ways.push_back({stringOrNotice(way), stringOrNotice(way)});
-    return ways;
+std::vector<FieldWriter::Choice> choicesOf(const RVCodeTable& codes) {
+    std::vector<FieldWriter::Choice> choices;
+    for (const RVCodeTable::Entry& code : codes.entries())
+        if (!code.isAdded) choices.push_back({code.display, code.data});
+    return choices;
 }
 
 bool mayBeEmpty(const RVColumnGob& column) {
@@ -67,7 +66,7 @@ bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const Cel
     const bool hasMarkup =
         !content.link.empty() || rvExprEvalIntAttr(instance_, column.htmlValue.isHtml) != 0;
     if (isOpen_ && isSortCell(instance_, instance_.evaluation.row)) {
-        writeList(out, column, content, waysToSort(), false);
+        writeList(out, column, content, choicesOf(waysToSort()), false);
         return true;
     }
     switch (hasPlainCriteria(instance_, column, instance_.evaluation.row) ? RVEditStyleKind::Edit
@@ -155,8 +154,7 @@ const std::vector<FieldWriter::Choice>& FieldWriter::choices(const RVColumnGob& 
             std::ranges::find(choices, u"", &Choice::shown) == choices.end())
             choices.insert(choices.begin(), Choice());
     } else {
-        for (const RVCodeTable::Entry& code : instance_.table->codeTable(column.column).entries())
-            if (!code.isAdded) choices.push_back({code.display, code.data});
+        choices = choicesOf(instance_.table->codeTable(column.column));
     }
     return choices;
 }
