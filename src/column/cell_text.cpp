@@ -9,6 +9,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/edit_rules.h"
 #include "expr/evaluate.h"
+#include "platform/text/string_table.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -136,6 +137,12 @@ std::u16string itemDisplayText(RVInstance& instance, int row, int column) {
 
 bool isSortCell(const RVInstance& instance, int row) {
     return instance.queryMode && row == 0 && instance.table->criteria->sorts;
+}
+
+RVCodeTable waysToSort() {
+    return {stringOrNotice(text_id::Ascending) + u'/' + stringOrNotice(text_id::Descending) + u'/' +
+                stringOrNotice(text_id::NotSorted),
+            RVColumnType::Char};
 }
 
 bool hasPlainCriteria(const RVInstance& instance, const RVColumnGob& gob, int row) {

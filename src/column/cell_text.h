@@ -6,6 +6,7 @@
 
 namespace rowvane {
 
+class RVCodeTable;
 class RVColumnGob;
 class RVInstance;
 
@@ -23,6 +24,8 @@ std::optional<std::u16string> typedValueText(const RVInstance&);
 
 // Whether a row of criteria, from 0, tells how to sort.
 bool isSortCell(const RVInstance&, int row);
+// What people choose from there.
+RVCodeTable waysToSort();
 // Whether a cell holds a criterion, or how to sort, in a plain field, whatever the edit style of the column.
 bool hasPlainCriteria(const RVInstance&, const RVColumnGob&, int row);
 

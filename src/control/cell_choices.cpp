@@ -9,7 +9,6 @@
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "paint/cell_buttons.h"
-#include "platform/text/string_table.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -19,16 +18,6 @@ RVEditStyleKind rvColumnEditStyle(const RVInstance& instance, const RVColumnGob&
     const bool isPlain = hasPlainCriteria(instance, column, row) || !column.isStyleComplete();
     return isPlain ? RVEditStyleKind::Edit : column.editStyle;
 }
-
-namespace {
-
-RVCodeTable waysToSort() {
-    return {stringOrNotice(text_id::Ascending) + u'/' + stringOrNotice(text_id::Descending) + u'/' +
-                stringOrNotice(text_id::NotSorted),
-            RVColumnType::Char};
-}
-
-}  // namespace
 
 CellChoices choicesOf(RVInstance& instance, const RVColumnGob& column) {
     CellChoices choices;

@@ -16,6 +16,7 @@
 #include "core/expression.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
 #include "layout/control_setup.h"
@@ -353,7 +354,11 @@ void CellEditor::moveFocus(WindowHandle window) const {
 }
 
 void CellEditor::close() {
-    ink_.reset();
+    if (std::shared_ptr<InkEdit> ink = std::exchange(ink_, nullptr)) {
+        const ProgramCall call(view_.instance);
+        ink.reset();
+        call.comeBack();
+    }
     const WindowHandle editor = std::exchange(window_, {});
     if (!isWindow(editor)) return;
     // The focus stays in the control.

@@ -1,7 +1,6 @@
 #include "control/ink_edit.h"
 
 #include <algorithm>
-#include <cstring>
 #include <mutex>
 #include <optional>
 #include <utility>
@@ -12,6 +11,7 @@
 #include "core/expression.h"
 #include "core/instance_registry.h"
 #include "core/program_call.h"
+#include "core/program_structs.h"
 #include "data/editing/current_cell.h"
 
 namespace rowvane {
@@ -25,10 +25,6 @@ std::u16string factoidOf(const InkEditStyle& style) {
     std::u16string factoid = style.factoid.empty() ? u"DEFAULT" : style.factoid;
     if (factoid.size() >= 3) std::ranges::replace(factoid, u'+', u'|');
     return factoid;
-}
-
-RVRect rectOf(const Rect& rect) {
-    return {rect.left, rect.top, rect.right, rect.bottom};
 }
 
 // The factoid stays with the caller.
@@ -66,9 +62,7 @@ RVInkSettings settingsOf(RVInstance& instance, const RVColumnGob& column, const 
 bool InkEdit::use(const RVInkControl* functions) {
     std::optional<RVInkControl> own;
     if (functions) {
-        // Of a program that knows fewer functions, or more.
-        own.emplace(RVInkControl{});
-        std::memcpy(&*own, functions, std::min<std::size_t>(functions->size, sizeof *own));
+        own = knownPart(*functions);
         if (!own->open || !own->close || !own->setText || !own->text) return false;
     }
     std::lock_guard lock(mutex);
@@ -85,7 +79,7 @@ std::shared_ptr<InkEdit> InkEdit::open(RVInstance& instance, const RVColumnGob& 
     if (!functions) return nullptr;
     const std::u16string factoid = factoidOf(column.inkEdit);
     const RVInkSettings settings = settingsOf(instance, column, factoid);
-    const RVRect place = rectOf(cell);
+    const RVRect place = toProgram(cell);
     const ProgramCall call(instance);
     void* ink =
         functions->open(functions->context, reinterpret_cast<RVHandle>(instance.window), &place, &settings);
@@ -105,7 +99,7 @@ void InkEdit::follow(RVInstance& instance, const RVColumnGob& column, const Rect
     if (!isElsewhere || !functions_.change) return;
     const std::u16string factoid = factoidOf(column.inkEdit);
     const RVInkSettings settings = settingsOf(instance, column, factoid);
-    const RVRect place = rectOf(cell);
+    const RVRect place = toProgram(cell);
     const ProgramCall call(instance);
     functions_.change(ink_, &place, &settings);
     call.comeBack();

@@ -69,9 +69,7 @@ int verticalScrollMaximum(RVRowvaneCtrl& control) {
 }
 
 void fetchRowsAt(RVRowvaneCtrl& control, int position) {
-    RVInstance& instance = control.instance();
-    if (instance.table->transaction.moreRows && position >= verticalScrollMaximum(control) &&
-        rvRetrieveContinue(instance, false))
+    if (position >= verticalScrollMaximum(control) && rvRetrieveContinue(control.instance(), false))
         control.bringUpToDate();
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/expression.h"
 #include "core/notify.h"
+#include "core/program_structs.h"
 #include "core/rows/evaluation_row.h"
 #include "data/editing/accept_text.h"
 #include "objects/inkpic_gob.h"
@@ -84,7 +85,7 @@ Status activateDocument(RVInstance& instance, RVDocumentGob& gob, std::int32_t r
     instance.documentState->active = handle;
     instance.documentState->control = instance.documentState->window =
         reinterpret_cast<RVHandle>(instance.window);
-    const RVRect rect{place.left, place.top, place.right, place.bottom};
+    const RVRect rect = toProgram(place);
     const bool isActivated = document->call(instance, document->server().activate,
                                             reinterpret_cast<RVHandle>(instance.window), &rect) == 1;
     if (!isActivated) {
@@ -144,10 +145,6 @@ Rect fromParent(const RVInstance& instance, const Rect& place) {
     const Point corner =
         screenToClient(parentOf(windowOf(instance)), clientToScreen(windowOf(instance), {0, 0}));
     return place.movedBy(corner.x, corner.y);
-}
-
-RVRect toProgram(const Rect& rect) {
-    return {rect.left, rect.top, rect.right, rect.bottom};
 }
 
 // Whether there is room for bars of these widths around the control, or the frame makes some.

@@ -1,9 +1,8 @@
 #include "documents/document_server.h"
 
-#include <algorithm>
-#include <cstring>
 #include <mutex>
 
+#include "core/program_structs.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -30,8 +29,7 @@ ProgramDocumentPointer opened(std::uint32_t instance, const DocumentServerPointe
 bool registerDocumentServer(std::u16string_view className, const RVDocumentServer* functions) {
     DocumentServer server{std::u16string(className), {}};
     if (functions) {
-        // Of a program that knows fewer functions, or more.
-        std::memcpy(&server.functions, functions, std::min<std::size_t>(functions->size, sizeof *functions));
+        server.functions = knownPart(*functions);
         const RVDocumentServer& own = server.functions;
         if (className.empty() || !own.load || !own.close || !own.contents || !own.draw) return false;
     }

@@ -207,7 +207,7 @@ Status PrintJob::run() {
     std::optional<TemporaryFolder> spool;  // nobody else may read what is on its way to the printer
     const auto pages = [&spool] { return spool->path() / "pages.pdf"; };
     if (own && chosen.isOfDesktop()) {
-        spool.emplace();
+        if (spool.emplace().path().empty()) return Error{-1, u"There is no temporary folder."};
         own->SetPort(pages().u16string());
     }
     if (own) check(own->StartDocW(title));

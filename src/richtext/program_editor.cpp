@@ -1,11 +1,10 @@
 #include "richtext/program_editor.h"
 
-#include <algorithm>
-#include <cstring>
 #include <mutex>
 
 #include "core/instance_registry.h"
 #include "core/program_call.h"
+#include "core/program_structs.h"
 #include "core/rich_text.h"
 #include "platform/draw/image_formats.h"
 
@@ -53,9 +52,7 @@ RVRichTextOptions optionsOf(RVInstance& instance) {
 bool ProgramEditor::use(const RVRichTextEditor* functions) {
     std::optional<RVRichTextEditor> own;
     if (functions) {
-        // Of a program that knows fewer functions, or more.
-        own.emplace(RVRichTextEditor{});
-        std::memcpy(&*own, functions, std::min<std::size_t>(functions->size, sizeof *own));
+        own = knownPart(*functions);
         if (!own->create || !own->destroy || !own->paint || !own->handle) return false;
     }
     std::lock_guard lock(mutex);
@@ -87,7 +84,7 @@ bool ProgramEditor::paint(RVInstance& instance, Canvas& canvas, const Rect& area
     std::optional<Image> image = imageOfSize(area.right, area.bottom);
     if (area.isEmpty() || !image) return false;
     const RVPixels pixels{image->pixels.data(), image->width, image->height, image->width};
-    const RVRect part{area.left, area.top, area.right, area.bottom};
+    const RVRect part = toProgram(area);
     const ProgramCall call(instance);
     const bool isPainted = functions_.paint(editor_, &pixels, &part) == 1;
     call.comeBack();

@@ -70,9 +70,7 @@ std::optional<ColumnFormat> columnFormat(std::int32_t type) {
 std::u16string headingOf(const RVColumnDef& column, int number) {
     const std::u16string& name = column.databaseAlias.empty() ? column.databaseName : column.databaseAlias;
     if (name.empty()) return u"col_" + fromUtf8(std::to_string(number));
-    const std::u16string_view last = shrSqlLastPart(name);
-    const SqlColumnName plain = shrSqlSplitColumnName(last);
-    return plain.plain ? plain.column : std::u16string(last);
+    return shrSqlHeading(name);
 }
 
 ColumnWriter::Column describe(const RVColumnDef& column, int number) {

@@ -72,6 +72,7 @@ std::u16string CellStyles::font(const RealFont& font) const {
     const Font& wanted = font.description();
     std::u16string text;
     appendNumber(text, std::max((font.em() * pointsPerInch + units_.perInch / 2) / units_.perInch, 1));
+    if (wanted.face.empty()) return text += u"pt sans-serif";
     appendCssText(text += u"pt \"", wanted.face, u"\"\\;");
     text += u'"';
     constexpr int fixedPitch = 1;

@@ -25,7 +25,8 @@ void takeBack(std::u16string& declarations, std::u16string_view others) {
     forEachPart(others, u';', [&declarations](std::u16string_view other) {
         const std::u16string_view property = other.substr(0, other.find(u':') + 1);
         bool isOwn = false;
-        forEachPart(declarations, u';', [&](std::u16string_view own) { isOwn = isOwn || own.starts_with(property); });
+        forEachPart(declarations, u';',
+                    [&](std::u16string_view own) { isOwn = isOwn || own.starts_with(property); });
         if (!isOwn) declarations.append(property).append(u"initial;");
     });
 }
@@ -51,7 +52,8 @@ void appendCssText(std::u16string& out, std::u16string_view text, std::u16string
 // Where it is said what the property is.
 std::size_t Declarations::find(std::u16string_view property) const {
     for (std::size_t at = 0; at < text_.size(); at = text_.find(u';', at) + 1)
-        if (text_.compare(at, property.size(), property) == 0 && text_[at + property.size()] == u':') return at;
+        if (text_.compare(at, property.size(), property) == 0 && text_[at + property.size()] == u':')
+            return at;
     return text_.npos;
 }
 

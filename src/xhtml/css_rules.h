@@ -8,8 +8,8 @@
 
 namespace rowvane {
 
-// Plain ASCII, whatever the encoding of the page or file, and nothing that XML reads; nor what is special where the
-// text stands.
+// Plain ASCII, whatever the encoding of the page or file, and nothing that XML reads; nor what is special
+// where the text stands.
 void appendCssText(std::u16string& out, std::u16string_view text, std::u16string_view special = {});
 
 // What a rule says, property by property in the order in which it is written.
@@ -86,7 +86,8 @@ class CssRules {
         return known.look == none ? std::u16string_view() : looks_[known.look].declarations;
     }
     std::u16string_view placeOf(Position) const;
-    Known addRules(std::u16string_view selector, std::u16string_view look, std::u16string_view place, Position);
+    Known addRules(std::u16string_view selector, std::u16string_view look, std::u16string_view place,
+                   Position);
     void addPlace(std::u16string_view selector, std::u16string_view declarations, Position);
     template <typename Use>
     void forEach(const Use&) const;

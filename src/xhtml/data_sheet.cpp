@@ -39,11 +39,6 @@ std::u16string quoted(std::u16string_view text) {
     return parts.append(u"\"").append(text).append(u"\")");
 }
 
-void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value) {
-    appendEscaped(out.append(u" ").append(name).append(u"=\""), value);
-    out += u'"';
-}
-
 // An attribute that an element has only while the test holds.
 void appendIf(std::u16string& out, std::u16string_view test, std::u16string_view name) {
     appendAttribute(out += u"<xsl:if", u"test", test);
@@ -62,8 +57,9 @@ std::u16string_view typeOf(const XmlNode& element) {
 
 // Those that say the same on each row.
 bool isConstant(const XmlNode& element, std::u16string_view name) {
-    constexpr std::u16string_view known[] = {u"type", u"maxlength", u"xmlns",  u"x1",           u"y1",
-                                             u"x2",   u"y2",        u"stroke", u"stroke-width", u"hidden"};
+    constexpr std::u16string_view known[] = {u"type",         u"maxlength", u"xmlns",  u"x1",
+                                             u"y1",           u"x2",        u"y2",     u"stroke",
+                                             u"stroke-width", u"hidden",    u"onclick"};
     if (name == u"value")
         return element.name == u"option" || element.name == u"button" || typeOf(element) == u"radio";
     return (name.starts_with(u"data-") && name != u"data-row") ||
@@ -137,13 +133,13 @@ void DataSheet::split(Split& out, const XmlNode& node, const Part& part, bool is
     }
     out.markup += u'>';
     if (isField(node) || node.name == u"button")
-        for (std::u16string_view test : {u"@readonly", u"@disabled"}) appendIf(out.markup, test, test.substr(1));
+        for (std::u16string_view test : {u"@readonly", u"@disabled"})
+            appendIf(out.markup, test, test.substr(1));
     const std::u16string* value = node.attribute(u"value");
     if (isBox && part.object && part.object->kind() == RVGobKind::Column) {
-        const std::u16string* on = node.attribute(u"data-on");
-        appendIf(out.markup,
-                 u"text()=" + quoted(on ? *on : static_cast<const RVColumnGob&>(*part.object).checkBox.on),
-                 u"checked");
+        const std::u16string* own = node.attribute(u"data-on");
+        const std::u16string& on = own ? *own : static_cast<const RVColumnGob&>(*part.object).checkBox.on;
+        appendIf(out.markup, u"text()=" + quoted(on), u"checked");
     }
     if (isRadio && value) {
         appendIf(out.markup, u"text()=" + quoted(*value), u"checked");

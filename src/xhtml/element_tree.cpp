@@ -41,6 +41,16 @@ void removeAttribute(XmlNode& element, std::u16string_view name) {
     std::erase_if(element.attributes, [name](const auto& attribute) { return attribute.first == name; });
 }
 
+void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value) {
+    out.append(u" ").append(name).append(u"=\"");
+    for (std::size_t end; (end = value.find_first_of(u"\t\n\r")) != value.npos; value.remove_prefix(end + 1)) {
+        appendEscaped(out, value.substr(0, end));
+        out.append(value[end] == u'\t' ? u"&#9;" : value[end] == u'\n' ? u"&#10;" : u"&#13;");
+    }
+    appendEscaped(out, value);
+    out += u'"';
+}
+
 void appendElement(std::u16string& out, const XmlNode& node) {
     if (node.kind != XmlNode::Kind::Element) {
         if (node.kind == XmlNode::Kind::Text || node.kind == XmlNode::Kind::CData)
@@ -48,10 +58,7 @@ void appendElement(std::u16string& out, const XmlNode& node) {
         return;
     }
     out.append(u"<").append(node.name);
-    for (const auto& [name, value] : node.attributes) {
-        appendEscaped(out.append(u" ").append(name).append(u"=\""), value);
-        out += u'"';
-    }
+    for (const auto& [name, value] : node.attributes) appendAttribute(out, name, value);
     constexpr std::u16string_view withoutContent[] = {u"br", u"hr", u"img", u"input", u"link"};
     if (std::ranges::find(withoutContent, node.name) != std::end(withoutContent)) {
         out += u" />";

@@ -31,7 +31,8 @@ class TreeWriter final : public ElementWriter {
 void setAttribute(XmlNode& element, std::u16string_view name, std::u16string_view value);
 void removeAttribute(XmlNode& element, std::u16string_view name);
 
-// As text that means the same to a reader of XML and to one of HTML.
+// As text that means the same to a reader of XML and to one of HTML. Line ends in attributes would become blanks.
+void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value);
 void appendElement(std::u16string& out, const XmlNode&);
 
 }  // namespace rowvane

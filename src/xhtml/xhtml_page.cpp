@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "column/column_gob.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -118,7 +119,10 @@ class XhtmlPage {
         page += u'>';
         if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
             return linked;
-        page.append(u"\n<div id=\"").append(work_.names.ofControl(u"place")).append(u"\"></div>\n").append(emptyRow_);
+        page.append(u"\n<div id=\"")
+            .append(work_.names.ofControl(u"place"))
+            .append(u"\"></div>\n")
+            .append(emptyRow_);
 
         // Literal braces would begin expressions.
         std::u16string form = formStart(bands);
@@ -149,7 +153,7 @@ class XhtmlPage {
 
     // What the page has beside its bands, before the style sheet is complete.
     void writeOthers() {
-        if (settings_.hasFields) addFieldRules();
+        if (settings_.hasFields || hasChoices()) addFieldRules();
         if (settings_.pagesInBrowser) {
             std::u16string row;
             TextSink sink(row);
@@ -161,6 +165,15 @@ class XhtmlPage {
             openingElements_ = shell_->openingElements([this](RVInstance& report, std::u16string_view name) {
                 return reportInList(report, rules_, name);
             });
+    }
+
+    bool hasChoices() const {
+        return std::ranges::any_of(instance_.bands(), [](const RVBand* band) {
+            return std::ranges::any_of(band->objects(), [](const auto& object) {
+                return object->kind() == RVGobKind::Column &&
+                       isChoice(static_cast<const RVColumnGob&>(*object));
+            });
+        });
     }
 
     // Fields are as large as their objects.
@@ -177,6 +190,8 @@ class XhtmlPage {
             selector.append(u"#").append(work_.names.ofControl(u"rowvane")).append(u" ").append(field);
         }
         rules_.addRule(selector, rules);
+        rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" label input",
+                       Declarations().add(u"margin", u"0 3px 0 0"));
     }
 
     Status writeScripts(std::u16string& page) {

@@ -4,6 +4,7 @@
 #include "control/window_procedure.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
+#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
 #include "platform/text/text.h"
@@ -18,6 +19,7 @@ namespace {
 struct Pen {
     std::u16string text, ink, factoid;
     int openCells = 0, changes = 0, isWriting = 0;
+    WindowHandle closes;
 
     static Pen& of(void* ink) { return *static_cast<Pen*>(ink); }
     RVInkControl functions() {
@@ -28,7 +30,11 @@ struct Pen {
                     of(context).factoid = settings->factoid;
                     return context;
                 },
-                .close = [](void* ink) { --of(ink).openCells; },
+                .close =
+                    [](void* ink) {
+                        --of(ink).openCells;
+                        destroyWindow(std::exchange(of(ink).closes, {}));
+                    },
                 .setText = [](void* ink, const char16_t* text) { of(ink).text = text; },
                 .text = [](void* ink) { return of(ink).text.c_str(); },
                 .change = [](void* ink, const RVRect*, const RVInkSettings*) { ++of(ink).changes; },
@@ -102,4 +108,11 @@ TEST_F(Handwriting, GoesTogetherWithTyping) {
     typeText(u"!");
     typeKey(VK_DOWN);
     EXPECT_EQ(item(1), u"new!");
+}
+
+TEST_F(Handwriting, MayEndTheControlWhenItCloses) {
+    RVRowvaneCtrl& control = *rvInstanceGetCtrl(*instance);
+    setFocus({});
+    pen.closes = window;
+    EXPECT_THROW(control.placeEditor(), InstanceGone);
 }

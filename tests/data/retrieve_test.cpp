@@ -14,6 +14,8 @@
 #include "data/query/query_mode.h"
 #include "data/update/update.h"
 #include "platform/database/database.h"
+#include "platform/window/window.h"
+#include "platform/window/window_messages.h"
 #include "tests/support/fake_database.h"
 
 using namespace rowvane;
@@ -189,6 +191,28 @@ TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
     };
     RVInstance& gone = *instance;
     EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceGone);
+}
+
+TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {
+    static std::unique_ptr<RVInstance> instance;
+    instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\"");
+    registerWindowClass(
+        {u"Closes", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+             if (message != WM_USER) return defaultWindowProcedure(window, message, wParam, lParam);
+             instance.reset();
+             postQuit(0);
+             return LResult{0};
+         }});
+    const WindowHandle window = createWindow({.className = u"Closes"});
+    instance->owner.eventWords[0] = ~0u;
+    instance->owner.listener = [window](RVInstance&, RVNotifyCode code) {
+        if (code == RVNotifyCode::RowRetrieved) postMessage(window, WM_USER);
+    };
+    RVInstance& gone = *instance;
+    EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceGone);
+    destroyWindow(window);
+    Message quit;
+    while (takeMessage(quit)) continue;
 }
 
 TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {

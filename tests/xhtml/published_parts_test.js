@@ -49,7 +49,7 @@ test("browsers understand each rule", () => {
 test("an XSLT processor makes the same page", () => {
     // Bands have their places, whatever their order. Names and texts count, not how XML is written.
     const bands = markup => markup.match(/<form name="razIV_dataForm"[^>]*>([^]*)<\/form>/)[1]
-        .replace(/razIV_(band|detail)_\d+/g, "band").replace(/<(\w+)([^>]*)\/>/g, "<$1$2></$1>")
+        .replace(/razIV_(band|detail)_\d+/g, "band").replace(/<(\w+)([^>]*?) ?\/>/g, "<$1$2></$1>")
         .replace(/&#34;|&quot;/g, '"').replace(/&#39;|&apos;/g, "'").replace(/>\s+</g, "><").trim()
         .split(/(?=<div class="band")/).sort();
     const whole = page("xhtml");

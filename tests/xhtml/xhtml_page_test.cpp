@@ -210,8 +210,22 @@ TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
     }
 }
 
+TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
+    auto instance =
+        compile(people(nameColumn + u"checkbox.on=\"Y\" checkbox.off=\"N\" checkbox.text=\"Paid\") ",
+                       u"1,\"Y\",2,null") +
+                u"htmlgen(generatejavascript=\"0\") " + published({u"xmlgen"}));
+    EXPECT_THAT(
+        page(*instance),
+        testing::ContainsRegex("type=\"checkbox\"[^>]* checked=\"checked\"[^>]*>Paid(.|\n)*"
+                               "type=\"checkbox\"[^>]* value=\"\" onclick=\"\\{return false;\\}\" />Paid"));
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    EXPECT_THAT(content(files().at(0)), testing::ContainsRegex("<razIV_name[^>]*>Y</.*<razIV_name[^>]*></"));
+}
+
 TEST_F(XhtmlPage, EscapesNamesOfFonts) {
-    const auto text = rvXhtmlPage(*compile(people(hello(u"R&D <1>; \u00C4")) + u"htmlgen(generatejavascript=\"0\") "));
+    const auto text =
+        rvXhtmlPage(*compile(people(hello(u"R&D <1>; \u00C4")) + u"htmlgen(generatejavascript=\"0\") "));
     ASSERT_TRUE(text && parseXml(*text));
     EXPECT_THAT(toUtf8(*text), HasSubstr(R"(font:10pt "R\26 D \3C 1>\3B  \C4 ", sans-serif;font-style)"));
 }
@@ -254,7 +268,9 @@ TEST_F(XhtmlPage, FollowsATemplateThatAProgramChanged) {
                            "type=\"password\" name=\"razIV_name_1\"[^>]*value=\"Bob\"[^>]* onclick=\"\""));
 
     // A list stays one although its report can't be found.
-    auto withList = compile(people(replaced(openName, u"tabsequence", u"ddrv.name=\"none\" ddrv.displaycolumn=name ddrv.datacolumn=id tabsequence")));
+    auto withList = compile(
+        people(replaced(openName, u"tabsequence",
+                        u"ddrv.name=\"none\" ddrv.displaycolumn=name ddrv.datacolumn=id tabsequence")));
     EXPECT_THAT(toUtf8(rvBuildXHTMLTemplate(*withList)->page), HasSubstr("<select name=\"razIV_name\""));
 
     for (const char16_t* unfit : {u"<form", u"<form name=\"_dataForm\"/>", u"<form/>", u""})

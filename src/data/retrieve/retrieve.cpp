@@ -33,12 +33,12 @@ namespace {
 
 constexpr int allRows = std::numeric_limits<int>::max();
 
-// Answers whether more rows are wanted.
-bool processMessages(std::uint32_t id, bool& cancelled) {
+// Answers whether more rows are wanted. The control may go meanwhile, and what it holds with it.
+bool processMessages(std::uint32_t id, std::shared_ptr<bool> cancelled) {
     // A function that an expression calls may retrieve for another control.
-    if (!ProgramCall::isRunning() && !dispatchMessages()) cancelled = true;
+    if (!ProgramCall::isRunning() && !dispatchMessages()) *cancelled = true;
     if (!findInstance(id)) throw InstanceGone{id};
-    return !cancelled;
+    return !*cancelled;
 }
 
 std::unique_ptr<DbCursor> openCursor(RVInstance& instance, const std::shared_ptr<Database>& database) {
@@ -47,7 +47,7 @@ std::unique_ptr<DbCursor> openCursor(RVInstance& instance, const std::shared_ptr
         database, [id = instance.id, cancelled = instance.table->transaction.cancelled] {
             const RVInstance* waiting = findInstance(id);
             const bool holds = waiting && !waiting->table->transaction.processesMessages;
-            return holds || processMessages(id, *cancelled);
+            return holds || processMessages(id, cancelled);
         });
 }
 
@@ -99,7 +99,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         if (messages == Messages::Hold) continue;
         // The first rows can be seen while the others come.
         if (rows.primary.size() == firstRows) rowsReplaced(instance);
-        if (!processMessages(id, *transaction.cancelled)) break;
+        if (!processMessages(id, transaction.cancelled)) break;
         instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
         if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
     }

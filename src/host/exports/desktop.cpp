@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstring>
 #include <memory>
 #include <string>
 #include <vector>
 
+#include "core/program_structs.h"
 #include "host/api_frame.h"
 #include "host/exports/program_pixels.h"
 #include "platform/clock.h"
@@ -25,10 +25,6 @@ using namespace rowvane;
 
 namespace {
 
-RVRect toProgram(const Rect& r) {
-    return {r.left, r.top, r.right, r.bottom};
-}
-
 bool isDialog(WindowHandle window) {
     return equalCaseBlind(classNameOf(window), u"dialog");
 }
@@ -39,8 +35,7 @@ WindowHandle ownerOf(WindowHandle topLevel) {
 
 class ProgramDesktop final : public Desktop, public UserInterface {
  public:
-    explicit ProgramDesktop(const RVDesktop& program) {
-        std::memcpy(&program_, &program, std::min<std::size_t>(program.size, sizeof program_));
+    explicit ProgramDesktop(const RVDesktop& program) : program_(knownPart(program)) {
         setDesktop(this);
         presence_.emplace(*this);
         for (WindowHandle window : childrenOf({})) windowChanged(window);

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <bit>
-#include <cstring>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -8,6 +7,7 @@
 #include <vector>
 
 #include "core/instance.h"
+#include "core/program_structs.h"
 #include "host/api_frame.h"
 #include "host/exports/host_services.h"
 #include "platform/host_vm.h"
@@ -142,15 +142,9 @@ class Program final : public HostVm {
 
     struct Services : RVHostServices {
         explicit Services(const RVHostServices* given)
-            : RVHostServices(known(given)), ownTitle(textOf(title)) {
+            : RVHostServices(given ? knownPart(*given) : RVHostServices{}), ownTitle(textOf(title)) {
             for (std::int32_t i = 0; libraries && i < libraryCount; ++i)
                 ownLibraries.emplace_back(textOf(libraries[i]));
-        }
-        // Programs that were built with an earlier version know less.
-        static RVHostServices known(const RVHostServices* given) {
-            RVHostServices services{};
-            if (given) std::memcpy(&services, given, std::min(given->size, sizeof services));
-            return services;
         }
         std::u16string ownTitle;
         std::vector<std::u16string> ownLibraries;

@@ -16,7 +16,6 @@
 #include "html/page/page_settings.h"
 #include "objects/compute_gob.h"
 #include "paint/cell_buttons.h"
-#include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/button_glyphs.h"
 #include "xml/web_settings.h"
@@ -38,11 +37,11 @@ bool isReadOnlyStyle(const RVColumnGob& column) {
     }
 }
 
-std::vector<FieldWriter::Choice> waysToSort() {
-    std::vector<FieldWriter::Choice> ways;
-    for (int way : {text_id::Ascending, text_id::Descending, text_id::NotSorted})
-        ways.push_back({stringOrNotice(way), stringOrNotice(way)});
-    return ways;
+std::vector<FieldWriter::Choice> choicesOf(const RVCodeTable& codes) {
+    std::vector<FieldWriter::Choice> choices;
+    for (const RVCodeTable::Entry& code : codes.entries())
+        if (!code.isAdded) choices.push_back({code.display, code.data});
+    return choices;
 }
 
 bool mayBeEmpty(const RVColumnGob& column) {
@@ -52,6 +51,10 @@ bool mayBeEmpty(const RVColumnGob& column) {
 
 }  // namespace
 
+bool isChoice(const RVColumnGob& column) {
+    return column.editStyle == RVEditStyleKind::CheckBox || column.editStyle == RVEditStyleKind::RadioButtons;
+}
+
 bool isOpenField(const RVInstance& instance, const RVColumnGob& column) {
     return column.band->kind() == RVBandKind::Detail && column.isTabStop() && !isReadOnlyStyle(column) &&
            rvExprEvalIntAttr(instance, column.protect) == 0;
@@ -59,11 +62,11 @@ bool isOpenField(const RVInstance& instance, const RVColumnGob& column) {
 
 bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
     if (content.isPicture) return false;
-    isOpen_ = isOpenField(instance_, column);
+    isOpen_ = settings_.hasFields && isOpenField(instance_, column);
     const bool hasMarkup =
         !content.link.empty() || rvExprEvalIntAttr(instance_, column.htmlValue.isHtml) != 0;
     if (isOpen_ && isSortCell(instance_, instance_.evaluation.row)) {
-        writeList(out, column, content, waysToSort(), false);
+        writeList(out, column, content, choicesOf(waysToSort()), false);
         return true;
     }
     switch (hasPlainCriteria(instance_, column, instance_.evaluation.row) ? RVEditStyleKind::Edit
@@ -151,8 +154,7 @@ const std::vector<FieldWriter::Choice>& FieldWriter::choices(const RVColumnGob& 
             std::ranges::find(choices, u"", &Choice::shown) == choices.end())
             choices.insert(choices.begin(), Choice());
     } else {
-        for (const RVCodeTable::Entry& code : instance_.table->codeTable(column.column).entries())
-            if (!code.isAdded) choices.push_back({code.display, code.data});
+        choices = choicesOf(instance_.table->codeTable(column.column));
     }
     return choices;
 }
@@ -183,6 +185,14 @@ void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const
     out.close();
 }
 
+// Browsers show hardly more than a shadow of what is disabled, which will do beside others that are open.
+void FieldWriter::closeChoice(ElementWriter& out) const {
+    if (settings_.hasFields)
+        out.flag(u"disabled", !isOpen_);
+    else
+        out.attribute(u"onclick", u"{return false;}");
+}
+
 void FieldWriter::writeRadioButtons(ElementWriter& out, const RVColumnGob& column) {
     const std::int32_t row = instance_.evaluation.row;
     const std::u16string name = names_.ofButtons(column, row);
@@ -199,8 +209,8 @@ void FieldWriter::writeRadioButtons(ElementWriter& out, const RVColumnGob& colum
         describe(out, column, name);
         out.attribute(u"value", button.value);
         placeInTabOrder(out, column);
+        closeChoice(out);
         out.flag(u"checked", i == chosen);
-        out.flag(u"disabled", !isOpen_);
         out.close();
         if (!column.radioButtons.leftText) out.text(withoutAccessKeys(button.shown));
         out.close();
@@ -216,10 +226,15 @@ void FieldWriter::writeCheckBox(ElementWriter& out, const RVColumnGob& column) {
     out.open(u"input");
     out.attribute(u"type", u"checkbox");
     describe(out, column);
-    // The script keeps the value of the column here; without it a form sends what the box stands for.
-    out.attribute(u"value", settings_.hasScript && stored != u"null!" ? stored : style.on);
+    // The script keeps the value of the column here, and pages in XML do; otherwise a form sends what the box
+    // stands for.
+    const bool isNull = stored == u"null!", keepsValue = !settings_.prefix.empty();
+    if (keepsValue || (settings_.hasScript && !isNull))
+        out.attribute(u"value", isNull ? std::u16string_view() : stored);
+    else
+        out.attribute(u"value", style.on);
+    closeChoice(out);
     out.flag(u"checked", checkState(style, stored) == GlyphState::On);
-    out.flag(u"disabled", !isOpen_);
     out.close();
     if (!style.leftText) out.text(caption);
     out.close();

@@ -41,6 +41,7 @@ class FieldWriter {
     void writeText(ElementWriter&, const RVColumnGob&, const CellContent&);
     void writeList(ElementWriter&, const RVColumnGob&, const CellContent&, const std::vector<Choice>&,
                    bool showsOne);
+    void closeChoice(ElementWriter&) const;
     void writeRadioButtons(ElementWriter&, const RVColumnGob&);
     void writeCheckBox(ElementWriter&, const RVColumnGob&);
 
@@ -56,6 +57,8 @@ class FieldWriter {
     bool isOpen_ = false;  // whether people may change the present one
 };
 
+// A check box or radio buttons. Pages in XML show them as such also where nobody changes them.
+bool isChoice(const RVColumnGob&);
 // Whether people may change a column of a page on the evaluation row.
 bool isOpenField(const RVInstance&, const RVColumnGob&);
 

@@ -124,11 +124,13 @@ void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& c
         case RVGobKind::Button:
             writeButton(out, static_cast<const RVButtonGob&>(object), content);
             return;
-        case RVGobKind::Column:
-            if (work_.settings.hasFields &&
-                work_.fields.write(out, static_cast<const RVColumnGob&>(object), content))
-                return;
+        case RVGobKind::Column: {
+            const auto& column = static_cast<const RVColumnGob&>(object);
+            const bool isField =
+                work_.settings.hasFields || (!work_.settings.prefix.empty() && isChoice(column));
+            if (isField && work_.fields.write(out, column, content)) return;
             break;
+        }
         case RVGobKind::Compute: {
             const auto& field = static_cast<const RVComputeGob&>(object);
             const bool isShownAsField = !content.isPicture && content.link.empty() &&

@@ -117,7 +117,8 @@ class ContextWriter {
 
 std::uint64_t newPageNumber() {
     thread_local std::random_device device;
-    return (std::uint64_t{device()} << 32 | device()) >> (64 - pageNumberBits) | 1;
+    constexpr std::uint64_t first = std::uint64_t{1} << (pageNumberBits - 1);  // all are equally long
+    return (std::uint64_t{device()} << 32 | device()) % first + first;
 }
 
 void appendPlainValue(std::u16string& out, const CellValue& value, RVColumnType type) {

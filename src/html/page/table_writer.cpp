@@ -13,6 +13,7 @@
 #include "html/page_scope.h"
 #include "layout/report_root.h"
 #include "objects/button_gob.h"
+#include "platform/database/sql_text.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -187,8 +188,8 @@ void TableWriter::writeColumns() {
     for (int column = 1; column <= table.columnCount(); ++column) {
         const RVColumnDef& shown = table.column(column);
         if (shown.destroyed) continue;
-        const std::u16string& name = shown.name.empty() ? shown.databaseName : shown.name;
-        appendEscaped(rows_ += u"<th>", shown.name.empty() ? name.substr(name.rfind(u'.') + 1) : name);
+        appendEscaped(rows_ += u"<th>",
+                      shown.name.empty() ? shrSqlHeading(shown.databaseName) : shown.name);
         rows_ += u"</th>";
     }
     rows_ += u"</tr>\n";

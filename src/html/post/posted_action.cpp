@@ -67,7 +67,7 @@ class PostedAction {
         if (answer == 0) answer = changes_.apply(context_.done);
         if (context_.firstRow >= 0) gen_.firstRow = context_.firstRow;
         // The control of the page before may be gone; its files aren't.
-        const bool isSession = context_.xmlSession > 0 && context_.xmlSession >> pageNumberBits == 0 &&
+        const bool isSession = context_.xmlSession >> (pageNumberBits - 1) == 1 &&
                                context_.xmlGeneration <= INT32_MAX;
         if (isSession && gen_.session == 0) {
             gen_.session = context_.xmlSession;

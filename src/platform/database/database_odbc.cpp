@@ -73,11 +73,11 @@ Status OdbcDatabase::greet() {
     const std::u16string quote = connection_->info(SQL_IDENTIFIER_QUOTE_CHAR);
     if (!quote.empty()) manners.nameQuote = quote.front();
     using Letters = DbManners::Letters;
-    const std::u16string letters = connection_->info(SQL_IDENTIFIER_CASE);  // a number of 16 bits
-    manners.nameLetters = letters == std::u16string{SQL_IC_LOWER}   ? Letters::Lower
-                          : letters == std::u16string{SQL_IC_UPPER} ? Letters::Upper
-                                                                    : Letters::Kept;
-    takesOneStatement_ = connection_->takesOneStatement();
+    const SQLUSMALLINT letters = connection_->infoNumber(SQL_IDENTIFIER_CASE);
+    manners.nameLetters = letters == SQL_IC_LOWER   ? Letters::Lower
+                          : letters == SQL_IC_UPPER ? Letters::Upper
+                                                    : Letters::Kept;
+    takesOneStatement_ = connection_->infoNumber(SQL_MAX_CONCURRENT_ACTIVITIES) == 1;
     if (!server_.greeting.empty())
         if (Status greeted = run(server_.greeting); !greeted) return greeted;
     if (!server_.owner.empty())

@@ -87,6 +87,7 @@ class OdbcDatabase final : public Database {
 
     std::set<OdbcCursor*> reading;  // whose rows haven't all come
     void readAllAhead();
+    // Whether a statement has to wait until another one has given all its rows.
     bool takesOneStatement() const { return takesOneStatement_; }
 
  private:

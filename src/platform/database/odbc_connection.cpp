@@ -127,10 +127,10 @@ std::u16string OdbcConnection::info(SQLUSMALLINT what) const {
     return text.substr(0, std::min(text.find(u'\0'), text.size()));
 }
 
-bool OdbcConnection::takesOneStatement() const {
-    SQLUSMALLINT most = 0;  // no limit
-    library().SQLGetInfoW(handle_, SQL_MAX_CONCURRENT_ACTIVITIES, &most, sizeof most, nullptr);
-    return most == 1;
+SQLUSMALLINT OdbcConnection::infoNumber(SQLUSMALLINT what) const {
+    SQLUSMALLINT number = 0;
+    library().SQLGetInfoW(handle_, what, &number, sizeof number, nullptr);
+    return number;
 }
 
 bool OdbcConnection::isLost() const {

@@ -481,6 +481,12 @@ std::u16string_view shrSqlLastPart(std::u16string_view name) {
     return name.substr(start);
 }
 
+std::u16string shrSqlHeading(std::u16string_view name) {
+    const std::u16string_view last = shrSqlLastPart(name);
+    const SqlColumnName parts = shrSqlSplitColumnName(last);
+    return parts.plain ? parts.column : std::u16string(last);
+}
+
 SqlColumnName shrSqlSplitColumnName(std::u16string_view name) {
     std::vector<SqlToken> tokens = readTokens(name);
     tokens.pop_back();

@@ -77,6 +77,8 @@ std::u16string shrSqlQuoteIdentifier(
 
 // What stands behind the last dot, with its quotes.
 std::u16string_view shrSqlLastPart(std::u16string_view name);
+// The same for people, who see no quotes.
+std::u16string shrSqlHeading(std::u16string_view name);
 
 struct SqlColumnName {
     std::u16string owner;

@@ -256,12 +256,13 @@ Result<Held<RVStorage>> createStorageFile(std::u16string_view name) {
 
 Result<Held<RVStorage>> openStorageFile(std::u16string_view name) {
     const std::string path = toUtf8(name);
-    // A pipe would wait for its writer.
-    const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    struct stat status {};
+    if (stat(path.c_str(), &status) != 0) return cannotOpen(path, std::strerror(errno));
+    // Who writes into a pipe would lose its reader.
+    if (!S_ISREG(status.st_mode)) return cannotOpen(path, "no file");
+    const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (descriptor < 0) return cannotOpen(path, std::strerror(errno));
     auto source = std::make_shared<FileSource>(descriptor);
-    struct stat status {};
-    if (fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode)) return cannotOpen(path, "no file");
     auto root = Held<RVStgStorage>::taken(new RVStgStorage(name, RVStgStorage::Root::File));
     const auto size = static_cast<std::uint64_t>(status.st_size);
     std::array<std::byte, 8> start{};

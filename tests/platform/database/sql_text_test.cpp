@@ -133,6 +133,8 @@ TEST(SqlText, QuotesOnlyNamesThatNeedIt) {
     EXPECT_EQ(shrSqlQuoteString(u"it's"), u"it''s");
     EXPECT_EQ(shrSqlLastPart(u"main.\"a\"\".b\""), u"\"a\"\".b\"");
     EXPECT_EQ(shrSqlLastPart(u"main.first name"), u"first name");
+    EXPECT_EQ(shrSqlHeading(u"main.\"a\"\".b\""), u"a\".b");
+    EXPECT_EQ(shrSqlHeading(u"main.first name"), u"first name");
 }
 
 TEST(SqlText, SplitsColumnNames) {
