@@ -9,6 +9,7 @@
 #include "column/current_column.h"
 #include "control/cell_choices.h"
 #include "control/control.h"
+#include "control/flag_raised.h"
 #include "control/ink_edit.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/value_text.h"
@@ -17,6 +18,7 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/program_call.h"
+#include "core/rows/evaluation_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
 #include "layout/control_setup.h"
@@ -252,7 +254,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
 void CellEditor::place() {
     RVInstance& instance = view_.instance;
     if (isPlacing_ || !instance.table || instance.printRun.active) return;
-    isPlacing_ = true;
+    const FlagRaised placing(instance, isPlacing_);
     const RVTableBlock& table = *instance.table;
     const RVColumnGob* column = currentColumnObject(instance);
     const std::int32_t row = currentDataRow(instance);
@@ -264,7 +266,8 @@ void CellEditor::place() {
                           instance.style != RVPresentationStyle::Crosstab &&
                           (hasFocus(instance) || instance.editing.changed) && view_.selectedCells.isEmpty() &&
                           isTypedInto(instance, *column, row);
-    const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, row);
+    const EvaluationRowKept kept(instance);
+    instance.evaluation.row = row;
     auto cell = isWanted ? rvColumnCellRect(view_, *column, row, view_.editedPane) : std::nullopt;
     if (const DropDownStyle style = cell ? dropDownStyle(*column) : DropDownStyle();
         style.isDropDown && !style.showList)
@@ -274,8 +277,6 @@ void CellEditor::place() {
         open(*column, *cell);
     else
         close();
-    instance.evaluation.row = evaluationRow;
-    isPlacing_ = false;
 }
 
 WindowHandle CellEditor::make(const RVColumnGob& column, std::uint32_t style) const {
@@ -355,6 +356,7 @@ void CellEditor::moveFocus(WindowHandle window) const {
 
 void CellEditor::close() {
     if (std::shared_ptr<InkEdit> ink = std::exchange(ink_, nullptr)) {
+        object_ = nullptr;  // should the field outlive the call, it has lost its ink
         const ProgramCall call(view_.instance);
         ink.reset();
         call.comeBack();
@@ -384,9 +386,9 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
     } else if (column.editStyle == RVEditStyleKind::DropDownReport &&
                text == rvCurrentItemGetText(instance)) {
         std::u16string chosen;
-        const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, row);
+        const EvaluationRowKept kept(instance);
+        instance.evaluation.row = row;
         rvCellText(chosen, instance, column, row);
-        instance.evaluation.row = evaluationRow;
         return chosen;
     }
     return std::u16string(text);
@@ -394,16 +396,17 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
 
 void CellEditor::load(const RVColumnGob& column, std::u16string text) {
     const RVTableBlock& table = *view_.instance.table;
-    isLoading_ = true;
-    MaskedEdit* masked = findMaskedEdit(window_);
-    const RVRowRecord* row = table.row(currentDataRow(view_.instance));
-    // A host may give a text that isn't the item's.
-    if (masked && row && text == rvCurrentItemGetText(view_.instance))
-        masked->setValue(maskValue(table.rows().value(*row, column.column)));
-    else
-        setWindowText(window_, text);
-    if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(view_.instance, text);
-    isLoading_ = false;
+    {
+        const FlagRaised loading(view_.instance, isLoading_);
+        MaskedEdit* masked = findMaskedEdit(window_);
+        const RVRowRecord* row = table.row(currentDataRow(view_.instance));
+        // A host may give a text that isn't the item's.
+        if (masked && row && text == rvCurrentItemGetText(view_.instance))
+            masked->setValue(maskValue(table.rows().value(*row, column.column)));
+        else
+            setWindowText(window_, text);
+        if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(view_.instance, text);
+    }
     masked_ = text;
     view_.instance.editing.typedText = std::move(text);
     const bool selectsAll = dropDownStyle(column).allowEdit ||
@@ -423,7 +426,8 @@ bool CellEditor::pressButton(Point inControl) const {
 
 ControlColors cellColors(RVInstance& instance, const RVColumnGob& column) {
     constexpr int transparentMode = 1;
-    const std::int32_t evaluationRow = std::exchange(instance.evaluation.row, currentDataRow(instance));
+    const EvaluationRowKept kept(instance);
+    instance.evaluation.row = currentDataRow(instance);
     auto colorOf = [&](const RVAttribute& color) {
         return static_cast<RVColor>(rvExprEvalIntAttr(instance, color));
     };
@@ -431,10 +435,8 @@ ControlColors cellColors(RVInstance& instance, const RVColumnGob& column) {
     const bool isClear = !background.color ||
                          rvExprEvalIntAttr(instance, background.mode) == transparentMode ||
                          isTransparent(colorOf(background.color));
-    const ControlColors colors{rvColorToRGB(colorOf(column.color)),
-                               rvColorToRGB(isClear ? instance.color : colorOf(background.color))};
-    instance.evaluation.row = evaluationRow;
-    return colors;
+    return {rvColorToRGB(colorOf(column.color)),
+            rvColorToRGB(isClear ? instance.color : colorOf(background.color))};
 }
 
 bool CellEditor::finishWriting() {

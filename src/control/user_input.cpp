@@ -10,6 +10,7 @@
 #include "control/button_action.h"
 #include "control/cell_choices.h"
 #include "control/control.h"
+#include "control/flag_raised.h"
 #include "control/scroll_actions.h"
 #include "control/scroll_bars.h"
 #include "control/tree_changes.h"
@@ -450,9 +451,10 @@ LResult UserInput::press(Point at) {
         hold(std::move(drag));
         if (!isClick) return 1;
     }
-    isPressing_ = true;
-    const bool isEdited = enterCellAt(at);
-    isPressing_ = false;
+    const bool isEdited = [&] {
+        const FlagRaised pressing(instance, isPressing_);
+        return enterCellAt(at);
+    }();
     if (!isEdited) {
         dropDown_.close();
         if (selectTreeNodeAt(control_.view(), at)) control_.placeEditor();

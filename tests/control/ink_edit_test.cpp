@@ -1,5 +1,8 @@
 #include "control/ink_edit.h"
 
+#include <functional>
+#include <tuple>
+
 #include "control/control.h"
 #include "control/window_procedure.h"
 #include "core/definition/compile.h"
@@ -7,6 +10,8 @@
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
+#include "data/editing/row_edit.h"
+#include "data/exchange/sharing.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
 #include "platform/window/window_messages.h"
@@ -19,8 +24,9 @@ namespace {
 struct Pen {
     std::u16string text, ink, factoid;
     int openCells = 0, changes = 0, isWriting = 0;
-    WindowHandle closes;
+    WindowHandle closes;  // when it is called next
 
+    void closeWindow() { destroyWindow(std::exchange(closes, {})); }
     static Pen& of(void* ink) { return *static_cast<Pen*>(ink); }
     RVInkControl functions() {
         return {.size = sizeof(RVInkControl),
@@ -33,11 +39,19 @@ struct Pen {
                 .close =
                     [](void* ink) {
                         --of(ink).openCells;
-                        destroyWindow(std::exchange(of(ink).closes, {}));
+                        of(ink).closeWindow();
                     },
-                .setText = [](void* ink, const char16_t* text) { of(ink).text = text; },
+                .setText =
+                    [](void* ink, const char16_t* text) {
+                        of(ink).text = text;
+                        of(ink).closeWindow();
+                    },
                 .text = [](void* ink) { return of(ink).text.c_str(); },
-                .change = [](void* ink, const RVRect*, const RVInkSettings*) { ++of(ink).changes; },
+                .change =
+                    [](void* ink, const RVRect*, const RVInkSettings*) {
+                        ++of(ink).changes;
+                        of(ink).closeWindow();
+                    },
                 .status = [](void* ink) { return of(ink).isWriting; },
                 .recognize = [](void* ink) { of(ink).text += std::exchange(of(ink).ink, u""); }};
     }
@@ -48,6 +62,10 @@ class Handwriting : public testing::Test {
     void SetUp() override {
         const RVInkControl functions = pen.functions();
         ASSERT_TRUE(InkEdit::use(&functions));
+        std::tie(instance, window) = open();
+        click(window, {10, 10});
+    }
+    static std::pair<RVInstance*, WindowHandle> open(int left = 0) {
         std::u16string error;
         auto compiled = rvCompile(
             u"release 10.5; rowvane(units=1) header(height=0) detail(height=20) footer(height=0) "
@@ -55,16 +73,16 @@ class Handwriting : public testing::Test {
             u"column(id=1 name=a band=detail x=\"0\" y=\"0\" width=\"80\" height=\"18\" tabsequence=10 "
             u"inkedit.limit=5 inkedit.factoid=\"DATE+TIME\")",
             &error);
-        ASSERT_NE(compiled, nullptr) << toUtf8(error);
-        instance = compiled.get();
-        window = createWindow({.className = controlWindowClass(),
-                               .style = WS_VISIBLE,
-                               .width = 100,
-                               .height = 60,
-                               .parameter = reinterpret_cast<void*>(std::uintptr_t{instance->id})});
-        (void)compiled.release();
+        EXPECT_NE(compiled, nullptr) << toUtf8(error);
+        const WindowHandle window =
+            createWindow({.className = controlWindowClass(),
+                          .style = WS_VISIBLE,
+                          .x = left,
+                          .width = 100,
+                          .height = 60,
+                          .parameter = reinterpret_cast<void*>(std::uintptr_t{compiled->id})});
         dispatchMessages();
-        click(window, {10, 10});
+        return {compiled.release(), window};
     }
     void TearDown() override {
         destroyWindow(window);
@@ -115,4 +133,37 @@ TEST_F(Handwriting, MayEndTheControlWhenItCloses) {
     setFocus({});
     pen.closes = window;
     EXPECT_THROW(control.placeEditor(), InstanceGone);
+}
+
+TEST_F(Handwriting, GoesOnWithoutTheOwnerOfTheRows) {
+    RVRowvaneCtrl& control = *rvInstanceGetCtrl(*instance);
+    const std::function<void()> calls[] = {
+        [&] {
+            setFocus({});
+            control.placeEditor();
+        },
+        [&] { control.showEditorText(u"new"); },
+        [&] {
+            click(window, {10, 30});
+        },
+    };
+    for (const auto& call : calls) {
+        const auto [owner, ownerWindow] = open(200);
+        ASSERT_EQ(rvShareData(*owner, *instance), 0);
+        click(window, {10, 10});
+        pen.closes = ownerWindow;
+        try {
+            call();
+        } catch (const InstanceGone& gone) {
+            EXPECT_NE(gone.id, instance->id);
+        }
+        EXPECT_FALSE(isWindow(ownerWindow));
+        EXPECT_FALSE(control.input().isPressing());
+
+        rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+        click(window, {10, 10});
+        EXPECT_EQ(pen.openCells, 1);
+        typeText(u"1");
+        EXPECT_EQ(pen.text, u"1");
+    }
 }

@@ -6,6 +6,8 @@
 #include <functional>
 #include <string>
 
+#include <netinet/in.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include "core/control_view.h"
@@ -16,6 +18,8 @@
 #include "data/editing/row_edit.h"
 #include "data/retrieve/retrieve.h"
 #include "data/update/update.h"
+#include "platform/database/odbc_connection.h"
+#include "platform/database/odbc_server.h"
 #include "platform/text/text.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
@@ -309,7 +313,7 @@ TEST_P(Databases, LeaveOutWhatTheyCannotCompare) {
     EXPECT_EQ(contents(u"SELECT j, n FROM odd"), "'{\"a\": 2}' 6 \n");
 }
 
-TEST_P(Databases, RefuseEndlessDates) {
+TEST_P(Databases, RefuseDatesThatNoCellHolds) {
     if (GetParam() != "PostgreSQL") GTEST_SKIP() << "It has none.";
     const auto read = [&](std::u16string_view second) {
         auto instance = report(
@@ -321,6 +325,7 @@ TEST_P(Databases, RefuseEndlessDates) {
     EXPECT_EQ(read(u"NULL"), "");
     EXPECT_NE(read(u"'infinity'").find("infinity"), std::string::npos);
     EXPECT_NE(read(u"'-infinity'"), "");
+    EXPECT_NE(read(u"'0044-03-15 BC'").find("0044-03-15 00:00:00 BC"), std::string::npos);
     EXPECT_EQ(contents(u"SELECT 1"), "1 \n");
 }
 
@@ -386,6 +391,24 @@ TEST_P(Databases, LetPeopleWorkAndCancel) {
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
     destroyWindow(window);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+}
+
+// Whoever cancels would wait for it.
+TEST(OdbcConnections, GiveUpOnASilentServer) {
+    const int server = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    auto* const place = reinterpret_cast<sockaddr*>(&address);
+    ASSERT_EQ(bind(server, place, size) | listen(server, 1) | getsockname(server, place, &size), 0);
+    const std::string port = std::to_string(ntohs(address.sin_port));
+    const auto text = odbcConnectionText(
+        {.vendor = u"postgresql", .server = u"127.0.0.1:" + fromUtf8(port), .logId = u"a"});
+    if (!text) GTEST_SKIP() << toUtf8(text.error().text);
+    const auto connection = OdbcConnection::open(*text, 1);
+    ASSERT_FALSE(connection);
+    EXPECT_NE(connection.error().text.find(u"timeout"), std::u16string::npos)
+        << toUtf8(connection.error().text);
+    close(server);
 }
 
 TEST_P(Databases, KeepLongTextsWhole) {

@@ -13,7 +13,8 @@
 #include "platform/values/cell_value.h"
 
 // The way to a database, whichever it is. A Database is one connection with its transaction, a DbCursor one
-// statement on it. Both belong to the thread that made them; only cancel() may come from another one.
+// statement on it. Both may be used from any thread, but only from one at a time (see Database::Busy);
+// cancel() alone may come at any time.
 namespace rowvane {
 
 // The kind of a value as hosts and stored definitions know it; the numbers are fixed.

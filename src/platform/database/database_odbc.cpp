@@ -171,8 +171,9 @@ void OdbcDatabase::cancel() {
         connection_->library().SQLCancel(running_);
         return;
     }
-    // Nothing new begins before this lock is given back, so the right statement ends.
-    const auto other = OdbcConnection::open(connectionText_);
+    // Nothing new begins before this lock is given back, so the right statement ends. People may be waiting.
+    constexpr unsigned patience = 3;
+    const auto other = OdbcConnection::open(connectionText_, patience);
     if (other) (void)(*other)->run(replaced(server_.cancel, u'p', process_));
 }
 

@@ -75,12 +75,15 @@ OdbcError::operator Error() const {
     return {number > 0 ? number : -1, u"[" + state + u"] " + text};
 }
 
-Result<std::shared_ptr<OdbcConnection>> OdbcConnection::open(const std::u16string& connectionText) {
+Result<std::shared_ptr<OdbcConnection>> OdbcConnection::open(const std::u16string& connectionText,
+                                                             unsigned seconds) {
     auto library = OdbcLibrary::load();
     if (!library) return library.error();
     std::shared_ptr<OdbcConnection> connection(new OdbcConnection(**library));
     const OdbcLibrary& odbc = **library;
     odbc.SQLAllocHandle(SQL_HANDLE_DBC, connection->environment_.handle, &connection->handle_);
+    if (seconds > 0)
+        odbc.SQLSetConnectAttr(connection->handle_, SQL_ATTR_LOGIN_TIMEOUT, odbcNumber(seconds), 0);
     const SQLRETURN code = odbc.SQLDriverConnectW(
         connection->handle_, nullptr, odbcText(connectionText.c_str()),
         static_cast<SQLSMALLINT>(connectionText.size()), nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);

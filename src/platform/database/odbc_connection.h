@@ -90,8 +90,10 @@ struct OdbcEnvironment {
 // Disconnects when it goes. Statements hold it, so that they never outlive it.
 class OdbcConnection {
  public:
-    // Never shows the text, which may hold a password.
-    static Result<std::shared_ptr<OdbcConnection>> open(const std::u16string& connectionText);
+    // Never shows the text, which may hold a password. Waits for the server as long as the driver does, or
+    // for so many seconds.
+    static Result<std::shared_ptr<OdbcConnection>> open(const std::u16string& connectionText,
+                                                        unsigned seconds = 0);
     ~OdbcConnection();
     OdbcConnection(const OdbcConnection&) = delete;
     OdbcConnection& operator=(const OdbcConnection&) = delete;

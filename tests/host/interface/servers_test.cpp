@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <string>
 
@@ -146,4 +147,67 @@ TEST_P(Servers, ShareTheTransactionOfTheProgram) {
     EXPECT_EQ(rvTransactionRollback(connection, nullptr), 0);
     EXPECT_EQ(rvRetrieve(report, nullptr, 0), 1);
     EXPECT_EQ(item(1, 2), "5");
+}
+
+namespace {
+
+// Another control of the program, whose window shows what a cancel answers: it is painted while the database
+// works.
+struct Onlooker {
+    RVHandle busy = nullptr;
+    std::int32_t answer = RV_ERR_NOTHING_CURRENT;
+
+    static std::int32_t find(void*, const char16_t* name, const std::int32_t*, std::int32_t) {
+        return std::u16string(name) == u"cancel" ? RV_NUMBER : 0;
+    }
+    static void cancel(void* host, const char16_t*, const RVFunctionValue*, std::int32_t,
+                       RVFunctionValue* result) {
+        auto& [busy, answer] = *static_cast<Onlooker*>(host);
+        if (answer == RV_ERR_NOTHING_CURRENT) answer = rvDBCancel(busy);
+        *result = {.type = RV_NUMBER, .number = static_cast<double>(answer)};
+    }
+};
+
+void cancelWhileItWorks(RVTransactionHandle connection, const std::u16string& slow) {
+    const auto compile = [](const std::u16string& definition, void* host) {
+        return rvCompile((u"release 10.5; rowvane(units=1) " + definition).c_str(), nullptr, host, nullptr);
+    };
+    Onlooker onlooker;
+    const RVHostServices services{
+        .size = sizeof services, .findFunction = Onlooker::find, .callFunction = Onlooker::cancel};
+    ASSERT_EQ(rvSetHostServices(&onlooker, &services), 0);
+    onlooker.busy =
+        compile(u"table(column=(type=char(9) name=a dbname=\"a\") retrieve=\"" + slow + u"\")", nullptr);
+    ASSERT_EQ(rvSetTrans(onlooker.busy, connection), 0);
+    const RVHandle seen = compile(
+        u"header(height=20) table(column=(type=char(9) name=a dbname=\"a\")) compute(name=shown band=header "
+        u"x=\"0\" y=\"0\" width=\"50\" height=\"18\" expression=\"cancel()\")",
+        &onlooker);
+    ASSERT_NE(rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 100, 100, nullptr, 0, nullptr, seen),
+              nullptr);
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(rvRetrieve(onlooker.busy, nullptr, 1), 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    EXPECT_EQ(onlooker.answer, RV_ERR_BUSY);
+    EXPECT_EQ(rvDBCancel(onlooker.busy), RV_ERR_NOTHING_CURRENT);
+    EXPECT_EQ(rvTransactionExecute(connection, u"SELECT 1", nullptr), 0);
+    rvFree(seen);
+    rvFree(onlooker.busy);
+    rvSetHostServices(&onlooker, nullptr);
+}
+
+}  // namespace
+
+TEST_P(Servers, TellThatTheyAreBusyWhenCancelled) {
+    cancelWhileItWorks(connection, isPostgres ? u"SELECT pg_sleep(60)" : u"SELECT concat(sleep(60), '')");
+}
+
+TEST(SQLite, TellsThatItIsBusyWhenCancelled) {
+    const RVLogin login{.database = u":memory:"};
+    const RVTransactionHandle connection = rvTransactionConnect(&login, nullptr);
+    cancelWhileItWorks(
+        connection,
+        u"WITH RECURSIVE c(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM c WHERE n < 1000000000) "
+        u"SELECT count(*) FROM c");
+    rvTransactionFree(connection);
 }
