@@ -142,6 +142,12 @@ bool OutputFile::writeAt(std::uint64_t position, std::string_view bytes) {
     return !failure_;
 }
 
+bool OutputFile::cut(std::uint64_t size) {
+    if (std::fflush(file_.get()) != 0 || ftruncate(fileno(file_.get()), static_cast<off_t>(size)) != 0)
+        noteError();
+    return !failure_;
+}
+
 int OutputFile::openToRead() const {
     return ::open(("/proc/self/fd/" + std::to_string(fileno(file_.get()))).c_str(), O_RDONLY | O_CLOEXEC);
 }

@@ -36,6 +36,8 @@ class OutputFile {
     bool write(std::string_view bytes);
     // Replaces bytes that were written before, such as a count in the head.
     bool writeAt(std::uint64_t position, std::string_view bytes);
+    // Takes away what stands behind.
+    bool cut(std::uint64_t size);
     // UTF-16 gets its byte order mark at the start of the file.
     bool writeText(std::u16string_view text, TextEncoding encoding);
 

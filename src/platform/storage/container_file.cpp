@@ -24,7 +24,7 @@ bool FileSource::read(std::uint64_t position, std::span<std::byte> to) {
 }
 
 bool ContainerFile::read(std::uint64_t position, std::span<std::byte> to) {
-    return written_ && written_->read(position, to);
+    return to.empty() || (written_ && written_->read(position, to));
 }
 
 bool ContainerFile::append(std::uint64_t position, std::span<const std::byte> bytes) {
@@ -41,11 +41,14 @@ bool ContainerFile::append(std::uint64_t position, std::span<const std::byte> by
 
 bool ContainerFile::finish(RVStgStorage& root) {
     if (!leaveWrongPlaces(root, *this)) return false;
+    std::uint64_t size = 0;
     const bool written =
         writeContainer(root, this, [&](std::uint64_t position, std::span<const std::byte> bytes) {
+            size = position + bytes.size();
             return file_->writeAt(position, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
         });
-    const bool done = written && file_->close();
+    // A stream that left its place may have reached further.
+    const bool done = written && file_->cut(size) && file_->close();
     file_.reset();
     return done;
 }

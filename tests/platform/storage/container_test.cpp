@@ -237,6 +237,7 @@ TEST_F(StorageFiles, HoldLongStreamsInWhateverOrderTheyGrow) {
         {u"late", letters('e', 1200)},
         {u"second", letters('c', 2000)},
         {u"cut", letters('f', 1100)}};
+    std::uintmax_t sizes[2] = {};
     for (int time = 0; time < 2; ++time) {
         ASSERT_EQ(root.Commit(0), RV_STG_OK);
         Result<Held<RVStorage>> opened = openStorageFile(path("long"));
@@ -245,8 +246,25 @@ TEST_F(StorageFiles, HoldLongStreamsInWhateverOrderTheyGrow) {
             EXPECT_TRUE(contentOf(**opened, name) == text) << toUtf8(name);
             EXPECT_TRUE(contentOf(root, name) == text) << toUtf8(name);
         }
+        // Nothing of what was cut off is left behind the end, which a file written anew can't have.
+        sizes[time] = fs::file_size(toUtf8(path("long")));
         write(*second, "");  // which changes nothing
     }
+    EXPECT_EQ(sizes[0], sizes[1]);
+}
+
+TEST_F(StorageFiles, TakeLongStreamsAfterCommitToo) {
+    Result<Held<RVStorage>> root = createStorageFile(path("late"));
+    ASSERT_TRUE(root);
+    Held<RVStream> stream;
+    ASSERT_EQ((*root)->CreateStream(u"a", 0, 0, 0, stream.fill()), RV_STG_OK);
+    ASSERT_EQ((*root)->Commit(0), RV_STG_OK);
+    const std::string text(2'000'000, 'a');
+    EXPECT_EQ(stream->Write(text.data(), static_cast<std::uint32_t>(text.size()), nullptr), RV_STG_OK);
+    ASSERT_EQ((*root)->Commit(0), RV_STG_OK);
+    Result<Held<RVStorage>> opened = openStorageFile(path("late"));
+    ASSERT_TRUE(opened);
+    EXPECT_TRUE(contentOf(**opened, u"a") == text);
 }
 
 TEST_F(StorageFiles, WithoutANameGetOneThatGoesWithThem) {
