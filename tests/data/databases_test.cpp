@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <functional>
 #include <string>
@@ -132,6 +133,31 @@ class Databases : public testing::TestWithParam<std::string> {
     std::shared_ptr<Database> database;
 };
 
+struct SmallWindow : ControlView {
+    int rowsThatFit() override { return 2; }
+};
+
+// A window whose message does something while the database works.
+class Meanwhile {
+ public:
+    explicit Meanwhile(std::function<void()> work) : work_(std::move(work)) {
+        registerWindowClass(
+            {u"Meanwhile", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+                 if (message == WM_USER) (*reinterpret_cast<std::function<void()>*>(lParam))();
+                 return defaultWindowProcedure(window, message, wParam, lParam);
+             }});
+        window_ = createWindow({.className = u"Meanwhile"});
+        postMessage(window_, WM_USER, 0, reinterpret_cast<LParam>(&work_));
+    }
+    ~Meanwhile() { destroyWindow(window_); }
+    Meanwhile(const Meanwhile&) = delete;
+    Meanwhile& operator=(const Meanwhile&) = delete;
+
+ private:
+    std::function<void()> work_;
+    WindowHandle window_;
+};
+
 }  // namespace
 
 INSTANTIATE_TEST_SUITE_P(All, Databases, testing::Values("SQLite", "PostgreSQL", "MariaDB"),
@@ -181,9 +207,6 @@ TEST_P(Databases, UndoAnUpdateAsAWhole) {
 }
 
 TEST_P(Databases, GoOnWithRowsAfterARollback) {
-    struct SmallWindow : ControlView {
-        int rowsThatFit() override { return 2; }
-    };
     auto instance = employees(u"retrieve.asneeded=yes");
     instance->view = std::make_unique<SmallWindow>();
     ASSERT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
@@ -237,9 +260,6 @@ TEST_P(Databases, KeepTheTransactionAfterAnError) {
 }
 
 TEST_P(Databases, GoOnWithRowsAfterAFailedUpdate) {
-    struct SmallWindow : ControlView {
-        int rowsThatFit() override { return 2; }
-    };
     auto instance = employees(u"retrieve.asneeded=yes"),
          other = report(
              u"column=(type=long key=yes update=yes name=id dbname=\"emp.id\") "
@@ -315,17 +335,20 @@ TEST_P(Databases, LeaveOutWhatTheyCannotCompare) {
 
 TEST_P(Databases, RefuseDatesThatNoCellHolds) {
     if (GetParam() != "PostgreSQL") GTEST_SKIP() << "It has none.";
-    const auto read = [&](std::u16string_view second) {
-        auto instance = report(
-            u"column=(type=datetime name=a dbname=\"a\") retrieve=\"SELECT a FROM (VALUES "
-            u"(timestamp '9999-12-31 23:59:59'), (" +
-            std::u16string(second) + u")) AS v(a);\"");
+    const auto read = [&](std::u16string_view type, std::u16string_view second) {
+        auto instance = report(u"column=(type=" + std::u16string(type) +
+                               u" name=a dbname=\"a\") retrieve=\"SELECT a FROM (VALUES (" +
+                               std::u16string(type == u"date" ? u"date" : u"timestamp") +
+                               u" '9999-12-31 23:59:59'), (" + std::u16string(second) + u")) AS v(a);\"");
         return rvTableRetrieve(*instance) == 2 ? "" : errorOf(*instance);
     };
-    EXPECT_EQ(read(u"NULL"), "");
-    EXPECT_NE(read(u"'infinity'").find("infinity"), std::string::npos);
-    EXPECT_NE(read(u"'-infinity'"), "");
-    EXPECT_NE(read(u"'0044-03-15 BC'").find("0044-03-15 00:00:00 BC"), std::string::npos);
+    for (std::u16string_view type : {u"date", u"datetime"}) {
+        EXPECT_EQ(read(type, u"NULL"), "");
+        EXPECT_EQ(read(type, u"'2024-02-29'"), "");
+        EXPECT_NE(read(type, u"'infinity'").find("infinity"), std::string::npos);
+        EXPECT_NE(read(type, u"'-infinity'"), "");
+        EXPECT_NE(read(type, u"'0044-03-15 BC'").find("0044-03-15 00:00:00 BC"), std::string::npos);
+    }
     EXPECT_EQ(contents(u"SELECT 1"), "1 \n");
 }
 
@@ -355,12 +378,6 @@ TEST_P(Databases, InsertManyRowsAtOnce) {
 }
 
 TEST_P(Databases, LetPeopleWorkAndCancel) {
-    registerWindowClass(
-        {u"Waiting", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
-             if (message == WM_USER) (*reinterpret_cast<std::function<void()>*>(lParam))();
-             return defaultWindowProcedure(window, message, wParam, lParam);
-         }});
-    const WindowHandle window = createWindow({.className = u"Waiting"});
     const std::string kind = GetParam();
     const std::u16string slow = kind == "PostgreSQL" ? u"SELECT pg_sleep(60)"
                                 : kind == "MariaDB"
@@ -371,26 +388,56 @@ TEST_P(Databases, LetPeopleWorkAndCancel) {
     auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"" + slow + u"\"");
     auto other = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
     bool wasBusy = false;
-    std::function<void()> cancel = [&] {
+    const Meanwhile cancel([&] {
         wasBusy = database->isBusy();
         EXPECT_EQ(rvTableRetrieve(*other), retrieveFailed);
         EXPECT_NE(errorOf(*other).find("still at work"), std::string::npos) << errorOf(*other);
         EXPECT_FALSE(database->commit());
         rvRetrieveCloseCursor(*instance);
-    };
-    postMessage(window, WM_USER, 0, reinterpret_cast<LParam>(&cancel));
+    });
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0);
     EXPECT_TRUE(wasBusy);
     EXPECT_EQ(errorOf(*instance), "");
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
 
     // Whoever ends the control ends the work.
-    cancel = [&] { instance.reset(); };
-    postMessage(window, WM_USER, 0, reinterpret_cast<LParam>(&cancel));
+    const Meanwhile end([&] { instance.reset(); });
     EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
-    destroyWindow(window);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+}
+
+TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
+    if (GetParam() != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
+    const pid_t server = std::stoi(contents(u"SELECT pg_backend_pid()"));
+    auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
+    ASSERT_EQ(kill(server, SIGSTOP), 0);
+    const Meanwhile cancel([&] { rvRetrieveCloseCursor(*instance); });
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0) << errorOf(*instance);
+    // The connection is free again when the server answers, also if nobody waits for it any more.
+    EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed);
+    ASSERT_EQ(kill(server, SIGCONT), 0);
+    for (int i = 0; i < 1000 && database->isBusy(); ++i) usleep(10'000);
+    EXPECT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+}
+
+TEST_P(Databases, CloseAReportWhoseServerIsSilent) {
+    if (GetParam() != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
+    auto instance = report(
+        u"column=(type=long name=a dbname=\"a\") retrieve=\"SELECT pg_backend_pid() AS a FROM "
+        u"generate_series(1, 30000)\" retrieve.asneeded=yes");
+    instance->view = std::make_unique<SmallWindow>();
+    instance->table->transaction.bound = nullptr;
+    instance->table->transaction.login = login;
+    ASSERT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2) << errorOf(*instance);
+    const RowSet& rows = instance->table->data();
+    const auto server = static_cast<pid_t>(rows.number(*rows.primary[0], 1));
+    ASSERT_EQ(kill(server, SIGSTOP), 0);
+    // Goes on with a connection of its own.
+    rvTableReset(*instance);
+    ASSERT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2) << errorOf(*instance);
+    EXPECT_NE(rows.number(*rows.primary[0], 1), server);
+    ASSERT_EQ(kill(server, SIGCONT), 0);
 }
 
 // Whoever cancels would wait for it.

@@ -56,16 +56,23 @@ Error Database::busyError() {
     return {-1, u"The connection to the database is still at work."};
 }
 
-Database::Busy::Busy(Database& database) : database_(database) {
-    database.isBusy_ = true;
+Database::Busy::Busy(std::shared_ptr<Database> database) : database_(std::move(database)) {
+    database_->isBusy_ = true;
 }
 
 Database::Busy::~Busy() {
-    database_.isBusy_ = false;
-    const auto closed = std::exchange(database_.closing_, {});
+    for (;;) {
+        std::vector<std::unique_ptr<DbCursor>> closed;
+        const std::lock_guard lock(database_->closingMutex_);
+        closed.swap(database_->closing_);
+        if (!closed.empty()) continue;
+        database_->isBusy_ = false;
+        return;
+    }
 }
 
 void Database::close(std::unique_ptr<DbCursor> cursor) {
+    const std::lock_guard lock(closingMutex_);
     if (cursor && isBusy_) closing_.push_back(std::move(cursor));
 }
 

@@ -14,14 +14,6 @@ namespace rowvane {
 
 namespace {
 
-std::u16string replaced(std::u16string_view pattern, char16_t sign, std::u16string_view value) {
-    std::u16string text(pattern);
-    for (std::size_t at = 0; (at = text.find(std::u16string{u'$', sign}, at)) != text.npos;
-         at += value.size())
-        text.replace(at, 2, value);
-    return text;
-}
-
 // What a function of the catalog answers: the wanted columns of each row as texts.
 template <typename Ask>
 std::vector<std::vector<std::u16string>> catalogRows(OdbcConnection& connection,
@@ -174,7 +166,7 @@ void OdbcDatabase::cancel() {
     // Nothing new begins before this lock is given back, so the right statement ends. People may be waiting.
     constexpr unsigned patience = 3;
     const auto other = OdbcConnection::open(connectionText_, patience);
-    if (other) (void)(*other)->run(replaced(server_.cancel, u'p', process_));
+    if (other) (void)(*other)->run(sqlWith(server_.cancel, u'p', process_));
 }
 
 // --- The transaction
@@ -308,7 +300,7 @@ Result<CellValue> OdbcDatabase::identity(std::u16string_view table, std::u16stri
     if (server_.identity.empty()) return CellValue();
     const std::u16string name = shrSqlSplitColumnName(column).column;
     const std::u16string query =
-        replaced(replaced(server_.identity, u't', literal(table, LargeNumbers::Plain).value_or(u"")), u'c',
+        sqlWith(sqlWith(server_.identity, u't', literal(table, LargeNumbers::Plain).value_or(u"")), u'c',
                  literal(name, LargeNumbers::Plain).value_or(u""));
     auto values = texts(query);
     if (!values) return values.error();
@@ -406,7 +398,7 @@ const OdbcDatabase::Procedure& OdbcDatabase::procedure(const std::u16string& nam
 bool OdbcDatabase::isFunction(std::u16string_view name) {
     if (server_.isFunction.empty()) return false;
     const std::u16string plain = shrSqlSplitColumnName(name).column;
-    const auto answer = texts(replaced(server_.isFunction, u'n', *literal(plain, LargeNumbers::Plain)));
+    const auto answer = texts(sqlWith(server_.isFunction, u'n', *literal(plain, LargeNumbers::Plain)));
     return answer && !answer->empty() && answer->front() == u"1";
 }
 

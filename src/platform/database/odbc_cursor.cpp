@@ -353,7 +353,6 @@ std::u16string OdbcCursor::textAttribute(SQLUSMALLINT column, SQLUSMALLINT what)
 Status OdbcCursor::describeColumns() {
     columns_.clear();
     types_.clear();
-    hasInfinity_.clear();
     const OdbcLibrary& odbc = connection_->library();
     SQLSMALLINT count = 0;
     // Only now some drivers show it to the server.
@@ -419,6 +418,26 @@ Status OdbcCursor::callForResult() {
     return Error{-1, u"The procedure returns no result " + fromUtf8(std::to_string(wantedResult_)) + u"."};
 }
 
+// Of days and moments, where the driver would show some of them as others.
+Status OdbcCursor::askForTexts() {
+    const std::u16string_view asText = database_.server().momentAsText;
+    const auto isMoment = [](SQLSMALLINT type) { return type == SQL_TYPE_DATE || type == SQL_TYPE_TIMESTAMP; };
+    if (asText.empty() || !onlyReads_ || std::ranges::none_of(types_, isMoment)) return ok();
+    std::u16string names, values;
+    for (std::size_t i = 0; i < types_.size(); ++i) {
+        const std::u16string name = u"c" + fromUtf8(std::to_string(i)), comma = i == 0 ? u"" : u", ";
+        names += comma + name;
+        values += comma + (isMoment(types_[i]) ? sqlWith(asText, u'c', name) : name);
+        if (isMoment(types_[i])) types_[i] = SQL_VARCHAR;
+    }
+    std::u16string_view select = trimSpace(text_);
+    while (select.ends_with(u';')) select = trimSpace(select.substr(0, select.size() - 1));
+    text_ = u"SELECT " + values + u" FROM (" + std::u16string(select) + u"\n) AS r(" + names + u")";
+    if (Status opened = openStatement(); !opened) return opened;
+    state_ = State::Prepared;
+    return bindParameters();
+}
+
 Status OdbcCursor::run() {
     if (!onlyReads_)
         if (Status begun = database_.beginWriting(); !begun) return begun;
@@ -438,6 +457,7 @@ Result<std::int64_t> OdbcCursor::execute() {
     fetched_ = 0;
     allCame_ = columns_.empty();
     if (state_ != State::Called) {
+        if (Status asked = askForTexts(); !asked) return asked.error();
         if (state_ != State::Prepared) odbc.SQLFreeStmt(statement_, SQL_CLOSE);
         state_ = State::Ended;
         if (database_.takesOneStatement()) database_.readAllAhead();
@@ -513,38 +533,8 @@ Status OdbcCursor::fetchBlock() {
         for (std::size_t row = 0; row < block.rows; ++row)
             if (values.lengths[row] > room || values.lengths[row] == SQL_NO_TOTAL)
                 if (Status read = readLongValue(column, row, values); !read) return read;
-        if (types_[column] == SQL_TYPE_TIMESTAMP) nameInfinity(column, values, block.rows);
     }
     return ok();
-}
-
-// So that no cell takes it for a day.
-void OdbcCursor::nameInfinity(std::size_t column, Values& values, std::size_t rows) {
-    const std::string_view shown = database_.server().infinity;
-    if (shown.empty()) return;
-    for (std::size_t row = 0; row < rows; ++row)
-        if (values.lengths[row] == std::ssize(shown) &&
-            std::string_view(values.bytes.data() + row * values.size, shown.size()) == shown &&
-            hasInfinity(column))
-            values.longOnes[row] = "infinity";
-}
-
-bool OdbcCursor::hasInfinity(std::size_t column) {
-    hasInfinity_.resize(columns_.size());
-    std::optional<bool>& known = hasInfinity_[column];
-    if (known) return *known;
-    known = false;
-    if (!onlyReads_ || !parameters_.empty()) return false;
-    std::u16string_view select = trimSpace(text_);
-    while (select.ends_with(u';')) select = trimSpace(select.substr(0, select.size() - 1));
-    std::u16string names;
-    for (std::size_t i = 0; i < columns_.size(); ++i)
-        names += (i == 0 ? u"c" : u", c") + fromUtf8(std::to_string(i));
-    const auto found =
-        database_.texts(u"SELECT 1 FROM (" + std::u16string(select) + u"\n) AS r(" + names + u") WHERE c" +
-                        fromUtf8(std::to_string(column)) + u" = 'infinity' LIMIT 1");
-    known = found && !found->empty();
-    return *known;
 }
 
 Status OdbcCursor::readLongValue(std::size_t column, std::size_t row, Values& values) {
