@@ -24,6 +24,7 @@
 #include "platform/text/text.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
+#include "tests/support/one_result_driver.h"
 
 using namespace rowvane;
 
@@ -41,29 +42,30 @@ class Databases : public testing::TestWithParam<std::string> {
         static std::atomic<int> count = 0;
         const std::string schema = "test_" + std::to_string(getpid()) + "_" + std::to_string(++count);
         const char* socket = std::getenv("ROWVANE_MARIADB");
-        if (GetParam() == "SQLite")
+        if (GetParam() == "OneResult" && socket) oneResult.emplace();
+        if (kind == "SQLite")
             login = {.database = u":memory:"};
-        else if (GetParam() == "PostgreSQL" && std::getenv("PGHOST"))
+        else if (kind == "PostgreSQL" && std::getenv("PGHOST"))
             login = {.vendor = u"postgresql"};
-        else if (GetParam() == "MariaDB" && socket)
+        else if (kind == "MariaDB" && socket)
             login = {.vendor = u"mariadb", .logId = u"root", .parameters = u"SOCKET=" + fromUtf8(socket)};
         else
             GTEST_SKIP() << "There is no server; scripts/with-servers starts one.";
         database = connect();
         ASSERT_NE(database, nullptr);
-        if (GetParam() == "SQLite") return;
+        if (kind == "SQLite") return;
         run(fromUtf8("CREATE SCHEMA " + schema));
-        if (GetParam() == "MariaDB") login.database = fromUtf8(schema);
-        if (GetParam() == "PostgreSQL")
+        if (kind == "MariaDB") login.database = fromUtf8(schema);
+        if (kind == "PostgreSQL")
             login.parameters = fromUtf8("ConnSettings={SET search_path TO " + schema + "}");
         database = connect();
     }
     void TearDown() override {
         if (!database) return;
         EXPECT_TRUE(database->rollback());
-        if (GetParam() == "PostgreSQL")
+        if (kind == "PostgreSQL")
             run(u"DO 'BEGIN EXECUTE ''DROP SCHEMA '' || current_schema() || '' CASCADE''; END'");
-        if (GetParam() == "MariaDB") run(u"DROP DATABASE " + login.database);
+        if (kind == "MariaDB") run(u"DROP DATABASE " + login.database);
     }
 
     std::shared_ptr<Database> connect() {
@@ -82,7 +84,7 @@ class Databases : public testing::TestWithParam<std::string> {
     }
     // Ends the connection from the server's side, as a restart would.
     void loseConnection() {
-        const bool isPostgres = GetParam() == "PostgreSQL";
+        const bool isPostgres = kind == "PostgreSQL";
         const std::u16string process =
             fromUtf8(contents(isPostgres ? u"SELECT pg_backend_pid()" : u"SELECT connection_id()"));
         const auto mine = std::exchange(database, connect());
@@ -129,6 +131,8 @@ class Databases : public testing::TestWithParam<std::string> {
         return toUtf8(instance.table->transaction.errorText);
     }
 
+    const std::string kind = GetParam() == "OneResult" ? "MariaDB" : GetParam();
+    std::optional<OneResultDriver> oneResult;
     DbLogin login;
     std::shared_ptr<Database> database;
 };
@@ -160,7 +164,7 @@ class Meanwhile {
 
 }  // namespace
 
-INSTANTIATE_TEST_SUITE_P(All, Databases, testing::Values("SQLite", "PostgreSQL", "MariaDB"),
+INSTANTIATE_TEST_SUITE_P(All, Databases, testing::Values("SQLite", "PostgreSQL", "MariaDB", "OneResult"),
                          [](const auto& info) { return info.param; });
 
 TEST_P(Databases, SaveWhatWasChanged) {
@@ -198,8 +202,7 @@ TEST_P(Databases, UndoAnUpdateAsAWhole) {
     rows.changeItem(*rows.primary[0], 2, u"new");
     rows.changeItem(*rows.primary[1], 1, 1);
     EXPECT_EQ(rvUpdateRun(*instance), -1);
-    if (GetParam() != "SQLite")
-        EXPECT_NE(errorOf(*instance).find("[23"), std::string::npos) << errorOf(*instance);
+    if (kind != "SQLite") EXPECT_NE(errorOf(*instance).find("[23"), std::string::npos) << errorOf(*instance);
     EXPECT_TRUE(rows.primary[0]->isModified());
     // What the host did before stays.
     EXPECT_TRUE(database->commit());
@@ -218,7 +221,7 @@ TEST_P(Databases, GoOnWithRowsAfterARollback) {
 }
 
 TEST_P(Databases, ConnectAgain) {
-    if (GetParam() == "SQLite") GTEST_SKIP() << "It has no connection to lose.";
+    if (kind == "SQLite") GTEST_SKIP() << "It has no connection to lose.";
     auto instance = employees();
     ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
     RowSet& rows = instance->table->data();
@@ -243,7 +246,7 @@ TEST_P(Databases, ConnectAgain) {
 }
 
 TEST_P(Databases, KeepTheTransactionAfterAnError) {
-    if (GetParam() != "PostgreSQL") GTEST_SKIP() << "No error ends its transactions.";
+    if (kind != "PostgreSQL") GTEST_SKIP() << "No error ends its transactions.";
     run(u"CREATE TABLE done (id INTEGER)");
     const auto writer = database->openCursor(), reader = database->openCursor();
     ASSERT_TRUE(writer->prepare(u"INSERT INTO done VALUES (1)") && writer->execute());
@@ -275,7 +278,6 @@ TEST_P(Databases, GoOnWithRowsAfterAFailedUpdate) {
 }
 
 TEST_P(Databases, TellWhatTheyNumberAndRenew) {
-    const std::string kind = GetParam();
     run(kind == "SQLite" ? u"CREATE TABLE item (id INTEGER PRIMARY KEY, name VARCHAR(20))"
         : kind == "PostgreSQL"
             ? u"CREATE TABLE item (id SERIAL PRIMARY KEY, name VARCHAR(20))"
@@ -314,7 +316,7 @@ TEST_P(Databases, TellWhatTheyNumberAndRenew) {
 }
 
 TEST_P(Databases, LeaveOutWhatTheyCannotCompare) {
-    const bool isPostgres = GetParam() == "PostgreSQL";
+    const bool isPostgres = kind == "PostgreSQL";
     run(isPostgres ? u"CREATE TABLE odd (id INTEGER PRIMARY KEY, j JSON, x XML, n INTEGER)"
                    : u"CREATE TABLE odd (id INTEGER PRIMARY KEY, j TEXT, x TEXT, n INTEGER)");
     run(u"INSERT INTO odd VALUES (1, '{\"a\": 1}', '<a/>', 5)");
@@ -334,7 +336,7 @@ TEST_P(Databases, LeaveOutWhatTheyCannotCompare) {
 }
 
 TEST_P(Databases, RefuseDatesThatNoCellHolds) {
-    if (GetParam() != "PostgreSQL") GTEST_SKIP() << "It has none.";
+    if (kind != "PostgreSQL") GTEST_SKIP() << "It has none.";
     const auto read = [&](std::u16string_view type, std::u16string_view second) {
         auto instance = report(u"column=(type=" + std::u16string(type) +
                                u" name=a dbname=\"a\") retrieve=\"SELECT a FROM (VALUES (" +
@@ -378,7 +380,6 @@ TEST_P(Databases, InsertManyRowsAtOnce) {
 }
 
 TEST_P(Databases, LetPeopleWorkAndCancel) {
-    const std::string kind = GetParam();
     const std::u16string slow = kind == "PostgreSQL" ? u"SELECT pg_sleep(60)"
                                 : kind == "MariaDB"
                                     ? u"SELECT concat(sleep(60), '')"
@@ -408,7 +409,7 @@ TEST_P(Databases, LetPeopleWorkAndCancel) {
 }
 
 TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
-    if (GetParam() != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
+    if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
     const pid_t server = std::stoi(contents(u"SELECT pg_backend_pid()"));
     auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
     ASSERT_EQ(kill(server, SIGSTOP), 0);
@@ -422,7 +423,7 @@ TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
 }
 
 TEST_P(Databases, CloseAReportWhoseServerIsSilent) {
-    if (GetParam() != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
+    if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
     auto instance = report(
         u"column=(type=long name=a dbname=\"a\") retrieve=\"SELECT pg_backend_pid() AS a FROM "
         u"generate_series(1, 30000)\" retrieve.asneeded=yes");
@@ -478,10 +479,10 @@ TEST_P(Databases, KeepLongTextsWhole) {
 }
 
 TEST_P(Databases, CallProcedures) {
-    if (GetParam() == "SQLite") GTEST_SKIP() << "It has none.";
+    if (kind == "SQLite") GTEST_SKIP() << "It has none.";
     run(u"CREATE TABLE stock (id INTEGER PRIMARY KEY, n NUMERIC(10,2))");
     run(u"INSERT INTO stock VALUES (1, 5), (2, 6)");
-    const bool isPostgres = GetParam() == "PostgreSQL";
+    const bool isPostgres = kind == "PostgreSQL";
     run(isPostgres
             ? u"CREATE PROCEDURE set_stock(which INTEGER, INOUT amount NUMERIC) LANGUAGE plpgsql AS $$ BEGIN "
               u"UPDATE stock SET n = amount * 2 WHERE id = which RETURNING n INTO amount; END $$"

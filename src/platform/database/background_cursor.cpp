@@ -17,7 +17,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t mostRows = 10'000;
-// How long the first rows may wait for others, people for an answer, and the end of a statement for the server.
+// How long the first rows may wait for others, people for an answer, and the end of a statement for the
+// server.
 constexpr std::chrono::milliseconds longestFetch = 50ms, moment = 10ms, patience = 3s;
 
 Error noAnswer() {

@@ -87,8 +87,8 @@ class OdbcDatabase final : public Database {
 
     std::set<OdbcCursor*> reading;  // whose rows haven't all come
     void readAllAhead();
-    // Whether a statement has to wait until another one has given all its rows.
-    bool takesOneStatement() const { return takesOneStatement_; }
+    // For the next statement, where it has to wait until another one has given all its rows.
+    void makeRoom();
 
  private:
     struct Parameter {
@@ -126,6 +126,7 @@ class OdbcDatabase final : public Database {
     bool escapesBackslash_ = false;
     std::u16string process_;
     bool takesOneStatement_ = false;
+    bool rowsOutliveCommit_ = true;
 
     bool isLost_ = false;  // the connection
     bool inTransaction_ = false;

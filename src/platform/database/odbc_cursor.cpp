@@ -110,7 +110,6 @@ Status OdbcCursor::openStatement() {
     closeStatement();
     auto connection = database_.connection();
     if (!connection) return connection.error();
-    if (database_.takesOneStatement()) database_.readAllAhead();
     connection_ = std::move(*connection);
     const OdbcLibrary& odbc = connection_->library();
     if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_STMT, connection_->handle(), &statement_)))
@@ -421,7 +420,9 @@ Status OdbcCursor::callForResult() {
 // Of days and moments, where the driver would show some of them as others.
 Status OdbcCursor::askForTexts() {
     const std::u16string_view asText = database_.server().momentAsText;
-    const auto isMoment = [](SQLSMALLINT type) { return type == SQL_TYPE_DATE || type == SQL_TYPE_TIMESTAMP; };
+    const auto isMoment = [](SQLSMALLINT type) {
+        return type == SQL_TYPE_DATE || type == SQL_TYPE_TIMESTAMP;
+    };
     if (asText.empty() || !onlyReads_ || std::ranges::none_of(types_, isMoment)) return ok();
     std::u16string names, values;
     for (std::size_t i = 0; i < types_.size(); ++i) {
@@ -460,7 +461,7 @@ Result<std::int64_t> OdbcCursor::execute() {
         if (Status asked = askForTexts(); !asked) return asked.error();
         if (state_ != State::Prepared) odbc.SQLFreeStmt(statement_, SQL_CLOSE);
         state_ = State::Ended;
-        if (database_.takesOneStatement()) database_.readAllAhead();
+        database_.makeRoom();
         if (Status done = tryTwice([this] { return run(); }); !done) return done.error();
     }
     state_ = State::Running;
@@ -523,6 +524,7 @@ Status OdbcCursor::fetchBlock() {
     if (code == SQL_NO_DATA) {
         block.rows = 0;
         allCame_ = true;
+        odbc.SQLFreeStmt(statement_, SQL_CLOSE);
         database_.reading.erase(this);
         return ok();
     }
@@ -586,7 +588,6 @@ Result<DbCursor::Fetched> OdbcCursor::fetch() {
         if (allCame_) {
             state_ = State::Ended;
             blocks_.clear();
-            connection_->library().SQLFreeStmt(statement_, SQL_CLOSE);
             return Fetched::End;
         }
         if (blocks_.empty()) blocks_.emplace_back();

@@ -110,8 +110,8 @@ class OdbcCursor final : public DbCursor {
     std::vector<ParameterColumn> parameterColumns_;
 
     std::vector<SQLSMALLINT> types_;  // by column, as the server has them
-    std::deque<Block> blocks_;    // the first is the one that is read
-    std::size_t rowInBlock_ = 0;  // the next one
+    std::deque<Block> blocks_;        // the first is the one that is read
+    std::size_t rowInBlock_ = 0;      // the next one
     bool allCame_ = false;
     std::int64_t fetched_ = 0;
     std::vector<std::u16string> texts_;
