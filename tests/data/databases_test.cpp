@@ -335,6 +335,24 @@ TEST_P(Databases, LeaveOutWhatTheyCannotCompare) {
     EXPECT_EQ(contents(u"SELECT j, n FROM odd"), "'{\"a\": 2}' 6 \n");
 }
 
+TEST_P(Databases, FindRowsBySinglesAndFractions) {
+    run(u"CREATE TABLE run (id INTEGER PRIMARY KEY, pace FLOAT(24), at TIME(6), n INTEGER)");
+    run(u"INSERT INTO run VALUES (1, 0.33, '10:11:12.5', 1), (2, 4.7, '23:59:59', 1), (3, NULL, NULL, 1), "
+        u"(4, 9.25, '00:00:00.000001', 1)");
+    auto instance = report(
+        u"column=(type=long key=yes name=id dbname=\"run.id\") "
+        u"column=(type=number update=yes name=pace dbname=\"run.pace\") "
+        u"column=(type=time update=yes name=at dbname=\"run.at\") "
+        u"column=(type=long update=yes name=n dbname=\"run.n\") "
+        u"retrieve=\"SELECT id, pace, at, n FROM run ORDER BY id\" update=\"run\" updatewhere=1");
+    ASSERT_EQ(rvTableRetrieve(*instance), 4) << errorOf(*instance);
+    RowSet& rows = instance->table->data();
+    EXPECT_EQ(rows.number(*rows.primary[1], 2), 4.7);
+    EXPECT_EQ(rows.number(*rows.primary[3], 2), 9.25);
+    for (RVRowRecord* row : rows.primary) rows.changeItem(*row, 4, 2);
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+}
+
 TEST_P(Databases, RefuseDatesThatNoCellHolds) {
     if (kind != "PostgreSQL") GTEST_SKIP() << "It has none.";
     const auto read = [&](std::u16string_view type, std::u16string_view second) {

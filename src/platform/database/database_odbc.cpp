@@ -361,7 +361,7 @@ std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isKey) cons
         case DbType::Date:
             return u"CAST($ AS DATE) = ?";
         case DbType::Time:
-            return u"CAST($ AS TIME) = ?";
+            return u"CAST($ AS TIME(6)) = ?";
         case DbType::Double:
         case DbType::Real:
             return u"$ IN (?, CAST(? AS " + std::u16string(server_.singleType) + u"))";

@@ -73,8 +73,7 @@ SQLSMALLINT formOf(SQLSMALLINT type, DbType wanted) {
         case SQL_SMALLINT:
         case SQL_INTEGER:
             return SQL_C_SBIGINT;
-        case SQL_REAL:
-            return SQL_C_FLOAT;
+        case SQL_REAL:  // some drivers miscount arrays of it
         case SQL_FLOAT:
         case SQL_DOUBLE:
             return SQL_C_DOUBLE;
@@ -486,9 +485,7 @@ std::size_t OdbcCursor::prepareBlock(Block& block) const {
         // A character takes up to four bytes, and a zero ends the text.
         const std::size_t wanted = static_cast<std::size_t>(std::max(columns_[i].length, 40)) * 4 + 1;
         const bool isLong = wanted > longestInBlock;
-        values.size = values.form == SQL_C_FLOAT   ? sizeof(float)  // drivers count in the type's own size
-                      : isOfFixedSize(values.form) ? sizeof(std::int64_t)
-                                                   : std::min(wanted, longestInBlock);
+        values.size = isOfFixedSize(values.form) ? sizeof(std::int64_t) : std::min(wanted, longestInBlock);
         if (!isOfFixedSize(values.form) && isLong && database_.server().isOneLongText) rows = 1;
     }
     for (Values& values : block.columns) {
@@ -604,7 +601,7 @@ Result<DbCursor::Fetched> OdbcCursor::fetch() {
     ++fetched_;
     for (std::size_t column = 0; column < columns_.size(); ++column)
         if (!readCell(column) || rowState == SQL_ROW_ERROR)
-            return Error{-1, misfitText(fetched_, columns_[column].name, valueText(column))};
+            return Error{-1, misfitText(fetched_, columns_[column].name, shownValue(column))};
     return Fetched::Row;
 }
 
@@ -616,6 +613,16 @@ std::string_view OdbcCursor::valueText(std::size_t column) const {
     if (!values.longOnes.empty())
         if (auto found = values.longOnes.find(row); found != values.longOnes.end()) return found->second;
     return {values.bytes.data() + row * values.size, static_cast<std::size_t>(values.lengths[row])};
+}
+
+std::string OdbcCursor::shownValue(std::size_t column) const {
+    const Values& values = blocks_.front().columns[column];
+    const std::size_t row = rowInBlock_ - 1;
+    if (values.form == SQL_C_SBIGINT)
+        return std::to_string(numberAt<std::int64_t>(values.bytes, values.size, row));
+    if (values.form != SQL_C_DOUBLE) return std::string(valueText(column));
+    return toUtf8(
+        sqlLiteral(numberAt<double>(values.bytes, values.size, row)).value_or(u"an infinite number"));
 }
 
 std::span<const std::byte> OdbcCursor::blob(int column) const {
@@ -633,10 +640,11 @@ bool OdbcCursor::readCell(std::size_t column) {
     switch (values.form) {
         case SQL_C_SBIGINT:
             return storeInteger(cell, type, numberAt<std::int64_t>(values.bytes, values.size, row));
-        case SQL_C_FLOAT:
-            return storeReal(cell, type, widen(numberAt<float>(values.bytes, values.size, row)));
-        case SQL_C_DOUBLE:
-            return storeReal(cell, type, numberAt<double>(values.bytes, values.size, row));
+        case SQL_C_DOUBLE: {
+            const double number = numberAt<double>(values.bytes, values.size, row);
+            const bool isSingle = types_[column] == SQL_REAL;
+            return storeReal(cell, type, isSingle ? widen(static_cast<float>(number)) : number);
+        }
         case SQL_C_BINARY:
             if (type != DbType::Blob) storeHexadecimal(cell, asBytes(valueText(column)), texts_[column]);
             return true;

@@ -89,6 +89,7 @@ class OdbcCursor final : public DbCursor {
     Status fetchBlock();
     Status readLongValue(std::size_t column, std::size_t row, Values&);
     std::string_view valueText(std::size_t column) const;
+    std::string shownValue(std::size_t column) const;
     bool readCell(std::size_t column);
     SQLLEN attribute(SQLUSMALLINT column, SQLUSMALLINT what) const;
     std::u16string textAttribute(SQLUSMALLINT column, SQLUSMALLINT what) const;
