@@ -372,6 +372,19 @@ TEST_P(Databases, RefuseDatesThatNoCellHolds) {
     EXPECT_EQ(contents(u"SELECT 1"), "1 \n");
 }
 
+TEST_P(Databases, ReadNoDayAsNull) {
+    if (kind != "MariaDB") GTEST_SKIP() << "It has none.";
+    run(u"SET sql_mode = ''");
+    run(u"CREATE TABLE day (a DATE, b DATETIME)");
+    run(u"INSERT INTO day VALUES ('0000-00-00', '0000-00-00')");
+    auto instance = report(
+        u"column=(type=date name=a dbname=\"a\") column=(type=datetime name=b dbname=\"b\") "
+        u"retrieve=\"SELECT a, b FROM day\"");
+    ASSERT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+    const RowSet& rows = instance->table->data();
+    EXPECT_TRUE(isNull(rows.value(*rows.primary[0], 1)) && isNull(rows.value(*rows.primary[0], 2)));
+}
+
 TEST_P(Databases, InsertManyRowsAtOnce) {
     auto instance = employees();
     ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);

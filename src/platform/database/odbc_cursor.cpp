@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cmath>
 
 #include "platform/database/database_odbc.h"
 #include "platform/database/sql_text.h"
@@ -56,6 +57,10 @@ DbType typeOf(SQLSMALLINT type, bool isUnsigned) {
 
 bool isBinary(SQLSMALLINT type) {
     return type == SQL_BINARY || type == SQL_VARBINARY || type == SQL_LONGVARBINARY;
+}
+
+bool isMoment(SQLSMALLINT type) {
+    return type == SQL_TYPE_DATE || type == SQL_TYPE_TIMESTAMP;
 }
 
 bool isNumber(DbType type) {
@@ -419,9 +424,6 @@ Status OdbcCursor::callForResult() {
 // Of days and moments, where the driver would show some of them as others.
 Status OdbcCursor::askForTexts() {
     const std::u16string_view asText = database_.server().momentAsText;
-    const auto isMoment = [](SQLSMALLINT type) {
-        return type == SQL_TYPE_DATE || type == SQL_TYPE_TIMESTAMP;
-    };
     if (asText.empty() || !onlyReads_ || std::ranges::none_of(types_, isMoment)) return ok();
     std::u16string names, values;
     for (std::size_t i = 0; i < types_.size(); ++i) {
@@ -621,8 +623,8 @@ std::string OdbcCursor::shownValue(std::size_t column) const {
     if (values.form == SQL_C_SBIGINT)
         return std::to_string(numberAt<std::int64_t>(values.bytes, values.size, row));
     if (values.form != SQL_C_DOUBLE) return std::string(valueText(column));
-    return toUtf8(
-        sqlLiteral(numberAt<double>(values.bytes, values.size, row)).value_or(u"an infinite number"));
+    const double number = numberAt<double>(values.bytes, values.size, row);
+    return std::isfinite(number) ? toUtf8(*sqlLiteral(number)) : std::to_string(number);
 }
 
 std::span<const std::byte> OdbcCursor::blob(int column) const {
@@ -648,8 +650,12 @@ bool OdbcCursor::readCell(std::size_t column) {
         case SQL_C_BINARY:
             if (type != DbType::Blob) storeHexadecimal(cell, asBytes(valueText(column)), texts_[column]);
             return true;
-        default:
-            return storeText(cell, type, valueText(column), texts_[column]);
+        default: {
+            const std::string_view text = valueText(column);
+            // How MariaDB writes that there is none.
+            if (isMoment(types_[column]) && text.starts_with("0000-00-00")) return true;
+            return storeText(cell, type, text, texts_[column]);
+        }
     }
 }
 
