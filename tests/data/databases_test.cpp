@@ -353,6 +353,39 @@ TEST_P(Databases, FindRowsBySinglesAndFractions) {
     EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
 }
 
+TEST_P(Databases, FindRowsByNumbersOfAnySize) {
+    constexpr double numbers[] = {0.33, -1.5e-70, 9.6e38, 1234567.891, 0};
+    run(u"CREATE TABLE many (id INTEGER PRIMARY KEY, f DOUBLE PRECISION, b BIGINT, n INTEGER)");
+    auto instance = report(
+        u"column=(type=long key=yes update=yes name=id dbname=\"many.id\") "
+        u"column=(type=number update=yes name=f dbname=\"many.f\") "
+        u"column=(type=number update=yes name=b dbname=\"many.b\") "
+        u"column=(type=long update=yes name=n dbname=\"many.n\") "
+        u"retrieve=\"SELECT id, f, b, n FROM many ORDER BY id\" update=\"many\" updatewhere=1");
+    RowSet& rows = instance->table->data();
+    for (double number : numbers) {
+        rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+        RVRowRecord& row = *rows.primary.back();
+        rows.changeItem(row, 1, instance->table->rowCount());
+        rows.changeItem(row, 2, number);
+        rows.changeItem(row, 3, 3000000001.0);
+    }
+    // Values are bound, and stand in the statement where the owner looks.
+    for (const bool isSeen : {false, true}) {
+        if (isSeen) {
+            instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+            instance->owner.listener = [](RVInstance&, RVNotifyCode) {};
+        }
+        for (RVRowRecord* row : rows.primary) rows.changeItem(*row, 4, isSeen ? 2 : 1);
+        ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+        ASSERT_EQ(rvTableRetrieve(*instance), std::ssize(numbers)) << errorOf(*instance);
+        for (std::size_t i = 0; i < std::size(numbers); ++i)
+            EXPECT_EQ(rows.number(*rows.primary[i], 2), numbers[i]);
+    }
+    for (RVRowRecord* row : rows.primary) rows.changeItem(*row, 2, -std::get<double>(rows.value(*row, 2)));
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+}
+
 TEST_P(Databases, RefuseDatesThatNoCellHolds) {
     if (kind != "PostgreSQL") GTEST_SKIP() << "It has none.";
     const auto read = [&](std::u16string_view type, std::u16string_view second) {

@@ -16,6 +16,8 @@ namespace rowvane {
 namespace {
 
 constexpr double largestPlainNumber = 2147483647;
+// Beyond these, some databases cut the digits of plain numbers.
+constexpr double largestReadable = 1e20, smallestReadable = 1e-9;
 
 // The shortest digits that read back as the same number.
 template <typename Number>
@@ -23,14 +25,15 @@ std::optional<std::u16string> numberLiteral(Number value, LargeNumbers form) {
     if (!std::isfinite(value)) return std::nullopt;
     std::u16string text;
     NumberDigits digits = digitsOf(value);
-    if (form == LargeNumbers::Plain || std::abs(value) <= largestPlainNumber) {
+    const double largest = form == LargeNumbers::Plain ? largestReadable : largestPlainNumber;
+    if (value == 0 || (std::abs(value) >= smallestReadable && std::abs(value) <= largest)) {
         digits.appendPlain(text);
         return text;
     }
     int exponent = std::exchange(digits.point, 1) - 1;
     digits.appendPlain(text);
     if (digits.count == 1) text += u".0";
-    return text + u"e+" + fromUtf8(std::to_string(exponent));
+    return text + (exponent < 0 ? u"e" : u"e+") + fromUtf8(std::to_string(exponent));
 }
 
 Error noProcedures() {

@@ -231,8 +231,8 @@ class Database {
 
     // The condition by which a row is found again that had this value: "$" stands for the column, "?" for the
     // value. Not plain where columns hold a value in other forms than that in which it is read. Empty when
-    // such values don't compare at all.
-    virtual std::u16string comparison(DbType, int /*scale*/, bool /*isKey*/) const { return u"$ = ?"; }
+    // such values don't compare at all. An exact one is for keys, and for what has no other form.
+    virtual std::u16string comparison(DbType, int /*scale*/, bool /*isExact*/) const { return u"$ = ?"; }
     // Whether a column of a table keeps all digits of a decimal.
     virtual bool keepsDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/,
                               const RVDecimal&) {

@@ -355,8 +355,8 @@ bool OdbcDatabase::isKeyword(std::u16string_view word) const {
 }
 
 // A column may hold a value in more detail than it is read.
-std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isKey) const {
-    if (isKey || server_.name.empty()) return Database::comparison(type, scale, isKey);
+std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isExact) const {
+    if (isExact || server_.name.empty()) return Database::comparison(type, scale, isExact);
     switch (type) {
         case DbType::Date:
             return u"CAST($ AS DATE) = ?";
@@ -364,12 +364,12 @@ std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isKey) cons
             return u"CAST($ AS TIME(6)) = ?";
         case DbType::Double:
         case DbType::Real:
-            return u"$ IN (?, CAST(? AS " + std::u16string(server_.singleType) + u"))";
+            return u"($ = ? OR $ = CAST(? AS " + std::u16string(server_.singleType) + u"))";
         case DbType::Decimal:
             return u"abs($ - CAST(? AS " + std::u16string(server_.decimalType) + u")) < 0." +
                    std::u16string(static_cast<std::size_t>(scale), u'0') + u'6';
         default:
-            return Database::comparison(type, scale, isKey);
+            return Database::comparison(type, scale, isExact);
     }
 }
 

@@ -239,7 +239,7 @@ Result<OdbcCursor::Parameter> OdbcCursor::parameterOf(const DbParameter& given, 
     } else if (isNull(value) || moment || decimal) {
         parameter.length = SQL_NULL_DATA;
     } else if (server.bindsTexts) {
-        setText(toUtf8(sqlLiteral(value).value_or(u"NaN")));
+        setText(toUtf8(sqlLiteral(value, LargeNumbers::Plain).value_or(u"NaN")));
     } else if (auto* integer = std::get_if<std::int32_t>(&value)) {
         parameter.integer = *integer;
         setNumber(SQL_C_SBIGINT, SQL_BIGINT);
