@@ -403,6 +403,10 @@ TEST_P(Databases, RefuseDatesThatNoCellHolds) {
         EXPECT_NE(read(type, u"'0044-03-15 BC'").find("0044-03-15 00:00:00 BC"), std::string::npos);
     }
     EXPECT_EQ(contents(u"SELECT 1"), "1 \n");
+
+    run(u"CREATE FUNCTION ides() RETURNS TABLE(a DATE) LANGUAGE sql AS 'SELECT date ''0044-03-15 BC'''");
+    auto called = report(u"column=(type=date name=a dbname=\"a\") procedure=\"execute ides\"");
+    EXPECT_EQ(rvTableRetrieve(*called), retrieveFailed);
 }
 
 TEST_P(Databases, ReadNoDayAsNull) {

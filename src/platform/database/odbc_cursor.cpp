@@ -59,6 +59,11 @@ bool isBinary(SQLSMALLINT type) {
     return type == SQL_BINARY || type == SQL_VARBINARY || type == SQL_LONGVARBINARY;
 }
 
+// Also one that locks rows or calls functions.
+bool isSelect(std::u16string_view statement) {
+    return startsWithCaseBlind(trimSpace(statement), u"SELECT ");
+}
+
 bool isMoment(SQLSMALLINT type) {
     return type == SQL_TYPE_DATE || type == SQL_TYPE_TIMESTAMP;
 }
@@ -179,7 +184,8 @@ Status OdbcCursor::prepareProcedure(std::u16string_view call, int resultNumber) 
     if (!text) return text.error();
     text_ = std::move(*text);
     onlyReads_ = false;
-    wantedResult_ = std::max(resultNumber, 1);
+    // A function is selected from. That tells what it returns before it runs.
+    wantedResult_ = resultNumber <= 1 && isSelect(text_) ? 0 : std::max(resultNumber, 1);
     if (Status opened = openStatement(); !opened) return opened;
     state_ = State::Prepared;
     return ok();
@@ -424,7 +430,8 @@ Status OdbcCursor::callForResult() {
 // Of days and moments, where the driver would show some of them as others.
 Status OdbcCursor::askForTexts() {
     const std::u16string_view asText = database_.server().momentAsText;
-    if (asText.empty() || !onlyReads_ || std::ranges::none_of(types_, isMoment)) return ok();
+    if (asText.empty() || std::ranges::none_of(types_, isMoment)) return ok();
+    if (!onlyReads_ && !isSelect(text_)) return ok();
     std::u16string names, values;
     for (std::size_t i = 0; i < types_.size(); ++i) {
         const std::u16string name = u"c" + fromUtf8(std::to_string(i)), comma = i == 0 ? u"" : u", ";
