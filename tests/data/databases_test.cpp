@@ -141,6 +141,18 @@ struct SmallWindow : ControlView {
     int rowsThatFit() override { return 2; }
 };
 
+// A server process that doesn't answer, and goes on whatever happens to the test.
+class SilentServer {
+ public:
+    explicit SilentServer(pid_t process) : process_(process) { EXPECT_EQ(kill(process_, SIGSTOP), 0); }
+    ~SilentServer() { kill(process_, SIGCONT); }
+    SilentServer(const SilentServer&) = delete;
+    SilentServer& operator=(const SilentServer&) = delete;
+
+ private:
+    const pid_t process_;
+};
+
 // A window whose message does something while the database works.
 class Meanwhile {
  public:
@@ -480,12 +492,13 @@ TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
     if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
     const pid_t server = std::stoi(contents(u"SELECT pg_backend_pid()"));
     auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
-    ASSERT_EQ(kill(server, SIGSTOP), 0);
-    const Meanwhile cancel([&] { rvRetrieveCloseCursor(*instance); });
-    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0) << errorOf(*instance);
+    {
+        const SilentServer silent(server);
+        const Meanwhile cancel([&] { rvRetrieveCloseCursor(*instance); });
+        EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0) << errorOf(*instance);
+        EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed);
+    }
     // The connection is free again when the server answers, also if nobody waits for it any more.
-    EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed);
-    ASSERT_EQ(kill(server, SIGCONT), 0);
     for (int i = 0; i < 1000 && database->isBusy(); ++i) usleep(10'000);
     EXPECT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
 }
@@ -501,12 +514,11 @@ TEST_P(Databases, CloseAReportWhoseServerIsSilent) {
     ASSERT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2) << errorOf(*instance);
     const RowSet& rows = instance->table->data();
     const auto server = static_cast<pid_t>(rows.number(*rows.primary[0], 1));
-    ASSERT_EQ(kill(server, SIGSTOP), 0);
+    const SilentServer silent(server);
     // Goes on with a connection of its own.
     rvTableReset(*instance);
     ASSERT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2) << errorOf(*instance);
     EXPECT_NE(rows.number(*rows.primary[0], 1), server);
-    ASSERT_EQ(kill(server, SIGCONT), 0);
 }
 
 // Whoever cancels would wait for it.
