@@ -176,7 +176,7 @@ void OdbcDatabase::cancel() {
     }
     // Nothing new begins before this lock is given back, so the right statement ends. People may be waiting.
     constexpr unsigned patience = 3;
-    const auto other = OdbcConnection::open(connectionText_, patience);
+    const auto other = OdbcConnection::open(connectionText_ + std::u16string(server_.impatience), patience);
     if (other) (void)(*other)->run(sqlWith(server_.cancel, u'p', process_));
 }
 
