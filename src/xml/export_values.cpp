@@ -131,6 +131,7 @@ XmlValue XmlValue::ofMarked(RVInstance& instance, std::u16string_view text, bool
 }
 
 void XmlValue::append(std::u16string& out, RVInstance& instance, bool forSchema) const {
+    const std::size_t start = out.size();
     if (column)
         appendColumn(out, instance, column, forSchema);
     else if (object)
@@ -139,6 +140,9 @@ void XmlValue::append(std::u16string& out, RVInstance& instance, bool forSchema)
         appendResult(out, instance, *expression, forSchema);
     else
         out += literal;
+    // In a schema every moment has a time; expressions don't tell days from moments.
+    constexpr std::size_t day = std::u16string_view(u"2004-05-06").size();
+    if (forSchema && out.size() - start == day && schemaType(instance) == u"xs:dateTime") out += u"T00:00:00";
 }
 
 RVReportGob* XmlValue::report() const {

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "core/attributes/colors.h"
+#include "core/attributes/settings_of.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -18,20 +19,10 @@
 
 namespace rowvane {
 
-namespace {
-
-const RVHTMLTable* settingsOf(const RVInstance& instance) {
-    for (const auto& settings : instance.settings)
-        if (auto* table = dynamic_cast<const RVHTMLTable*>(settings.get())) return table;
-    return nullptr;
-}
-
-}  // namespace
-
 TableWriter::TableWriter(PageWork& work)
     : work_(work),
       instance_(work.instance),
-      settings_(settingsOf(instance_)),
+      settings_(settingsOf<RVHTMLTable>(instance_)),
       grid_(instance_, work.settings.firstColumn, work.settings.lastColumn),
       gridCells_(work.settings.hasGridCells ? TableGrid::ofGridColumns(instance_) : std::nullopt),
       context_(instance_),
@@ -188,8 +179,7 @@ void TableWriter::writeColumns() {
     for (int column = 1; column <= table.columnCount(); ++column) {
         const RVColumnDef& shown = table.column(column);
         if (shown.destroyed) continue;
-        appendEscaped(rows_ += u"<th>",
-                      shown.name.empty() ? shrSqlHeading(shown.databaseName) : shown.name);
+        appendEscaped(rows_ += u"<th>", shown.name.empty() ? shrSqlHeading(shown.databaseName) : shown.name);
         rows_ += u"</th>";
     }
     rows_ += u"</tr>\n";
