@@ -6,6 +6,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"
+#include "expr/node.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
 #include "objects/compute_gob.h"
@@ -69,6 +70,12 @@ void appendResult(std::u16string& out, const RVInstance& instance, const RVExprR
     TextBuffer buffer;
     const RVExprEvalContext context(instance, instance.evaluation.row);
     appendValue(out, rvExprEvalValue(*root.tree, context, buffer), forSchema);
+}
+
+// That an expression shows without computing anything.
+int columnOf(const RVExprRoot* root) {
+    const RVExprNode* tree = root ? root->tree.get() : nullptr;
+    return tree && infoOf(tree->opcode).layout == NodeLayout::Column ? tree->column : 0;
 }
 
 void appendObject(std::u16string& out, const RVInstance& instance, const RVGob& object, bool forSchema) {
@@ -150,8 +157,9 @@ RVReportGob* XmlValue::report() const {
 }
 
 std::u16string_view XmlValue::schemaType(const RVInstance& instance) const {
-    if (column) {
-        switch (instance.table->column(column).type) {
+    const RVExprRoot* root = object ? object->computedValue() : expression.get();
+    if (const int shown = column ? column : columnOf(root)) {
+        switch (instance.table->column(shown).type) {
             case RVColumnType::Number:
                 return u"xs:double";
             case RVColumnType::DateTime:
@@ -174,7 +182,6 @@ std::u16string_view XmlValue::schemaType(const RVInstance& instance) const {
                 return u"xs:string";
         }
     }
-    const RVExprRoot* root = object ? object->computedValue() : expression.get();
     switch (root ? root->kind : RootKind::Text) {
         case RootKind::Number:
         case RootKind::Measure:
