@@ -100,10 +100,7 @@ void TableWriter::writeBand(const BandOnRow& shown) {
     if (!shown.hasObjects()) return;
     instance_.evaluation.row = shown.row;
     const bool isDetail = &shown.band == instance_.detail.get();
-    if (isDetail && !repeated_.isEmpty())
-        repeated_.rvSuppressRepeatingValues(shown.row,
-                                            shown.row > work_.settings.written().first &&
-                                                instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
+    if (isDetail) repeated_.markOnPage(shown.row, work_.settings.written().first);
     const std::u16string background = bandBackground(work_, shown);
     // What stands below a grid doesn't follow its columns.
     const bool isBelowGrid = gridCells_ && shown.band.kind() == RVBandKind::Footer;
