@@ -234,9 +234,14 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
             }
             const bool isUp = code == SB_LINEUP || code == SB_PAGEUP;
             if (view.instance.scrollsByPage) code = isUp ? SB_PAGEUP : SB_PAGEDOWN;
-            // Groups move by whole pages.
-            const bool byPages = !view.instance.groups.empty();
-            target = byPages ? view.scrollY + (isUp ? -extent.page : extent.page) : lineBeside(view, code);
+            // Groups begin anew on every page; a tree is one long strip.
+            const bool turnsPage = !view.instance.groups.empty() && !view.instance.tree && extent.page > 0 &&
+                                   (code == SB_PAGEUP || code == SB_PAGEDOWN);
+            if (!turnsPage)
+                target = lineBeside(view, code);
+            else
+                target =
+                    (isUp ? (view.scrollY - 1) / extent.page : view.scrollY / extent.page + 1) * extent.page;
             break;
         }
         case SB_TOP:

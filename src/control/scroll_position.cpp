@@ -115,10 +115,12 @@ int placeInPixels(RVRowvaneCtrl& control, Axis axis, std::int32_t units) {
 void splitWindow(RVRowvaneCtrl& control, int x) {
     ReportView& view = control.view();
     x = x < 1 || x >= view.size.width ? 0 : x - 1;
-    if (x == 0)
+    if (x == 0) {
         view.rightScrollX = 0;
-    else if (view.splitX == 0)
+        view.editedPane = Pane::Left;
+    } else if (view.splitX == 0) {
         view.rightScrollX = x + splitBarWidth;  // goes on where the left pane ends
+    }
     view.splitX = x;
     view.scrollX = std::min(view.scrollX, horizontalScrollMaximum(control, Pane::Left));
     view.rightScrollX = std::min(view.rightScrollX, horizontalScrollMaximum(control, Pane::Right));

@@ -71,6 +71,7 @@ class UserInput {
     HitPlace placeAt(Point);
     LResult tellOfMouse(RVNotifyCode, Point);
     void press(const RVButtonGob&, std::int32_t row);
+    bool pressButton(Point);
     void wheel(int distance);
     void scrollBar(unsigned message, Pane, int code, int thumb);
 

@@ -40,6 +40,24 @@ TEST_F(ScrolledCells, BeginAtAPageAgainInAnotherHeight) {
     EXPECT_EQ(firstRow(), 0);
 }
 
+TEST_F(ScrolledCells, PassNoRowOfAGroupUnderTheWheel) {
+    open(cell(1, 0), u"", 30, 0, u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) ");
+    click(window, {10, 45});
+    for (int notch = 0, seen = 0; firstRow() + 3 < 30 && notch < 30; ++notch) {
+        EXPECT_LE(firstRow(), seen + 1);
+        seen = instance->table->lastVisibleRow;
+        turnWheel(-120);
+    }
+    EXPECT_GE(firstRow() + 3, 30);
+    for (int code : {SB_PAGEUP, SB_LINEDOWN, SB_PAGEDOWN}) sendMessage(window, WM_VSCROLL, code);
+    EXPECT_GE(firstRow() + 3, 30);
+    ASSERT_EQ(rvModify(*instance, u"rowvane.scrollbypage=yes"), u"");
+    sendMessage(window, WM_VSCROLL, SB_TOP);
+    const int next = (firstRow(), instance->table->lastVisibleRow + 1);
+    turnWheel(-120);
+    EXPECT_EQ(firstRow(), next);
+}
+
 TEST_F(ScrolledCells, GoAcrossByColumnsInAGrid) {
     open(cell(1, 0) + cell(2, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"processing=1");
     sendMessage(window, WM_HSCROLL, SB_LINERIGHT);
