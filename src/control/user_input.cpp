@@ -242,14 +242,22 @@ bool UserInput::moveByKey(int key) {
         case VK_RIGHT:
             return openNode(true) || scrollAcross(SB_LINERIGHT);
         case VK_UP:
-            if (instance.tree && selectNextTreeNode(instance, TreeStep::Up) == 1) return true;
+            if (walkTree(TreeStep::Up)) return true;
             return goToRow(Action::PriorRow, RVNotifyCode::UpOut);
         case VK_DOWN:
-            if (instance.tree && selectNextTreeNode(instance, TreeStep::Down) == 1) return true;
+            if (walkTree(TreeStep::Down)) return true;
             return goToRow(Action::NextRow, RVNotifyCode::DownOut);
         default:
             return true;
     }
+}
+
+// False without a selected node.
+bool UserInput::walkTree(TreeStep step) {
+    RVInstance& instance = this->instance();
+    if (!instance.tree || selectNextTreeNode(instance, step) != 1) return false;
+    if (const auto node = instance.tree->state.selected(instance)) showTreeNode(control_, node->row);
+    return true;
 }
 
 // The selected node of a tree. False where it has nothing to open or close.
