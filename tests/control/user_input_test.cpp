@@ -245,6 +245,15 @@ TEST_F(Hands, PassRowsWhereTheColumnIsClosed) {
     EXPECT_EQ(cell(), Cell(2, 3));
 }
 
+TEST_F(Hands, LeaveACellThatIsClosed) {
+    click(window, {110, 10});
+    ASSERT_EQ(cell(), Cell(1, 3));
+    ASSERT_EQ(rvModify(*instance, u"b.protect=1"), u"");
+    EXPECT_EQ(cell(), Cell(1, 4));
+    ASSERT_EQ(rvModify(*instance, u"c.visible=0"), u"");
+    EXPECT_EQ(cell(), Cell(1, 1));
+}
+
 TEST_F(Hands, TurnTheWheel) {
     click(window, {10, 10});
     for (int half = 0; half < 2; ++half) {
