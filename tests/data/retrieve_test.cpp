@@ -12,6 +12,7 @@
 #include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/current_cell.h"
 #include "data/exchange/stored_rows.h"
 #include "data/query/query_mode.h"
 #include "data/update/update.h"
@@ -212,6 +213,19 @@ TEST_F(Retrieve, ShowsTheFirstRowsWhileSlowOnesCome) {
     instance->view = std::move(window);
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 3);
     EXPECT_NE(std::ranges::find_if(seen, [](int rows) { return rows == 1 || rows == 2; }), seen.end());
+}
+
+TEST_F(Retrieve, LeavesPeopleInTheRowThatTheyEnterMeanwhile) {
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" sort=\"id D \"");
+    instance->owner.eventWords[0] = ~0u;
+    instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::RowRetrieved && control.table->rowCount() == 2)
+            renumberCurrentRow(control, 0);
+    };
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 3);
+    EXPECT_EQ(instance->table->currentRow, 2);
+    EXPECT_EQ(rvTableRetrieve(*instance), 3);  // nobody hears of single rows
+    EXPECT_EQ(instance->table->currentRow, 0);
 }
 
 TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {

@@ -248,8 +248,15 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     const RVCursor waiting;
     if (answer == 0) discardRows(instance);
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
+    // People may have gone into a row while the others came: they stay there.
+    const RVRowRecord* entered = answer == 0 ? table.row(currentDataRow(instance)) : nullptr;
     arrangeRows(instance);
-    if (!instance.queryMode) rvSetEditCell(instance, 0);
+    const RVDataBuffer& rows = table.data().primary;
+    const auto now = std::ranges::find(rows, entered);
+    if (now != rows.end())
+        renumberCurrentRow(instance, static_cast<int>(now - rows.begin()));
+    else if (!instance.queryMode)
+        rvSetEditCell(instance, 0);
     if (!table.transaction.moreRows) {
         retrieved = retrieved && keepWorkOfProcedure(instance);
         closeTransaction(instance);
