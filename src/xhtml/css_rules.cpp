@@ -1,7 +1,9 @@
 #include "xhtml/css_rules.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdio>
+#include <utility>
 
 #include "html/page/looks.h"
 #include "platform/text/text.h"
@@ -77,56 +79,64 @@ CssRules::CssRules(std::u16string_view prefix)
           return name;
       }()) {}
 
-std::u16string_view CssRules::placeOf(Position position) const {
-    const Rule& rule = rules_[position];
-    return std::u16string_view(places_).substr(rule.declarations, rule.end - rule.declarations);
+CssRules::Style CssRules::style(std::u16string_view look, std::u16string_view place) {
+    Style style{.place = places_.size(), .placeLength = place.size()};
+    places_ += place;
+    if (look.empty()) return style;
+    const auto [known, isNew] = byLook_.try_emplace(std::u16string(look), looks_.size());
+    if (isNew) looks_.push_back({known->first});
+    style.look = known->second;
+    return style;
 }
 
-std::u16string CssRules::add(std::u16string_view elementClass, const Declarations& look,
-                             const Declarations& place, Position position) {
-    std::u16string name(elementClass);
-    auto [known, isNew] = classes_.try_emplace(name);
-    if (isNew) {
-        known->second = addRules(u"." + name, look.text(), place.text(), position);
-        return name;
+// The rules of a class; `none` when it has none yet.
+CssRules::Position& CssRules::positionOf(std::u16string_view elementClass) {
+    if (classes_.size() < 2 * rules_.size()) {
+        const std::vector<Position> before =
+            std::exchange(classes_, std::vector<Position>(std::bit_ceil(4 * rules_.size()), none));
+        for (Position position : before)
+            if (position != none) positionOf(classAt(position)) = position;
     }
-    const std::u16string_view knownLook = lookOf(known->second), knownPlace = placeOf(known->second.place);
-    if (knownLook == look.text() && knownPlace == place.text()) return name;
-    std::u16string otherLook = look.text(), otherPlace = place.text();
-    takeBack(otherLook, knownLook);
-    takeBack(otherPlace, knownPlace);
-    auto [other, isFirst] = others_.try_emplace(otherLook + u"|" + otherPlace);
+    const std::size_t last = classes_.size() - 1;
+    std::size_t at = std::hash<std::u16string_view>()(elementClass) & last;
+    while (classes_[at] != none && classAt(classes_[at]) != elementClass) at = (at + 1) & last;
+    return classes_[at];
+}
+
+std::u16string_view CssRules::add(std::u16string_view elementClass, const Style& style, Position position) {
+    Position& known = positionOf(elementClass);
+    if (known == none) {
+        known = position;
+        put(u".", elementClass, style, position);
+        return elementClass;
+    }
+    const Style first = rules_[known].style;
+    if (first.look == style.look && placeOf(first) == placeOf(style)) return elementClass;
+    std::u16string look(lookOf(style)), place(placeOf(style));
+    takeBack(look, lookOf(first));
+    takeBack(place, placeOf(first));
+    auto [other, isFirst] = others_.try_emplace(look + u"|" + place);
     if (isFirst) {
         appendNumber(other->second = prefix_ + u"-", static_cast<std::int64_t>(others_.size()));
         // Named twice, it counts for more than the first class wherever the rules stand.
-        addRules(u"." + other->second + u"." + other->second, otherLook, otherPlace, position);
+        put(u"." + other->second + u".", other->second, this->style(look, place), position);
     }
-    return name.append(u" ").append(other->second);
+    return bothClasses_.assign(elementClass).append(u" ").append(other->second);
 }
 
-CssRules::Known CssRules::addRules(std::u16string_view selector, std::u16string_view look,
-                                   std::u16string_view place, Position position) {
-    addPlace(selector, place, position);
-    if (look.empty()) return {none, position};
-    auto [entry, isNew] = byLook_.try_emplace(std::u16string(look), looks_.size());
-    if (isNew) {
-        looks_.push_back({entry->first, std::u16string(selector)});
-        rules_[position].look = entry->second;
-    } else {
-        looks_[entry->second].selectors.append(u",").append(selector);
-    }
-    return {entry->second, position};
+void CssRules::put(std::u16string_view sign, std::u16string_view name, const Style& style,
+                   Position position) {
+    rules_[position] = {
+        .selector = selectors_.size(), .selectorLength = sign.size() + name.size(), .style = style};
+    selectors_.append(sign).append(name);
+    if (style.look == none) return;
+    Look& look = looks_[style.look];
+    (look.first == none ? look.first : rules_[look.last].next) = position;
+    look.last = position;
 }
 
-void CssRules::addPlace(std::u16string_view selector, std::u16string_view declarations, Position position) {
-    Rule& rule = rules_[position];
-    rule.selector = places_.size();
-    rule.declarations = places_.append(selector).size();
-    rule.end = places_.append(declarations).size();
-}
-
-void CssRules::addRule(std::u16string_view selector, const Declarations& declarations) {
-    addPlace(selector, declarations.text(), reserve());
+void CssRules::addRule(std::u16string_view selector, const Style& style) {
+    put({}, selector, {.place = style.place, .placeLength = style.placeLength}, reserve());
 }
 
 void CssRules::addGridLine(std::u16string_view elementClass) {
@@ -143,12 +153,17 @@ void CssRules::forEach(const Use& use) const {
             .add(u"border-width", u"1px");
         use(gridLines_, line.add(u"width", u"1px").add(u"height", lineHeight_).text());
     }
-    const std::u16string_view places = places_;
-    for (const Rule& rule : rules_) {
-        if (rule.look != none) use(looks_[rule.look].selectors, looks_[rule.look].declarations);
-        if (rule.end > rule.declarations)
-            use(places.substr(rule.selector, rule.declarations - rule.selector),
-                places.substr(rule.declarations, rule.end - rule.declarations));
+    std::u16string selectors;
+    for (Position position = 0; position < rules_.size(); ++position) {
+        const Style& style = rules_[position].style;
+        if (style.look != none && looks_[style.look].first == position) {
+            selectors.clear();
+            for (Position each = position; each != none; each = rules_[each].next)
+                selectors.append(selectorOf(rules_[each])).append(u",");
+            selectors.pop_back();
+            use(selectors, lookOf(style));
+        }
+        if (style.placeLength > 0) use(selectorOf(rules_[position]), placeOf(style));
     }
 }
 
@@ -183,9 +198,12 @@ std::u16string CssRules::document() const {
 
 CssRules::Looks CssRules::looks() const {
     Looks looks;
-    for (const auto& [name, known] : classes_) {
-        std::u16string look(lookOf(known));
-        looks.emplace(name, std::hash<std::u16string>()(look.append(u"|").append(placeOf(known.place))));
+    for (Position position : classes_) {
+        if (position == none) continue;
+        const Style& style = rules_[position].style;
+        std::u16string look(lookOf(style));
+        looks.emplace(classAt(position),
+                      std::hash<std::u16string>()(look.append(u"|").append(placeOf(style))));
     }
     for (const auto& [look, name] : others_) looks.emplace(name, std::hash<std::u16string>()(look));
     return looks;

@@ -33,27 +33,33 @@ class Declarations {
 // The style sheet of a page and of the reports inside it. Elements that look the same share a rule, and each
 // has one for its place.
 class CssRules {
+    static constexpr std::size_t none = -1;
+
  public:
     // New classes begin with the prefix.
     explicit CssRules(std::u16string_view prefix);
 
-    // Gives an element its look and its place. Answers its class: this one, with a second one where it has to
-    // look other than an element that has the class already.
-    std::u16string add(std::u16string_view elementClass, const Declarations& look,
-                       const Declarations& place) {
-        return add(elementClass, look, place, reserve());
-    }
-    // The same for an element whose rules stand before those of what is in it, though it is complete only
-    // afterwards.
+    // How an element looks and where it stands. As many elements may have it as are alike.
+    struct Style {
+        std::size_t look = none;
+        std::size_t place = 0, placeLength = 0;
+    };
+    Style style(std::u16string_view look, std::u16string_view place);
+
+    // The rules of an element stand before those of what is in it, though it is complete only afterwards.
     using Position = std::size_t;
     Position reserve() {
         rules_.emplace_back();
         return rules_.size() - 1;
     }
-    std::u16string add(std::u16string_view elementClass, const Declarations& look, const Declarations& place,
-                       Position);
-    // A rule by itself, for a selector.
-    void addRule(std::u16string_view selector, const Declarations& declarations);
+    // Gives an element its style. Answers its class: this one, with a second one where it has to look other
+    // than an element that has the class already. The answer holds until the next call.
+    std::u16string_view add(std::u16string_view elementClass, const Style&, Position);
+    // A rule by itself, for a selector. It has only the place of the style.
+    void addRule(std::u16string_view selector, const Style&);
+    void addRule(std::u16string_view selector, const Declarations& declarations) {
+        addRule(selector, style({}, declarations.text()));
+    }
     // The lines of a grid share a rule, which comes first: each by its class, all with this height.
     void addGridLine(std::u16string_view elementClass);
     void setGridLineHeight(std::u16string_view height) { lineHeight_ = height; }
@@ -68,37 +74,39 @@ class CssRules {
     Looks looks() const;
 
  private:
-    static constexpr std::size_t none = -1;
-
     // At each position one for a look, which others may share, and one for a place.
     struct Rule {
-        std::size_t look = none;
-        std::size_t selector = 0, declarations = 0, end = 0;  // in the text of all places
+        std::size_t selector = 0, selectorLength = 0;
+        Style style;
+        Position next = none;  // that has the same look
     };
     struct Look {
-        std::u16string declarations, selectors;
+        std::u16string_view declarations;
+        Position first = none, last = none;
     };
-    struct Known {
-        std::size_t look;
-        Position place;
-    };
-    std::u16string_view lookOf(const Known& known) const {
-        return known.look == none ? std::u16string_view() : looks_[known.look].declarations;
+    std::u16string_view selectorOf(const Rule& rule) const {
+        return std::u16string_view(selectors_).substr(rule.selector, rule.selectorLength);
     }
-    std::u16string_view placeOf(Position) const;
-    Known addRules(std::u16string_view selector, std::u16string_view look, std::u16string_view place,
-                   Position);
-    void addPlace(std::u16string_view selector, std::u16string_view declarations, Position);
+    std::u16string_view lookOf(const Style& style) const {
+        return style.look == none ? std::u16string_view() : looks_[style.look].declarations;
+    }
+    std::u16string_view placeOf(const Style& style) const {
+        return std::u16string_view(places_).substr(style.place, style.placeLength);
+    }
+    std::u16string_view classAt(Position position) const { return selectorOf(rules_[position]).substr(1); }
+    Position& positionOf(std::u16string_view elementClass);
+    void put(std::u16string_view sign, std::u16string_view name, const Style&, Position);
     template <typename Use>
     void forEach(const Use&) const;
 
     const std::u16string prefix_;
     std::vector<Rule> rules_;
+    std::u16string selectors_, places_;
     std::vector<Look> looks_;
-    std::u16string places_;
     std::unordered_map<std::u16string, std::size_t> byLook_;
-    std::unordered_map<std::u16string, Known> classes_;
+    std::vector<Position> classes_;  // by the hash of the name, or behind that when another is there
     std::unordered_map<std::u16string, std::u16string> others_;  // second classes by look and place
+    std::u16string bothClasses_;
     std::u16string gridLines_, lineHeight_;
 };
 
