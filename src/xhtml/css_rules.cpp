@@ -80,38 +80,46 @@ CssRules::CssRules(std::u16string_view prefix)
       }()) {}
 
 CssRules::Style CssRules::style(std::u16string_view look, std::u16string_view place) {
-    Style style{.place = places_.size(), .placeLength = place.size()};
-    places_ += place;
-    if (look.empty()) return style;
     const auto [known, isNew] = byLook_.try_emplace(std::u16string(look), looks_.size());
     if (isNew) looks_.push_back({known->first});
-    style.look = known->second;
-    return style;
+    styles_.push_back({known->second, static_cast<std::uint32_t>(place.size()), places_.size()});
+    places_ += place;
+    return static_cast<Style>(styles_.size() - 1);
 }
 
-// The rules of a class; `none` when it has none yet.
-CssRules::Position& CssRules::positionOf(std::u16string_view elementClass) {
-    if (classes_.size() < 2 * rules_.size()) {
-        const std::vector<Position> before =
-            std::exchange(classes_, std::vector<Position>(std::bit_ceil(4 * rules_.size()), none));
-        for (Position position : before)
-            if (position != none) positionOf(classAt(position)) = position;
-    }
-    const std::size_t last = classes_.size() - 1;
-    std::size_t at = std::hash<std::u16string_view>()(elementClass) & last;
-    while (classes_[at] != none && classAt(classes_[at]) != elementClass) at = (at + 1) & last;
+// Where a class is, or where there is room for it.
+CssRules::Class& CssRules::find(std::uint32_t hash, std::u16string_view elementClass) {
+    const std::size_t last = classes_.size() - 1;  // all bits, since the size is a power of two
+    const auto isOther = [&](const Class& known) {
+        return known.rules != none && (known.hash != hash || classAt(known.rules) != elementClass);
+    };
+    std::size_t at = hash & last;
+    while (isOther(classes_[at])) at = (at + 1) & last;
     return classes_[at];
 }
 
-std::u16string_view CssRules::add(std::u16string_view elementClass, const Style& style, Position position) {
-    Position& known = positionOf(elementClass);
+// Where the rules of a class are; `none` when it has none yet.
+CssRules::Position& CssRules::rulesOf(std::u16string_view elementClass) {
+    if (classes_.size() < 2 * rules_.size()) {
+        const auto before = std::exchange(classes_, std::vector<Class>(std::bit_ceil(4 * rules_.size())));
+        for (const Class& known : before)
+            if (known.rules != none) find(known.hash, classAt(known.rules)) = known;
+    }
+    const auto hash = static_cast<std::uint32_t>(std::hash<std::u16string_view>()(elementClass));
+    Class& known = find(hash, elementClass);
+    known.hash = hash;
+    return known.rules;
+}
+
+std::u16string_view CssRules::add(std::u16string_view elementClass, Style style, Position position) {
+    Position& known = rulesOf(elementClass);
     if (known == none) {
         known = position;
         put(u".", elementClass, style, position);
         return elementClass;
     }
     const Style first = rules_[known].style;
-    if (first.look == style.look && placeOf(first) == placeOf(style)) return elementClass;
+    if (lookOf(first) == lookOf(style) && placeOf(first) == placeOf(style)) return elementClass;
     std::u16string look(lookOf(style)), place(placeOf(style));
     takeBack(look, lookOf(first));
     takeBack(place, placeOf(first));
@@ -124,19 +132,15 @@ std::u16string_view CssRules::add(std::u16string_view elementClass, const Style&
     return bothClasses_.assign(elementClass).append(u" ").append(other->second);
 }
 
-void CssRules::put(std::u16string_view sign, std::u16string_view name, const Style& style,
-                   Position position) {
-    rules_[position] = {
-        .selector = selectors_.size(), .selectorLength = sign.size() + name.size(), .style = style};
+void CssRules::put(std::u16string_view sign, std::u16string_view name, Style style, Position position) {
+    const std::size_t length = sign.size() + name.size();
+    rules_[position] = {selectors_.size(), static_cast<std::uint32_t>(length), style};
     selectors_.append(sign).append(name);
-    if (style.look == none) return;
-    Look& look = looks_[style.look];
+    Look& look = looks_[styles_[style].look];
+    length_ += 2 * length + styles_[style].placeLength + 5;
+    if (look.first == none) length_ += look.declarations.size() + 4;
     (look.first == none ? look.first : rules_[look.last].next) = position;
     look.last = position;
-}
-
-void CssRules::addRule(std::u16string_view selector, const Style& style) {
-    put({}, selector, {.place = style.place, .placeLength = style.placeLength}, reserve());
 }
 
 void CssRules::addGridLine(std::u16string_view elementClass) {
@@ -144,33 +148,36 @@ void CssRules::addGridLine(std::u16string_view elementClass) {
     gridLines_.append(u".").append(elementClass);
 }
 
-template <typename Use>
-void CssRules::forEach(const Use& use) const {
+template <typename Selector, typename End>
+void CssRules::forEach(const Selector& selector, const End& end) const {
     if (!gridLines_.empty()) {
         Declarations line;
         line.add(u"background-color", u"transparent")
             .add(u"border-style", u"groove")
             .add(u"border-width", u"1px");
-        use(gridLines_, line.add(u"width", u"1px").add(u"height", lineHeight_).text());
+        selector(gridLines_);
+        end(line.add(u"width", u"1px").add(u"height", lineHeight_).text());
     }
-    std::u16string selectors;
     for (Position position = 0; position < rules_.size(); ++position) {
-        const Style& style = rules_[position].style;
-        if (style.look != none && looks_[style.look].first == position) {
-            selectors.clear();
-            for (Position each = position; each != none; each = rules_[each].next)
-                selectors.append(selectorOf(rules_[each])).append(u",");
-            selectors.pop_back();
-            use(selectors, lookOf(style));
+        const Style style = rules_[position].style;
+        if (style == none) continue;
+        const Look& look = looks_[styles_[style].look];
+        if (look.first == position && !look.declarations.empty()) {
+            for (Position each = position; each != none; each = rules_[each].next) selector(selectorOf(each));
+            end(look.declarations);
         }
-        if (style.placeLength > 0) use(selectorOf(rules_[position]), placeOf(style));
+        if (styles_[style].placeLength == 0) continue;
+        selector(selectorOf(position));
+        end(placeOf(style));
     }
 }
 
 void CssRules::appendTo(std::u16string& text) const {
-    forEach([&text](std::u16string_view selectors, std::u16string_view declarations) {
-        text.append(selectors).append(u"{").append(declarations).append(u"}\r\n");
-    });
+    forEach([&text](std::u16string_view selector) { text.append(selector).append(u","); },
+            [&text](std::u16string_view declarations) {
+                text.back() = u'{';
+                text.append(declarations).append(u"}\r\n");
+            });
 }
 
 std::u16string CssRules::document() const {
@@ -181,9 +188,12 @@ std::u16string CssRules::document() const {
         out.close();
     };
     out.open(u"Stylesheet");
-    forEach([&](std::u16string_view selectors, std::u16string_view declarations) {
-        out.open(u"rule");
+    bool isInRule = false;
+    const auto addSelectors = [&](std::u16string_view selectors) {
+        if (!std::exchange(isInRule, true)) out.open(u"rule");
         forEachPart(selectors, u',', [&](std::u16string_view selector) { element(u"selector", selector); });
+    };
+    const auto endRule = [&](std::u16string_view declarations) {
         out.open(u"declarations");
         forEachPart(declarations, u';', [&](std::u16string_view declaration) {
             const std::size_t colon = declaration.find(u':');
@@ -191,16 +201,18 @@ std::u16string CssRules::document() const {
         });
         out.close();
         out.close();
-    });
+        isInRule = false;
+    };
+    forEach(addSelectors, endRule);
     out.close();
     return out.take();
 }
 
 CssRules::Looks CssRules::looks() const {
     Looks looks;
-    for (Position position : classes_) {
+    for (const auto& [hash, position] : classes_) {
         if (position == none) continue;
-        const Style& style = rules_[position].style;
+        const Style style = rules_[position].style;
         std::u16string look(lookOf(style));
         looks.emplace(classAt(position),
                       std::hash<std::u16string>()(look.append(u"|").append(placeOf(style))));

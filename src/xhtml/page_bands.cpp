@@ -68,9 +68,10 @@ void TextSink::object(const Part& part) {
 
 void TextSink::band(XmlNode& element, const BandOnRow&) {
     constexpr std::u16string_view end = u"</div>";
-    appendElement(out_, element);
-    out_.resize(out_.size() - end.size());
-    out_.append(objects_).append(end).append(u"\n");
+    std::u16string& out = out_.end();
+    appendElement(out, element);
+    out.resize(out.size() - end.size());
+    out.append(objects_).append(end).append(u"\n");
     objects_.clear();
 }
 
@@ -246,13 +247,14 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     LookClasses unused;
     PageWork work(*report, settings, unused);
     const InsidePlace inside{placed.rect.left, placed.rect.top, placed.row - work_.settings.firstRow};
-    std::u16string text;
+    LongText text;
     TextSink sink(text);
     PageBands bands(work, rules_, sink, &inside);
     bands.write();
     result.text.append(u"<div style=\"").append(bands.frameStyle()).append(u"\"");
     if (!own.empty()) result.text.append(u" id=\"").append(work.names.ofControl(u"rowvane")).append(u"\"");
-    result.text.append(u">").append(text).append(u"</div>");
+    text.appendTo(result.text += u'>');
+    result.text += u"</div>";
     result.height = bands.height();
     return result;
 }
@@ -305,7 +307,7 @@ void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& 
 }
 
 // What stands in the holder gets the look of the object: by itself, or in an element around it.
-void PageBands::writeElement(XmlNode& holder, const RVGob& object, const CssRules::Style& style,
+void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Style style,
                              const BandOnRow& shown) {
     const std::u16string name = work_.names.ofField(object, instance_.evaluation.row);
     for (XmlNode& child : holder.children)
@@ -333,10 +335,11 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, const CssRule
 
 CssRules::Style PageBands::styleOf(std::u16string_view key, Declarations look, Declarations place) {
     if (template_) template_->changeLook(key, look, place);
+    if (template_ && template_->GivesIdentity(key)) look = {};  // a style sheet of the program has it
     return rules_.style(look.text(), place.text());
 }
 
-void PageBands::dress(std::u16string_view key, std::u16string_view name, const CssRules::Style& style,
+void PageBands::dress(std::u16string_view key, std::u16string_view name, CssRules::Style style,
                       CssRules::Position position) {
     if (template_ && template_->GivesIdentity(key)) {
         rules_.addRule(u"#" + std::u16string(name), style);
@@ -501,11 +504,13 @@ std::u16string reportInList(RVInstance& report, CssRules& rules, std::u16string_
     const PageScale scale(report);
     LookClasses unused;
     PageWork work(report, settings, unused);
-    std::u16string rows;
+    LongText rows;
     TextSink sink(rows);
     PageBands bands(work, rules, sink, nullptr);
     bands.write();
-    return u"<div style=\"" + bands.frameStyle() + u"\">" + rows + u"</div>";
+    std::u16string list = u"<div style=\"" + bands.frameStyle() + u"\">";
+    rows.appendTo(list);
+    return list += u"</div>";
 }
 
 }  // namespace rowvane

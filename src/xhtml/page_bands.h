@@ -16,6 +16,7 @@
 #include "xhtml/cell_style.h"
 #include "xhtml/css_rules.h"
 #include "xhtml/element_tree.h"
+#include "xhtml/long_text.h"
 #include "xhtml/page_template.h"
 #include "xml/markup.h"
 
@@ -46,13 +47,13 @@ class PageSink {
 // Writes them one after another.
 class TextSink final : public PageSink {
  public:
-    explicit TextSink(std::u16string& out) : out_(out) {}
+    explicit TextSink(LongText& out) : out_(out) {}
     void object(const Part&) override;
     void report(std::u16string_view, std::u16string_view markup) override { objects_ += markup; }
     void band(XmlNode&, const BandOnRow&) override;
 
  private:
-    std::u16string& out_;
+    LongText& out_;
     std::u16string objects_;
 };
 
@@ -114,11 +115,11 @@ class PageBands {
     void writeLine(const RVLineGob&, const Rect&);
     void writeGroupBox(const RVGroupBoxGob&, const Rect&);
     void writeGridLines(const std::vector<PlacedObject>&);
-    void writeElement(XmlNode& holder, const RVGob&, const CssRules::Style&, const BandOnRow&);
+    void writeElement(XmlNode& holder, const RVGob&, CssRules::Style, const BandOnRow&);
     // Templates know an element by the key.
     CssRules::Style styleOf(std::u16string_view key, Declarations look, Declarations place);
     // Gives the element that is open the rules for its look and place.
-    void dress(std::u16string_view key, std::u16string_view name, const CssRules::Style&, CssRules::Position);
+    void dress(std::u16string_view key, std::u16string_view name, CssRules::Style, CssRules::Position);
     // An element without content.
     XmlNode area(std::u16string_view element, std::u16string_view key, std::u16string_view name,
                  const Declarations& look, const Declarations& place);
