@@ -67,7 +67,8 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     const bool isPressed = view_.pressedButton == &gob && view_.pressedRow == instance_.evaluation.row;
     const Rect face = shrunk(rect, borders_.GetBorderInsets(BorderStyle::ButtonUp).left);
 
-    TextLook look = textLook({gob.font, gob.background, gob.color, {}});
+    // It has a face of its own, also in a selected row.
+    TextLook look = usualLook({gob.font, gob.background, gob.color, {}});
     const bool hasBackground = look.background.has_value();
     drawButton(canvas_, rect,
                isPressed                              ? ButtonLook::Pressed
@@ -96,10 +97,10 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     const unsigned flags = across[horizontal < std::size(across) ? horizontal : 0] |
                            down[vertical < std::size(down) ? vertical : 0];
     const std::u16string_view caption = text(gob.text);
-    if (!gob.enabled && hasBackground) {
-        // Pressed into the face.
-        look.color = 0xFFFFFF;
-        drawText(look, caption, {face.left + 2, face.top + 2, face.right, face.bottom}, flags);
+    if (!gob.enabled) {
+        look.color = 0xFFFFFF;  // pressed into the face
+        if (hasBackground)
+            drawText(look, caption, {face.left + 2, face.top + 2, face.right, face.bottom}, flags);
         look.color = GetSysColor(COLOR_GRAYTEXT);
     }
     drawText(look, caption, face, flags);

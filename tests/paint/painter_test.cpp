@@ -224,6 +224,18 @@ TEST(Painter, ShowsSelectedCells) {
     EXPECT_EQ(canvas.image().at(30, 25), pixelOf(0));
 }
 
+TEST(Painter, ButtonsKeepTheirFaceInASelectedRow) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=30) text(band=detail text=\"T\" x=\"0\" y=\"0\" "
+        u"width=\"50\" height=\"20\") button(band=detail text=\"B\" x=\"60\" y=\"0\" width=\"50\" "
+        u"height=\"20\")",
+        1);
+    instance->selectedRows.insert(instance->table->row(0)->id);
+    const std::string picture = drawn(*instance, {200, 30});
+    EXPECT_NE(picture.find("\"T\"  12 #FFFFFF"), std::string::npos) << picture;
+    EXPECT_NE(picture.find("\"B\"  12 #000000"), std::string::npos) << picture;
+}
+
 TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
     struct Host : HostVm {
         std::unique_ptr<RVInstance> report;
