@@ -26,9 +26,13 @@ class Connections {
         return reinterpret_cast<RVTransactionHandle>(last_);
     }
     Connection find(RVTransactionHandle handle) {
-        std::lock_guard lock(mutex_);
-        auto found = connections_.find(reinterpret_cast<std::uintptr_t>(handle));
-        return found == connections_.end() ? nullptr : found->second;
+        Connection connection;
+        {
+            std::lock_guard lock(mutex_);
+            auto found = connections_.find(reinterpret_cast<std::uintptr_t>(handle));
+            if (found != connections_.end()) connection = found->second;
+        }
+        return Database::inUse(std::move(connection));
     }
     Connection take(RVTransactionHandle handle) {
         std::lock_guard lock(mutex_);
@@ -152,7 +156,7 @@ int32_t rvResetTrans(RVHandle control) {
 int32_t resetTransaction(RVHandle control, RVTransactionHandle transaction) {
     const int isBound = withRows(control, [=](RVInstance& instance) -> int {
         const Connection connection = connections().find(transaction);
-        return connection && connection == instance.table->transaction.bound;
+        return connection && connection == Database::inUse(instance.table->transaction.bound);
     });
     return isBound > 0 ? rvResetTrans(control) : isBound;
 }
