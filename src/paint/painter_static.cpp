@@ -52,11 +52,12 @@ void RVPainter::drawPicture(const RVGob& gob, const std::shared_ptr<Picture>& im
 }
 
 void RVPainter::paintBitmap(const RVBitmapGob& gob, const Rect& rect) {
-    drawBorder(gob, borderOf(gob), rect, 0);
     if (auto image = picture(text(gob.fileName), {rect.width(), rect.height()}, gob.transparentColor,
                              gob.rotation, gob.page))
         drawPicture(gob, image, {rect.left, rect.top});
     if (gob.invert && number(gob.invert) != 0) canvas_.invertRect(rect);
+    // Pictures reach up to the frame, and viewers make them a little larger.
+    drawBorder(gob, borderOf(gob), rect, 0);
 }
 
 void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
@@ -126,8 +127,8 @@ void RVPainter::paintGroupBox(const RVGroupBoxGob& gob, const Rect& rect) {
     {
         CanvasState state(canvas_);
         if (!caption.empty()) {
-            // With room for thin lines, which a coarse device widens.
-            Region around(shrunk(borders_.GetBorderRect(borderOf(gob), frame), -margin));
+            // With room for lines that a coarse device makes wider.
+            Region around(shrunk(frame, -margin));
             around.remove(gap);
             canvas_.clip(around);
         }

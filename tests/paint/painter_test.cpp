@@ -68,6 +68,21 @@ TEST(Painter, LinesAreAsStraightAsTheirEnds) {
         EXPECT_EQ(image.at(point.x, point.y), pixelOf(255)) << point.x;
 }
 
+TEST(Painter, FramesWithACaptionAreWholeOnCoarseDevices) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=400) detail(height=20) groupbox(band=header text=\"Box\" x=\"40\" "
+        u"y=\"40\" width=\"320\" height=\"200\" border=\"2\" color=\"255\" background.mode=\"1\")",
+        0);
+    ReportView view(*instance);
+    view.size = {400, 400};
+    view.layOut();
+    RasterCanvas canvas({100, 100}, 0xFFFFFF, {}, 0.25);
+    RVPainter(view, canvas).paint({0, 0, 400, 400});
+    const Image& image = canvas.image();
+    for (int x = 12; x < 88; ++x)
+        EXPECT_TRUE(image.at(x, 59) == pixelOf(255) || image.at(x, 60) == pixelOf(255)) << x;
+}
+
 TEST(Painter, NumbersThePagesOfARowThatGoesOn) {
     auto instance = report(
         u"rowvane(units=1) header(height=20) detail(height=250) "
