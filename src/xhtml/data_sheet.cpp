@@ -68,9 +68,10 @@ void DataSheet::band(XmlNode& element, const BandOnRow& shown) {
     const bool isDetail = &shown.band == instance_.detail.get();
     Template& known = templateOf(isDetail ? u"detail" : bandName(element));
     if (known.band.empty()) known.band = bandTemplate(element, shown, isDetail);
-    bands_.append(u"<").append(known.name);
-    if (shown.isRepeated) appendNumber(bands_ += u" row=\"", shown.row), bands_ += u'"';
-    bands_.append(u">").append(objects_).append(u"</").append(known.name).append(u">");
+    std::u16string& bands = bands_.end();
+    bands.append(u"<").append(known.name);
+    if (shown.isRepeated) appendNumber(bands += u" row=\"", shown.row), bands += u'"';
+    bands.append(u">").append(objects_).append(u"</").append(known.name).append(u">");
     objects_.clear();
 }
 
@@ -107,8 +108,8 @@ std::u16string DataSheet::data(std::u16string_view sheetAddress) const {
         appendEscaped(text += u"<?xml-stylesheet type=\"text/xsl\" href=\"", sheetAddress);
         text += u"\"?>\n";
     }
-    return text.append(u"<").append(root_).append(u">").append(bands_).append(u"</").append(root_).append(
-        u">");
+    bands_.appendTo(text.append(u"<").append(root_).append(u">"));
+    return text.append(u"</").append(root_).append(u">");
 }
 
 std::u16string DataSheet::sheet(std::u16string_view before, std::u16string_view after) const {

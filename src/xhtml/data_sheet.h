@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "xhtml/element_pattern.h"
+#include "xhtml/long_text.h"
 #include "xhtml/page_bands.h"
 
 namespace rowvane {
@@ -50,7 +51,8 @@ class DataSheet final : public PageSink {
     std::vector<Template> templates_;
     std::map<std::u16string, std::size_t, std::less<>> byKey_;
     ElementPattern::Data data_;  // of one object, to keep the room
-    std::u16string bands_, objects_;
+    std::u16string objects_;
+    LongText bands_;
 };
 
 }  // namespace rowvane
