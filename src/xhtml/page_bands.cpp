@@ -170,10 +170,8 @@ void PageBands::writeBand(const BandOnRow& shown) {
             own != instance_.table->rowHeights.end())
             height = rvUnitsToPixelsY(instance_, own->second);
     if (height <= 0) return;
-    if (isDetail && !repeated_.isEmpty())
-        repeated_.rvSuppressRepeatingValues(shown.row,
-                                            shown.row > work_.settings.written().first &&
-                                                instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
+    if (isDetail)
+        repeated_.markOnPage(shown.row, work_.settings.written().first);
     const CssRules::Position position = rules_.reserve();
     writeObjects(shown, height);
     const PageUnits units = styles_.units();

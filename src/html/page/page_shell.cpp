@@ -12,6 +12,7 @@
 #include "html/page/row_context.h"
 #include "html/script/script_library.h"
 #include "platform/text/text.h"
+#include "xml/markup.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -19,6 +20,12 @@ namespace rowvane {
 namespace {
 
 constexpr std::u16string_view noSelfLink = u"****** ERROR NO SELF LINK SPECIFIED! ******";
+
+// What the definition has encoded for pages already, "a &amp; b", is meant as they show it.
+std::u16string decoded(const std::u16string& value) {
+    const Result<XmlDocument> read = parseXml(u"<a>" + value + u"</a>");
+    return read && !read->root.hasElements() ? read->root.content() : value;
+}
 
 }  // namespace
 
@@ -28,10 +35,12 @@ PageShell::PageShell(PageWork& work, HtmlWriter::Reader reader)
     const RVHtmlLink& link = work.settings.gen.selfLink;
     address_ = rvExprEvalStringAttr(instance, link.link);
     if (!isSafeAddress(address_)) address_ = noSelfLink;
-    for (const RVHtmlLink::Argument& argument : link.arguments)
-        arguments_.emplace_back(
-            argument.name, argument.value ? rvExprEvalText(instance, *argument.value, instance.evaluation.row)
-                                          : std::u16string());
+    const bool encodes = rvSettingIsOn(instance, work.settings.gen.encodeSelfLinkArgs, true);
+    for (const RVHtmlLink::Argument& argument : link.arguments) {
+        const std::u16string value =
+            argument.value ? rvExprEvalText(instance, *argument.value, instance.evaluation.row) : u"";
+        arguments_.emplace_back(argument.name, encodes ? value : decoded(value));
+    }
     if (!work.settings.hasScript) prepareActionLinks();
 }
 
@@ -127,7 +136,8 @@ void PageShell::writeRowIndicator(HtmlWriter& out) const {
     const RowIndicator& indicator = work_.settings.gen.rowIndicator;
     if (!indicator.isShown()) return;
     const std::u16string name = work_.names.ofControl(u"rowfocusindicator");
-    constexpr std::u16string_view hidden = u"position:absolute;visibility:hidden;pointer-events:none;z-index:1";
+    constexpr std::u16string_view hidden =
+        u"position:absolute;visibility:hidden;pointer-events:none;z-index:1";
     if (!indicator.isFrame) {
         const std::u16string address = fileAddress(work_.instance, work_.settings.gen,
                                                    resolveResourceName(work_.instance, indicator.picture));
@@ -142,7 +152,8 @@ void PageShell::writeRowIndicator(HtmlWriter& out) const {
     for (std::u16string_view edge : {u"left", u"top", u"right", u"bottom"}) {
         out.open(u"div");
         out.attribute(u"id", name + u"_" + std::u16string(edge));
-        out.attribute(u"style", std::u16string(hidden).append(u";border-").append(edge).append(u":1px dotted"));
+        out.attribute(u"style",
+                      std::u16string(hidden).append(u";border-").append(edge).append(u":1px dotted"));
         out.close();
     }
 }
