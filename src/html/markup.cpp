@@ -61,13 +61,18 @@ void appendEscapedLines(std::u16string& out, std::u16string_view text) {
 }
 
 void appendScriptText(std::u16string& out, std::u16string_view text) {
+    appendScriptLetters(out += u'"', text);
+    out += u'"';
+}
+
+void appendScriptLetters(std::u16string& out, std::u16string_view part) {
     constexpr std::u16string_view digits = u"0123456789ABCDEF";
     static constexpr AsciiSigns plain = plainSigns(u"\"\\<>&'\t\n\r");
-    char16_t piece[512] = {u'"'};
-    std::size_t length = 1;
-    for (char16_t unit : text) {
+    char16_t piece[512];
+    std::size_t length = 0;
+    for (char16_t unit : part) {
         constexpr std::size_t longest = 6;
-        if (length + longest >= std::size(piece)) out.append(piece, std::exchange(length, 0));
+        if (length + longest > std::size(piece)) out.append(piece, std::exchange(length, 0));
         if (unit < plain.size() && plain[unit]) {
             piece[length++] = unit;
             continue;
@@ -76,7 +81,6 @@ void appendScriptText(std::u16string& out, std::u16string_view text) {
         piece[length++] = u'u';
         for (int shift = 12; shift >= 0; shift -= 4) piece[length++] = digits[unit >> shift & 15];
     }
-    piece[length++] = u'"';
     out.append(piece, length);
 }
 

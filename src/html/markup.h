@@ -15,6 +15,8 @@ void appendEscapedValue(std::u16string& out, std::u16string_view text);
 void appendEscapedLines(std::u16string& out, std::u16string_view text);
 // A text of a script, with its quotes. It is plain ASCII, and no value can end the script around it.
 void appendScriptText(std::u16string& out, std::u16string_view text);
+// A part of such a text, without them.
+void appendScriptLetters(std::u16string& out, std::u16string_view part);
 // A part of an address, such as an argument.
 void appendUrlEncoded(std::u16string& out, std::u16string_view text);
 // Bytes as a "data:" address holds them.
