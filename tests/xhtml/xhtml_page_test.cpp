@@ -9,12 +9,14 @@
 #include <stdexcept>
 
 #include "core/definition/compile.h"
+#include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/files.h"
+#include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xml/markup.h"
 #include "xml/web_settings.h"
@@ -309,4 +311,19 @@ TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
             usingTemplate(u"<form name=\"x_dataForm\">" + control + u"</form>")));
         EXPECT_THAT(text, testing::ContainsRegex(expected));
     }
+}
+
+TEST_F(XhtmlPage, TellsWhatItsSettingsLackWhenAsked) {
+    const std::u16string report = people(hello()) + u"cssgen(publishpath=\"" + fromUtf8(folder_) + u"\") ";
+    auto quiet = compile(report + usingTemplate(u"<form"));
+    rvDescribe(*quiet, u"rowvane.data.xhtml");
+    EXPECT_EQ(quiet->messageText, u"");
+
+    settings().set(u"VodoDuvod Behavior", u"XMLWebErrors", u"YES");
+    auto asked = compile(report), withTemplate = compile(people(hello()) + usingTemplate(u"<form"));
+    rvDescribe(*asked, u"rowvane.data.xhtml");
+    rvDescribe(*withTemplate, u"rowvane.data.xhtml");
+    settings().reset();
+    EXPECT_EQ(asked->messageText, u"Resource base or publish path not specified for *.css component.");
+    EXPECT_THAT(toUtf8(withTemplate->messageText), HasSubstr("Line 1"));
 }
