@@ -97,6 +97,19 @@ TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
     EXPECT_EQ(rvDescribe(*instance, u"rowvane.verticalscrollposition"), u"0");  // with its header
 }
 
+TEST_F(ScrolledCells, StayWhereThereIsSomethingToSee) {
+    open(cell(1, 0) + cell(2, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"", 30);
+    sendMessage(window, WM_HSCROLL, SB_RIGHT);
+    sendMessage(window, WM_VSCROLL, SB_BOTTOM);
+    ASSERT_GT(across(), 0);
+    const int first = firstRow();
+    moveWindow(window, 0, 0, 1000, 150);
+    dispatchMessages();
+    EXPECT_EQ(across(), 0);
+    EXPECT_LT(firstRow(), first);
+    EXPECT_EQ(instance->table->lastVisibleRow, 29);
+}
+
 TEST_F(ScrolledCells, GoAcrossByColumnsInAGrid) {
     open(cell(1, 0) + cell(2, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"processing=1");
     sendMessage(window, WM_HSCROLL, SB_LINERIGHT);
