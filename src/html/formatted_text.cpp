@@ -12,6 +12,7 @@
 #include "html/page_scope.h"
 #include "html/report_walk.h"
 #include "objects/paint_context.h"
+#include "paint/repeated_values.h"
 #include "platform/text/text.h"
 #include "saveas/report_page.h"
 
@@ -58,6 +59,7 @@ class FormattedText {
     FormattedText(RVInstance& instance, const TextLayout& layout, TextEncoding encoding, OutputFile& file)
         : instance_(instance), layout_(layout), encoding_(encoding), file_(file), context_(instance) {
         placeTexts();
+        RepeatedValues(instance).unmark();
     }
 
     void write() {

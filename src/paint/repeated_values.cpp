@@ -58,4 +58,10 @@ void RepeatedValues::rvSuppressRepeatingValues(std::int32_t row, bool repeats) {
     }
 }
 
+void RepeatedValues::markOnPage(std::int32_t row, std::int32_t firstRow) {
+    if (isEmpty()) return;
+    rvSuppressRepeatingValues(row, row > firstRow && instance_.groupBreaks.firstLevelThatBreaks(row) < 0);
+    instance_.evaluation.row = row;
+}
+
 }  // namespace rowvane

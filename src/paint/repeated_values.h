@@ -17,6 +17,10 @@ class RepeatedValues {
     bool isEmpty() const { return objects_.empty(); }
     // Marks the objects for a row; none at the top of a page or group, where `repeats` is false.
     void rvSuppressRepeatingValues(std::int32_t row, bool repeats);
+    // The same on a page that begins with a row of its own.
+    void markOnPage(std::int32_t row, std::int32_t firstRow);
+    // For who shows every value: painting leaves its marks.
+    void unmark() { rvSuppressRepeatingValues(0, false); }
 
  private:
     bool isSame(const RVGob&, std::int32_t row);

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/attributes/settings_of.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/transaction.h"
@@ -317,14 +318,13 @@ std::unique_ptr<RVImportData> readXmlRows(RVInstance& instance, const XmlInput& 
     };
     failure = templateUnfit;
     std::optional<TemplateReader> reader;
-    for (const auto& settings : instance.settings) {
-        auto* import = dynamic_cast<RVXMLImport*>(settings.get());
-        if (!import) continue;
+    std::u16string name;
+    IRV_ImportDataXMLTemplate* chosen = nullptr;
+    if (auto* import = settingsOf<RVXMLImport>(instance)) {
         trace.open(*import);
-        std::u16string name;
-        auto* chosen =
-            static_cast<IRV_ImportDataXMLTemplate*>(chosenTemplate(instance, import->list(), &name));
-        if (name.empty()) continue;
+        chosen = static_cast<IRV_ImportDataXMLTemplate*>(chosenTemplate(instance, import->list(), &name));
+    }
+    if (!name.empty()) {
         if (!chosen || !chosen->GetXML()) return fail(u"There is no XML template \"" + name + u"\".");
         const Result<XmlDocument> pattern = parseXml(chosen->GetXML()->GetText());
         if (!pattern) return fail(u"The XML template can't be read. " + pattern.error().text);

@@ -9,6 +9,7 @@
 #include <sstream>
 #include <vector>
 
+#include "core/attributes/settings_of.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "layout/printer.h"
@@ -42,12 +43,6 @@ Status copyFile(const std::string& from, const std::string& to) {
     if (!file) return file.error();
     file->write(*content);
     return file->close();
-}
-
-const RVPDFExport* pdfSettings(const RVInstance& instance) {
-    for (const auto& settings : instance.settings)
-        if (auto* pdf = dynamic_cast<const RVPDFExport*>(settings.get())) return pdf;
-    return nullptr;
 }
 
 Status printPdf(RVInstance& instance, const std::string& target, bool ownPrinter) {
@@ -206,8 +201,8 @@ Status saveXslFo(RVInstance& instance, const std::string& target) {
 }
 
 Status savePdf(RVInstance& instance, const std::string& target) {
-    const RVPDFExport* pdf = pdfSettings(instance);
-    const bool isFormatted = pdf && const_cast<RVPDFExport*>(pdf)->list().Method() == 1;
+    RVPDFExport* pdf = settingsOf<RVPDFExport>(instance);
+    const bool isFormatted = pdf && pdf->list().Method() == 1;
     if (isFormatted) return formatPdf(instance, target, rvSettingIsOn(instance, pdf->xslFopPrint, false));
     return printPdf(instance, target, pdf && rvSettingIsOn(instance, pdf->distillCustomPostScript, false));
 }

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <system_error>
 
+#include "core/attributes/settings_of.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "platform/files.h"
@@ -14,13 +15,6 @@
 namespace rowvane {
 
 namespace {
-
-template <typename Settings>
-const Settings* settingsOf(const RVInstance& instance) {
-    for (const auto& settings : instance.settings)
-        if (auto* found = dynamic_cast<const Settings*>(settings.get())) return found;
-    return nullptr;
-}
 
 constexpr std::u16string_view slashes = u"/\\";
 

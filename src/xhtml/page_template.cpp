@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/attributes/settings_of.h"
 #include "core/instance.h"
 #include "platform/settings.h"
 #include "platform/text/string_table.h"
@@ -116,10 +117,8 @@ void reportProblem(const RVInstance& instance, const std::u16string& text) {
 }  // namespace
 
 std::unique_ptr<RVXHTMLTemplateParser> RVXHTMLTemplateParser::of(RVInstance& instance) {
-    IRV_DataTemplate* chosen = nullptr;
-    for (const auto& settings : instance.settings)
-        if (auto* xhtml = dynamic_cast<RVXHTMLExport*>(settings.get()))
-            chosen = chosenTemplate(instance, xhtml->list());
+    auto* settings = settingsOf<RVXHTMLExport>(instance);
+    IRV_DataTemplate* chosen = settings ? chosenTemplate(instance, settings->list()) : nullptr;
     if (!chosen) return nullptr;
     IRV_String* text = static_cast<IRV_ExportDataXHTMLTemplate*>(chosen)->GetXHTML();
     Result<XmlDocument> read = parseXml(text ? text->GetText() : u"");

@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "core/attributes/settings_of.h"
 #include "core/definition/report_lists.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -416,9 +417,7 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
     wanted.repeatsHead = !instance.groups.empty();
     std::u16string pattern;
     IRV_ImportDataXMLTemplate* chosen = nullptr;
-    for (const auto& settings : instance.settings) {
-        auto* xml = dynamic_cast<RVXMLExport*>(settings.get());
-        if (!xml) continue;
+    if (auto* xml = settingsOf<RVXMLExport>(instance)) {
         auto& list = static_cast<CRV_ExportDataXMLTemplateList&>(xml->list());
         wanted.metaData = static_cast<MetaData>(std::clamp(list.GetMetaDataType(), 0, 2));
         wanted.metaDataBeside = list.GetSaveMetaData() == 1;

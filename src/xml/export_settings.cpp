@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/attributes/settings_of.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_read.h"
 #include "core/instance.h"
@@ -213,8 +214,7 @@ constexpr Choice pdfMethods[] = {{u"Distill!", 0}, {u"XSLFOP!", 1}};
 }  // namespace
 
 RVExportSettings::RVExportSettings(const RVInstance& instance) {
-    for (auto& settings : instance.settings)
-        if (auto* other = dynamic_cast<const RVExportSettings*>(settings.get())) lists_ = other->lists_;
+    if (const auto* other = settingsOf<RVExportSettings>(instance)) lists_ = other->lists_;
     if (!lists_) lists_ = ListsPtr(new ExportLists);
 }
 

@@ -6,6 +6,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"
+#include "expr/node.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
 #include "objects/compute_gob.h"
@@ -71,6 +72,12 @@ void appendResult(std::u16string& out, const RVInstance& instance, const RVExprR
     appendValue(out, rvExprEvalValue(*root.tree, context, buffer), forSchema);
 }
 
+// That an expression shows without computing anything.
+int columnOf(const RVExprRoot* root) {
+    const RVExprNode* tree = root ? root->tree.get() : nullptr;
+    return tree && infoOf(tree->opcode).layout == NodeLayout::Column ? tree->column : 0;
+}
+
 void appendObject(std::u16string& out, const RVInstance& instance, const RVGob& object, bool forSchema) {
     switch (object.kind()) {
         case RVGobKind::Compute: {
@@ -131,6 +138,7 @@ XmlValue XmlValue::ofMarked(RVInstance& instance, std::u16string_view text, bool
 }
 
 void XmlValue::append(std::u16string& out, RVInstance& instance, bool forSchema) const {
+    const std::size_t start = out.size();
     if (column)
         appendColumn(out, instance, column, forSchema);
     else if (object)
@@ -139,6 +147,9 @@ void XmlValue::append(std::u16string& out, RVInstance& instance, bool forSchema)
         appendResult(out, instance, *expression, forSchema);
     else
         out += literal;
+    // In a schema every moment has a time; expressions don't tell days from moments.
+    constexpr std::size_t day = std::u16string_view(u"2004-05-06").size();
+    if (forSchema && out.size() - start == day && schemaType(instance) == u"xs:dateTime") out += u"T00:00:00";
 }
 
 RVReportGob* XmlValue::report() const {
@@ -146,8 +157,9 @@ RVReportGob* XmlValue::report() const {
 }
 
 std::u16string_view XmlValue::schemaType(const RVInstance& instance) const {
-    if (column) {
-        switch (instance.table->column(column).type) {
+    const RVExprRoot* root = object ? object->computedValue() : expression.get();
+    if (const int shown = column ? column : columnOf(root)) {
+        switch (instance.table->column(shown).type) {
             case RVColumnType::Number:
                 return u"xs:double";
             case RVColumnType::DateTime:
@@ -170,7 +182,6 @@ std::u16string_view XmlValue::schemaType(const RVInstance& instance) const {
                 return u"xs:string";
         }
     }
-    const RVExprRoot* root = object ? object->computedValue() : expression.get();
     switch (root ? root->kind : RootKind::Text) {
         case RootKind::Number:
         case RootKind::Measure:

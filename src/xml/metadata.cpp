@@ -60,12 +60,14 @@ struct Content {
             elements.push_back(&child);
         }
         if (repeats == none) repeats = elements.size();
+        comesAgain = element.repeatsHead && elements.size() > 1;
     }
     bool isRepeated() const { return repeats < elements.size(); }
 
     static constexpr std::size_t none = static_cast<std::size_t>(-1);
     std::vector<const Described*> elements;
     std::size_t repeats = none;
+    bool comesAgain = false;  // all of it, for each group
 };
 
 class SchemaWriter {
@@ -83,7 +85,7 @@ class SchemaWriter {
             out_.attribute(u"attributeFormDefault", u"unqualified");
         }
         declare(root);
-        for (const Described* leaf : leaves_) declareLeaf(*leaf);
+        for (const Described& leaf : leaves_) declareLeaf(leaf);
         out_.close();
     }
 
@@ -97,10 +99,15 @@ class SchemaWriter {
     }
 
     void declare(const Described& element) {
-        if (!known_.insert(element.name).second) return;
         const Content content(element);
+        if (!known_.insert(element.name).second) {
+            // One declaration has to do for all elements of a name.
+            const auto same = std::ranges::find(leaves_, element.name, &Described::name);
+            if (same != leaves_.end() && same->type != element.type) same->type = u"xs:string";
+            return;
+        }
         if (content.elements.empty()) {
-            leaves_.push_back(&element);
+            leaves_.push_back(element);
             return;
         }
         out_.open(u"xs:element");
@@ -108,6 +115,7 @@ class SchemaWriter {
         out_.open(u"xs:complexType");
         if (element.isMixed) out_.attribute(u"mixed", u"true");
         out_.open(u"xs:sequence");
+        if (content.comesAgain) repeat();
         const bool isLast = content.repeats + 1 == content.elements.size();
         for (std::size_t i = 0; i < content.elements.size(); ++i) {
             if (i == content.repeats && !isLast) {
@@ -169,7 +177,7 @@ class SchemaWriter {
     const Beside beside_;
     XmlWriter& out_;
     std::set<std::u16string_view> known_;
-    std::vector<const Described*> leaves_;
+    std::vector<Described> leaves_;
 };
 
 class TypeWriter {
@@ -200,7 +208,7 @@ class TypeWriter {
         } else if (content.isRepeated()) {
             model += content.elements.size() > 1 ? u")*" : u"*";
         }
-        if (!element.isMixed || content.elements.empty()) model += u')';
+        if (!element.isMixed || content.elements.empty()) model += content.comesAgain ? u")*" : u")";
         std::u16string text = u"<!ELEMENT " + element.name + u" (" + model + u">\r\n";
         const std::vector<std::u16string>& attributes = element.attributes;
         if (!attributes.empty()) text += u"<!ATTLIST " + element.name;

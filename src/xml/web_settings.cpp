@@ -1,7 +1,6 @@
 #include "xml/web_settings.h"
 
-#include <algorithm>
-
+#include "core/attributes/settings_of.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_read.h"
 #include "core/expression.h"
@@ -199,10 +198,8 @@ bool rvSettingIsOn(const RVInstance& instance, const RVAttribute& setting, bool 
 }
 
 bool rvRendersGraphs(const RVInstance& instance) {
-    return std::ranges::any_of(instance.settings, [](const auto& settings) {
-        auto* gen = dynamic_cast<const RVHTMLGen*>(settings.get());
-        return gen && gen->renderGraph;
-    });
+    const auto* gen = settingsOf<RVHTMLGen>(instance);
+    return gen && gen->renderGraph;
 }
 
 }  // namespace rowvane

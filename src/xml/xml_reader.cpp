@@ -73,24 +73,24 @@ class Reader {
         parser_.reset(xmlCreatePushParserCtxt(&calls, this, nullptr, 0, nullptr));
         if (!parser_) throw std::bad_alloc();
         // Long texts are no attack here: memory is as large as the document, whose depth has a bound of ours.
-        xmlCtxtUseOptions(parser_.get(), XML_PARSE_NONET | XML_PARSE_HUGE | XML_PARSE_NOENT |
-                                             (encoding ? XML_PARSE_IGNORE_ENC : 0));
-        if (encoding) xmlSwitchToEncoding(parser_.get(), xmlFindCharEncodingHandler(encoding));
+        xmlCtxtUseOptions(parser_.get(), XML_PARSE_NONET | XML_PARSE_HUGE | XML_PARSE_NOENT);
+        if (encoding) readAs(encoding);
     }
     Reader(const Reader&) = delete;
 
     Status read(const XmlSource& source) {
         const QuietParser quiet;
-        std::array<char, 1 << 16> piece;
-        std::size_t length = 0;
-        do {
-            length = source(piece);
+        std::array<char, 1 << 16> buffer;
+        std::string_view piece(buffer.data(), source(buffer));
+        if (!knowsEncoding_) takeWideMark(piece);
+        for (;; piece = {buffer.data(), source(buffer)}) {
             const int outcome =
-                xmlParseChunk(parser_.get(), piece.data(), static_cast<int>(length), length == 0);
+                xmlParseChunk(parser_.get(), piece.data(), static_cast<int>(piece.size()), piece.empty());
             if (failure_) std::rethrow_exception(failure_);
             if (outcome < 0 || outcome == XML_ERR_INVALID_ENCODING)
                 stop(u"The text isn't in the encoding that it names.");
-        } while (length > 0 && reason_.empty() && parser_->wellFormed);
+            if (piece.empty() || !reason_.empty() || !parser_->wellFormed) break;
+        }
         if (!reason_.empty()) return Error{-1, place(line_) + reason_};
         if (parser_->wellFormed) return ok();
         const xmlError* error = xmlCtxtGetLastError(parser_.get());
@@ -108,6 +108,27 @@ class Reader {
 
     static Reader& of(void* self) { return *static_cast<Reader*>(self); }
     static std::u16string place(int line) { return u"Line " + fromUtf8(std::to_string(line)) + u": "; }
+
+    // Whatever the document says of itself.
+    void readAs(const char* encoding) {
+        knowsEncoding_ = true;
+        xmlCtxtUseOptions(parser_.get(), parser_->options | XML_PARSE_IGNORE_ENC);
+        xmlSwitchToEncoding(parser_.get(), xmlFindCharEncodingHandler(encoding));
+    }
+    // The parser takes the mark of UTF-32 for that of UTF-16.
+    void takeWideMark(std::string_view& start) {
+        using namespace std::string_view_literals;
+        constexpr struct {
+            std::string_view mark, first;
+            const char* encoding;
+        } forms[] = {{"\xFF\xFE\0\0"sv, "<\0\0\0"sv, "UTF-32LE"},
+                     {"\0\0\xFE\xFF"sv, "\0\0\0<"sv, "UTF-32BE"}};
+        for (const auto& [mark, first, encoding] : forms) {
+            const bool isMarked = start.starts_with(mark);
+            if (isMarked || start.starts_with(first)) readAs(encoding);
+            if (isMarked) start.remove_prefix(mark.size());
+        }
+    }
 
     void stop(std::u16string_view reason) {
         if (reason_.empty()) {
@@ -157,6 +178,7 @@ class Reader {
     XmlEvents& events_;
     std::unique_ptr<xmlParserCtxt, Free> parser_;
     XmlEvents::Attributes attributes_;
+    bool knowsEncoding_ = false;
     int depth_ = 0;
     bool isWhole_ = false;  // its root has ended
     int line_ = 0;

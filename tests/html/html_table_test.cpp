@@ -99,9 +99,10 @@ TEST(HtmlTable, EscapesWhatComesFromDataAndDefinitions) {
 }
 
 TEST(HtmlTable, ShowsRadioButtonsAsSigns) {
-    auto instance = compile(u"detail(height=40) table(column=(type=char(1) name=size dbname=\"size\" "
-                            u"values=\"&Small~tS/&Large~tL/\")) data(\"L\") " +
-                            object(u"column(band=detail id=1", 0, 0, u"radiobuttons.columns=1"));
+    auto instance = compile(
+        u"detail(height=40) table(column=(type=char(1) name=size dbname=\"size\" "
+        u"values=\"&Small~tS/&Large~tL/\")) data(\"L\") " +
+        object(u"column(band=detail id=1", 0, 0, u"radiobuttons.columns=1"));
     EXPECT_THAT(rows(*instance), testing::HasSubstr("<td>○ Small<br>◉ Large</td>"));
 }
 
@@ -164,15 +165,22 @@ TEST(HtmlTable, ShowsColumnsWithoutALayout) {
               "<tr><th>region</th><th>amount</th></tr>\n<tr><td>a&lt;b</td><td>2.5</td></tr>\n</table>\n");
 }
 
-
 TEST(HtmlTable, LeavesOutShapesThatChangeWithTheRow) {
-    const std::u16string bar = u"rectangle(band=detail x=\"0\" y=\"0\" height=\"20\" brush.hatch=\"6\" "
-                               u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\" width=";
-    const std::u16string report = u"detail(height=20) " + sales + u"data(\"North\",1) " +
-                                  object(u"column(band=detail id=1", 0, 0);
+    const std::u16string bar =
+        u"rectangle(band=detail x=\"0\" y=\"0\" height=\"20\" brush.hatch=\"6\" "
+        u"brush.color=\"255\" pen.style=\"5\" pen.width=\"1\" pen.color=\"0\" width=";
+    const std::u16string report =
+        u"detail(height=20) " + sales + u"data(\"North\",1) " + object(u"column(band=detail id=1", 0, 0);
     EXPECT_THAT(toUtf8(rvHtmlTable(*compile(report + bar + u"\"100\")"))), testing::HasSubstr("#ff0000"));
     EXPECT_THAT(toUtf8(rvHtmlTable(*compile(report + bar + u"\"0~tamount\")"))),
                 testing::Not(testing::HasSubstr("#ff0000")));
+}
+
+TEST(HtmlTable, LeavesItsLooksToThePageAroundIt) {
+    for (const auto& [value, hasStyles] : {std::pair(u"no", false), std::pair(u"yes", true)}) {
+        auto instance = compile(u"detail(height=20) " + sales + u"htmltable(generatecss=\"" + value + u"\")");
+        EXPECT_EQ(toUtf8(rvHtmlTable(*instance)).find("<style") != std::string::npos, hasStyles);
+    }
 }
 
 TEST(HtmlTable, SumsAllRowsOfThePage) {

@@ -116,6 +116,13 @@ TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
     EXPECT_THAT(page(*instance), Not(HasSubstr("name=\"name_0\"")));
 }
 
+TEST(WebPage, TakesArgumentsThatAreEncodedAlready) {
+    const std::u16string link = u"htmlgen(selflink=\"p\" selflinkargs=\"a=~\"'x &amp; y'~\"\" ";
+    EXPECT_THAT(page(*compile(people(u"", link + u")"))), HasSubstr("name=\"a\" value=\"x &amp;amp; y\""));
+    EXPECT_THAT(page(*compile(people(u"", link + u"encodeselflinkargs=\"no\")"))),
+                HasSubstr("name=\"a\" value=\"x &amp; y\""));
+}
+
 TEST(WebPage, KeepsTheLinksOfComputedFields) {
     auto field = [](const std::u16string& more) {
         return u"compute(band=detail expression=\"id * 2\" x=\"0\" y=\"0\" width=\"40\" height=\"18\" " +

@@ -106,6 +106,23 @@ TEST(SaveXml, DescribesTheDocument) {
         EXPECT_NE(document.find(part), document.npos) << part << "\n" << document;
 }
 
+// What a group repeats, its documents have again and again.
+TEST(SaveXml, DescribesWhatGroupsRepeat) {
+    auto instance =
+        report(u"group(level=1 header.height=0 trailer.height=0 by=(\"dept\")) " +
+                   chosen(u"<e><h>dept</h><r __qfband='detail'><x>id</x><x>job</x><m>date(since)</m></r></e>",
+                          u"metadatatype=1"),
+               people);
+    const auto wanted = xmlExportOf(*instance);
+    ASSERT_TRUE(wanted);
+    EXPECT_TRUE(typeDeclarations(*instance, *wanted).starts_with(u"<!ELEMENT e (h, (r)*)*>"))
+        << toUtf8(typeDeclarations(*instance, *wanted));
+    const std::string document = toUtf8(*rowsAsXml(*instance, *wanted));
+    for (const char* part : {"<xs:sequence minOccurs=\"0\" maxOccurs=\"unbounded\"><xs:element ref=\"h\"",
+                             "<xs:element name=\"x\" type=\"xs:string\"", "<m>2004-05-06T00:00:00</m>"})
+        EXPECT_NE(document.find(part), document.npos) << part << "\n" << document;
+}
+
 TEST(SaveXml, TakesSwitchesInEveryForm) {
     const std::u16string groups = u"group(level=1 header.height=0 trailer.height=0 by=(\"dept\")) ";
     auto with = [&groups](const std::u16string& value) {

@@ -58,6 +58,8 @@ TEST(Markup, ReadsFilesInTheirEncoding) {
         {"\xFF\xFE<\0a\0>\0\xE4\0<\0/\0a\0>\0"sv, u"ä"},
         {"<\0?\0x\0m\0l\0 \0v\0e\0r\0s\0i\0o\0n\0=\0'\0001\0.\0000\0'\0?\0>\0<\0a\0>\0x\0<\0/\0a\0>\0"sv,
          u"x"},
+        {"\xFF\xFE\0\0<\0\0\0a\0\0\0>\0\0\0\0\xF6\1\0<\0\0\0/\0\0\0a\0\0\0>\0\0\0"sv, u"\U0001F600"},
+        {"\0\0\0<\0\0\0a\0\0\0>\0\0\0x\0\0\0<\0\0\0/\0\0\0a\0\0\0>"sv, u"x"},
     };
     const auto read = [](std::string_view bytes) {
         return parseXml([&](std::span<char> buffer) {

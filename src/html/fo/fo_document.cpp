@@ -13,6 +13,7 @@
 #include "html/page_scope.h"
 #include "html/report_walk.h"
 #include "layout/device_scale.h"
+#include "paint/repeated_values.h"
 #include "platform/text/text.h"
 #include "saveas/report_page.h"
 
@@ -50,7 +51,7 @@ class FoPageNumbers : public RVPageLayout {
 class FoDocument {
  public:
     FoDocument(RVInstance& instance, const FoPictureAddress& address)
-        : instance_(instance), objects_(instance, address), numbers_(pages_) {
+        : instance_(instance), objects_(instance, address), repeated_(instance), numbers_(pages_) {
         instance_.evaluation.pages = &numbers_;
     }
 
@@ -173,6 +174,7 @@ class FoDocument {
         const RVBandKind kind = shown.band.kind();
         const bool beginsLine = kind == RVBandKind::GroupHeader || kind == RVBandKind::Detail;
         if (beginsLine && shown.row != line_) beginLine(shown);
+        if (kind == RVBandKind::Detail) repeated_.markOnPage(shown.row, page().first);
         writeInFlow(shown);
         if (kind == RVBandKind::Summary) line_ = -1;
     }
@@ -256,6 +258,7 @@ class FoDocument {
 
     RVInstance& instance_;
     FoObjects objects_;
+    RepeatedValues repeated_;
     std::vector<FoPage> pages_;
     FoPageNumbers numbers_;
     std::size_t page_ = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/attributes/settings_of.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -34,8 +35,7 @@ bool isLaidOut(const RVInstance& instance) {
 }
 
 RVHTMLGen& rvHtmlGen(RVInstance& instance) {
-    for (const auto& settings : instance.settings)
-        if (auto* gen = dynamic_cast<RVHTMLGen*>(settings.get())) return *gen;
+    if (auto* gen = settingsOf<RVHTMLGen>(instance)) return *gen;
     instance.settings.push_back(std::make_unique<RVHTMLGen>());
     return static_cast<RVHTMLGen&>(*instance.settings.back());
 }

@@ -12,6 +12,7 @@
 #include "html/page/row_context.h"
 #include "html/script/script_library.h"
 #include "platform/text/text.h"
+#include "xml/markup.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -19,6 +20,12 @@ namespace rowvane {
 namespace {
 
 constexpr std::u16string_view noSelfLink = u"****** ERROR NO SELF LINK SPECIFIED! ******";
+
+// What the definition has encoded for pages already, "a &amp; b", is meant as they show it.
+std::u16string decoded(const std::u16string& value) {
+    const Result<XmlDocument> read = parseXml(u"<a>" + value + u"</a>");
+    return read && !read->root.hasElements() ? read->root.content() : value;
+}
 
 }  // namespace
 
@@ -28,10 +35,12 @@ PageShell::PageShell(PageWork& work, HtmlWriter::Reader reader)
     const RVHtmlLink& link = work.settings.gen.selfLink;
     address_ = rvExprEvalStringAttr(instance, link.link);
     if (!isSafeAddress(address_)) address_ = noSelfLink;
-    for (const RVHtmlLink::Argument& argument : link.arguments)
-        arguments_.emplace_back(
-            argument.name, argument.value ? rvExprEvalText(instance, *argument.value, instance.evaluation.row)
-                                          : std::u16string());
+    const bool encodes = rvSettingIsOn(instance, work.settings.gen.encodeSelfLinkArgs, true);
+    for (const RVHtmlLink::Argument& argument : link.arguments) {
+        const std::u16string value =
+            argument.value ? rvExprEvalText(instance, *argument.value, instance.evaluation.row) : u"";
+        arguments_.emplace_back(argument.name, encodes ? value : decoded(value));
+    }
     if (!work.settings.hasScript) prepareActionLinks();
 }
 
@@ -73,20 +82,26 @@ void PageShell::writeSubmitForm(std::u16string& page) const {
     page += u'\n';
 }
 
-void PageShell::writeScript(std::u16string& page, std::u16string_view code, std::u16string_view id) const {
+// Where a page may be read as HTML or as XML, both kinds of reader find the same code.
+void PageShell::openScript(std::u16string& page, std::u16string_view id) const {
     page += u"<script";
     if (!id.empty()) page.append(u" id=\"").append(id).append(u"\"");
-    if (reader_ == HtmlWriter::Reader::OfHtml) {
-        page.append(u">\n").append(code).append(u"</script>\n");
-        return;
-    }
-    // Both kinds of reader find the same code. It is the same with a blank in what would end it, and texts
-    // have no ">".
-    page += u">/*<![CDATA[*/\n";
+    page += reader_ == HtmlWriter::Reader::OfXml ? u">/*<![CDATA[*/\n" : u">\n";
+}
+
+void PageShell::closeScript(std::u16string& page) const {
+    page += reader_ == HtmlWriter::Reader::OfXml ? u"//]]></script>\n" : u"</script>\n";
+}
+
+void PageShell::writeScript(std::u16string& page, std::u16string_view code, std::u16string_view id) const {
+    openScript(page, id);
+    // Code is the same with a blank in what would end it, and texts have no ">".
     constexpr std::u16string_view end = u"]]>";
-    for (std::size_t at; (at = code.find(end)) != code.npos; code.remove_prefix(at + 2))
-        page.append(code.substr(0, at + 2)).append(u" ");
-    page.append(code).append(u"//]]></script>\n");
+    if (reader_ == HtmlWriter::Reader::OfXml)
+        for (std::size_t at; (at = code.find(end)) != code.npos; code.remove_prefix(at + 2))
+            page.append(code.substr(0, at + 2)).append(u" ");
+    page += code;
+    closeScript(page);
 }
 
 // By address, or as it is.
@@ -121,7 +136,8 @@ void PageShell::writeRowIndicator(HtmlWriter& out) const {
     const RowIndicator& indicator = work_.settings.gen.rowIndicator;
     if (!indicator.isShown()) return;
     const std::u16string name = work_.names.ofControl(u"rowfocusindicator");
-    constexpr std::u16string_view hidden = u"position:absolute;visibility:hidden;pointer-events:none;z-index:1";
+    constexpr std::u16string_view hidden =
+        u"position:absolute;visibility:hidden;pointer-events:none;z-index:1";
     if (!indicator.isFrame) {
         const std::u16string address = fileAddress(work_.instance, work_.settings.gen,
                                                    resolveResourceName(work_.instance, indicator.picture));
@@ -136,7 +152,8 @@ void PageShell::writeRowIndicator(HtmlWriter& out) const {
     for (std::u16string_view edge : {u"left", u"top", u"right", u"bottom"}) {
         out.open(u"div");
         out.attribute(u"id", name + u"_" + std::u16string(edge));
-        out.attribute(u"style", std::u16string(hidden).append(u";border-").append(edge).append(u":1px dotted"));
+        out.attribute(u"style",
+                      std::u16string(hidden).append(u";border-").append(edge).append(u":1px dotted"));
         out.close();
     }
 }

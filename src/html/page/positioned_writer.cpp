@@ -80,10 +80,8 @@ void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
     const int height = bandHeight(shown);
     const bool isEmpty = shown.band.objects().empty();
     if (height == 0 && (isEmpty || !work_.settings.gen.renderInZeroHeightBand)) return;
-    if (&shown.band == instance_.detail.get() && !repeated_.isEmpty())
-        repeated_.rvSuppressRepeatingValues(shown.row,
-                                            shown.row > work_.settings.written().first &&
-                                                instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
+    if (&shown.band == instance_.detail.get())
+        repeated_.markOnPage(shown.row, work_.settings.written().first);
     instance_.evaluation.row = shown.row;
     appendNumber(look_ = u"position:relative;height:", height);
     look_.append(u"px").append(bandBackground(work_, shown));

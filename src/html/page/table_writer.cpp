@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "core/attributes/colors.h"
+#include "core/attributes/settings_of.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -18,20 +19,10 @@
 
 namespace rowvane {
 
-namespace {
-
-const RVHTMLTable* settingsOf(const RVInstance& instance) {
-    for (const auto& settings : instance.settings)
-        if (auto* table = dynamic_cast<const RVHTMLTable*>(settings.get())) return table;
-    return nullptr;
-}
-
-}  // namespace
-
 TableWriter::TableWriter(PageWork& work)
     : work_(work),
       instance_(work.instance),
-      settings_(settingsOf(instance_)),
+      settings_(settingsOf<RVHTMLTable>(instance_)),
       grid_(instance_, work.settings.firstColumn, work.settings.lastColumn),
       gridCells_(work.settings.hasGridCells ? TableGrid::ofGridColumns(instance_) : std::nullopt),
       context_(instance_),
@@ -109,10 +100,7 @@ void TableWriter::writeBand(const BandOnRow& shown) {
     if (!shown.hasObjects()) return;
     instance_.evaluation.row = shown.row;
     const bool isDetail = &shown.band == instance_.detail.get();
-    if (isDetail && !repeated_.isEmpty())
-        repeated_.rvSuppressRepeatingValues(shown.row,
-                                            shown.row > work_.settings.written().first &&
-                                                instance_.groupBreaks.firstLevelThatBreaks(shown.row) < 0);
+    if (isDetail) repeated_.markOnPage(shown.row, work_.settings.written().first);
     const std::u16string background = bandBackground(work_, shown);
     // What stands below a grid doesn't follow its columns.
     const bool isBelowGrid = gridCells_ && shown.band.kind() == RVBandKind::Footer;
@@ -188,8 +176,7 @@ void TableWriter::writeColumns() {
     for (int column = 1; column <= table.columnCount(); ++column) {
         const RVColumnDef& shown = table.column(column);
         if (shown.destroyed) continue;
-        appendEscaped(rows_ += u"<th>",
-                      shown.name.empty() ? shrSqlHeading(shown.databaseName) : shown.name);
+        appendEscaped(rows_ += u"<th>", shown.name.empty() ? shrSqlHeading(shown.databaseName) : shown.name);
         rows_ += u"</th>";
     }
     rows_ += u"</tr>\n";

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "core/attributes/colors.h"
+#include "core/attributes/settings_of.h"
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -122,6 +123,10 @@ class WebPage {
     }
 
     std::u16string styleSheet() const {
+        // A table may leave its looks to the page around it.
+        const auto* table = settingsOf<RVHTMLTable>(instance_);
+        if (!settings_.isPositioned && table && !rvSettingIsOn(instance_, table->generateCSS, true))
+            return {};
         std::u16string sheet = u"<style";
         if (settings_.isWebReport)
             sheet.append(u" id=\"").append(work_.names.ofControl(u"stylesheet")).append(u"\"");
@@ -137,8 +142,9 @@ class WebPage {
             if (rvSettingIsOn(instance_, settings_.gen.firstOnPage, true)) shell_->writeLibrary(page);
             shell_->writeScript(page, control);
         }
-        shell_->writeScript(page, rowScript(work_, functions_, shell_->context()),
-                            work_.names.ofControl(u"rowscript"));
+        shell_->openScript(page, work_.names.ofControl(u"rowscript"));
+        appendRowScript(page, work_, functions_, shell_->context());
+        shell_->closeScript(page);
     }
 
     RVInstance& instance_;

@@ -50,11 +50,15 @@ struct OdbcServer {
     // alike.
     std::u16string_view isFunction = {};
 
-    // How the driver shows an infinite moment: as one that a row may also hold.
-    std::string_view infinity = {};
+    // How a select asks for the text of a day or moment "$c", where the driver takes those before Christ and
+    // infinite ones for others.
+    std::u16string_view momentAsText = {};
 
     bool isIncomparable(std::u16string_view type) const;
 };
+
+// A statement of the table with a value in place of its "$" and sign.
+std::u16string sqlWith(std::u16string_view statement, char16_t sign, std::u16string_view value);
 
 const OdbcServer& odbcServer(std::u16string_view name);
 

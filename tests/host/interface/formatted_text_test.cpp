@@ -55,6 +55,19 @@ TEST_F(FormattedText, HasALineForEachLineOfTheReport) {
     EXPECT_EQ(save(nullptr, nullptr, 1), "Number\none\r\ntwo1.0\nb20.0\n21\n");
 }
 
+// Pages leave out what the row above shows, texts don't, whatever was made before.
+TEST_F(FormattedText, HasValuesThatPagesDoNotRepeat) {
+    compile(
+        u"detail(height=20) sparse(names=\"a\") " + table +
+        u"data(\"x\",1,\"x\",2) column(name=a band=detail id=1 x=\"0\" y=\"0\" width=\"100\" height=\"16\")");
+    char16_t* document = rvDescribe(control_, u"rowvane.data.xslfo");
+    const std::u16string text = document;
+    rvStgFree(control_, document);
+    EXPECT_NE(text.find(u">x<"), text.npos);
+    EXPECT_EQ(text.find(u">x<"), text.rfind(u">x<"));
+    EXPECT_EQ(save(nullptr, nullptr), "x\nx\n");
+}
+
 // Two texts above one column stand side by side; an empty place of a row is left out.
 TEST_F(FormattedText, KeepsTextsThatShareAColumn) {
     compile(u"header(height=40) detail(height=40) " + table +

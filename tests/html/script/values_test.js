@@ -81,6 +81,7 @@ test("Typed texts become values", () => {
         ["RV_DateParse('01/02/03')", "1/2/2003"],
         ["RV_DateParse('1999-12-31')", "12/31/1999"],
         ["RV_DateParse('01/02/03')", "1/2/2003"],
+        ["RV_DateParse('13/12/31')", "12/31/2013"],
         ["RV_DateParse('jan. 5 1999')", "1/5/1999"],
         ["RV_DateParse('2/31/2001')", null],
         ["RV_DateParse('2/29/1900')", null],

@@ -242,6 +242,7 @@ var RV_Expr = (function() {
         SecondsAfter: strict((from, to) => hasTime(from) && hasTime(to) ? RV_SecondsAfter(to, from) : null),
         RelativeDate: ofDateAnd((date, days) => {
             const moved = RV_RelativeDate(date, Math.trunc(days));
+            if (!(moved.year > -1900 && moved.year + 1900 <= 32000)) return null;
             return hasTime(date) ? withTime(moved, date) : moved;
         }),
         RelativeTime: strict((time, added) => hasTime(time) ? RV_RelativeTime(time, Math.trunc(added)) : null),

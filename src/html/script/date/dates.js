@@ -137,7 +137,7 @@ function RV_RelativeDate(date, days) {
 // Null outside the day.
 function RV_RelativeTime(time, seconds) {
     const total = RV_secondOfDay(time) + seconds;
-    if (total < 0 || total >= 86400) return null;
+    if (!(total >= 0 && total < 86400)) return null;
     return new RV_TimeClass(Math.floor(total / 3600), Math.floor(total / 60) % 60, total % 60, time.msec);
 }
 

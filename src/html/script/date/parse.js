@@ -27,11 +27,14 @@ function RV_makeDatetime(type, {y = 1900, m = 1, d = 1, hour = 0, min = 0, sec =
     return new RV_DatetimeClass(y - 1900, m - 1, d, hour, min, sec, msec);
 }
 
-// Reads "7/4/03 10:30 pm" or "July 4, 2003" in the order of the region, and the forms that programs exchange.
-// Undefined when it is no such value.
+// Reads "7/4/03 10:30 pm" or "July 4, 2003" in the order of the region, and otherwise the forms that programs
+// exchange, which begin with the year. Undefined when it is no such value.
 function RV_parseDatetimeString(text, type) {
     const plain = text.trim().replace(/^(\d{4})(\d\d)(\d\d)(?!\d)/, "$1-$2-$3").replace(/^(.{10})T/, "$1 ");
-    const order = /^\s*\d{4}(?!\d)/.test(plain) && type !== "time" ? [..."ymd"] : RV_dateOrder();
+    return RV_readDatetime(plain, type, RV_dateOrder()) ?? RV_readDatetime(plain, type, [..."ymd"]);
+}
+
+function RV_readDatetime(plain, type, order) {
     const time = ["hour", "min", "sec", "msec"];
     const sections = {date: order, time, datetime: [...order, ...time]}[type];
     const parts = {};

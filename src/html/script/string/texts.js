@@ -109,13 +109,13 @@ function RV_Fill(text, length) {
 
 // Positions count from 1.
 function RV_Mid(text, start, length = text.length) {
-    const first = Math.max(start, 1) - 1;
-    return text.slice(first, first + Math.max(length, 0));
+    const first = Math.max(Math.trunc(start), 1) - 1;
+    return text.slice(first, first + Math.max(Math.trunc(length), 0));
 }
 
 function RV_Replace(text, start, length, replacement) {
-    const first = Math.max(start, 1) - 1;
-    return text.slice(0, first) + replacement + text.slice(first + Math.max(length, 0));
+    const first = Math.max(Math.trunc(start), 1) - 1;
+    return text.slice(0, first) + replacement + text.slice(first + Math.max(Math.trunc(length), 0));
 }
 
 function RV_Right(text, length) {

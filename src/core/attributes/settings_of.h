@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/attributes/settings_object.h"
+#include "core/instance.h"
+
+namespace rowvane {
+
+// Those of one kind; null for a definition without them.
+template <typename Settings>
+Settings* settingsOf(const RVInstance& instance) {
+    for (const auto& settings : instance.settings)
+        if (auto* found = dynamic_cast<Settings*>(settings.get())) return found;
+    return nullptr;
+}
+
+}  // namespace rowvane
