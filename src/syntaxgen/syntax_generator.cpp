@@ -76,6 +76,7 @@ ResultColumn columnOf(const RVSyntaxGenColumn& described, std::u16string name, R
                         .width = described.width,
                         .attributes = described.attributes,
                         .headingAttributes = described.headingAttributes};
+    result.format = takeAttribute(result.attributes, u"format");  // also for its totals
     if (isComputed) return result;
     RVColumnDef column;
     column.name = std::move(name);
