@@ -59,6 +59,15 @@ TEST_F(ScrolledCells, PassNoRowOfAGroupUnderTheWheel) {
     EXPECT_EQ(firstRow(), next);
 }
 
+TEST_F(ScrolledCells, NeedNoBarThatOnlyTheOtherOneWouldCall) {
+    open(cell(1, 0), u"", 3, WS_VSCROLL | WS_HSCROLL);
+    moveWindow(window, 0, 0, 200, 90);  // 81 of them are needed
+    showScrollBar(window, SB_BOTH, true);
+    dispatchMessages();
+    EXPECT_FALSE(isScrollBarShown(window, SB_VERT));
+    EXPECT_FALSE(isScrollBarShown(window, SB_HORZ));
+}
+
 TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
     open(cell(1, 0), u"processing=8", 30, 0,
          u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) "

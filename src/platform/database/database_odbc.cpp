@@ -68,11 +68,13 @@ Status OdbcDatabase::greet() {
     const std::u16string quote = connection_->info(SQL_IDENTIFIER_QUOTE_CHAR);
     if (!quote.empty()) manners.nameQuote = quote.front();
     using Letters = DbManners::Letters;
-    const SQLUSMALLINT letters = connection_->infoNumber(SQL_IDENTIFIER_CASE);
+    const SQLUINTEGER letters = connection_->infoNumber(SQL_IDENTIFIER_CASE);
     manners.nameLetters = letters == SQL_IC_LOWER   ? Letters::Lower
                           : letters == SQL_IC_UPPER ? Letters::Upper
                                                     : Letters::Kept;
     takesOneStatement_ = connection_->infoNumber(SQL_MAX_CONCURRENT_ACTIVITIES) == 1;
+    hasLongTextsInBlocks_ =
+        !server_.isOneLongText && (connection_->infoNumber(SQL_GETDATA_EXTENSIONS) & SQL_GD_BLOCK) != 0;
     rowsOutliveCommit_ = connection_->infoNumber(SQL_CURSOR_COMMIT_BEHAVIOR) == SQL_CB_PRESERVE;
     if (!server_.greeting.empty())
         if (Status greeted = run(server_.greeting); !greeted) return greeted;
@@ -174,7 +176,7 @@ void OdbcDatabase::cancel() {
     }
     // Nothing new begins before this lock is given back, so the right statement ends. People may be waiting.
     constexpr unsigned patience = 3;
-    const auto other = OdbcConnection::open(connectionText_, patience);
+    const auto other = OdbcConnection::open(connectionText_ + std::u16string(server_.impatience), patience);
     if (other) (void)(*other)->run(sqlWith(server_.cancel, u'p', process_));
 }
 

@@ -87,6 +87,8 @@ class OdbcDatabase final : public Database {
 
     std::set<OdbcCursor*> reading;  // whose rows haven't all come
     void readAllAhead();
+    // Whether the driver gives all long texts in a block of rows whole.
+    bool hasLongTextsInBlocks() const { return hasLongTextsInBlocks_; }
     // For the next statement, where it has to wait until another one has given all its rows.
     void makeRoom();
 
@@ -127,6 +129,7 @@ class OdbcDatabase final : public Database {
     std::u16string process_;
     bool takesOneStatement_ = false;
     bool rowsOutliveCommit_ = true;
+    bool hasLongTextsInBlocks_ = true;
 
     bool isLost_ = false;  // the connection
     bool inTransaction_ = false;
