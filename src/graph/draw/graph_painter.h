@@ -172,6 +172,8 @@ class GraphPainter {
     // The walls behind the edge of a face, those that can be seen; each stretch is one shape.
     void addRim(const Element&, const std::vector<SpacePoint>& face, double depth, const Brush&);
     Brush lightBrushOf(const BGRAttributes&) const;
+    // Of a piece of a ribbon or the top of an area: the steeper it falls, the deeper it lies in the shade.
+    Brush topBrushOf(const BGRAttributes&, const Brush& lit, PathPoint from, PathPoint to) const;
 
     // --- What they share
     Brush brushOf(const BGRAttributes&) const;
