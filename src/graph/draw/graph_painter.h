@@ -53,6 +53,10 @@ class GraphPainter {
     Size largestTickLabel(BGRAxis&, int room = 0, int every = 1);
     int widestWord();  // in the names of the categories
     int layOutNames(double step);
+    // For a label that doesn't touch the next, so far away.
+    static int roomBeside(double apart, double lineHeight) {
+        return static_cast<int>(apart - lineHeight / 3);
+    }
     bool showsLegend() const;
     std::vector<int> measureLegend();
     Size arrangeLegend(int width);
