@@ -125,11 +125,8 @@ class XhtmlPage {
             .append(u"\"></div>\n")
             .append(emptyRow_);
 
-        // Literal braces would begin expressions.
-        std::u16string form = formStart(bands);
-        for (std::size_t at = 0; (at = form.find_first_of(u"{}", at)) != form.npos; at += 2)
-            form.insert(at, 1, form[at]);
-        sheet_ = sheet.sheet(u"<div" + frame(bands) + form, std::u16string(formEnd()) + u"</div>");
+        sheet_ = sheet.sheet(u"<div" + frame(bands) + literalInSheet(formStart(bands)),
+                             std::u16string(formEnd()) + u"</div>");
         const PageFile sheetFile = files_.transform(session_.ofStyles()),
                        dataFile = files_.data(session_.number());
         data_ = sheet.data(sheetFile.address);
