@@ -122,8 +122,8 @@ class PostedAction {
         return row;
     }
     int insertRow() {
-        const int row =
-            rvTableInsertRow(instance_, context_.row < 0 ? 0 : context_.row + 1, RVBuffer::Primary);
+        if (context_.row < 0) return appendRow();
+        const int row = rvTableInsertRow(instance_, context_.row + 1, RVBuffer::Primary);
         regroup();
         return row;
     }
