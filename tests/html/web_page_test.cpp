@@ -173,6 +173,8 @@ TEST(WebPage, PagesAndEditsWithoutAScript) {
     EXPECT_EQ(post(*instance, u"AppendRow", ""), 26);
     EXPECT_EQ(post(*instance, u"InsertRow", ""), 27);
     EXPECT_EQ(rvHtmlGen(*instance).firstRow, 17);
+    EXPECT_EQ(post(*instance, u"PageNext", "(htmlrv 1000000000)"), 0);
+    EXPECT_EQ(rvHtmlGen(*instance).firstRow, 27);
     EXPECT_EQ(post(*instance, u"NoSuch", ""), -5);
 }
 

@@ -102,7 +102,7 @@ class PostedAction {
 
  private:
     int rowCount() const { return instance_.table->rowCount(); }
-    int firstRow() const { return std::max(gen_.firstRow, 0); }
+    int firstRow() const { return std::clamp(gen_.firstRow, 0, rowCount()); }
 
     void goToCell() {
         const RVTableBlock& table = *instance_.table;
