@@ -30,10 +30,7 @@ Desktop::Desktop() : library_(std::make_unique<Library>()) {
     RVGtkProgram program{};
     program.size = sizeof program;
     program.context = this;
-    program.save = [](void* self, RVHandle) {
-        Report* report = static_cast<Desktop*>(self)->report_;
-        return report && report->save() ? 0 : -1;
-    };
+    program.save = [](void* self, RVHandle) { return static_cast<Desktop*>(self)->report_->save() ? 0 : -1; };
     program.hasMenu = 1;
     if (library_->open(&program) != 0) throw std::runtime_error("There is no display to open a window on.");
 }
@@ -42,9 +39,11 @@ Desktop::~Desktop() {
     library_->close();
 }
 
-void Desktop::run(Report& report) {
+void Desktop::show(Report& report) {
     report_ = &report;
-    report.show();
+    report.open();
+}
+
+void Desktop::run() {
     library_->run();
-    report_ = nullptr;
 }

@@ -13,8 +13,10 @@ class Desktop {
     Desktop(const Desktop&) = delete;
     Desktop& operator=(const Desktop&) = delete;
 
+    // Opens a window, in which people see what else happens to the report.
+    void show(Report&);
     // Until the window is closed.
-    void run(Report&);
+    void run();
 
  private:
     struct Library;

@@ -23,14 +23,14 @@ bool run(const Options& options) {
     Report report(options);
     for (const std::string& change : options.changes) report.modify(change);
     if (options.outline) report.outline(std::cout);
-    if (desktop) report.open();
-    if (!options.database.empty()) {
-        report.connect(options.database);
-        if (report.hasSource() || !options.arguments.empty()) report.retrieve(options.arguments);
-    } else if (options.showsRows && options.imports.empty() && report.lacksRows()) {
+    const bool hasDatabase = !options.database.empty();
+    if (hasDatabase) report.connect(options.database);
+    if (!hasDatabase && options.showsRows && options.imports.empty() && report.lacksRows())
         throw std::runtime_error(options.definition +
                                  ": The rows are in a database; name it with --database.");
-    }
+    if (desktop) desktop->show(report);
+    if (hasDatabase && (report.hasSource() || !options.arguments.empty())) report.retrieve(options.arguments);
+    if (desktop && !report.isOpen()) return true;  // people didn't wait for the rows
     for (const std::string& file : options.imports) report.import(file);
     if (options.filter) report.filter(*options.filter);
     if (options.sort) report.sort(*options.sort);
@@ -38,7 +38,7 @@ bool run(const Options& options) {
     if (!std::cout.flush()) throw std::runtime_error("The standard output takes no more.");
 
     for (const Output& output : options.outputs) report.write(output, options);
-    if (desktop) desktop->run(report);
+    if (desktop) desktop->run();
     return report.isComplete();
 }
 

@@ -109,7 +109,7 @@ std::string usage() {
     text += "\nFormats by ending:\n";
     for (const Format& format : formats()) {
         std::string ending = std::string("  ") + format.ending;
-        ending.resize(8, ' ');
+        ending.resize(10, ' ');
         text += ending + format.name + "\n";
     }
     return text +

@@ -302,7 +302,11 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
         rvRetrieve(control_.get(), nullptr, 1);  // people have heard of what went wrong
         return;
     }
-    if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, watched) < 0) retrieveFailed(arguments);
+    const bool letsPeopleIn = watched || window_;
+    if (rvRetrieveWithTexts(control_.get(), pointers.data(), count, letsPeopleIn) < 0) {
+        if (window_ && !isOpen()) return;
+        retrieveFailed(arguments);
+    }
     // A procedure that brings rows may also have written some.
     char16_t error[errorLength];
     if (transaction_ && rvTransactionCommit(transaction_.get(), error) != 0)
@@ -344,7 +348,8 @@ void Report::open() {
     const int width = rvInfoProcessType(control_.get()) == crosstab
                           ? widthOfCrosstabs
                           : std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
-    constexpr std::uint32_t style = RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
+    constexpr std::uint32_t style =
+        RV_STYLE_VISIBLE | RV_STYLE_SCROLL_DOWN | RV_STYLE_SCROLL_ACROSS | RV_STYLE_SCROLLS_AT_ONCE;
     window_ = rvCreateWindow(u"", toUtf16(name_).c_str(), style, 0, 0, width, height, nullptr, 0, nullptr,
                              control_.get());
     if (!window_) throw std::runtime_error(name_ + ": This report has no window.");

@@ -21,9 +21,10 @@ class Report {
     void connect(const std::string& database);
     // With a window people are asked for the arguments that aren't given.
     void retrieve(const std::vector<std::string>& arguments);
-    // Gives it a window, which is seen when the rows are there.
+    // Gives it a window.
     void open();
-    void show() { rvShowWindow(window_, 1); }
+    // Whether people haven't closed it.
+    bool isOpen() { return rvShowWindow(window_, 1) == 0; }
     // Writes back what people changed, or leaves the database as it was: false.
     bool save();
     // Appends the rows of a file, whose ending tells the format.

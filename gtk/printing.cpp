@@ -101,6 +101,7 @@ std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
     gtk_print_unix_dialog_set_manual_capabilities(
         dialog, static_cast<GtkPrintCapabilities>(GTK_PRINT_CAPABILITY_COPIES | GTK_PRINT_CAPABILITY_COLLATE |
                                                   GTK_PRINT_CAPABILITY_GENERATE_PDF));
+    if (question.currentPage > 0) gtk_print_unix_dialog_set_current_page(dialog, question.currentPage - 1);
     gtk_print_unix_dialog_set_embed_page_setup(dialog, TRUE);  // paper and orientation
     GtkPrintSettings* settings = gtk_print_settings_copy(lastChoice().settings);
     gtk_print_settings_set_n_copies(settings, MAX(question.copies, 1));
@@ -127,9 +128,11 @@ std::int32_t setUpPrint(const Front& front, RVPrintQuestion& question) {
         question.printer = printer.c_str();
         question.copies = gtk_print_settings_get_n_copies(choice.settings);
         question.collate = gtk_print_settings_get_collate(choice.settings);
-        const bool hasRange = gtk_print_settings_get_print_pages(choice.settings) == GTK_PRINT_PAGES_RANGES;
-        pages = toUtf16(pagesOf(choice.settings).c_str());
-        question.range = hasRange ? 2 : 1;
+        const GtkPrintPages range = gtk_print_settings_get_print_pages(choice.settings);
+        const bool isCurrent = range == GTK_PRINT_PAGES_CURRENT;
+        pages =
+            toUtf16((isCurrent ? std::to_string(question.currentPage) : pagesOf(choice.settings)).c_str());
+        question.range = isCurrent || range == GTK_PRINT_PAGES_RANGES ? 2 : 1;
         question.pages = pages.c_str();
         takePaper(page, choice.page, question);
     }

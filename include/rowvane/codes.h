@@ -122,7 +122,7 @@ enum RVEvent {
                                              all the same, 3 leave and keep the old value */
     RV_EVENT_RETRIEVE_START = 0x300,      /* 1.0: -> 1 refuses, 2 adds to the rows that are there */
     RV_EVENT_RETRIEVE_END = 0x301,        /* 1.2: rows */
-    RV_EVENT_ROW_RETRIEVED = 0x302,       /* 1.1: row -> 1 ends the retrieve */
+    RV_EVENT_ROW_RETRIEVED = 0x302,       /* 1.1: row, while messages are handled -> 1 ends the retrieve */
     RV_EVENT_UPDATE_START = 0x400,        /* 2.24: -> 1 refuses */
     RV_EVENT_UPDATE_END = 0x401,          /* 2.25: rows inserted, updated, deleted */
     RV_EVENT_DATABASE_ERROR = 0x600,      /* 1.29: code, message, statement, buffer, row -> 1 for no message box */

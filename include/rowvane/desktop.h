@@ -106,6 +106,7 @@ typedef struct RVPrintQuestion {
     int32_t pageCount;       /* 0 when nobody knows */
     int32_t copies, collate;
     int32_t orientation, color, duplex, paperSize, paperSource, scale, quality;
+    int32_t currentPage; /* the one that people look at; 0 when they see rows instead */
 } RVPrintQuestion;
 
 typedef struct RVAccessibleEvent {

@@ -9,7 +9,8 @@
 extern "C" {
 #endif
 
-/* The first row, from `start` to `end` upwards or downwards, for which the expression is true; 0 for none. */
+/* The first row, from `start` to `end` upwards or downwards, for which the expression is true; 0 for none, -5 for a
+ * wrong expression. */
 RV_API int32_t rvFind(RVHandle control, const char16_t *expression, int32_t start, int32_t end);
 /* The first row from `start` on at which a group of this level or one around it begins; 0 for none. */
 RV_API int32_t rvFindGroupChange(RVHandle control, int32_t start, int32_t level);

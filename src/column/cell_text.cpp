@@ -53,9 +53,11 @@ std::uint32_t appendFormatted(std::u16string& out, const CellValue& value, RVCol
     }
     const std::uint32_t color = rvValueFormatText(out, value, type, format);
     if (!codes || codes->entries().empty()) return color;
-    // A list may name numbers as they are shown or as they are.
+    // A list may name values as they are shown or as they are.
     const RVCodeTable::Entry* entry = codes->findData(std::u16string_view(out).substr(start));
-    if (!entry && !std::holds_alternative<std::u16string_view>(value)) {
+    if (const auto* text = std::get_if<std::u16string_view>(&value); text && !entry) {
+        entry = codes->findData(*text);
+    } else if (!entry) {
         std::u16string plain;
         rvValueToText(plain, value, type);
         entry = codes->findData(plain);

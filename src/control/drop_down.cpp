@@ -114,7 +114,8 @@ void DropDown::openReport(const RVColumnGob& column) {
         const int rows = std::clamp(report->table->rowCount(), 1, style.lines);
         std::int32_t units = report->footer->height + rows * report->detail->height;
         for (const auto& header : report->headers) units += header->height;
-        height = rvUnitsToPixelsY(*report, units) + (report->isGridLike() ? 1 : 0);
+        // A pixel parts each header from what is below it.
+        height = rvUnitsToPixelsY(*report, units) + static_cast<int>(report->headers.size());
         if (style.hScrollBar) height += GetSystemMetrics(SM_CYHSCROLL);
     }
     place({style.percentWidth, height + borders});

@@ -74,12 +74,11 @@ void begin(WindowHandle dialog, RVInstance& instance) {
     enableWindow(childWithId(dialog, CurrentPage), instance.print.preview);
 }
 
-// The page that is seen, which groups that count anew don't change.
-std::u16string currentPage(RVInstance& instance) {
+// The page that is seen, which groups that count anew don't change; 0 without a preview.
+int currentPage(RVInstance& instance) {
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
-    if (PagePreview* preview = control ? control->preview() : nullptr)
-        return fromUtf8(std::to_string(preview->sheet() / preview->sheetsAcross() + 1));
-    return {};
+    const PagePreview* preview = control ? control->preview() : nullptr;
+    return preview ? preview->sheet() / preview->sheetsAcross() + 1 : 0;
 }
 
 void apply(WindowHandle dialog, RVInstance& instance, State& state) {
@@ -88,7 +87,7 @@ void apply(WindowHandle dialog, RVInstance& instance, State& state) {
     print.copies =
         static_cast<std::int32_t>(std::clamp(dialogNumber(dialog, Copies).value_or(1), 1u, mostCopies));
     print.collate = buttonState(dialog, Collate) != 0;
-    print.pageRange = buttonState(dialog, CurrentPage) ? currentPage(instance)
+    print.pageRange = buttonState(dialog, CurrentPage) ? fromUtf8(std::to_string(currentPage(instance)))
                       : buttonState(dialog, SomePages) ? windowText(childWithId(dialog, PageList))
                                                        : std::u16string();
     print.pageRangeInclude =
@@ -148,6 +147,7 @@ bool askDesktopHowToPrint(RVInstance& instance) {
     PrintSettings& print = instance.print;
     const auto asNumber = [](int value) { return static_cast<std::int32_t>(value); };
     PrintRequest request{.pageCount = rvPrintPageCount(instance),
+                         .currentPage = currentPage(instance),
                          .collate = print.collate,
                          .copies = print.copies,
                          .printer = print.printerName,

@@ -28,7 +28,7 @@ bool reaches(RVInstance& instance, std::int32_t row) {
 // The row that a page further up or down begins with.
 std::int32_t rowAcross(const ReportView& view, std::int64_t y) {
     const LayoutLine line = view.layout.lineAt(std::max<std::int64_t>(y, 0));
-    const bool isCut = y > 0 && line.top < y && view.instance.groups.empty();
+    const bool isCut = y > 0 && line.top < y && !showsPages(view.instance);
     return isCut && line.lastRow() + 1 < view.layout.rowCount() ? line.lastRow() + 1 : line.firstRow;
 }
 
@@ -102,15 +102,15 @@ void showRow(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
     const std::optional<LayoutLine> line = view.layout.line(row);
     if (!line) return;  // it is still on its way
     const std::int32_t height = view.frame().rows.height;
-    std::int64_t top = line->top;
+    std::int64_t top = view.layout.topWithHeaders(row);
     if (action != ScrollAction::NextPage && action != ScrollAction::PriorPage) {
         if (row >= table.firstVisibleRow && row <= table.lastVisibleRow) return;
         const bool isNext =
             line->firstRow <= table.lastVisibleRow + line->rowCount && row > table.lastVisibleRow;
-        if (view.instance.groups.empty() && isNext && line->height < height)
+        if (!showsPages(view.instance) && isNext && line->height < height)
             top = view.layout.line(rowAcross(view, line->bottom() - height))->top;
     }
-    if (!view.instance.groups.empty() && height > 0) top -= top % height;
+    if (showsPages(view.instance) && height > 0) top -= top % height;
     scrollVertically(control, static_cast<int>(std::min<std::int64_t>(top, INT32_MAX)));
 }
 
@@ -207,6 +207,19 @@ int bringIntoView(RVRowvaneCtrl& control, std::int32_t row) {
     showRow(control, row, ScrollAction::ToRow);
     const auto after = rvRowRect(control.view(), row);
     return before && after ? after->top - before->top : 0;
+}
+
+void showTreeNode(RVRowvaneCtrl& control, std::int32_t row) {
+    const ReportView& view = control.view();
+    const std::optional<LayoutLine> line = view.layout.line(row);
+    if (!line) return;
+    const std::int64_t top = view.layout.topWithHeaders(row);
+    std::int64_t first = line->bottom() - view.frame().rows.height;
+    if (const RVLayout::Part part = view.layout.partAt(first); part.top < first) first = part.bottom;
+    if (top < view.scrollY || first > view.scrollY)
+        scrollVertically(
+            control,
+            static_cast<int>(std::min({top, std::max(first, view.scrollY), std::int64_t{INT32_MAX}})));
 }
 
 int scroll(RVInstance& instance, ScrollAction action, int argument) {

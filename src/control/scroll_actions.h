@@ -30,6 +30,9 @@ bool goToCell(RVInstance&, ScrollAction, int argument = 0);
 // window.
 int bringIntoView(RVRowvaneCtrl&, std::int32_t row);
 
+// The node of a tree that begins with this row, and the groups that begin there, no further than needed.
+void showTreeNode(RVRowvaneCtrl&, std::int32_t row);
+
 // As goToCell; answers the first row that can be seen, from 1, and 0 for none.
 int scroll(RVInstance&, ScrollAction, int argument = 0);
 

@@ -55,6 +55,30 @@ bool followsThumb(RVRowvaneCtrl& control) {
     return control.preview() || (control.instance().windowStyle & controlScrollsLive);
 }
 
+// In a tree a step leads from node to node, headers like rows.
+std::int64_t nodeBeside(const ReportView& view, int code) {
+    const std::int64_t now = view.scrollY, page = view.frame().rows.height;
+    std::int64_t above = now, pageAbove = now, below = now, pageBelow = now;
+    view.layout.forEachPart(std::max<std::int64_t>(now - page, 0), now + 2 * page,
+                            [&](const LayoutStrip& strip, std::int32_t, std::int64_t top) {
+                                if (top < now) above = top;
+                                if (top >= now - page && pageAbove == now) pageAbove = top;
+                                if (top > now && below == now) below = top;
+                                const bool isCut = top + strip.height > now + page;
+                                if (top > now && isCut && pageBelow == now) pageBelow = top;
+                            });
+    switch (code) {
+        case SB_LINEUP:
+            return above;
+        case SB_LINEDOWN:
+            return below;
+        case SB_PAGEUP:
+            return pageAbove;
+        default:
+            return pageBelow;
+    }
+}
+
 // The upper edge of the line that a step leads to.
 std::int64_t lineBeside(const ReportView& view, int code) {
     const RVTableBlock& table = *view.instance.table;
@@ -64,6 +88,7 @@ std::int64_t lineBeside(const ReportView& view, int code) {
     // Part by part where one row fills the window.
     if (first.height > height)
         return view.scrollY + (code == SB_LINEUP || code == SB_PAGEUP ? -height : height) / 5;
+    if (view.instance.tree) return nodeBeside(view, code);
     auto top = [&](std::int32_t row) {
         return layout.topWithHeaders(std::clamp(row, 0, layout.rowCount() - 1));
     };
@@ -100,16 +125,21 @@ void changeBars(const RVInstance& instance, Change change) {
 void updateScrollBars(RVRowvaneCtrl& control) {
     if (control.splitBars().update(control)) return;
     const RVInstance& instance = control.view().instance;
-    if (instance.windowStyle & WS_VSCROLL)
-        changeBars(instance, [&](WindowHandle window) {
-            setScrollInfo(window, SB_VERT, barFor(vertical(control), verticalScrollPosition(control)));
-        });
-    if (instance.windowStyle & WS_HSCROLL)
-        changeBars(instance, [&](WindowHandle window) {
-            setScrollInfo(
-                window, SB_HORZ,
-                barFor(horizontal(control, Pane::Left), horizontalScrollPosition(control, Pane::Left)));
-        });
+    // One bar takes the room that makes the other one necessary.
+    Size before;
+    for (int pass = 0; pass < 3 && control.size() != before; ++pass) {
+        before = control.size();
+        if (instance.windowStyle & WS_VSCROLL)
+            changeBars(instance, [&](WindowHandle window) {
+                setScrollInfo(window, SB_VERT, barFor(vertical(control), verticalScrollPosition(control)));
+            });
+        if (instance.windowStyle & WS_HSCROLL)
+            changeBars(instance, [&](WindowHandle window) {
+                setScrollInfo(
+                    window, SB_HORZ,
+                    barFor(horizontal(control, Pane::Left), horizontalScrollPosition(control, Pane::Left)));
+            });
+    }
 }
 
 bool SplitScrollBars::update(RVRowvaneCtrl& control) {
@@ -137,7 +167,6 @@ bool SplitScrollBars::update(RVRowvaneCtrl& control) {
                                               .parent = window,
                                               .id = static_cast<int>(i) + 1});
 
-    // One bar takes the room that makes the other one necessary.
     const Size client = clientSize(window);
     constexpr int breadth = GetSystemMetrics(SM_CXVSCROLL);
     bool across = !pieces_[LeftBar].place.isEmpty(), down = !pieces_[VerticalBar].place.isEmpty();
@@ -234,9 +263,13 @@ void scrollDown(RVRowvaneCtrl& control, int code, int thumb) {
             }
             const bool isUp = code == SB_LINEUP || code == SB_PAGEUP;
             if (view.instance.scrollsByPage) code = isUp ? SB_PAGEUP : SB_PAGEDOWN;
-            // Groups move by whole pages.
-            const bool byPages = !view.instance.groups.empty();
-            target = byPages ? view.scrollY + (isUp ? -extent.page : extent.page) : lineBeside(view, code);
+            const bool turnsPage =
+                showsPages(view.instance) && extent.page > 0 && (code == SB_PAGEUP || code == SB_PAGEDOWN);
+            if (!turnsPage)
+                target = lineBeside(view, code);
+            else
+                target =
+                    (isUp ? (view.scrollY - 1) / extent.page : view.scrollY / extent.page + 1) * extent.page;
             break;
         }
         case SB_TOP:

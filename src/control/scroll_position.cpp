@@ -55,6 +55,10 @@ void scrollHorizontally(RVRowvaneCtrl& control, Pane pane, int position) {
     notifyOwner(view.instance, RVNotifyCode::ScrolledHorizontally);
 }
 
+bool showsPages(const RVInstance& instance) {
+    return !instance.groups.empty() && !instance.tree;
+}
+
 int verticalScrollMaximum(RVRowvaneCtrl& control) {
     if (const PagePreview* preview = control.preview()) return preview->maximum();
     const ReportView& view = control.view();
@@ -93,7 +97,7 @@ void scrollVertically(RVRowvaneCtrl& control, int position) {
     const LayoutLine line = view.layout.lineAt(top);
     // Of a row that is higher than the window any part may be wanted.
     if (line.height <= view.frame().rows.height)
-        top = view.instance.tree ? line.top : view.layout.topWithHeaders(line.firstRow);
+        top = view.instance.tree ? view.layout.partAt(top).top : view.layout.topWithHeaders(line.firstRow);
     if (top == std::exchange(view.scrollY, top)) return;
     rvVisibleRowsCompute(view);
     repaint(view);
@@ -115,10 +119,12 @@ int placeInPixels(RVRowvaneCtrl& control, Axis axis, std::int32_t units) {
 void splitWindow(RVRowvaneCtrl& control, int x) {
     ReportView& view = control.view();
     x = x < 1 || x >= view.size.width ? 0 : x - 1;
-    if (x == 0)
+    if (x == 0) {
         view.rightScrollX = 0;
-    else if (view.splitX == 0)
+        view.editedPane = Pane::Left;
+    } else if (view.splitX == 0) {
         view.rightScrollX = x + splitBarWidth;  // goes on where the left pane ends
+    }
     view.splitX = x;
     view.scrollX = std::min(view.scrollX, horizontalScrollMaximum(control, Pane::Left));
     view.rightScrollX = std::min(view.rightScrollX, horizontalScrollMaximum(control, Pane::Right));

@@ -13,11 +13,14 @@ int horizontalScrollMaximum(RVRowvaneCtrl&, Pane);
 int horizontalScrollPosition(RVRowvaneCtrl&, Pane);
 void scrollHorizontally(RVRowvaneCtrl&, Pane, int position);
 
+// Whether the rows in the window stand on pages, each with the headers of its groups. A tree is one long
+// strip.
+bool showsPages(const RVInstance&);
 int verticalScrollMaximum(RVRowvaneCtrl&);
 // Where rows are retrieved as they are needed, the next ones come when a position lies at the end.
 void fetchRowsAt(RVRowvaneCtrl&, int position);
 int verticalScrollPosition(RVRowvaneCtrl&);
-// To the row at this place, with the headers of the groups that it begins.
+// To the row at this place, with the headers of the groups that it begins, or to the node of a tree.
 void scrollVertically(RVRowvaneCtrl&, int position);
 
 // Parts the window into two panes before x; 0 or 1 makes them one again.

@@ -69,6 +69,12 @@ int selectTreeNode(RVInstance& instance, Select select, std::int32_t row, std::i
         state.select(instance, {});
     refresh(instance, Effect::Repaint);
     tell(instance, RVNotifyCode::TreeSelectionChanged, row, level);
+    // People don't type in a row any more, unless it is the node itself.
+    const auto now = state.selected(instance);
+    constexpr int onlyTheRow = -1;
+    const bool isCurrentRow = now && now->level == static_cast<std::int32_t>(instance.groups.size()) &&
+                              now->row == currentDataRow(instance);
+    if (now != selected && !isCurrentRow) rvSetEditCell(instance, now ? now->row : -1, onlyTheRow);
     return 1;
 }
 
@@ -110,11 +116,7 @@ bool selectTreeNodeAt(const ReportView& view, Point point) {
     RVInstance& instance = view.instance;
     const auto node = nodeAt(view, point);
     if (!node || !instance.tree->selectsByMouse) return false;
-    if (selectTreeNode(instance, Select::Yes, node->row, node->level) != 1) return false;
-    const bool isRow = node->level == static_cast<std::int32_t>(instance.groups.size());
-    constexpr int onlyTheRow = -1;
-    if (!isRow || node->row != currentDataRow(instance)) rvSetEditCell(instance, node->row, onlyTheRow);
-    return true;
+    return selectTreeNode(instance, Select::Yes, node->row, node->level) == 1;
 }
 
 }  // namespace rowvane

@@ -27,8 +27,7 @@ int selectNextTreeNode(RVInstance&, TreeStep);
 
 // A click on the box of a group opens and closes it. False elsewhere.
 bool openTreeNodeAt(const ReportView&, Point);
-// Where the definition says so, a click beside it selects the node. People don't type in a row any more,
-// unless it is the node itself. False where no other node was selected.
+// Where the definition says so, a click beside it selects the node. False where no other node was selected.
 bool selectTreeNodeAt(const ReportView&, Point);
 
 }  // namespace rowvane

@@ -159,6 +159,7 @@ LResult UserInput::key(int key) {
     if (key == VK_DECIMAL) return character(settings().regional().decimalMark, 0);
     const RVColumnGob* column = currentColumn();
     const DropDownStyle list = column ? dropDownStyle(*column) : DropDownStyle();
+    const bool isUpDown = key == VK_UP || key == VK_DOWN, opensList = isUpDown && keyIsDown(VK_MENU);
     if (key == VK_ESCAPE) {
         if (dropDown_.isOpen() && !list.showList) {
             dropDown_.close();
@@ -167,12 +168,12 @@ LResult UserInput::key(int key) {
         rvCurrentEditReload(instance);
     } else if (column) {
         const RVEditStyleKind style = styleOf(*column);
-        const bool isUpDown = key == VK_UP || key == VK_DOWN, isAcross = key == VK_LEFT || key == VK_RIGHT;
+        const bool isAcross = key == VK_LEFT || key == VK_RIGHT;
         const int step = key == VK_UP || key == VK_LEFT ? -1 : 1;
         const bool isRadio = style == RVEditStyleKind::RadioButtons;
         const bool isDropDown =
             style == RVEditStyleKind::DropDownList || style == RVEditStyleKind::DropDownReport;
-        if (isDropDown && (key == VK_F4 || (isUpDown && keyIsDown(VK_MENU)))) {
+        if (isDropDown && (key == VK_F4 || opensList)) {
             if (!list.showList) dropDown_.isOpen() ? dropDown_.close() : dropDown_.open();
             return 0;
         }
@@ -180,6 +181,7 @@ LResult UserInput::key(int key) {
             isRadio ? isAcross || (isUpDown && instance.table->rowCount() == 1) : isUpDown && isDropDown;
         if (walks && stepThroughList(*column, step)) return 0;
     }
+    if (opensList) return 0;
     dropDown_.hide();
     const bool moved = moveByKey(key);
     control_.placeEditor();
@@ -240,14 +242,22 @@ bool UserInput::moveByKey(int key) {
         case VK_RIGHT:
             return openNode(true) || scrollAcross(SB_LINERIGHT);
         case VK_UP:
-            if (instance.tree && selectNextTreeNode(instance, TreeStep::Up) == 1) return true;
+            if (walkTree(TreeStep::Up)) return true;
             return goToRow(Action::PriorRow, RVNotifyCode::UpOut);
         case VK_DOWN:
-            if (instance.tree && selectNextTreeNode(instance, TreeStep::Down) == 1) return true;
+            if (walkTree(TreeStep::Down)) return true;
             return goToRow(Action::NextRow, RVNotifyCode::DownOut);
         default:
             return true;
     }
+}
+
+// False without a selected node.
+bool UserInput::walkTree(TreeStep step) {
+    RVInstance& instance = this->instance();
+    if (!instance.tree || selectNextTreeNode(instance, step) != 1) return false;
+    if (const auto node = instance.tree->state.selected(instance)) showTreeNode(control_, node->row);
+    return true;
 }
 
 // The selected node of a tree. False where it has nothing to open or close.
@@ -437,15 +447,7 @@ LResult UserInput::press(Point at) {
     }
     if (tellOfMouse(RVNotifyCode::Clicked, at) != 0) return 1;
 
-    const HitPlace place = placeAt(at);
-    if (place.gob && place.gob->kind() == RVGobKind::Button) {
-        const bool isHeld = place.gob->moveable || place.gob->resizeable;
-        hold(isHeld ? dragObject(control_, at) : nullptr);
-        control_.view().pressedButton = pressedButton_ = place.gob;
-        control_.view().pressedRow = pressedRow_ = place.row;
-        return 0;
-    }
-    if (isPreview) return 0;
+    if (pressButton(at) || isPreview) return 0;
     if (auto drag = dragObject(control_, at)) {
         const bool isClick = drag->isClickToo();
         hold(std::move(drag));
@@ -470,6 +472,17 @@ LResult UserInput::press(Point at) {
     else if (cells)
         hold(std::move(cells));
     return 0;
+}
+
+// False where there is none. It acts when it is let go.
+bool UserInput::pressButton(Point at) {
+    const HitPlace place = placeAt(at);
+    if (!place.gob || place.gob->kind() != RVGobKind::Button) return false;
+    const bool isHeld = place.gob->moveable || place.gob->resizeable;
+    hold(isHeld ? dragObject(control_, at) : nullptr);
+    control_.view().pressedButton = pressedButton_ = place.gob;
+    control_.view().pressedRow = pressedRow_ = place.row;
+    return true;
 }
 
 // False where the press doesn't lead into a cell.
@@ -590,10 +603,11 @@ LResult UserInput::release(Point at) {
     return answer;
 }
 
-// The second press of a check box counts like the first.
+// The second press of a button or a check box counts like the first.
 LResult UserInput::doubleClick(Point at) {
     if (tellOfMouse(RVNotifyCode::DoubleClicked, at) != 0) return 1;
-    if (instance().print.preview || editDocument(at)) return 0;
+    pressedAt_ = at;
+    if (pressButton(at) || instance().print.preview || editDocument(at)) return 0;
     const CellPlace place = rvHitTestRowColumn(control_.view(), at);
     const RVColumnGob* column = currentColumn();
     if (column && place.column == column && place.row == currentDataRow(instance())) clickCell(*column, at);
@@ -660,7 +674,8 @@ void UserInput::wheel(int distance) {
     const int notches = wheelRest_ / wheelNotch;
     wheelRest_ %= wheelNotch;
     // Where fewer rows fit than a notch turns, it goes by the page.
-    const bool byPage = !control_.preview() && control_.rowsThatFit() <= linesPerNotch;
+    const bool byPage =
+        !control_.preview() && (instance.scrollsByPage || control_.rowsThatFit() <= linesPerNotch);
     const int steps = std::abs(notches) * (byPage ? 1 : linesPerNotch);
     const int code = notches > 0 ? (byPage ? SB_PAGEUP : SB_LINEUP) : (byPage ? SB_PAGEDOWN : SB_LINEDOWN);
     for (int step = 0; step < steps; ++step) scrollBar(WM_VSCROLL, Pane::Left, code, 0);

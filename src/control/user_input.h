@@ -14,6 +14,7 @@ namespace rowvane {
 class RVButtonGob;
 enum class RVEditStyleKind : std::uint8_t;
 enum class RVNotifyCode : std::uint16_t;
+enum class TreeStep : std::uint8_t;
 
 // Tells the owner of a key before anybody answers it. Not 0 where the owner has used it up.
 std::int32_t tellOfKey(RVInstance&, int key);
@@ -55,6 +56,7 @@ class UserInput {
  private:
     LResult key(int key);
     bool moveByKey(int key);
+    bool walkTree(TreeStep);
     bool openNode(bool expand);
     LResult character(char16_t unit, LParam);
     std::optional<LResult> systemCharacter(char16_t unit);
@@ -71,6 +73,7 @@ class UserInput {
     HitPlace placeAt(Point);
     LResult tellOfMouse(RVNotifyCode, Point);
     void press(const RVButtonGob&, std::int32_t row);
+    bool pressButton(Point);
     void wheel(int distance);
     void scrollBar(unsigned message, Pane, int code, int thumb);
 

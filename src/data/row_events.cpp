@@ -178,4 +178,10 @@ void rowsReplaced(RVInstance& instance) {
     });
 }
 
+void marksChanged(RVInstance& instance) {
+    forAllMembers(instance, Changed::Data, everyRow, [](RVInstance& member) {
+        if (member.view) member.view->rowsReplaced();
+    });
+}
+
 }  // namespace rowvane

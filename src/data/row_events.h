@@ -13,5 +13,7 @@ void rowsInserted(RVInstance&, int row, int count);  // they join the group befo
 void rowsRemoved(RVInstance&, int row, int count, int successor);
 // They are others, or stand in another order. The caller has found its own groups.
 void rowsReplaced(RVInstance&);
+// They are the same, but count as changed, new or neither: isRowModified() and its like answer otherwise.
+void marksChanged(RVInstance&);
 
 }  // namespace rowvane

@@ -145,6 +145,7 @@ void rvClearOriginalValues(RVInstance& instance) {
     });
     for (RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
         for (RVRowRecord* row : *buffer) rows.markAsRetrieved(*row);
+    marksChanged(instance);
 }
 
 }  // namespace rowvane

@@ -8,15 +8,17 @@
 #include "core/rows/table_block.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
+#include "platform/text/text.h"
 #include "platform/window/user_interface.h"
 
 namespace rowvane {
 
 namespace {
 
-// Which further texts it takes is for the driver to say.
+// Which further texts it takes is for the driver to say: a server may be found without any.
 bool isGiven(const DbLogin& login) {
-    return !login.database.empty() || !login.server.empty();
+    const bool isServer = !login.vendor.empty() && !equalCaseBlind(login.vendor, u"SQLite");
+    return isServer || !login.database.empty() || !login.server.empty();
 }
 
 }  // namespace

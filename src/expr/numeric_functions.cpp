@@ -25,19 +25,27 @@ double factorial(double x) {
     return product;
 }
 
+// Moves the point by so many places, and back again behind `toWhole`.
+double atPlaces(double x, double places, double (*toWhole)(double)) {
+    const double scale = std::pow(10.0, places);
+    if (scale == 0) return 0;
+    const double scaled = std::fabs(x * scale);
+    if (!std::isfinite(scaled)) return x;  // it ends long before that place
+    return std::copysign(toWhole(scaled), x) / scale;
+}
+
 // Halves go away from zero. The mantissa is nudged, so that 2.675, which is stored a little lower, rounds
 // to 2.68.
 double roundTo(double x, double places) {
-    double scale = std::pow(10.0, places);
-    double scaled = std::fabs(x * scale) + 0.5;
-    int exponent = 0;
-    double mantissa = std::frexp(scaled, &exponent) + 1e-16;
-    return std::copysign(std::floor(std::ldexp(mantissa, exponent)), x) / scale;
+    return atPlaces(x, places, [](double scaled) {
+        int exponent = 0;
+        const double mantissa = std::frexp(scaled + 0.5, &exponent) + 1e-16;
+        return std::floor(std::ldexp(mantissa, exponent));
+    });
 }
 
 double truncateTo(double x, double places) {
-    double scale = std::pow(10.0, places);
-    return std::copysign(std::floor(std::fabs(x * scale) + 5e-15), x) / scale;
+    return atPlaces(x, places, [](double scaled) { return std::floor(scaled + 5e-15); });
 }
 
 double drawNumber(double upTo) {

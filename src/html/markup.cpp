@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "platform/text/text.h"
 
@@ -67,17 +68,21 @@ void appendScriptText(std::u16string& out, std::u16string_view text) {
             plain[unit] = std::u16string_view(u"\"\\<>&'").find(unit) == std::u16string_view::npos;
         return plain;
     }();
-    out += u'"';
-    for (auto at = text.begin(); at != text.end(); ++at) {
-        const auto end = std::find_if_not(
-            at, text.end(), [&](char16_t unit) { return unit < isPlain.size() && isPlain[unit]; });
-        out.append(at, end);
-        if ((at = end) == text.end()) break;
-        const char16_t escape[] = {u'\\', u'u', digits[*at >> 12], digits[*at >> 8 & 15],
-                                   digits[*at >> 4 & 15], digits[*at & 15]};
-        out.append(escape, std::size(escape));
+    char16_t piece[512] = {u'"'};
+    std::size_t length = 1;
+    for (char16_t unit : text) {
+        constexpr std::size_t longest = 6;
+        if (length + longest >= std::size(piece)) out.append(piece, std::exchange(length, 0));
+        if (unit < isPlain.size() && isPlain[unit]) {
+            piece[length++] = unit;
+            continue;
+        }
+        for (char16_t sign : {u'\\', u'u', digits[unit >> 12], digits[unit >> 8 & 15], digits[unit >> 4 & 15],
+                              digits[unit & 15]})
+            piece[length++] = sign;
     }
-    out += u'"';
+    piece[length++] = u'"';
+    out.append(piece, length);
 }
 
 void appendUrlEncoded(std::u16string& out, std::u16string_view text) {

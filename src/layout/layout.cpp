@@ -72,6 +72,15 @@ LayoutLine RVLayout::lineAt(std::int64_t y) const {
     return lineInRun(strip, y <= found.top ? 0 : static_cast<std::int32_t>((y - found.top) / found.height));
 }
 
+RVLayout::Part RVLayout::partAt(std::int64_t y) const {
+    const std::size_t strip = stripAt(y);
+    if (strip == strips_.size()) return {height_, height_};
+    const LayoutStrip& found = strips_[strip];
+    const std::int64_t above = found.height > 0 ? std::max<std::int64_t>(y - found.top, 0) / found.height : 0;
+    const std::int64_t top = found.top + above * found.height;
+    return {top, top + found.height};
+}
+
 std::int64_t RVLayout::topWithHeaders(std::int32_t row) const {
     std::size_t run = runOf(row);
     LayoutLine line = lineInRun(run, (row - strips_[run].row) / rowsPerLine_);

@@ -88,6 +88,11 @@ class RVLayout : public RVPageLayout {
     // lower edge. The number of strips when there is none.
     std::size_t stripAt(std::int64_t y) const;
     std::int64_t stripBottom(std::size_t strip) const;
+    // The line of rows or the band that stands at y, or next below it.
+    struct Part {
+        std::int64_t top = 0, bottom = 0;
+    };
+    Part partAt(std::int64_t y) const;
     // The upper edge of the group headers directly above a row's line, or of the line itself.
     std::int64_t topWithHeaders(std::int32_t row) const;
 

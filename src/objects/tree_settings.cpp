@@ -80,7 +80,7 @@ constexpr Attribute treeRows[] = {
     blank(),
     number(u"indent", at<&RVTree::indent>()),
     yesNo(u"showtreenodeicon", at<&RVTree::nodeIcons>()),
-    {.name = u"defaultexpandtolevel", .written = Written::Always, .ways = &expandWays},
+    {.name = u"defaultexpandtolevel", .form = Form::Integer, .written = Written::Always, .ways = &expandWays},
     number(u"stateiconalignmode", at<&RVTree::iconAlignment>()),
     blank(selects),
     yesNo(u"selectnodebymouse", at<&RVTree::selectsByMouse>(), selects),

@@ -56,7 +56,8 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
                                  DeviceScaleScope::Zoom::OfReport);
     ReportView view(instance);
     constexpr int inchesOfText = 6;  // a rich text has no width of its own
-    const int textWidth = instance.style == RVPresentationStyle::RichText ? inchesOfText * screenResolution : 0;
+    const int textWidth =
+        instance.style == RVPresentationStyle::RichText ? inchesOfText * screenResolution : 0;
     view.layout = layout(instance, {.width = textWidth});
     if (!findInstance(id)) throw InstanceGone{id};
 

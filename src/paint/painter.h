@@ -126,7 +126,8 @@ class RVPainter {
     // --- What they share
     int number(const RVAttribute&) const;
     std::u16string_view text(const RVAttribute&);  // good until the next call
-    TextLook textLook(const TextAttributes&);
+    TextLook usualLook(const TextAttributes&);
+    TextLook textLook(const TextAttributes&);  // also where a row is highlighted
     TextLook cellLook(const RVGob&, const TextAttributes&);
     // An animated one moves on when its time has come, in a cell with every paint.
     void drawPicture(const RVGob&, const std::shared_ptr<Picture>&, Point);

@@ -52,11 +52,12 @@ void RVPainter::drawPicture(const RVGob& gob, const std::shared_ptr<Picture>& im
 }
 
 void RVPainter::paintBitmap(const RVBitmapGob& gob, const Rect& rect) {
-    drawBorder(gob, borderOf(gob), rect, 0);
     if (auto image = picture(text(gob.fileName), {rect.width(), rect.height()}, gob.transparentColor,
                              gob.rotation, gob.page))
         drawPicture(gob, image, {rect.left, rect.top});
     if (gob.invert && number(gob.invert) != 0) canvas_.invertRect(rect);
+    // Pictures reach up to the frame, and viewers make them a little larger.
+    drawBorder(gob, borderOf(gob), rect, 0);
 }
 
 void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
@@ -66,7 +67,8 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     const bool isPressed = view_.pressedButton == &gob && view_.pressedRow == instance_.evaluation.row;
     const Rect face = shrunk(rect, borders_.GetBorderInsets(BorderStyle::ButtonUp).left);
 
-    TextLook look = textLook({gob.font, gob.background, gob.color, {}});
+    // It has a face of its own, also in a selected row.
+    TextLook look = usualLook({gob.font, gob.background, gob.color, {}});
     const bool hasBackground = look.background.has_value();
     drawButton(canvas_, rect,
                isPressed                              ? ButtonLook::Pressed
@@ -95,10 +97,10 @@ void RVPainter::paintButton(const RVButtonGob& gob, const Rect& rect) {
     const unsigned flags = across[horizontal < std::size(across) ? horizontal : 0] |
                            down[vertical < std::size(down) ? vertical : 0];
     const std::u16string_view caption = text(gob.text);
-    if (!gob.enabled && hasBackground) {
-        // Pressed into the face.
-        look.color = 0xFFFFFF;
-        drawText(look, caption, {face.left + 2, face.top + 2, face.right, face.bottom}, flags);
+    if (!gob.enabled) {
+        look.color = 0xFFFFFF;  // pressed into the face
+        if (hasBackground)
+            drawText(look, caption, {face.left + 2, face.top + 2, face.right, face.bottom}, flags);
         look.color = GetSysColor(COLOR_GRAYTEXT);
     }
     drawText(look, caption, face, flags);
@@ -125,8 +127,8 @@ void RVPainter::paintGroupBox(const RVGroupBoxGob& gob, const Rect& rect) {
     {
         CanvasState state(canvas_);
         if (!caption.empty()) {
-            const BorderStyle border = borderOf(gob);
-            Region around(borders_.GetBorderRect(border, frame));
+            // With room for lines that a coarse device makes wider.
+            Region around(shrunk(frame, -margin));
             around.remove(gap);
             canvas_.clip(around);
         }

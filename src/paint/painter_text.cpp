@@ -58,15 +58,19 @@ BorderStyle RVPainter::borderOf(const RVGob& gob) const {
     return gob.border ? static_cast<BorderStyle>(number(gob.border)) : BorderStyle::None;
 }
 
+RVPainter::TextLook RVPainter::usualLook(const TextAttributes& attributes) {
+    return {.font = &context_.font(attributes.font),
+            .color = rvColorToRGB(static_cast<RVColor>(number(attributes.color))),
+            .background = backgroundOf(attributes.background),
+            .alignment = number(attributes.alignment)};
+}
+
 RVPainter::TextLook RVPainter::textLook(const TextAttributes& attributes) {
-    TextLook look{.font = &context_.font(attributes.font), .alignment = number(attributes.alignment)};
-    if (isHighlighted_) {
-        look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
-        look.isMarked = true;
-        return look;
-    }
-    look.color = rvColorToRGB(static_cast<RVColor>(number(attributes.color)));
-    look.background = backgroundOf(attributes.background);
+    TextLook look = usualLook(attributes);
+    if (!isHighlighted_) return look;
+    look.color = GetSysColor(COLOR_HIGHLIGHTTEXT);
+    look.background = std::nullopt;
+    look.isMarked = true;
     return look;
 }
 

@@ -86,11 +86,8 @@ std::u16string CellStyles::font(const RealFont& font) const {
     return text;
 }
 
-Declarations CellStyles::look(const CellContent& content) {
-    auto [known, isNew] = looks_.try_emplace(
-        {content.font, content.color, content.background, content.alignment, content.border});
-    if (!isNew) return known->second;
-    Declarations& look = known->second;
+Declarations CellStyles::look(const CellContent& content) const {
+    Declarations look;
     if (isOwnBackground(content)) {
         look.add(u"background-color", colorText(*content.background));
         constexpr Color white = 0xFFFFFF;

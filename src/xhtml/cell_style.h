@@ -1,9 +1,6 @@
 #pragma once
 
-#include <map>
-#include <optional>
 #include <string>
-#include <tuple>
 
 #include "html/cell_content.h"
 #include "platform/draw/geometry.h"
@@ -32,7 +29,7 @@ class CellStyles {
  public:
     CellStyles(const RVInstance&, PageUnits, bool isInsideOther);
 
-    Declarations look(const CellContent&);
+    Declarations look(const CellContent&) const;
     // With a border or a background of its own, a text is as high as its object.
     Declarations place(const Rect&, const CellContent&, bool hasHeight) const;
     // For those that are nothing but an area.
@@ -46,8 +43,6 @@ class CellStyles {
     const PageUnits units_;
     const Color reportColor_;
     const bool isGridLike_, isInsideOther_;
-    // Most rows look like the one before.
-    std::map<std::tuple<const RealFont*, Color, std::optional<Color>, int, BorderStyle>, Declarations> looks_;
 };
 
 std::u16string colorText(Color);

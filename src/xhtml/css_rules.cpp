@@ -1,7 +1,9 @@
 #include "xhtml/css_rules.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdio>
+#include <utility>
 
 #include "html/page/looks.h"
 #include "platform/text/text.h"
@@ -77,56 +79,68 @@ CssRules::CssRules(std::u16string_view prefix)
           return name;
       }()) {}
 
-std::u16string_view CssRules::placeOf(Position position) const {
-    const Rule& rule = rules_[position];
-    return std::u16string_view(places_).substr(rule.declarations, rule.end - rule.declarations);
+CssRules::Style CssRules::style(std::u16string_view look, std::u16string_view place) {
+    const auto [known, isNew] = byLook_.try_emplace(std::u16string(look), looks_.size());
+    if (isNew) looks_.push_back({known->first});
+    styles_.push_back({known->second, static_cast<std::uint32_t>(place.size()), places_.size()});
+    places_ += place;
+    return static_cast<Style>(styles_.size() - 1);
 }
 
-std::u16string CssRules::add(std::u16string_view elementClass, const Declarations& look,
-                             const Declarations& place, Position position) {
-    std::u16string name(elementClass);
-    auto [known, isNew] = classes_.try_emplace(name);
-    if (isNew) {
-        known->second = addRules(u"." + name, look.text(), place.text(), position);
-        return name;
+// Where a class is, or where there is room for it.
+CssRules::Class& CssRules::find(std::uint32_t hash, std::u16string_view elementClass) {
+    const std::size_t last = classes_.size() - 1;  // all bits, since the size is a power of two
+    const auto isOther = [&](const Class& known) {
+        return known.rules != none && (known.hash != hash || classAt(known.rules) != elementClass);
+    };
+    std::size_t at = hash & last;
+    while (isOther(classes_[at])) at = (at + 1) & last;
+    return classes_[at];
+}
+
+// Where the rules of a class are; `none` when it has none yet.
+CssRules::Position& CssRules::rulesOf(std::u16string_view elementClass) {
+    if (classes_.size() < 2 * rules_.size()) {
+        const auto before = std::exchange(classes_, std::vector<Class>(std::bit_ceil(4 * rules_.size())));
+        for (const Class& known : before)
+            if (known.rules != none) find(known.hash, classAt(known.rules)) = known;
     }
-    const std::u16string_view knownLook = lookOf(known->second), knownPlace = placeOf(known->second.place);
-    if (knownLook == look.text() && knownPlace == place.text()) return name;
-    std::u16string otherLook = look.text(), otherPlace = place.text();
-    takeBack(otherLook, knownLook);
-    takeBack(otherPlace, knownPlace);
-    auto [other, isFirst] = others_.try_emplace(otherLook + u"|" + otherPlace);
+    const auto hash = static_cast<std::uint32_t>(std::hash<std::u16string_view>()(elementClass));
+    Class& known = find(hash, elementClass);
+    known.hash = hash;
+    return known.rules;
+}
+
+std::u16string_view CssRules::add(std::u16string_view elementClass, Style style, Position position) {
+    Position& known = rulesOf(elementClass);
+    if (known == none) {
+        known = position;
+        put(u".", elementClass, style, position);
+        return elementClass;
+    }
+    const Style first = rules_[known].style;
+    if (lookOf(first) == lookOf(style) && placeOf(first) == placeOf(style)) return elementClass;
+    std::u16string look(lookOf(style)), place(placeOf(style));
+    takeBack(look, lookOf(first));
+    takeBack(place, placeOf(first));
+    auto [other, isFirst] = others_.try_emplace(look + u"|" + place);
     if (isFirst) {
         appendNumber(other->second = prefix_ + u"-", static_cast<std::int64_t>(others_.size()));
         // Named twice, it counts for more than the first class wherever the rules stand.
-        addRules(u"." + other->second + u"." + other->second, otherLook, otherPlace, position);
+        put(u"." + other->second + u".", other->second, this->style(look, place), position);
     }
-    return name.append(u" ").append(other->second);
+    return bothClasses_.assign(elementClass).append(u" ").append(other->second);
 }
 
-CssRules::Known CssRules::addRules(std::u16string_view selector, std::u16string_view look,
-                                   std::u16string_view place, Position position) {
-    addPlace(selector, place, position);
-    if (look.empty()) return {none, position};
-    auto [entry, isNew] = byLook_.try_emplace(std::u16string(look), looks_.size());
-    if (isNew) {
-        looks_.push_back({entry->first, std::u16string(selector)});
-        rules_[position].look = entry->second;
-    } else {
-        looks_[entry->second].selectors.append(u",").append(selector);
-    }
-    return {entry->second, position};
-}
-
-void CssRules::addPlace(std::u16string_view selector, std::u16string_view declarations, Position position) {
-    Rule& rule = rules_[position];
-    rule.selector = places_.size();
-    rule.declarations = places_.append(selector).size();
-    rule.end = places_.append(declarations).size();
-}
-
-void CssRules::addRule(std::u16string_view selector, const Declarations& declarations) {
-    addPlace(selector, declarations.text(), reserve());
+void CssRules::put(std::u16string_view sign, std::u16string_view name, Style style, Position position) {
+    const std::size_t length = sign.size() + name.size();
+    rules_[position] = {selectors_.size(), static_cast<std::uint32_t>(length), style};
+    selectors_.append(sign).append(name);
+    Look& look = looks_[styles_[style].look];
+    length_ += 2 * length + styles_[style].placeLength + 5;
+    if (look.first == none) length_ += look.declarations.size() + 4;
+    (look.first == none ? look.first : rules_[look.last].next) = position;
+    look.last = position;
 }
 
 void CssRules::addGridLine(std::u16string_view elementClass) {
@@ -134,28 +148,36 @@ void CssRules::addGridLine(std::u16string_view elementClass) {
     gridLines_.append(u".").append(elementClass);
 }
 
-template <typename Use>
-void CssRules::forEach(const Use& use) const {
+template <typename Selector, typename End>
+void CssRules::forEach(const Selector& selector, const End& end) const {
     if (!gridLines_.empty()) {
         Declarations line;
         line.add(u"background-color", u"transparent")
             .add(u"border-style", u"groove")
             .add(u"border-width", u"1px");
-        use(gridLines_, line.add(u"width", u"1px").add(u"height", lineHeight_).text());
+        selector(gridLines_);
+        end(line.add(u"width", u"1px").add(u"height", lineHeight_).text());
     }
-    const std::u16string_view places = places_;
-    for (const Rule& rule : rules_) {
-        if (rule.look != none) use(looks_[rule.look].selectors, looks_[rule.look].declarations);
-        if (rule.end > rule.declarations)
-            use(places.substr(rule.selector, rule.declarations - rule.selector),
-                places.substr(rule.declarations, rule.end - rule.declarations));
+    for (Position position = 0; position < rules_.size(); ++position) {
+        const Style style = rules_[position].style;
+        if (style == none) continue;
+        const Look& look = looks_[styles_[style].look];
+        if (look.first == position && !look.declarations.empty()) {
+            for (Position each = position; each != none; each = rules_[each].next) selector(selectorOf(each));
+            end(look.declarations);
+        }
+        if (styles_[style].placeLength == 0) continue;
+        selector(selectorOf(position));
+        end(placeOf(style));
     }
 }
 
 void CssRules::appendTo(std::u16string& text) const {
-    forEach([&text](std::u16string_view selectors, std::u16string_view declarations) {
-        text.append(selectors).append(u"{").append(declarations).append(u"}\r\n");
-    });
+    forEach([&text](std::u16string_view selector) { text.append(selector).append(u","); },
+            [&text](std::u16string_view declarations) {
+                text.back() = u'{';
+                text.append(declarations).append(u"}\r\n");
+            });
 }
 
 std::u16string CssRules::document() const {
@@ -166,9 +188,12 @@ std::u16string CssRules::document() const {
         out.close();
     };
     out.open(u"Stylesheet");
-    forEach([&](std::u16string_view selectors, std::u16string_view declarations) {
-        out.open(u"rule");
+    bool isInRule = false;
+    const auto addSelectors = [&](std::u16string_view selectors) {
+        if (!std::exchange(isInRule, true)) out.open(u"rule");
         forEachPart(selectors, u',', [&](std::u16string_view selector) { element(u"selector", selector); });
+    };
+    const auto endRule = [&](std::u16string_view declarations) {
         out.open(u"declarations");
         forEachPart(declarations, u';', [&](std::u16string_view declaration) {
             const std::size_t colon = declaration.find(u':');
@@ -176,16 +201,21 @@ std::u16string CssRules::document() const {
         });
         out.close();
         out.close();
-    });
+        isInRule = false;
+    };
+    forEach(addSelectors, endRule);
     out.close();
     return out.take();
 }
 
 CssRules::Looks CssRules::looks() const {
     Looks looks;
-    for (const auto& [name, known] : classes_) {
-        std::u16string look(lookOf(known));
-        looks.emplace(name, std::hash<std::u16string>()(look.append(u"|").append(placeOf(known.place))));
+    for (const auto& [hash, position] : classes_) {
+        if (position == none) continue;
+        const Style style = rules_[position].style;
+        std::u16string look(lookOf(style));
+        looks.emplace(classAt(position),
+                      std::hash<std::u16string>()(look.append(u"|").append(placeOf(style))));
     }
     for (const auto& [look, name] : others_) looks.emplace(name, std::hash<std::u16string>()(look));
     return looks;

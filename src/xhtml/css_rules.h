@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -37,23 +38,21 @@ class CssRules {
     // New classes begin with the prefix.
     explicit CssRules(std::u16string_view prefix);
 
-    // Gives an element its look and its place. Answers its class: this one, with a second one where it has to
-    // look other than an element that has the class already.
-    std::u16string add(std::u16string_view elementClass, const Declarations& look,
-                       const Declarations& place) {
-        return add(elementClass, look, place, reserve());
-    }
-    // The same for an element whose rules stand before those of what is in it, though it is complete only
-    // afterwards.
-    using Position = std::size_t;
+    // How an element looks and where it stands. As many elements may have it as are alike.
+    using Style = std::uint32_t;
+    Style style(std::u16string_view look, std::u16string_view place);
+
+    // The rules of an element stand before those of what is in it, though it is complete only afterwards.
+    using Position = std::uint32_t;
     Position reserve() {
         rules_.emplace_back();
-        return rules_.size() - 1;
+        return static_cast<Position>(rules_.size() - 1);
     }
-    std::u16string add(std::u16string_view elementClass, const Declarations& look, const Declarations& place,
-                       Position);
+    // Gives an element its style. Answers its class: this one, with a second one where it has to look other
+    // than an element that has the class already. The answer holds until the next call.
+    std::u16string_view add(std::u16string_view elementClass, Style, Position);
     // A rule by itself, for a selector.
-    void addRule(std::u16string_view selector, const Declarations& declarations);
+    void addRule(std::u16string_view selector, Style style) { put({}, selector, style, reserve()); }
     // The lines of a grid share a rule, which comes first: each by its class, all with this height.
     void addGridLine(std::u16string_view elementClass);
     void setGridLineHeight(std::u16string_view height) { lineHeight_ = height; }
@@ -63,42 +62,61 @@ class CssRules {
     std::u16string document() const;
     // Each rule on a line of its own.
     void appendTo(std::u16string& text) const;
+    // How long that is, or a little less.
+    std::size_t length() const { return length_; }
     // What tells how each class looks, for those who ask whether another style sheet will do.
     using Looks = std::unordered_map<std::u16string, std::size_t>;
     Looks looks() const;
 
  private:
-    static constexpr std::size_t none = -1;
+    static constexpr std::uint32_t none = -1;
 
-    // At each position one for a look, which others may share, and one for a place.
+    // There may be very many of them. At each position stand a rule for a look, which others may share, and
+    // one for a place.
     struct Rule {
-        std::size_t look = none;
-        std::size_t selector = 0, declarations = 0, end = 0;  // in the text of all places
+        std::size_t selector = 0;  // in the text of all selectors
+        std::uint32_t selectorLength = 0;
+        Style style = none;
+        Position next = none;  // that has the same look
     };
     struct Look {
-        std::u16string declarations, selectors;
+        std::u16string_view declarations;
+        Position first = none, last = none;
     };
-    struct Known {
-        std::size_t look;
-        Position place;
+    struct Class {
+        std::uint32_t hash = 0;  // of its name
+        Position rules = none;
     };
-    std::u16string_view lookOf(const Known& known) const {
-        return known.look == none ? std::u16string_view() : looks_[known.look].declarations;
+    struct LookAndPlace {
+        std::uint32_t look, placeLength;
+        std::size_t place;  // in the text of all places
+    };
+    std::u16string_view selectorOf(Position position) const {
+        const Rule& rule = rules_[position];
+        return std::u16string_view(selectors_).substr(rule.selector, rule.selectorLength);
     }
-    std::u16string_view placeOf(Position) const;
-    Known addRules(std::u16string_view selector, std::u16string_view look, std::u16string_view place,
-                   Position);
-    void addPlace(std::u16string_view selector, std::u16string_view declarations, Position);
-    template <typename Use>
-    void forEach(const Use&) const;
+    std::u16string_view lookOf(Style style) const { return looks_[styles_[style].look].declarations; }
+    std::u16string_view placeOf(Style style) const {
+        return std::u16string_view(places_).substr(styles_[style].place, styles_[style].placeLength);
+    }
+    std::u16string_view classAt(Position position) const { return selectorOf(position).substr(1); }
+    Class& find(std::uint32_t hash, std::u16string_view elementClass);
+    Position& rulesOf(std::u16string_view elementClass);
+    void put(std::u16string_view sign, std::u16string_view name, Style, Position);
+    // For each rule its selectors, one by one, and then what it says.
+    template <typename Selector, typename End>
+    void forEach(const Selector&, const End&) const;
 
     const std::u16string prefix_;
     std::vector<Rule> rules_;
+    std::vector<LookAndPlace> styles_;
+    std::u16string selectors_, places_;
     std::vector<Look> looks_;
-    std::u16string places_;
-    std::unordered_map<std::u16string, std::size_t> byLook_;
-    std::unordered_map<std::u16string, Known> classes_;
+    std::unordered_map<std::u16string, std::uint32_t> byLook_;
+    std::vector<Class> classes_;  // each where its hash says, or behind that when another one is there
     std::unordered_map<std::u16string, std::u16string> others_;  // second classes by look and place
+    std::u16string bothClasses_;
+    std::size_t length_ = 0;
     std::u16string gridLines_, lineHeight_;
 };
 

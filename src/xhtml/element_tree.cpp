@@ -7,25 +7,46 @@
 
 namespace rowvane {
 
+XmlNode& TreeWriter::nextChild(XmlNode::Kind kind) {
+    Open& parent = open_.back();
+    std::vector<XmlNode>& children = parent.element->children;
+    if (parent.children == children.size()) children.emplace_back();
+    XmlNode& child = children[parent.children++];
+    if (child.kind != kind) child = {.kind = kind};
+    return child;
+}
+
 void TreeWriter::open(std::u16string_view element) {
-    open_.push_back(&open_.back()->children.emplace_back());
-    open_.back()->name = element;
-    open_.back()->attributes.reserve(8);  // as many as fields have
+    XmlNode& node = nextChild(XmlNode::Kind::Element);
+    node.name = element;
+    open_.push_back({&node});
 }
 
 void TreeWriter::attribute(std::u16string_view name, std::u16string_view value) {
-    open_.back()->attributes.emplace_back(name, value);
+    Open& element = open_.back();
+    auto& attributes = element.element->attributes;
+    std::size_t at = 0;
+    while (at < element.attributes && attributes[at].first != name) ++at;
+    if (at == attributes.size()) attributes.emplace_back();
+    if (at == element.attributes) attributes[element.attributes++].first = name;
+    attributes[at].second = value;
 }
 
 void TreeWriter::text(std::u16string_view text) {
-    if (!text.empty())
-        open_.back()->children.push_back({.kind = XmlNode::Kind::Text, .text = std::u16string(text)});
+    if (!text.empty()) nextChild(XmlNode::Kind::Text).text = text;
 }
 
 void TreeWriter::markup(std::u16string_view text) {
     Result<XmlDocument> read = parseXml(u"<x>" + std::u16string(text) + u"</x>");
     if (!read) return this->text(text);
-    for (XmlNode& node : read->root.children) open_.back()->children.push_back(std::move(node));
+    for (XmlNode& node : read->root.children) nextChild(node.kind) = std::move(node);
+}
+
+void TreeWriter::close() {
+    const Open& element = open_.back();
+    element.element->attributes.resize(element.attributes);
+    element.element->children.resize(element.children);
+    open_.pop_back();
 }
 
 void setAttribute(XmlNode& element, std::u16string_view name, std::u16string_view value) {

@@ -12,19 +12,30 @@ namespace rowvane {
 // Writes elements into a tree, where they can still be changed.
 class TreeWriter final : public ElementWriter {
  public:
-    explicit TreeWriter(XmlNode& root) { open_.push_back(&root); }
-
+    // What follows goes into this element until it is closed: in place of what it has, whose memory is used again,
+    void rewrite(XmlNode& element) { open_.push_back({&element}); }
+    // or behind that.
+    void addTo(XmlNode& element) {
+        open_.push_back({&element, element.attributes.size(), element.children.size()});
+    }
     void open(std::u16string_view element) override;
+    // In place of the value that it had.
     void attribute(std::u16string_view name, std::u16string_view value) override;
     void text(std::u16string_view) override;
     // Style sheets keep the line ends of texts.
     void lines(std::u16string_view text) override { this->text(text); }
     // What is no well-formed markup stays a text.
     void markup(std::u16string_view) override;
-    void close() override { open_.pop_back(); }
+    void close() override;
 
  private:
-    std::vector<XmlNode*> open_;
+    struct Open {
+        XmlNode* element;
+        std::size_t attributes = 0, children = 0;  // written by now
+    };
+    XmlNode& nextChild(XmlNode::Kind);
+
+    std::vector<Open> open_;
 };
 
 // In place of the value it had.

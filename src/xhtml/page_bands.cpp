@@ -20,7 +20,6 @@
 #include "objects/shape_gobs.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
-#include "xhtml/element_tree.h"
 #include "xhtml/page_scale.h"
 #include "xml/web_settings.h"
 
@@ -69,9 +68,10 @@ void TextSink::object(const Part& part) {
 
 void TextSink::band(XmlNode& element, const BandOnRow&) {
     constexpr std::u16string_view end = u"</div>";
-    appendElement(out_, element);
-    out_.resize(out_.size() - end.size());
-    out_.append(objects_).append(end).append(u"\n");
+    std::u16string& out = out_.end();
+    appendElement(out, element);
+    out.resize(out.size() - end.size());
+    out.append(objects_).append(end).append(u"\n");
     objects_.clear();
 }
 
@@ -141,9 +141,6 @@ void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, Cs
     look.add(u"background-color",
              color && *color != rvColorToRGB(instance_.color) ? colorText(*color) : u"transparent");
     if (hasLines_) look.add(u"border-style", u"groove").add(u"border-width", u"1px");
-    XmlNode holder;
-    TreeWriter tree(holder);
-    tree.open(u"div");
     const bool isDetail = &shown.band == instance_.detail.get(),
                isNumbered = isDetail && (work_.settings.makesData || work_.settings.isTemplate);
     const std::u16string name = isNumbered
@@ -151,9 +148,11 @@ void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, Cs
                                     : ownName(u"band_", bands_++);
     std::u16string key = u"detail_0";
     if (!isDetail) appendNumber(key = u"band_", others_++);
-    dress(holder.children.front(), key, name, std::move(look), place, position);
-    describeBand(tree, work_, shown);
-    out_.band(holder.children.front(), shown);
+    tree_.rewrite(band_);
+    dress(key, name, styleOf(key, std::move(look), place), position);
+    describeBand(tree_, work_, shown);
+    tree_.close();
+    out_.band(band_, shown);
 }
 
 void PageBands::writeBand(const BandOnRow& shown) {
@@ -246,13 +245,14 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     LookClasses unused;
     PageWork work(*report, settings, unused);
     const InsidePlace inside{placed.rect.left, placed.rect.top, placed.row - work_.settings.firstRow};
-    std::u16string text;
+    LongText text;
     TextSink sink(text);
     PageBands bands(work, rules_, sink, &inside);
     bands.write();
     result.text.append(u"<div style=\"").append(bands.frameStyle()).append(u"\"");
     if (!own.empty()) result.text.append(u" id=\"").append(work.names.ofControl(u"rowvane")).append(u"\"");
-    result.text.append(u">").append(text).append(u"</div>");
+    text.appendTo(result.text += u'>');
+    result.text += u"</div>";
     result.height = bands.height();
     return result;
 }
@@ -283,44 +283,45 @@ void PageBands::writeObject(const PlacedObject& placed, const BandOnRow& shown) 
 void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& shown) {
     const auto content = cellContent(instance_, context_, object);
     if (!content) return;
-    XmlNode holder;
-    TreeWriter tree(holder);
-    objects_.write(tree, object, *content);
+    Known& known = known_[&object];
+    tree_.rewrite(known.holder);
+    objects_.write(tree_, object, *content);
+    tree_.close();
     const bool isButton = object.kind() == RVGobKind::Button;
-    Declarations look = styles_.look(*content);
-    if (isButton) look.change(u"border-style", u"");  // browsers have one for it
-    if (!isButton && !content->isPicture && needsBlanks(object, content->text))
-        look.add(u"white-space", u"pre-wrap");
-    const bool clips = clipsTexts_ && !isButton && !content->isPicture && !object.heightAutosize;
-    if (clips) look.add(u"overflow", u"hidden");
-    writeElement(holder, object, look,
-                 styles_.place(place, *content, isButton || content->isPicture || clips), shown);
+    const bool keepsBlanks = !isButton && !content->isPicture && needsBlanks(object, content->text);
+    const Appearance appearance{content->font,   content->color,     content->background, content->alignment,
+                                content->border, content->isPicture, keepsBlanks,         place};
+    if (known.appearance != appearance) {
+        known.appearance = appearance;
+        Declarations look = styles_.look(*content);
+        if (isButton) look.change(u"border-style", u"");  // browsers have one for it
+        if (keepsBlanks) look.add(u"white-space", u"pre-wrap");
+        const bool clips = clipsTexts_ && !isButton && !content->isPicture && !object.heightAutosize;
+        if (clips) look.add(u"overflow", u"hidden");
+        known.style = styleOf(work_.names.of(object), std::move(look),
+                              styles_.place(place, *content, isButton || content->isPicture || clips));
+    }
+    writeElement(known.holder, object, known.style, shown);
 }
 
 // What stands in the holder gets the look of the object: by itself, or in an element around it.
-void PageBands::writeElement(XmlNode& holder, const RVGob& object, const Declarations& look,
-                             const Declarations& place, const BandOnRow& shown) {
+void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Style style,
+                             const BandOnRow& shown) {
     const std::u16string name = work_.names.ofField(object, instance_.evaluation.row);
-    const std::u16string_view key = work_.names.of(object);
-    const CssRules::Position position = rules_.reserve();
     for (XmlNode& child : holder.children)
         if (child.name == u"a") setAttribute(child, u"name", name + u"_a");
-    if (XmlNode* own = ownElement(holder)) {
-        if (own->name == u"img") {
-            removeAttribute(*own, u"width");
-            removeAttribute(*own, u"height");
-        }
-        if (own->name == u"button" && !own->attribute(u"name")) setAttribute(*own, u"name", name);
-        dress(*own, key, name, look, place, position);
-        removeAttribute(*own, u"data-object");  // of a field, which doesn't know its band
-        TreeWriter tree(*own);
-        describeObject(tree, work_, object, shown);
-        return put(object, name, holder.children);
+    XmlNode* own = ownElement(holder);
+    if (own && own->name == u"img") {
+        removeAttribute(*own, u"width");
+        removeAttribute(*own, u"height");
     }
-    holder.name = u"div";
-    dress(holder, key, name, look, place, position);
-    TreeWriter tree(holder);
-    describeObject(tree, work_, object, shown);
+    if (own && own->name == u"button" && !own->attribute(u"name")) setAttribute(*own, u"name", name);
+    if (!own) holder.name = u"div";
+    tree_.addTo(own ? *own : holder);
+    dress(work_.names.of(object), name, style, rules_.reserve());
+    describeObject(tree_, work_, object, shown);
+    tree_.close();
+    if (own) return put(object, name, holder.children);
     // Attributes that the definition adds belong to the element of the object.
     if (holder.children.size() == 1 && holder.children.front().name == u"span") {
         XmlNode span = std::move(holder.children.front());
@@ -330,18 +331,23 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, const Declara
     put(object, name, {&holder, 1});
 }
 
-void PageBands::dress(XmlNode& element, std::u16string_view key, std::u16string_view name, Declarations look,
-                      Declarations place, CssRules::Position position) {
+CssRules::Style PageBands::styleOf(std::u16string_view key, Declarations look, Declarations place) {
     if (template_) template_->changeLook(key, look, place);
-    if (template_ && template_->GivesIdentity(key)) {
-        rules_.addRule(u"#" + std::u16string(name), place);
-        return setAttribute(element, u"id", name);
-    }
-    setAttribute(element, u"class", rules_.add(name, look, place, position));
+    if (template_ && template_->GivesIdentity(key)) look = {};  // a style sheet of the program has it
+    return rules_.style(look.text(), place.text());
 }
 
-std::u16string PageBands::keyOf(const RVGob& object) const {
-    return work_.settings.prefix + std::u16string(work_.names.of(object));
+void PageBands::dress(std::u16string_view key, std::u16string_view name, CssRules::Style style,
+                      CssRules::Position position) {
+    if (template_ && template_->GivesIdentity(key)) {
+        rules_.addRule(u"#" + std::u16string(name), style);
+        return tree_.attribute(u"id", name);
+    }
+    tree_.attribute(u"class", rules_.add(name, style, position));
+}
+
+const std::u16string& PageBands::keyOf(const RVGob& object) {
+    return key_.assign(work_.settings.prefix).append(work_.names.of(object));
 }
 
 void PageBands::put(const RVGob& object, std::u16string_view name, std::span<XmlNode> elements) {
@@ -359,16 +365,20 @@ void PageBands::writeGraph(RVGob& object, const Rect& place, const BandOnRow& sh
     {
         const DeviceScaleScope screen(instance_, PageUnits::screenPixels, PageUnits::screenPixels,
                                       DeviceScaleScope::Zoom::Off, DeviceScaleScope::Steps::OfDevice);
-        TreeWriter tree(holder);
-        objects_.write(tree, object, *content);
+        tree_.rewrite(holder);
+        objects_.write(tree_, object, *content);
+        tree_.close();
     }
-    writeElement(holder, object, styles_.look(*content), styles_.place(place), shown);
+    writeElement(holder, object,
+                 styleOf(work_.names.of(object), styles_.look(*content), styles_.place(place)), shown);
 }
 
 XmlNode PageBands::area(std::u16string_view element, std::u16string_view key, std::u16string_view name,
                         const Declarations& look, const Declarations& place) {
     XmlNode area{.name = std::u16string(element)};
-    dress(area, key, name, look, place, rules_.reserve());
+    tree_.addTo(area);
+    dress(key, name, styleOf(key, look, place), rules_.reserve());
+    tree_.close();
     return area;
 }
 
@@ -492,11 +502,13 @@ std::u16string reportInList(RVInstance& report, CssRules& rules, std::u16string_
     const PageScale scale(report);
     LookClasses unused;
     PageWork work(report, settings, unused);
-    std::u16string rows;
+    LongText rows;
     TextSink sink(rows);
     PageBands bands(work, rules, sink, nullptr);
     bands.write();
-    return u"<div style=\"" + bands.frameStyle() + u"\">" + rows + u"</div>";
+    std::u16string list = u"<div style=\"" + bands.frameStyle() + u"\">";
+    rows.appendTo(list);
+    return list += u"</div>";
 }
 
 }  // namespace rowvane

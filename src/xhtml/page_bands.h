@@ -1,9 +1,11 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 #include "html/page/object_writer.h"
 #include "html/page/page_work.h"
@@ -13,6 +15,8 @@
 #include "paint/repeated_values.h"
 #include "xhtml/cell_style.h"
 #include "xhtml/css_rules.h"
+#include "xhtml/element_tree.h"
+#include "xhtml/long_text.h"
 #include "xhtml/page_template.h"
 #include "xml/markup.h"
 
@@ -43,13 +47,13 @@ class PageSink {
 // Writes them one after another.
 class TextSink final : public PageSink {
  public:
-    explicit TextSink(std::u16string& out) : out_(out) {}
+    explicit TextSink(LongText& out) : out_(out) {}
     void object(const Part&) override;
     void report(std::u16string_view, std::u16string_view markup) override { objects_ += markup; }
     void band(XmlNode&, const BandOnRow&) override;
 
  private:
-    std::u16string& out_;
+    LongText& out_;
     std::u16string objects_;
 };
 
@@ -81,6 +85,24 @@ class PageBands {
         int height, growth;
     };
 
+    // What the look and the place of an object depend on.
+    struct Appearance {
+        const RealFont* font;
+        Color color;
+        std::optional<Color> background;
+        int alignment;
+        BorderStyle border;
+        bool isPicture, keepsBlanks;
+        Rect place;
+        bool operator==(const Appearance&) const = default;
+    };
+    // An object as the row before has it: most rows repeat its style, and which elements it consists of.
+    struct Known {
+        XmlNode holder;
+        std::optional<Appearance> appearance;
+        CssRules::Style style;
+    };
+
     void writeBand(const BandOnRow&);
     void writeLayer(const RVBand*);
     void finishBand(const BandOnRow&, const Declarations& place, CssRules::Position);
@@ -93,16 +115,17 @@ class PageBands {
     void writeLine(const RVLineGob&, const Rect&);
     void writeGroupBox(const RVGroupBoxGob&, const Rect&);
     void writeGridLines(const std::vector<PlacedObject>&);
-    void writeElement(XmlNode& holder, const RVGob&, const Declarations& look, const Declarations& place,
-                      const BandOnRow&);
-    // Gives an element the rules for its look and place. Templates know it by the key.
-    void dress(XmlNode& element, std::u16string_view key, std::u16string_view name, Declarations look,
-               Declarations place, CssRules::Position);
+    void writeElement(XmlNode& holder, const RVGob&, CssRules::Style, const BandOnRow&);
+    // Templates know an element by the key.
+    CssRules::Style styleOf(std::u16string_view key, Declarations look, Declarations place);
+    // Gives the element that is open the rules for its look and place.
+    void dress(std::u16string_view key, std::u16string_view name, CssRules::Style, CssRules::Position);
     // An element without content.
     XmlNode area(std::u16string_view element, std::u16string_view key, std::u16string_view name,
                  const Declarations& look, const Declarations& place);
     void put(const RVGob&, std::u16string_view name, std::span<XmlNode> elements);
-    std::u16string keyOf(const RVGob&) const;
+    // Until the next call.
+    const std::u16string& keyOf(const RVGob&);
     // The name of an element that stands for no object, "orders_band_3".
     std::u16string ownName(std::u16string_view kind, std::int64_t number) const;
     std::u16string prefix() const;
@@ -120,6 +143,10 @@ class PageBands {
     RVSlidingObject places_;
     RepeatedValues repeated_;
     ObjectWriter objects_;
+    TreeWriter tree_;
+    std::unordered_map<const RVGob*, Known> known_;
+    XmlNode band_{.name = u"div"};
+    std::u16string key_;
     int height_ = 0, width_ = 0;
     int bands_ = 0, details_ = 0, others_ = 0, lines_ = 0, gridLines_ = 0;
 };

@@ -81,18 +81,19 @@ class XhtmlPage {
     std::u16string_view formEnd() const { return settings_.gen.fourGLWeb ? u"" : u"</form>"; }
 
     Status writeReport(std::u16string& page) {
-        std::u16string report;
+        LongText report;
         TextSink sink(report);
         PageBands bands(work_, rules_, sink, nullptr);
         bands.write();
         writeOthers();
-        // With room for styles and scripts, or the long text moves again and again.
-        page.reserve(report.size() * 3);
+        // The script has the rows again.
+        page.reserve(report.size() * 3 / 2 + rules_.length());
         page += frame(bands);
         if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
             return linked;
-        page.append(u"\n").append(formStart(bands)).append(u"\n").append(report).append(emptyRow_);
-        page += formEnd();
+        page.append(u"\n").append(formStart(bands)).append(u"\n");
+        report.appendTo(page);
+        page.append(emptyRow_).append(formEnd());
         return ok();
     }
 
@@ -112,7 +113,7 @@ class XhtmlPage {
             }
             callbackAnswer_ = sheet.data(files_.transform(session_.ofStyles()).address);
             std::u16string script = u"<![CDATA[";
-            if (settings_.hasScript) script += rowScript(work_, functions_, shell_->context());
+            if (settings_.hasScript) appendRowScript(script, work_, functions_, shell_->context());
             callbackAnswer_.insert(callbackAnswer_.rfind(u'<'), script.append(u"]]>"));
             return ok();
         }
@@ -124,42 +125,47 @@ class XhtmlPage {
             .append(u"\"></div>\n")
             .append(emptyRow_);
 
-        // Literal braces would begin expressions.
-        std::u16string form = formStart(bands);
-        for (std::size_t at = 0; (at = form.find_first_of(u"{}", at)) != form.npos; at += 2)
-            form.insert(at, 1, form[at]);
-        const std::u16string styles =
-            sheet.sheet(u"<div" + frame(bands) + form, std::u16string(formEnd()) + u"</div>");
+        sheet_ = sheet.sheet(u"<div" + frame(bands) + literalInSheet(formStart(bands)),
+                             std::u16string(formEnd()) + u"</div>");
         const PageFile sheetFile = files_.transform(session_.ofStyles()),
                        dataFile = files_.data(session_.number());
-        const std::u16string data = sheet.data(sheetFile.address);
-        if (sheetFile.isPublished() && session_.writesStyles())
-            if (Status written = sheetFile.write(toUtf8(styles)); !written) return written;
-        const bool isDataInPage = files_.isDataInPage();
-        if (!isDataInPage)
-            if (Status written = dataFile.write(toUtf8(data)); !written) return written;
-        // Either is a text, or an address from which it comes.
-        making_.reserve(isDataInPage ? data.size() * 3 : 0);
-        appendScriptText(making_ += u"RV_makePage(", settings_.name);
-        appendScriptText(making_ += u",", isDataInPage ? data : dataFile.address);
-        appendScriptText(making_ += u",", sheetFile.isPublished() ? sheetFile.address : styles);
-        making_ += u");\n";
-        page.reserve(page.size() + making_.size() * 2);
+        data_ = sheet.data(sheetFile.address);
+        page.reserve(page.size() + data_.size() * 5 / 2);  // scripts write many signs in a longer way
+        if (sheetFile.isPublished()) {
+            if (session_.writesStyles())
+                if (Status written = sheetFile.write(toUtf8(sheet_)); !written) return written;
+            sheet_ = sheetFile.address;
+        }
+        if (!files_.isDataInPage()) {
+            if (Status written = dataFile.write(toUtf8(data_)); !written) return written;
+            data_ = dataFile.address;
+        }
         if (settings_.hasScript) return ok();
         shell_->writeLibrary(page);
-        shell_->writeScript(page, making_);
+        writeMaking(page);
         return ok();
+    }
+
+    // The call that makes the page.
+    void writeMaking(std::u16string& page) const {
+        shell_->openScript(page);
+        appendScriptText(page += u"RV_makePage(", settings_.name);
+        appendScriptText(page += u",", data_);
+        appendScriptText(page += u",", sheet_);
+        page += u");\n";
+        shell_->closeScript(page);
     }
 
     // What the page has beside its bands, before the style sheet is complete.
     void writeOthers() {
         if (settings_.hasFields || hasChoices()) addFieldRules();
         if (settings_.pagesInBrowser) {
-            std::u16string row;
+            LongText row;
             TextSink sink(row);
             PageBands(work_, rules_, sink, nullptr).writeEmptyRow();
             emptyRow_.append(u"<template id=\"").append(work_.names.ofControl(u"emptyRow")).append(u"\">");
-            emptyRow_.append(row).append(u"</template>\n");
+            row.appendTo(emptyRow_);
+            emptyRow_ += u"</template>\n";
         }
         if (settings_.hasScript)
             openingElements_ = shell_->openingElements([this](RVInstance& report, std::u16string_view name) {
@@ -189,9 +195,9 @@ class XhtmlPage {
             if (!selector.empty()) selector += u',';
             selector.append(u"#").append(work_.names.ofControl(u"rowvane")).append(u" ").append(field);
         }
-        rules_.addRule(selector, rules);
+        rules_.addRule(selector, rules_.style({}, rules.text()));
         rules_.addRule(u"#" + work_.names.ofControl(u"rowvane") + u" label input",
-                       Declarations().add(u"margin", u"0 3px 0 0"));
+                       rules_.style({}, u"margin:0 3px 0 0;"));
     }
 
     Status writeScripts(std::u16string& page) {
@@ -207,10 +213,17 @@ class XhtmlPage {
                 !written)
                 return written;
         }
-        if (settings_.makesData) shell_->writeScript(page, making_);
-        return session_.writeScript(page, *shell_, files_.rowsScript(session_.number()),
-                                    work_.names.ofControl(u"rowscript"),
-                                    rowScript(work_, functions_, shell_->context()), true);
+        if (settings_.makesData) writeMaking(page);
+        const std::u16string id = work_.names.ofControl(u"rowscript");
+        if (const PageFile file = files_.rowsScript(session_.number()); file.isPublished()) {
+            std::u16string rows;
+            appendRowScript(rows, work_, functions_, shell_->context());
+            return session_.writeScript(page, *shell_, file, id, rows, true);
+        }
+        shell_->openScript(page, id);
+        appendRowScript(page, work_, functions_, shell_->context());
+        shell_->closeScript(page);
+        return ok();
     }
 
     RVInstance& instance_;
@@ -223,7 +236,7 @@ class XhtmlPage {
     CssRules rules_;
     std::optional<PageShell> shell_;
     std::u16string emptyRow_, openingElements_;
-    std::u16string making_;          // the call that makes the page of its data
+    std::u16string data_, sheet_;    // of which the page is made: texts, or addresses from which they come
     std::u16string callbackAnswer_;  // in place of a page
 };
 
@@ -298,12 +311,12 @@ std::optional<PageTemplate> rvBuildXHTMLTemplate(RVInstance& instance) {
     PageWork work(instance, settings, unused);
     CssRules rules(settings.name);
     PageTemplate result;
-    std::u16string bands;
+    LongText bands;
     TextSink sink(bands);
     PageBands page(work, rules, sink, nullptr);
     page.write();
     result.page.append(u"<form name=\"").append(page.formName());
-    result.page.append(u"\" method=\"\" action=\"\" onsubmit=\"{return false;}\">\n").append(bands);
+    bands.appendTo(result.page += u"\" method=\"\" action=\"\" onsubmit=\"{return false;}\">\n");
     result.page += u"</form>";
     result.rules = rules.document();
     return result;

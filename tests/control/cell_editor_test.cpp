@@ -5,8 +5,12 @@
 #include <filesystem>
 #include <fstream>
 
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "core/band.h"
 #include "core/control_styles.h"
 #include "data/editing/current_cell.h"
+#include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "platform/settings.h"
 #include "tests/control/typed_cells.h"
@@ -237,6 +241,14 @@ TEST_F(TypedCells, HaveTheUsersPointOnTheNumberPad) {
     settings().reset();
 }
 
+TEST_F(TypedCells, ShowWhatStandsForTheirValuesBehindAMaskToo) {
+    open(cell(1, 0, u"editmask.mask=\"aaa\" editmask.codetable=yes"));
+    rvItemSetTyped(*instance, {1, 1}, std::u16string_view(u"B"));
+    std::u16string shown;
+    rvCellText(shown, *instance, static_cast<RVColumnGob&>(*instance->detail->objects().front()), 0);
+    EXPECT_EQ(shown, u"A");
+}
+
 TEST_F(TypedCells, KeepTheListThatAlwaysShows) {
     open(cell(1, 0, u"name=a ddlb.limit=0 ddlb.showlist=yes") + cell(2, 1));
     const DropDown& list = rvInstanceGetCtrl(*instance)->input().dropDown();
@@ -260,7 +272,8 @@ TEST_F(TypedCells, ShowAnotherReportUntilTheyEnd) {
     const std::string folder = testing::TempDir() + "rowvane_lists" + std::to_string(getpid());
     std::filesystem::create_directory(folder);
     std::ofstream(folder + "/names.rv")
-        << "release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(10) name=c "
+        << "release 10.5; rowvane(units=1) header(height=15) detail(height=20) table(column=(type=char(10) "
+           "name=c "
            "dbname=\"c\")) "
            "data(\"x\",\"y\") column(id=1 name=c band=detail x=\"0\" y=\"0\" width=\"50\" height=\"18\")";
     open(cell(1, 0, u"name=a ddrv.name=later ddrv.displaycolumn=c ddrv.datacolumn=c ddrv.lines=2"));

@@ -119,7 +119,8 @@ TEST_F(PagePreviewTest, PlacesAreMeasuredOnPaper) {
     for (std::u16string_view zoom : {u"100", u"50"}) {
         modify(control, u"rowvane.print.preview.zoom=" + std::u16string(zoom));
         scroll(control, ScrollAction::ToRow, 25);
-        EXPECT_EQ(rvDescribe(control, u"rowvane.verticalscrollposition"), u"2112");  // two sheets of 11 inches
+        EXPECT_EQ(rvDescribe(control, u"rowvane.verticalscrollposition"),
+                  u"2112");  // two sheets of 11 inches
         modify(control, u"rowvane.verticalscrollposition=1056");
         EXPECT_EQ(rvInstanceGetCtrl(control)->preview()->sheet(), 1);
     }
@@ -166,15 +167,21 @@ TEST_F(PagePreviewTest, TheDialogPrintsThePageThatIsSeen) {
 
 TEST_F(PagePreviewTest, RowsAreBackWhenItWasPrinted) {
     struct Person : UserInterface {
-        bool setUpPrint(PrintRequest&) override { return true; }
+        bool setUpPrint(PrintRequest& request) override {
+            currentPage = request.currentPage;
+            return true;
+        }
+        int currentPage = 0;
     } person;
     UserPresence here(person);
     RVInstance& control = open(tenToAPage, 45);
+    scroll(control, ScrollAction::ToRow, 25);
     const Image preview = image();
     const auto folder = std::filesystem::temp_directory_path() / ("preview-" + std::to_string(getpid()));
     std::filesystem::create_directory(folder);
     control.print.fileName = (folder / "out.pdf").u16string();
     EXPECT_TRUE(askDesktopHowToPrint(control));
+    EXPECT_EQ(person.currentPage, 3);
     EXPECT_TRUE(rvPrint(control));
     std::filesystem::remove_all(folder);
     EXPECT_NE(image().at(0, 0), preview.at(0, 0));  // the edge of the sheet

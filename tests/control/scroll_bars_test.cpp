@@ -1,6 +1,7 @@
 #include "control/scroll_bars.h"
 
 #include "core/control_styles.h"
+#include "objects/tree_settings.h"
 #include "platform/window/scroll_bar.h"
 #include "tests/control/typed_cells.h"
 
@@ -38,6 +39,49 @@ TEST_F(ScrolledCells, BeginAtAPageAgainInAnotherHeight) {
     EXPECT_GT(firstRow(), 0);
     moveWindow(window, 0, 0, 200, 130);
     EXPECT_EQ(firstRow(), 0);
+}
+
+TEST_F(ScrolledCells, PassNoRowOfAGroupUnderTheWheel) {
+    open(cell(1, 0), u"", 30, 0, u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) ");
+    click(window, {10, 45});
+    for (int notch = 0, seen = 0; firstRow() + 3 < 30 && notch < 30; ++notch) {
+        EXPECT_LE(firstRow(), seen + 1);
+        seen = instance->table->lastVisibleRow;
+        turnWheel(-120);
+    }
+    EXPECT_GE(firstRow() + 3, 30);
+    for (int code : {SB_PAGEUP, SB_LINEDOWN, SB_PAGEDOWN}) sendMessage(window, WM_VSCROLL, code);
+    EXPECT_GE(firstRow() + 3, 30);
+    ASSERT_EQ(rvModify(*instance, u"rowvane.scrollbypage=yes"), u"");
+    sendMessage(window, WM_VSCROLL, SB_TOP);
+    const int next = (firstRow(), instance->table->lastVisibleRow + 1);
+    turnWheel(-120);
+    EXPECT_EQ(firstRow(), next);
+}
+
+TEST_F(ScrolledCells, NeedNoBarThatOnlyTheOtherOneWouldCall) {
+    open(cell(1, 0), u"", 3, WS_VSCROLL | WS_HSCROLL);
+    moveWindow(window, 0, 0, 200, 90);  // 81 of them are needed
+    showScrollBar(window, SB_BOTH, true);
+    dispatchMessages();
+    EXPECT_FALSE(isScrollBarShown(window, SB_VERT));
+    EXPECT_FALSE(isScrollBarShown(window, SB_HORZ));
+}
+
+TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
+    open(cell(1, 0), u"processing=8", 30, 0,
+         u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) "
+         u"tree(type=1 indent=10 selectnodebymouse=yes defaultexpandtolevel=2) ");
+    click(window, {150, 25});  // the group
+    for (int key : {VK_DOWN, VK_UP})
+        for (int node = 0; node < 31; ++node) {
+            typeKey(key);
+            const int row = instance->tree->state.selected(*instance)->row;
+            EXPECT_LE(firstRow(), row);
+            EXPECT_GE(instance->table->lastVisibleRow, row);
+            EXPECT_EQ(instance->table->currentRow, row);
+        }
+    EXPECT_EQ(rvDescribe(*instance, u"rowvane.verticalscrollposition"), u"0");  // with its header
 }
 
 TEST_F(ScrolledCells, GoAcrossByColumnsInAGrid) {

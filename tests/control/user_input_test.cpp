@@ -221,6 +221,10 @@ TEST_F(Hands, GoOnFromRowToRow) {
     EXPECT_EQ(instance->table->firstVisibleRow, next);
     typeKey(VK_PRIOR);
     EXPECT_EQ(cell(), Cell(1, 1));
+    setKeyDown(VK_MENU, true);
+    typeKey(VK_DOWN);
+    setKeyDown(VK_MENU, false);
+    EXPECT_EQ(cell(), Cell(1, 1));
     setKeyDown(VK_CONTROL, true);
     typeKey(VK_END);
     setKeyDown(VK_CONTROL, false);
@@ -239,6 +243,15 @@ TEST_F(Hands, PassRowsWhereTheColumnIsClosed) {
     EXPECT_EQ(cell(), Cell(1, 1));
     click(window, {10, 30});
     EXPECT_EQ(cell(), Cell(2, 3));
+}
+
+TEST_F(Hands, LeaveACellThatIsClosed) {
+    click(window, {110, 10});
+    ASSERT_EQ(cell(), Cell(1, 3));
+    ASSERT_EQ(rvModify(*instance, u"b.protect=1"), u"");
+    EXPECT_EQ(cell(), Cell(1, 4));
+    ASSERT_EQ(rvModify(*instance, u"c.visible=0"), u"");
+    EXPECT_EQ(cell(), Cell(1, 1));
 }
 
 TEST_F(Hands, TurnTheWheel) {
@@ -372,6 +385,12 @@ TEST_F(Hands, SplitTheWindow) {
     sendMessage(window, WM_VSCROLL, SB_BOTTOM, childWithId(window, 3).lParam());
     EXPECT_EQ(instance->table->lastVisibleRow, 9);
 
+    // The editor comes back from a pane that goes.
+    click(window, {150, 10});
+    ASSERT_EQ(rvInstanceGetCtrl(*instance)->view().editedPane, Pane::Right);
+    ASSERT_EQ(rvModify(*instance, u"rowvane.horizontalscrollsplit=0"), u"");
+    EXPECT_EQ(rvInstanceGetCtrl(*instance)->view().editedPane, Pane::Left);
+
     instance->windowStyle = style;
     invalidateWindow(window, Erase::No);
     dispatchMessages();
@@ -417,6 +436,8 @@ TEST_F(Hands, PressButtons) {
     typeKey('M');
     setKeyDown(VK_MENU, false);
     EXPECT_EQ(instance->table->rowCount(), 12);
+    doubleClick(window, {10, 90});
+    EXPECT_EQ(instance->table->rowCount(), 14);
 }
 
 TEST_F(Hands, PullScrollBars) {

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <functional>
 #include <string>
@@ -23,6 +24,7 @@
 #include "platform/text/text.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
+#include "tests/support/one_result_driver.h"
 
 using namespace rowvane;
 
@@ -40,29 +42,30 @@ class Databases : public testing::TestWithParam<std::string> {
         static std::atomic<int> count = 0;
         const std::string schema = "test_" + std::to_string(getpid()) + "_" + std::to_string(++count);
         const char* socket = std::getenv("ROWVANE_MARIADB");
-        if (GetParam() == "SQLite")
+        if (GetParam() == "OneResult" && socket) oneResult.emplace();
+        if (kind == "SQLite")
             login = {.database = u":memory:"};
-        else if (GetParam() == "PostgreSQL" && std::getenv("PGHOST"))
+        else if (kind == "PostgreSQL" && std::getenv("PGHOST"))
             login = {.vendor = u"postgresql"};
-        else if (GetParam() == "MariaDB" && socket)
+        else if (kind == "MariaDB" && socket)
             login = {.vendor = u"mariadb", .logId = u"root", .parameters = u"SOCKET=" + fromUtf8(socket)};
         else
             GTEST_SKIP() << "There is no server; scripts/with-servers starts one.";
         database = connect();
         ASSERT_NE(database, nullptr);
-        if (GetParam() == "SQLite") return;
+        if (kind == "SQLite") return;
         run(fromUtf8("CREATE SCHEMA " + schema));
-        if (GetParam() == "MariaDB") login.database = fromUtf8(schema);
-        if (GetParam() == "PostgreSQL")
+        if (kind == "MariaDB") login.database = fromUtf8(schema);
+        if (kind == "PostgreSQL")
             login.parameters = fromUtf8("ConnSettings={SET search_path TO " + schema + "}");
         database = connect();
     }
     void TearDown() override {
         if (!database) return;
         EXPECT_TRUE(database->rollback());
-        if (GetParam() == "PostgreSQL")
+        if (kind == "PostgreSQL")
             run(u"DO 'BEGIN EXECUTE ''DROP SCHEMA '' || current_schema() || '' CASCADE''; END'");
-        if (GetParam() == "MariaDB") run(u"DROP DATABASE " + login.database);
+        if (kind == "MariaDB") run(u"DROP DATABASE " + login.database);
     }
 
     std::shared_ptr<Database> connect() {
@@ -81,7 +84,7 @@ class Databases : public testing::TestWithParam<std::string> {
     }
     // Ends the connection from the server's side, as a restart would.
     void loseConnection() {
-        const bool isPostgres = GetParam() == "PostgreSQL";
+        const bool isPostgres = kind == "PostgreSQL";
         const std::u16string process =
             fromUtf8(contents(isPostgres ? u"SELECT pg_backend_pid()" : u"SELECT connection_id()"));
         const auto mine = std::exchange(database, connect());
@@ -128,13 +131,52 @@ class Databases : public testing::TestWithParam<std::string> {
         return toUtf8(instance.table->transaction.errorText);
     }
 
+    const std::string kind = GetParam() == "OneResult" ? "MariaDB" : GetParam();
+    std::optional<OneResultDriver> oneResult;
     DbLogin login;
     std::shared_ptr<Database> database;
 };
 
+struct SmallWindow : ControlView {
+    int rowsThatFit() override { return 2; }
+};
+
+// A server process that doesn't answer, and goes on whatever happens to the test.
+class SilentServer {
+ public:
+    explicit SilentServer(pid_t process) : process_(process) { EXPECT_EQ(kill(process_, SIGSTOP), 0); }
+    ~SilentServer() { kill(process_, SIGCONT); }
+    SilentServer(const SilentServer&) = delete;
+    SilentServer& operator=(const SilentServer&) = delete;
+
+ private:
+    const pid_t process_;
+};
+
+// A window whose message does something while the database works.
+class Meanwhile {
+ public:
+    explicit Meanwhile(std::function<void()> work) : work_(std::move(work)) {
+        registerWindowClass(
+            {u"Meanwhile", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+                 if (message == WM_USER) (*reinterpret_cast<std::function<void()>*>(lParam))();
+                 return defaultWindowProcedure(window, message, wParam, lParam);
+             }});
+        window_ = createWindow({.className = u"Meanwhile"});
+        postMessage(window_, WM_USER, 0, reinterpret_cast<LParam>(&work_));
+    }
+    ~Meanwhile() { destroyWindow(window_); }
+    Meanwhile(const Meanwhile&) = delete;
+    Meanwhile& operator=(const Meanwhile&) = delete;
+
+ private:
+    std::function<void()> work_;
+    WindowHandle window_;
+};
+
 }  // namespace
 
-INSTANTIATE_TEST_SUITE_P(All, Databases, testing::Values("SQLite", "PostgreSQL", "MariaDB"),
+INSTANTIATE_TEST_SUITE_P(All, Databases, testing::Values("SQLite", "PostgreSQL", "MariaDB", "OneResult"),
                          [](const auto& info) { return info.param; });
 
 TEST_P(Databases, SaveWhatWasChanged) {
@@ -172,8 +214,7 @@ TEST_P(Databases, UndoAnUpdateAsAWhole) {
     rows.changeItem(*rows.primary[0], 2, u"new");
     rows.changeItem(*rows.primary[1], 1, 1);
     EXPECT_EQ(rvUpdateRun(*instance), -1);
-    if (GetParam() != "SQLite")
-        EXPECT_NE(errorOf(*instance).find("[23"), std::string::npos) << errorOf(*instance);
+    if (kind != "SQLite") EXPECT_NE(errorOf(*instance).find("[23"), std::string::npos) << errorOf(*instance);
     EXPECT_TRUE(rows.primary[0]->isModified());
     // What the host did before stays.
     EXPECT_TRUE(database->commit());
@@ -181,9 +222,6 @@ TEST_P(Databases, UndoAnUpdateAsAWhole) {
 }
 
 TEST_P(Databases, GoOnWithRowsAfterARollback) {
-    struct SmallWindow : ControlView {
-        int rowsThatFit() override { return 2; }
-    };
     auto instance = employees(u"retrieve.asneeded=yes");
     instance->view = std::make_unique<SmallWindow>();
     ASSERT_EQ(rvTableRetrieve(*instance), 2) << errorOf(*instance);
@@ -195,7 +233,7 @@ TEST_P(Databases, GoOnWithRowsAfterARollback) {
 }
 
 TEST_P(Databases, ConnectAgain) {
-    if (GetParam() == "SQLite") GTEST_SKIP() << "It has no connection to lose.";
+    if (kind == "SQLite") GTEST_SKIP() << "It has no connection to lose.";
     auto instance = employees();
     ASSERT_EQ(rvTableRetrieve(*instance), 3) << errorOf(*instance);
     RowSet& rows = instance->table->data();
@@ -220,7 +258,7 @@ TEST_P(Databases, ConnectAgain) {
 }
 
 TEST_P(Databases, KeepTheTransactionAfterAnError) {
-    if (GetParam() != "PostgreSQL") GTEST_SKIP() << "No error ends its transactions.";
+    if (kind != "PostgreSQL") GTEST_SKIP() << "No error ends its transactions.";
     run(u"CREATE TABLE done (id INTEGER)");
     const auto writer = database->openCursor(), reader = database->openCursor();
     ASSERT_TRUE(writer->prepare(u"INSERT INTO done VALUES (1)") && writer->execute());
@@ -237,9 +275,6 @@ TEST_P(Databases, KeepTheTransactionAfterAnError) {
 }
 
 TEST_P(Databases, GoOnWithRowsAfterAFailedUpdate) {
-    struct SmallWindow : ControlView {
-        int rowsThatFit() override { return 2; }
-    };
     auto instance = employees(u"retrieve.asneeded=yes"),
          other = report(
              u"column=(type=long key=yes update=yes name=id dbname=\"emp.id\") "
@@ -255,7 +290,6 @@ TEST_P(Databases, GoOnWithRowsAfterAFailedUpdate) {
 }
 
 TEST_P(Databases, TellWhatTheyNumberAndRenew) {
-    const std::string kind = GetParam();
     run(kind == "SQLite" ? u"CREATE TABLE item (id INTEGER PRIMARY KEY, name VARCHAR(20))"
         : kind == "PostgreSQL"
             ? u"CREATE TABLE item (id SERIAL PRIMARY KEY, name VARCHAR(20))"
@@ -294,7 +328,7 @@ TEST_P(Databases, TellWhatTheyNumberAndRenew) {
 }
 
 TEST_P(Databases, LeaveOutWhatTheyCannotCompare) {
-    const bool isPostgres = GetParam() == "PostgreSQL";
+    const bool isPostgres = kind == "PostgreSQL";
     run(isPostgres ? u"CREATE TABLE odd (id INTEGER PRIMARY KEY, j JSON, x XML, n INTEGER)"
                    : u"CREATE TABLE odd (id INTEGER PRIMARY KEY, j TEXT, x TEXT, n INTEGER)");
     run(u"INSERT INTO odd VALUES (1, '{\"a\": 1}', '<a/>', 5)");
@@ -313,20 +347,91 @@ TEST_P(Databases, LeaveOutWhatTheyCannotCompare) {
     EXPECT_EQ(contents(u"SELECT j, n FROM odd"), "'{\"a\": 2}' 6 \n");
 }
 
+TEST_P(Databases, FindRowsBySinglesAndFractions) {
+    run(u"CREATE TABLE run (id INTEGER PRIMARY KEY, pace FLOAT(24), at TIME(6), n INTEGER)");
+    run(u"INSERT INTO run VALUES (1, 0.33, '10:11:12.5', 1), (2, 4.7, '23:59:59', 1), (3, NULL, NULL, 1), "
+        u"(4, 9.25, '00:00:00.000001', 1)");
+    auto instance = report(
+        u"column=(type=long key=yes name=id dbname=\"run.id\") "
+        u"column=(type=number update=yes name=pace dbname=\"run.pace\") "
+        u"column=(type=time update=yes name=at dbname=\"run.at\") "
+        u"column=(type=long update=yes name=n dbname=\"run.n\") "
+        u"retrieve=\"SELECT id, pace, at, n FROM run ORDER BY id\" update=\"run\" updatewhere=1");
+    ASSERT_EQ(rvTableRetrieve(*instance), 4) << errorOf(*instance);
+    RowSet& rows = instance->table->data();
+    EXPECT_EQ(rows.number(*rows.primary[1], 2), 4.7);
+    EXPECT_EQ(rows.number(*rows.primary[3], 2), 9.25);
+    for (RVRowRecord* row : rows.primary) rows.changeItem(*row, 4, 2);
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+}
+
+TEST_P(Databases, FindRowsByNumbersOfAnySize) {
+    constexpr double numbers[] = {0.33, -1.5e-70, 9.6e38, 1234567.891, 0};
+    run(u"CREATE TABLE many (id INTEGER PRIMARY KEY, f DOUBLE PRECISION, b BIGINT, n INTEGER)");
+    auto instance = report(
+        u"column=(type=long key=yes update=yes name=id dbname=\"many.id\") "
+        u"column=(type=number update=yes name=f dbname=\"many.f\") "
+        u"column=(type=number update=yes name=b dbname=\"many.b\") "
+        u"column=(type=long update=yes name=n dbname=\"many.n\") "
+        u"retrieve=\"SELECT id, f, b, n FROM many ORDER BY id\" update=\"many\" updatewhere=1");
+    RowSet& rows = instance->table->data();
+    for (double number : numbers) {
+        rvTableInsertRow(*instance, 0, RVBuffer::Primary);
+        RVRowRecord& row = *rows.primary.back();
+        rows.changeItem(row, 1, instance->table->rowCount());
+        rows.changeItem(row, 2, number);
+        rows.changeItem(row, 3, 3000000001.0);
+    }
+    // Values are bound, and stand in the statement where the owner looks.
+    for (const bool isSeen : {false, true}) {
+        if (isSeen) {
+            instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+            instance->owner.listener = [](RVInstance&, RVNotifyCode) {};
+        }
+        for (RVRowRecord* row : rows.primary) rows.changeItem(*row, 4, isSeen ? 2 : 1);
+        ASSERT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+        ASSERT_EQ(rvTableRetrieve(*instance), std::ssize(numbers)) << errorOf(*instance);
+        for (std::size_t i = 0; i < std::size(numbers); ++i)
+            EXPECT_EQ(rows.number(*rows.primary[i], 2), numbers[i]);
+    }
+    for (RVRowRecord* row : rows.primary) rows.changeItem(*row, 2, -std::get<double>(rows.value(*row, 2)));
+    EXPECT_EQ(rvUpdateRun(*instance), 0) << errorOf(*instance);
+}
+
 TEST_P(Databases, RefuseDatesThatNoCellHolds) {
-    if (GetParam() != "PostgreSQL") GTEST_SKIP() << "It has none.";
-    const auto read = [&](std::u16string_view second) {
-        auto instance = report(
-            u"column=(type=datetime name=a dbname=\"a\") retrieve=\"SELECT a FROM (VALUES "
-            u"(timestamp '9999-12-31 23:59:59'), (" +
-            std::u16string(second) + u")) AS v(a);\"");
+    if (kind != "PostgreSQL") GTEST_SKIP() << "It has none.";
+    const auto read = [&](std::u16string_view type, std::u16string_view second) {
+        auto instance = report(u"column=(type=" + std::u16string(type) +
+                               u" name=a dbname=\"a\") retrieve=\"SELECT a FROM (VALUES (" +
+                               std::u16string(type == u"date" ? u"date" : u"timestamp") +
+                               u" '9999-12-31 23:59:59'), (" + std::u16string(second) + u")) AS v(a);\"");
         return rvTableRetrieve(*instance) == 2 ? "" : errorOf(*instance);
     };
-    EXPECT_EQ(read(u"NULL"), "");
-    EXPECT_NE(read(u"'infinity'").find("infinity"), std::string::npos);
-    EXPECT_NE(read(u"'-infinity'"), "");
-    EXPECT_NE(read(u"'0044-03-15 BC'").find("0044-03-15 00:00:00 BC"), std::string::npos);
+    for (std::u16string_view type : {u"date", u"datetime"}) {
+        EXPECT_EQ(read(type, u"NULL"), "");
+        EXPECT_EQ(read(type, u"'2024-02-29'"), "");
+        EXPECT_NE(read(type, u"'infinity'").find("infinity"), std::string::npos);
+        EXPECT_NE(read(type, u"'-infinity'"), "");
+        EXPECT_NE(read(type, u"'0044-03-15 BC'").find("0044-03-15 00:00:00 BC"), std::string::npos);
+    }
     EXPECT_EQ(contents(u"SELECT 1"), "1 \n");
+
+    run(u"CREATE FUNCTION ides() RETURNS TABLE(a DATE) LANGUAGE sql AS 'SELECT date ''0044-03-15 BC'''");
+    auto called = report(u"column=(type=date name=a dbname=\"a\") procedure=\"execute ides\"");
+    EXPECT_EQ(rvTableRetrieve(*called), retrieveFailed);
+}
+
+TEST_P(Databases, ReadNoDayAsNull) {
+    if (kind != "MariaDB") GTEST_SKIP() << "It has none.";
+    run(u"SET sql_mode = ''");
+    run(u"CREATE TABLE day (a DATE, b DATETIME)");
+    run(u"INSERT INTO day VALUES ('0000-00-00', '0000-00-00')");
+    auto instance = report(
+        u"column=(type=date name=a dbname=\"a\") column=(type=datetime name=b dbname=\"b\") "
+        u"retrieve=\"SELECT a, b FROM day\"");
+    ASSERT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+    const RowSet& rows = instance->table->data();
+    EXPECT_TRUE(isNull(rows.value(*rows.primary[0], 1)) && isNull(rows.value(*rows.primary[0], 2)));
 }
 
 TEST_P(Databases, InsertManyRowsAtOnce) {
@@ -355,13 +460,6 @@ TEST_P(Databases, InsertManyRowsAtOnce) {
 }
 
 TEST_P(Databases, LetPeopleWorkAndCancel) {
-    registerWindowClass(
-        {u"Waiting", 0, [](WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
-             if (message == WM_USER) (*reinterpret_cast<std::function<void()>*>(lParam))();
-             return defaultWindowProcedure(window, message, wParam, lParam);
-         }});
-    const WindowHandle window = createWindow({.className = u"Waiting"});
-    const std::string kind = GetParam();
     const std::u16string slow = kind == "PostgreSQL" ? u"SELECT pg_sleep(60)"
                                 : kind == "MariaDB"
                                     ? u"SELECT concat(sleep(60), '')"
@@ -371,26 +469,56 @@ TEST_P(Databases, LetPeopleWorkAndCancel) {
     auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"" + slow + u"\"");
     auto other = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
     bool wasBusy = false;
-    std::function<void()> cancel = [&] {
+    const Meanwhile cancel([&] {
         wasBusy = database->isBusy();
         EXPECT_EQ(rvTableRetrieve(*other), retrieveFailed);
         EXPECT_NE(errorOf(*other).find("still at work"), std::string::npos) << errorOf(*other);
         EXPECT_FALSE(database->commit());
         rvRetrieveCloseCursor(*instance);
-    };
-    postMessage(window, WM_USER, 0, reinterpret_cast<LParam>(&cancel));
+    });
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0);
     EXPECT_TRUE(wasBusy);
     EXPECT_EQ(errorOf(*instance), "");
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
 
     // Whoever ends the control ends the work.
-    cancel = [&] { instance.reset(); };
-    postMessage(window, WM_USER, 0, reinterpret_cast<LParam>(&cancel));
+    const Meanwhile end([&] { instance.reset(); });
     EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
     EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
-    destroyWindow(window);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+}
+
+TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
+    if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
+    const pid_t server = std::stoi(contents(u"SELECT pg_backend_pid()"));
+    auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
+    {
+        const SilentServer silent(server);
+        const Meanwhile cancel([&] { rvRetrieveCloseCursor(*instance); });
+        EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0) << errorOf(*instance);
+        EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed);
+    }
+    // The connection is free again when the server answers, also if nobody waits for it any more.
+    for (int i = 0; i < 1000 && database->isBusy(); ++i) usleep(10'000);
+    EXPECT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+}
+
+TEST_P(Databases, CloseAReportWhoseServerIsSilent) {
+    if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
+    auto instance = report(
+        u"column=(type=long name=a dbname=\"a\") retrieve=\"SELECT pg_backend_pid() AS a FROM "
+        u"generate_series(1, 30000)\" retrieve.asneeded=yes");
+    instance->view = std::make_unique<SmallWindow>();
+    instance->table->transaction.bound = nullptr;
+    instance->table->transaction.login = login;
+    ASSERT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2) << errorOf(*instance);
+    const RowSet& rows = instance->table->data();
+    const auto server = static_cast<pid_t>(rows.number(*rows.primary[0], 1));
+    const SilentServer silent(server);
+    // Goes on with a connection of its own.
+    rvTableReset(*instance);
+    ASSERT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 2) << errorOf(*instance);
+    EXPECT_NE(rows.number(*rows.primary[0], 1), server);
 }
 
 // Whoever cancels would wait for it.
@@ -431,10 +559,10 @@ TEST_P(Databases, KeepLongTextsWhole) {
 }
 
 TEST_P(Databases, CallProcedures) {
-    if (GetParam() == "SQLite") GTEST_SKIP() << "It has none.";
+    if (kind == "SQLite") GTEST_SKIP() << "It has none.";
     run(u"CREATE TABLE stock (id INTEGER PRIMARY KEY, n NUMERIC(10,2))");
     run(u"INSERT INTO stock VALUES (1, 5), (2, 6)");
-    const bool isPostgres = GetParam() == "PostgreSQL";
+    const bool isPostgres = kind == "PostgreSQL";
     run(isPostgres
             ? u"CREATE PROCEDURE set_stock(which INTEGER, INOUT amount NUMERIC) LANGUAGE plpgsql AS $$ BEGIN "
               u"UPDATE stock SET n = amount * 2 WHERE id = which RETURNING n INTO amount; END $$"

@@ -175,8 +175,13 @@ TEST_F(Query, SortsByTheFirstRow) {
 }
 
 TEST_F(Query, AnswersToProperties) {
+    RowSet& rows = report->table->data();
+    rows.primary.push_back(rows.newRow());
+    rows.storeValue(*rows.primary[0], 1, std::u16string_view(u"a"));
+    rows.storeValue(*rows.primary[0], 2, 1.0);
     EXPECT_EQ(rvModify(*report, u"rowvane.querysort=name"), u"");
     EXPECT_EQ(rvDescribe(*report, u"rowvane.querymode rowvane.querysort"), u"yes\nname");
+    EXPECT_EQ(rvDescribe(*report, u"rowvane.syntax.data"), u"data(\"a\", 1,null null ) ");
     EXPECT_EQ(rvModify(*report, u"rowvane.queryclear=yes rowvane.querymode=no"), u"");
     EXPECT_EQ(rvDescribe(*report, u"rowvane.querymode rowvane.querysort"), u"no\nno");
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "core/control_view.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
@@ -10,6 +12,7 @@
 #include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/current_cell.h"
 #include "data/exchange/stored_rows.h"
 #include "data/query/query_mode.h"
 #include "data/update/update.h"
@@ -191,6 +194,38 @@ TEST_F(Retrieve, LetsHandlersCancelItOrEndTheControl) {
     };
     RVInstance& gone = *instance;
     EXPECT_THROW(rvTableRetrieve(gone, nullptr, Messages::Process), InstanceGone);
+}
+
+TEST_F(Retrieve, ShowsTheFirstRowsWhileSlowOnesCome) {
+    struct Window : ControlView {
+        explicit Window(RVInstance& shown) : instance(shown) {}
+        int rowsThatFit() override { return 10; }
+        void rowsReplaced() override { seen.push_back(instance.table->rowCount()); }
+        RVInstance& instance;
+        std::vector<int> seen;
+    };
+    // Each row takes longer than people wait for several.
+    auto instance = report(
+        u"retrieve=\"SELECT id, lname, (WITH RECURSIVE n(a) AS (SELECT id UNION ALL SELECT a + 1 FROM n "
+        u"WHERE a < 500000) SELECT max(a) FROM n) FROM emp\"");
+    auto window = std::make_unique<Window>(*instance);
+    const std::vector<int>& seen = window->seen;
+    instance->view = std::move(window);
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 3);
+    EXPECT_NE(std::ranges::find_if(seen, [](int rows) { return rows == 1 || rows == 2; }), seen.end());
+}
+
+TEST_F(Retrieve, LeavesPeopleInTheRowThatTheyEnterMeanwhile) {
+    auto instance = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" sort=\"id D \"");
+    instance->owner.eventWords[0] = ~0u;
+    instance->owner.listener = [](RVInstance& control, RVNotifyCode code) {
+        if (code == RVNotifyCode::RowRetrieved && control.table->rowCount() == 2)
+            renumberCurrentRow(control, 0);
+    };
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 3);
+    EXPECT_EQ(instance->table->currentRow, 2);
+    EXPECT_EQ(rvTableRetrieve(*instance), 3);  // nobody hears of single rows
+    EXPECT_EQ(instance->table->currentRow, 0);
 }
 
 TEST_F(Retrieve, MayBeLeftByClosingTheProgram) {

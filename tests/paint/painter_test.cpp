@@ -68,6 +68,21 @@ TEST(Painter, LinesAreAsStraightAsTheirEnds) {
         EXPECT_EQ(image.at(point.x, point.y), pixelOf(255)) << point.x;
 }
 
+TEST(Painter, FramesWithACaptionAreWholeOnCoarseDevices) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=400) detail(height=20) groupbox(band=header text=\"Box\" x=\"40\" "
+        u"y=\"40\" width=\"320\" height=\"200\" border=\"2\" color=\"255\" background.mode=\"1\")",
+        0);
+    ReportView view(*instance);
+    view.size = {400, 400};
+    view.layOut();
+    RasterCanvas canvas({100, 100}, 0xFFFFFF, {}, 0.25);
+    RVPainter(view, canvas).paint({0, 0, 400, 400});
+    const Image& image = canvas.image();
+    for (int x = 12; x < 88; ++x)
+        EXPECT_TRUE(image.at(x, 59) == pixelOf(255) || image.at(x, 60) == pixelOf(255)) << x;
+}
+
 TEST(Painter, NumbersThePagesOfARowThatGoesOn) {
     auto instance = report(
         u"rowvane(units=1) header(height=20) detail(height=250) "
@@ -207,6 +222,18 @@ TEST(Painter, ShowsSelectedCells) {
     RVPainter(view, canvas).paint(canvas.image().bounds());
     EXPECT_EQ(canvas.image().at(30, 5), pixelOf(0xFFFFFF));
     EXPECT_EQ(canvas.image().at(30, 25), pixelOf(0));
+}
+
+TEST(Painter, ButtonsKeepTheirFaceInASelectedRow) {
+    auto instance = report(
+        u"rowvane(units=1) header(height=0) detail(height=30) text(band=detail text=\"T\" x=\"0\" y=\"0\" "
+        u"width=\"50\" height=\"20\") button(band=detail text=\"B\" x=\"60\" y=\"0\" width=\"50\" "
+        u"height=\"20\")",
+        1);
+    instance->selectedRows.insert(instance->table->row(0)->id);
+    const std::string picture = drawn(*instance, {200, 30});
+    EXPECT_NE(picture.find("\"T\"  12 #FFFFFF"), std::string::npos) << picture;
+    EXPECT_NE(picture.find("\"B\"  12 #000000"), std::string::npos) << picture;
 }
 
 TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {

@@ -210,6 +210,13 @@ TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
     }
 }
 
+TEST_F(XhtmlPage, TakesAttributesOfTheDefinitionInPlaceOfItsOwn) {
+    const auto text = rvXhtmlPage(
+        *compile(people(nameColumn + u"tabsequence=10 html.appendedhtml=\"type='search' tabindex=7\") ")));
+    ASSERT_TRUE(text && parseXml(*text));
+    EXPECT_THAT(toUtf8(*text), HasSubstr("<input type=\"search\" name=\"razIV_name_0\" tabindex=\"7\" value="));
+}
+
 TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
     auto instance =
         compile(people(nameColumn + u"checkbox.on=\"Y\" checkbox.off=\"N\" checkbox.text=\"Paid\") ",

@@ -2,6 +2,7 @@
 
 #include "core/attributes/display_formats.h"
 #include "platform/settings.h"
+#include "platform/text/text.h"
 #include "platform/values/display_format.h"
 #include "platform/values/format_code.h"
 
@@ -31,9 +32,14 @@ namespace {
 
 std::uint32_t formatDate(std::u16string& out, const RVDateTime& value, RVColumnType type,
                          std::u16string_view format) {
-    bool isMidnight = value.hour == 0 && value.minute == 0 && value.second == 0 && value.microsecond == 0;
+    const bool isMidnight =
+        value.hour == 0 && value.minute == 0 && value.second == 0 && value.microsecond == 0;
+    const bool isUsual = format.empty() || equalCaseBlind(format, u"[shortdate] [time]");
     // A moment without a time is shown as a day.
-    if (format.empty() && type == RVColumnType::DateTime && isMidnight) type = RVColumnType::Date;
+    if (type == RVColumnType::DateTime && (value.hasTime() ? isMidnight && format.empty() : isUsual)) {
+        type = RVColumnType::Date;
+        format = {};
+    }
     std::uint32_t color = shrFormatDateTime(out, rvDisplayFormatCompile(format, type), value);
     if (format.empty() && type != RVColumnType::Date) appendMicroseconds(out, value);
     return color;

@@ -4,14 +4,23 @@
 #include <utility>
 
 #include "core/control_view.h"
+#include "core/expression.h"
+#include "core/gob.h"
 #include "core/instance.h"
 #include "core/notify.h"
+#include "core/rows/evaluation_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 
 namespace rowvane {
 
 namespace {
+
+bool isHidden(RVInstance& instance, const EditCell& cell) {
+    const EvaluationRowKept kept(instance);
+    instance.evaluation.row = cell.row;
+    return !cell.object || (cell.object->visible && rvExprEvalIntAttr(instance, cell.object->visible) == 0);
+}
 
 int rowInDetail(const RVInstance& instance, int row) {
     return row < 0 ? 0 : row % std::max(instance.rowsPerDetail, 1);
@@ -42,9 +51,11 @@ void renumberCurrentRow(RVInstance& instance, int row) {
 bool stayInOpenCell(RVInstance& instance) {
     const EditCell before = currentCell(instance);
     auto cell = openCellOfColumn(instance, before);
-    if (!cell) {
-        const EditCell first = endOfLine(instance, before.row, TabWay::Next);
-        cell = first.column == 0 ? std::nullopt : openCell(instance, first, TabWay::HereOrNext);
+    // From a protected one to the next, from one that is hidden or gone to the first.
+    const EditCell first = endOfLine(instance, before.row, TabWay::Next);
+    for (const EditCell& from : {isHidden(instance, before) ? first : before, first}) {
+        if (cell || from.column == 0) break;
+        cell = openCell(instance, from, TabWay::HereOrNext);
         if (cell && cell->row != before.row) cell.reset();
     }
     instance.table->currentColumn = cell ? cell->column : 0;

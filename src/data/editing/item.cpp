@@ -152,9 +152,11 @@ int rvSetItemFromText(RVInstance& instance, const ItemPlace& place, std::optiona
 
 namespace {
 
-void setStatus(RowSet& rows, RVRowRecord& row, bool isNew, bool isModified) {
+void setStatus(RVInstance& instance, RVRowRecord& row, bool isNew, bool isModified) {
     if (isNew == row.isNew() && isModified == row.isModified()) return;
-    rows.setMarks(row, {.isNew = isNew, .isModified = isModified, .isDeleted = row.marks().isDeleted});
+    instance.table->data().setMarks(
+        row, {.isNew = isNew, .isModified = isModified, .isDeleted = row.marks().isDeleted});
+    marksChanged(instance);
 }
 
 }  // namespace
@@ -175,11 +177,11 @@ int rvItemSetStatus(RVInstance& instance, const ItemPlace& place, int status) {
     if (rows.hasOriginal(*row, place.column) == (status == 1)) return 0;
     if (status == 1) {
         rows.setOriginal(*row, place.column, rows.value(*row, place.column));
-        setStatus(rows, *row, row->isNew(), true);
+        setStatus(instance, *row, row->isNew(), true);
         return 0;
     }
     rows.freeOriginal(*row, place.column);
-    if (!row->hasOriginals()) setStatus(rows, *row, row->isNew(), false);
+    if (!row->hasOriginals()) setStatus(instance, *row, row->isNew(), false);
     return 0;
 }
 
@@ -196,7 +198,7 @@ int rvRowSetStatus(RVInstance& instance, int number, int buffer, int status) {
     RowSet& rows = instance.table->data();
     if (status == 0) rows.freeOriginals(*row);
     // A row that becomes new keeps what it knows of its changes.
-    setStatus(rows, *row, status == 0 ? row->isNew() : status >= 2,
+    setStatus(instance, *row, status == 0 ? row->isNew() : status >= 2,
               status == 2 ? row->isModified() : status != 0);
     return 0;
 }

@@ -85,11 +85,12 @@ void writeStoredRows(RVDescribeContext& context) {
     const RVTableBlock& table = *context.instance.table;
     std::u16string& out = context.output;
     const std::vector<int> columns = retrievedColumns(table);
+    const RowSet& rows = table.data();  // also while people type criteria in their place
     out += u"data(";
-    for (int index = 0; index < table.rowCount(); ++index) {
-        const RVRowRecord& row = *table.row(index);
+    for (const RVRowRecord* record : rows.primary) {
+        const RVRowRecord& row = *record;
         for (int column : columns) {
-            if (table.isNull(row, column)) {
+            if (rows.isNull(row, column)) {
                 out += u"null ";
                 continue;
             }
@@ -97,23 +98,23 @@ void writeStoredRows(RVDescribeContext& context) {
                 case RVColumnType::Char:
                 case RVColumnType::Timestamp:
                     out += u'"';
-                    appendEscapedSyntax(out, table.text(row, column));
+                    appendEscapedSyntax(out, rows.text(row, column));
                     out += u'"';
                     break;
                 case RVColumnType::DateTime:
-                    out += shrDateTimeToText(table.dateTime(row, column), DateTimeKind::DateTime);
+                    out += shrDateTimeToText(rows.dateTime(row, column), DateTimeKind::DateTime);
                     break;
                 case RVColumnType::Date:
-                    out += shrDateTimeToText(table.dateTime(row, column), DateTimeKind::Date);
+                    out += shrDateTimeToText(rows.dateTime(row, column), DateTimeKind::Date);
                     break;
                 case RVColumnType::Time:
-                    out += shrDateTimeToText(table.dateTime(row, column), DateTimeKind::Time);
+                    out += shrDateTimeToText(rows.dateTime(row, column), DateTimeKind::Time);
                     break;
                 case RVColumnType::Decimal:
-                    out.append(u" ").append(shrDecimalToText(table.decimal(row, column)));
+                    out.append(u" ").append(shrDecimalToText(rows.decimal(row, column)));
                     break;
                 default: {
-                    const double number = table.number(row, column);
+                    const double number = rows.number(row, column);
                     if (std::isnan(number)) {
                         out += u"null ";
                         continue;

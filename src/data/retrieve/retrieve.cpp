@@ -41,13 +41,25 @@ bool processMessages(std::uint32_t id, std::shared_ptr<bool> cancelled) {
     return !*cancelled;
 }
 
+// The rows that came can be seen while people wait for others: each until the window is full, then whenever
+// there are twice as many as were `seen`.
+void showRows(RVInstance& instance, std::size_t& seen) {
+    const std::size_t count = instance.table->data().primary.size();
+    if (!instance.view || count == seen) return;
+    if (seen >= static_cast<std::size_t>(instance.view->rowsThatFit()) && count < 2 * seen) return;
+    seen = count;
+    rowsReplaced(instance);
+}
+
 std::unique_ptr<DbCursor> openCursor(RVInstance& instance, const std::shared_ptr<Database>& database) {
     if (!instance.table->transaction.processesMessages) return database->openCursor();
     return std::make_unique<BackgroundCursor>(
-        database, [id = instance.id, cancelled = instance.table->transaction.cancelled] {
-            const RVInstance* waiting = findInstance(id);
-            const bool holds = waiting && !waiting->table->transaction.processesMessages;
-            return holds || processMessages(id, cancelled);
+        database, [id = instance.id, cancelled = instance.table->transaction.cancelled,
+                   seen = instance.table->data().primary.size()]() mutable {
+            RVInstance* waiting = findInstance(id);
+            if (waiting && !waiting->table->transaction.processesMessages) return true;
+            if (waiting) showRows(*waiting, seen);
+            return processMessages(id, cancelled);
         });
 }
 
@@ -66,9 +78,6 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     const std::shared_ptr<Database> database = transaction.current;
     std::optional<BlobReader> blobs;
     if (showsBlobs(instance)) blobs.emplace(instance, *database);
-    const std::size_t firstRows = messages != Messages::Hold && instance.view
-                                      ? static_cast<std::size_t>(instance.view->rowsThatFit())
-                                      : 0;
     FetchMark mark(instance);
     transaction.moreRows = true;
     RowSet& rows = table.data();
@@ -97,8 +106,6 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         }
 
         if (messages == Messages::Hold) continue;
-        // The first rows can be seen while the others come.
-        if (rows.primary.size() == firstRows) rowsReplaced(instance);
         if (!processMessages(id, transaction.cancelled)) break;
         instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
         if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
@@ -241,8 +248,15 @@ int retrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages messages
     const RVCursor waiting;
     if (answer == 0) discardRows(instance);
     bool retrieved = execute(instance, args ? *args : RVRetrieveArgs(), messages);
+    // People may have gone into a row while the others came: they stay there.
+    const RVRowRecord* entered = answer == 0 ? table.row(currentDataRow(instance)) : nullptr;
     arrangeRows(instance);
-    if (!instance.queryMode) rvSetEditCell(instance, 0);
+    const RVDataBuffer& rows = table.data().primary;
+    const auto now = std::ranges::find(rows, entered);
+    if (now != rows.end())
+        renumberCurrentRow(instance, static_cast<int>(now - rows.begin()));
+    else if (!instance.queryMode)
+        rvSetEditCell(instance, 0);
     if (!table.transaction.moreRows) {
         retrieved = retrieved && keepWorkOfProcedure(instance);
         closeTransaction(instance);

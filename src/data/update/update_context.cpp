@@ -1,7 +1,9 @@
 #include "data/update/update_context.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
+#include <limits>
 #include <unordered_map>
 #include <utility>
 
@@ -22,6 +24,14 @@ using Parameters = DbManners::Parameters;
 
 std::u16string statementName(std::u16string_view name, const Database& database, bool quoted) {
     return quoted ? database.quotedName(name) : std::u16string(name);
+}
+
+// Whether a column of single precision may hold the value.
+bool fitsSingle(const CellValue& value) {
+    const auto* number = std::get_if<double>(&value);
+    const double size = number ? std::abs(*number) : 0;
+    using Single = std::numeric_limits<float>;
+    return size == 0 || (size >= Single::denorm_min() && size <= Single::max());
 }
 
 }  // namespace
@@ -165,8 +175,9 @@ bool rvUpdateWriteComparison(RVUpdateContext& context, int column, CellVersion v
         context.text += name + u" IS NULL";
         return true;
     }
+    const bool isExact = definition.key || !fitsSingle(context.rows.value(*context.row, column, version));
     const std::u16string form =
-        context.database->comparison(databaseType(definition.type), definition.length, definition.key);
+        context.database->comparison(databaseType(definition.type), definition.length, isExact);
     for (char16_t unit : form.empty() ? std::u16string_view(u"$ = ?") : form) {
         if (unit == u'$')
             context.text += name;

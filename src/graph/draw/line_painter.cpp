@@ -146,9 +146,7 @@ void GraphPainter::addSymbol(const Element& element, BGRSymbol symbol, Color col
 }
 
 void GraphPainter::paintAreas() {
-    const BGRAxis& axis = graph_.valueAxis();
     const double foot = basePosition();
-    (void)axis;
     for (int number = graph_.seriesCount(); number >= 1; --number) {
         const BGRSeries& series = *graph_.series(number);
         if (series.isOverlay) continue;

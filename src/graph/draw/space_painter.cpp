@@ -160,7 +160,8 @@ void GraphPainter::paintSeriesAxis() {
         Label text = label(BGRTextKind::SeriesText);
         const int gap = tickBandExtra(axis);
         const PathPoint anchor = at(edge, floor, z);
-        shorten(text, std::max(0, static_cast<int>(isLeft ? anchor.x : graph_.width() - anchor.x) - 2 * gap));
+        fitLines(text,
+                 std::max(0, static_cast<int>(isLeft ? anchor.x : graph_.width() - anchor.x) - 2 * gap));
         const double left = isLeft ? anchor.x - gap - text.size.width : anchor.x + gap;
         addLabel({Kind::Series, axis.elementKind(), number}, text,
                  {static_cast<int>(std::lround(left)),
@@ -218,8 +219,10 @@ void GraphPainter::paintRibbons(bool overlay) {
             const std::vector<PathPoint> outline{at(from.x, from.y, z), at(from.x, from.y, z + depth),
                                                  at(end.x, end.y, z + depth), at(end.x, end.y, z)};
             addFace(Layer::Bodies, {Kind::Series, Kind::Series, number}, outline, brush);
+            const double length = std::hypot(outline[3].x - outline[0].x, outline[3].y - outline[0].y);
             GraphShape edge{.element = {Kind::Item, Kind::Item, number, point},
-                            .outline = {.width = scale_, .color = rgbOf(resolveColor(attributes.shade))}};
+                            .outline = {.width = std::min(scale_, length / 4),
+                                        .color = rgbOf(resolveColor(attributes.shade))}};
             edge.path.moveTo(outline[0].x, outline[0].y);
             edge.path.lineTo(outline[3].x, outline[3].y);
             picture_.add(Layer::Bodies, std::move(edge));

@@ -193,12 +193,14 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                                  .paperSize = request.paperSize,
                                  .paperSource = request.paperSource,
                                  .scale = request.scale,
-                                 .quality = request.quality};
+                                 .quality = request.quality,
+                                 .currentPage = request.currentPage};
         if (program_.setUpPrint(program_.context, &question) != 1) return false;
         request = {.owner = request.owner,
                    .range = static_cast<PrintRequest::Range>(std::clamp(question.range, 0, 2)),
                    .pages = std::u16string(textOf(question.pages)),
                    .pageCount = request.pageCount,
+                   .currentPage = request.currentPage,
                    .collate = question.collate != 0,
                    .copies = question.copies,
                    .printer = std::u16string(textOf(question.printer)),

@@ -62,6 +62,7 @@ bool isOpenField(const RVInstance& instance, const RVColumnGob& column) {
 
 bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
     if (content.isPicture) return false;
+    isInLabel_ = false;
     isOpen_ = settings_.hasFields && isOpenField(instance_, column);
     const bool hasMarkup =
         !content.link.empty() || rvExprEvalIntAttr(instance_, column.htmlValue.isHtml) != 0;
@@ -95,7 +96,9 @@ bool FieldWriter::write(ElementWriter& out, const RVColumnGob& column, const Cel
 
 void FieldWriter::describe(ElementWriter& out, const RVGob& object, std::u16string_view name) {
     out.attribute(u"name", name);
-    if (settings_.hasScript) out.attribute(u"data-object", names_.of(object));
+    // In XHTML other fields are the elements of their objects themselves.
+    if (settings_.hasScript && (settings_.prefix.empty() || isInLabel_))
+        out.attribute(u"data-object", names_.of(object));
 }
 
 void FieldWriter::describe(ElementWriter& out, const RVColumnGob& column) {
@@ -195,6 +198,7 @@ void FieldWriter::closeChoice(ElementWriter& out) const {
 }
 
 void FieldWriter::writeRadioButtons(ElementWriter& out, const RVColumnGob& column) {
+    isInLabel_ = true;
     const std::int32_t row = instance_.evaluation.row;
     const std::u16string name = names_.ofButtons(column, row);
     const int chosen = chosenRadioButton(instance_, column, row),
@@ -219,6 +223,7 @@ void FieldWriter::writeRadioButtons(ElementWriter& out, const RVColumnGob& colum
 }
 
 void FieldWriter::writeCheckBox(ElementWriter& out, const RVColumnGob& column) {
+    isInLabel_ = true;
     const CheckBoxStyle& style = column.checkBox;
     const std::u16string stored = storedText(instance_, column, instance_.evaluation.row);
     const std::u16string caption = withoutAccessKeys(style.text);
@@ -242,6 +247,7 @@ void FieldWriter::writeCheckBox(ElementWriter& out, const RVColumnGob& column) {
 }
 
 void FieldWriter::writeComputed(ElementWriter& out, const RVComputeGob& field, const CellContent& content) {
+    isInLabel_ = false;
     out.open(u"input");
     out.attribute(u"type", u"text");
     describe(out, field, names_.ofField(field, instance_.evaluation.row));

@@ -54,7 +54,8 @@ class FieldWriter {
     const PageSettings& settings_;
     const PageNames& names_;
     std::unordered_map<const RVColumnGob*, std::vector<Choice>> choices_;
-    bool isOpen_ = false;  // whether people may change the present one
+    bool isOpen_ = false;     // whether people may change the present one
+    bool isInLabel_ = false;  // whether it stands beside its caption
 };
 
 // A check box or radio buttons. Pages in XML show them as such also where nobody changes them.

@@ -374,14 +374,15 @@ std::vector<bool> columnsInPage(const PageWork& work, const ScriptFunctions& fun
 
 class RowScript {
  public:
-    RowScript(PageWork& work, const ScriptFunctions& functions)
-        : work_(work),
+    RowScript(std::u16string& text, PageWork& work, const ScriptFunctions& functions)
+        : text_(text),
+          work_(work),
           instance_(work.instance),
           table_(*work.instance.table),
           held_(columnsInPage(work, functions)),
           out_(text_) {}
 
-    std::u16string write(std::u16string_view context) {
+    void write(std::u16string_view context) {
         const PageSettings& settings = work_.settings;
         const RowSet& data = table_.data();
         text_.append(work_.names.control()).append(u".showPage(");
@@ -405,7 +406,6 @@ class RowScript {
         if (settings.pagesInBrowser) writeEmptyRow();
         out_.close(u'}');
         text_ += u");\n";
-        return std::move(text_);
     }
 
  private:
@@ -485,11 +485,12 @@ class RowScript {
         });
     }
 
+    std::u16string& text_;
     PageWork& work_;
     RVInstance& instance_;
     const RVTableBlock& table_;
     const std::vector<bool> held_;
-    std::u16string text_, key_, value_;
+    std::u16string key_, value_;
     ScriptWriter out_;
 };
 
@@ -509,8 +510,9 @@ std::u16string controlScript(PageWork& work, ScriptFunctions& functions) {
     return ControlScript(work, functions).write();
 }
 
-std::u16string rowScript(PageWork& work, const ScriptFunctions& functions, std::u16string_view context) {
-    return RowScript(work, functions).write(context);
+void appendRowScript(std::u16string& out, PageWork& work, const ScriptFunctions& functions,
+                     std::u16string_view context) {
+    RowScript(out, work, functions).write(context);
 }
 
 }  // namespace rowvane

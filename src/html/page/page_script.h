@@ -14,7 +14,7 @@ struct PageWork;
 void translateFields(PageWork&, ScriptFunctions&);
 // The functions, the control and its definition.
 std::u16string controlScript(PageWork&, ScriptFunctions&);
-// The rows of the page, with the text that it sends back.
-std::u16string rowScript(PageWork&, const ScriptFunctions&, std::u16string_view context);
+// Appends the rows of the page, with the text that it sends back.
+void appendRowScript(std::u16string& out, PageWork&, const ScriptFunctions&, std::u16string_view context);
 
 }  // namespace rowvane

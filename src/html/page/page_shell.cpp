@@ -82,20 +82,26 @@ void PageShell::writeSubmitForm(std::u16string& page) const {
     page += u'\n';
 }
 
-void PageShell::writeScript(std::u16string& page, std::u16string_view code, std::u16string_view id) const {
+// Where a page may be read as HTML or as XML, both kinds of reader find the same code.
+void PageShell::openScript(std::u16string& page, std::u16string_view id) const {
     page += u"<script";
     if (!id.empty()) page.append(u" id=\"").append(id).append(u"\"");
-    if (reader_ == HtmlWriter::Reader::OfHtml) {
-        page.append(u">\n").append(code).append(u"</script>\n");
-        return;
-    }
-    // Both kinds of reader find the same code. It is the same with a blank in what would end it, and texts
-    // have no ">".
-    page += u">/*<![CDATA[*/\n";
+    page += reader_ == HtmlWriter::Reader::OfXml ? u">/*<![CDATA[*/\n" : u">\n";
+}
+
+void PageShell::closeScript(std::u16string& page) const {
+    page += reader_ == HtmlWriter::Reader::OfXml ? u"//]]></script>\n" : u"</script>\n";
+}
+
+void PageShell::writeScript(std::u16string& page, std::u16string_view code, std::u16string_view id) const {
+    openScript(page, id);
+    // Code is the same with a blank in what would end it, and texts have no ">".
     constexpr std::u16string_view end = u"]]>";
-    for (std::size_t at; (at = code.find(end)) != code.npos; code.remove_prefix(at + 2))
-        page.append(code.substr(0, at + 2)).append(u" ");
-    page.append(code).append(u"//]]></script>\n");
+    if (reader_ == HtmlWriter::Reader::OfXml)
+        for (std::size_t at; (at = code.find(end)) != code.npos; code.remove_prefix(at + 2))
+            page.append(code.substr(0, at + 2)).append(u" ");
+    page += code;
+    closeScript(page);
 }
 
 // By address, or as it is.

@@ -142,8 +142,9 @@ class WebPage {
             if (rvSettingIsOn(instance_, settings_.gen.firstOnPage, true)) shell_->writeLibrary(page);
             shell_->writeScript(page, control);
         }
-        shell_->writeScript(page, rowScript(work_, functions_, shell_->context()),
-                            work_.names.ofControl(u"rowscript"));
+        shell_->openScript(page, work_.names.ofControl(u"rowscript"));
+        appendRowScript(page, work_, functions_, shell_->context());
+        shell_->closeScript(page);
     }
 
     RVInstance& instance_;

@@ -1,9 +1,14 @@
 #include "platform/database/background_cursor.h"
 
-#include <algorithm>
 #include <chrono>
+#include <deque>
 #include <future>
+#include <optional>
+#include <string>
+#include <system_error>
+#include <thread>
 #include <utility>
+#include <vector>
 
 namespace rowvane {
 
@@ -12,99 +17,180 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::size_t mostRows = 10'000;
-// How long the first rows may wait for others, and people for an answer.
-constexpr auto longestFetch = 50ms, moment = 10ms;
+// How long the first rows may wait for others, people for an answer, and the end of a statement for the
+// server.
+constexpr std::chrono::milliseconds longestFetch = 50ms, moment = 10ms, patience = 3s;
+
+Error noAnswer() {
+    return {-1, u"The database doesn't answer."};
+}
+
+// Does something on a thread for which nobody has to wait.
+template <typename Work>
+std::shared_future<std::invoke_result_t<Work&>> begin(Work work) {
+    using Task = std::packaged_task<std::invoke_result_t<Work&>()>;
+    const auto task = std::make_shared<Task>(std::move(work));
+    const std::shared_future answer = task->get_future().share();
+    try {
+        std::thread([task] { (*task)(); }).detach();
+    } catch (const std::system_error&) {
+        (*task)();  // there are too many threads
+    }
+    return answer;
+}
 
 }  // namespace
 
-BackgroundCursor::BackgroundCursor(std::shared_ptr<Database> database, Meanwhile meanwhile)
-    : database_(std::move(database)), meanwhile_(std::move(meanwhile)), cursor_(database_->openCursor()) {}
+// All that the thread touches. Between two pieces of work, it belongs to the cursor alone.
+struct BackgroundCursor::Statement {
+    explicit Statement(std::shared_ptr<Database> where)
+        : database(std::move(where)), cursor(database->openCursor()) {}
 
-template <typename Work>
-std::invoke_result_t<Work> BackgroundCursor::await(Work work) {
-    // Once nobody wants this cursor any more, it goes at the end of `busy`.
-    const std::shared_ptr<Database> database = database_;
-    const Database::Busy busy(*database);
-    auto answer = std::async(std::launch::async | std::launch::deferred, std::move(work));
-    const auto isWorking = [&] {
-        return answer.valid() && answer.wait_for(moment) == std::future_status::timeout;
-    };
-    // A statement that was about to begin doesn't hear of the first cancel().
-    const auto end = [&](void*) {
-        while (isWorking()) database->cancel();
-    };
-    const std::unique_ptr<void, decltype(end)> ending(database.get(), end);
-    while (isWorking() && meanwhile_()) {
+    // Until there are many rows, or people wait for them.
+    Status fetchSome();
+
+    const std::shared_ptr<Database> database;
+    std::unique_ptr<DbCursor> cursor;
+
+    // Rows that came and weren't read yet, and how it went on behind them.
+    std::vector<CellValue> cells;
+    std::deque<std::u16string> texts;  // of the cells; they keep their memory
+    std::optional<Result<Fetched>> last;
+};
+
+Status BackgroundCursor::Statement::fetchSome() {
+    const auto end = std::chrono::steady_clock::now() + longestFetch;
+    cells.clear();
+    std::size_t textCount = 0;
+    for (std::size_t row = 0; row < mostRows && std::chrono::steady_clock::now() < end; ++row) {
+        auto fetched = cursor->fetch();
+        if (!fetched || *fetched == Fetched::End) {
+            last = std::move(fetched);
+            break;
+        }
+        for (const CellValue& value : cursor->row()) {
+            cells.push_back(value);
+            const auto* text = std::get_if<std::u16string_view>(&value);
+            if (!text) continue;
+            if (textCount == texts.size()) texts.emplace_back();
+            cells.back() = std::u16string_view(texts[textCount++].assign(*text));
+        }
     }
-    end(nullptr);
-    return answer.get();
+    return ok();
 }
 
-Status BackgroundCursor::prepare(std::u16string_view statement) {
+BackgroundCursor::BackgroundCursor(std::shared_ptr<Database> database, Meanwhile meanwhile)
+    : meanwhile_(std::move(meanwhile)), statement_(std::make_shared<Statement>(std::move(database))) {}
+
+BackgroundCursor::~BackgroundCursor() {
     close();
-    return await([this, text = std::u16string(statement)] { return cursor_->prepare(text); });
 }
 
-Status BackgroundCursor::prepareProcedure(std::u16string_view call, int resultNumber) {
-    close();
-    return await([this, text = std::u16string(call), resultNumber] {
-        return cursor_->prepareProcedure(text, resultNumber);
+// The answer of work on the statement, during which the connection is busy.
+template <typename Work>
+auto BackgroundCursor::start(std::shared_ptr<Database::Busy> busy, Work work) const {
+    return begin([work = std::move(work), busy = std::move(busy), statement = statement_]() mutable {
+        // Whoever has the answer has these for himself again.
+        const auto held = std::move(busy);
+        const auto mine = std::move(statement);
+        return work(*mine);
     });
 }
 
+template <typename Work>
+std::invoke_result_t<Work, BackgroundCursor::Statement&> BackgroundCursor::await(Work work) {
+    if (!statement_) return noAnswer();
+    const auto busy = std::make_shared<Database::Busy>(statement_->database);
+    const auto answer = start(busy, std::move(work));
+    const auto isWorking = [&answer] { return answer.wait_for(moment) == std::future_status::timeout; };
+    const auto ends = [&] {
+        if (!isWorking()) return true;
+        // A statement that was about to begin doesn't hear of the first cancel().
+        const auto ended = begin([busy = busy, answer]() mutable {
+            const auto held = std::move(busy);
+            while (answer.wait_for(moment) == std::future_status::timeout) held->database().cancel();
+        });
+        return ended.wait_for(patience) == std::future_status::ready;
+    };
+    try {
+        while (isWorking() && meanwhile_()) {
+        }
+    } catch (...) {
+        (void)ends();
+        throw;
+    }
+    if (ends()) return answer.get();
+    statement_.reset();
+    return noAnswer();
+}
+
+Status BackgroundCursor::prepare(std::u16string_view statement) {
+    forgetRows();
+    return await([text = std::u16string(statement)](Statement& mine) { return mine.cursor->prepare(text); });
+}
+
+Status BackgroundCursor::prepareProcedure(std::u16string_view call, int resultNumber) {
+    forgetRows();
+    return await([text = std::u16string(call), resultNumber](Statement& mine) {
+        return mine.cursor->prepareProcedure(text, resultNumber);
+    });
+}
+
+Status BackgroundCursor::bind(std::span<const DbParameter> parameters) {
+    return statement_ ? statement_->cursor->bind(parameters) : noAnswer();
+}
+
 Status BackgroundCursor::describe() {
-    Status described = await([this] { return cursor_->describe(); });
-    columns_ = cursor_->columns();
+    Status described = await([](Statement& mine) { return mine.cursor->describe(); });
+    if (statement_) columns_ = statement_->cursor->columns();
     return described;
 }
 
 Result<std::int64_t> BackgroundCursor::execute() {
-    cursor_->columns() = columns_;
-    cells_.clear();
-    next_ = 0;
-    last_.reset();
-    return await([this] { return cursor_->execute(); });
-}
-
-// Until there are many, or people wait for them.
-void BackgroundCursor::fetchSome() {
-    const auto end = std::chrono::steady_clock::now() + longestFetch;
-    cells_.clear();
-    next_ = 0;
-    std::size_t texts = 0;
-    for (std::size_t row = 0; row < mostRows && std::chrono::steady_clock::now() < end; ++row) {
-        auto fetched = cursor_->fetch();
-        if (!fetched || *fetched == Fetched::End) {
-            last_ = std::move(fetched);
-            return;
-        }
-        for (const CellValue& value : cursor_->row()) {
-            cells_.push_back(value);
-            const auto* text = std::get_if<std::u16string_view>(&value);
-            if (!text) continue;
-            if (texts == texts_.size()) texts_.emplace_back();
-            cells_.back() = std::u16string_view(texts_[texts++].assign(*text));
-        }
-    }
+    forgetRows();
+    return await([columns = columns_](Statement& mine) {
+        mine.cursor->columns() = columns;
+        return mine.cursor->execute();
+    });
 }
 
 Result<DbCursor::Fetched> BackgroundCursor::fetch() {
-    while (next_ == cells_.size()) {
-        if (last_) return *last_;
-        await([this] { fetchSome(); });
+    while (!statement_ || next_ == statement_->cells.size()) {
+        if (statement_ && statement_->last) return *statement_->last;
+        next_ = 0;
+        if (Status came = await([](Statement& mine) { return mine.fetchSome(); }); !came) return came.error();
     }
-    const auto first = cells_.begin() + static_cast<std::ptrdiff_t>(next_);
+    const auto first = statement_->cells.begin() + static_cast<std::ptrdiff_t>(next_);
     next_ += columns_.size();
-    row_.assign(first, cells_.begin() + static_cast<std::ptrdiff_t>(next_));
+    row_.assign(first, first + std::ssize(columns_));
     return Fetched::Row;
 }
 
-void BackgroundCursor::close() {
-    cursor_->close();
-    columns_.clear();
-    cells_.clear();
+// A short word with the server. Nobody is looked after, so nobody waits long.
+template <typename Work>
+void BackgroundCursor::settle(Work work) {
+    if (!statement_) return;
+    const auto done = start(std::make_shared<Database::Busy>(statement_->database), std::move(work));
+    if (done.wait_for(patience) == std::future_status::timeout) statement_.reset();
+}
+
+void BackgroundCursor::pause() {
+    settle([](Statement& mine) { mine.cursor->pause(); });
+}
+
+void BackgroundCursor::forgetRows() {
     next_ = 0;
-    last_.reset();
+    if (!statement_) return;
+    statement_->cells.clear();
+    statement_->last.reset();
+}
+
+void BackgroundCursor::close() {
+    columns_.clear();
+    forgetRows();
+    if (statement_ && statement_->database->isBusy())
+        statement_->database->close(std::move(std::exchange(statement_, nullptr)->cursor));
+    settle([](Statement& mine) { mine.cursor->close(); });
 }
 
 }  // namespace rowvane

@@ -1,17 +1,14 @@
 #pragma once
 
-#include <deque>
 #include <functional>
 #include <memory>
-#include <optional>
-#include <string>
-#include <vector>
 
 #include "platform/database/database.h"
 
 namespace rowvane {
 
-// A statement whose work is done on another thread, while this one looks after people.
+// A statement whose work is done on another thread, while this one looks after people. One that doesn't even
+// end when it is cancelled is left to that thread, and the connection with it until the database answers.
 class BackgroundCursor final : public DbCursor {
  public:
     // Called again and again while the database works. It answers whether to wait on: the work is cancelled
@@ -20,30 +17,30 @@ class BackgroundCursor final : public DbCursor {
 
     // Once it works, only Database::close() may end it.
     BackgroundCursor(std::shared_ptr<Database>, Meanwhile);
+    ~BackgroundCursor() override;
 
     Status prepare(std::u16string_view statement) override;
     Status prepareProcedure(std::u16string_view call, int resultNumber) override;
-    Status bind(std::span<const DbParameter> parameters) override { return cursor_->bind(parameters); }
+    Status bind(std::span<const DbParameter> parameters) override;
     Status describe() override;
     Result<std::int64_t> execute() override;
     Result<Fetched> fetch() override;
-    void pause() override { cursor_->pause(); }
+    void pause() override;
     void close() override;
 
  private:
+    struct Statement;
     template <typename Work>
-    std::invoke_result_t<Work> await(Work work);
-    void fetchSome();
+    auto start(std::shared_ptr<Database::Busy>, Work) const;
+    template <typename Work>
+    std::invoke_result_t<Work, Statement&> await(Work);
+    template <typename Work>
+    void settle(Work);
+    void forgetRows();
 
-    const std::shared_ptr<Database> database_;
     const Meanwhile meanwhile_;
-    const std::unique_ptr<DbCursor> cursor_;
-
-    // Rows that came and weren't read yet, and how it went on behind them.
-    std::vector<CellValue> cells_;
-    std::deque<std::u16string> texts_;  // of the cells; they keep their memory
-    std::size_t next_ = 0;              // cell
-    std::optional<Result<Fetched>> last_;
+    std::shared_ptr<Statement> statement_;  // none once it was left behind
+    std::size_t next_ = 0;                  // cell of its rows
 };
 
 }  // namespace rowvane

@@ -16,6 +16,8 @@ namespace rowvane {
 namespace {
 
 constexpr double largestPlainNumber = 2147483647;
+// Beyond these, some databases cut the digits of plain numbers.
+constexpr double largestReadable = 1e20, smallestReadable = 1e-9;
 
 // The shortest digits that read back as the same number.
 template <typename Number>
@@ -23,14 +25,15 @@ std::optional<std::u16string> numberLiteral(Number value, LargeNumbers form) {
     if (!std::isfinite(value)) return std::nullopt;
     std::u16string text;
     NumberDigits digits = digitsOf(value);
-    if (form == LargeNumbers::Plain || std::abs(value) <= largestPlainNumber) {
+    const double largest = form == LargeNumbers::Plain ? largestReadable : largestPlainNumber;
+    if (value == 0 || (std::abs(value) >= smallestReadable && std::abs(value) <= largest)) {
         digits.appendPlain(text);
         return text;
     }
     int exponent = std::exchange(digits.point, 1) - 1;
     digits.appendPlain(text);
     if (digits.count == 1) text += u".0";
-    return text + u"e+" + fromUtf8(std::to_string(exponent));
+    return text + (exponent < 0 ? u"e" : u"e+") + fromUtf8(std::to_string(exponent));
 }
 
 Error noProcedures() {
@@ -56,16 +59,23 @@ Error Database::busyError() {
     return {-1, u"The connection to the database is still at work."};
 }
 
-Database::Busy::Busy(Database& database) : database_(database) {
-    database.isBusy_ = true;
+Database::Busy::Busy(std::shared_ptr<Database> database) : database_(std::move(database)) {
+    database_->isBusy_ = true;
 }
 
 Database::Busy::~Busy() {
-    database_.isBusy_ = false;
-    const auto closed = std::exchange(database_.closing_, {});
+    for (;;) {
+        std::vector<std::unique_ptr<DbCursor>> closed;
+        const std::lock_guard lock(database_->closingMutex_);
+        closed.swap(database_->closing_);
+        if (!closed.empty()) continue;
+        database_->isBusy_ = false;
+        return;
+    }
 }
 
 void Database::close(std::unique_ptr<DbCursor> cursor) {
+    const std::lock_guard lock(closingMutex_);
     if (cursor && isBusy_) closing_.push_back(std::move(cursor));
 }
 

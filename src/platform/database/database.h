@@ -1,8 +1,10 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <span>
 #include <string>
@@ -183,16 +185,17 @@ class Database {
     // Whether another thread works on the connection. Who wants to use it asks first.
     bool isBusy() const { return isBusy_; }
     static Error busyError();
-    // Lasts as long as that thread works.
+    // Lasts as long as that thread works, and keeps the connection until then.
     class Busy {
      public:
-        explicit Busy(Database&);
+        explicit Busy(std::shared_ptr<Database>);
         ~Busy();
         Busy(const Busy&) = delete;
         Busy& operator=(const Busy&) = delete;
+        Database& database() const { return *database_; }
 
      private:
-        Database& database_;
+        const std::shared_ptr<Database> database_;
     };
     // Ends a statement at once or, while another thread works, as soon as that is done.
     void close(std::unique_ptr<DbCursor>);
@@ -228,8 +231,8 @@ class Database {
 
     // The condition by which a row is found again that had this value: "$" stands for the column, "?" for the
     // value. Not plain where columns hold a value in other forms than that in which it is read. Empty when
-    // such values don't compare at all.
-    virtual std::u16string comparison(DbType, int /*scale*/, bool /*isKey*/) const { return u"$ = ?"; }
+    // such values don't compare at all. An exact one is for keys, and for what has no other form.
+    virtual std::u16string comparison(DbType, int /*scale*/, bool /*isExact*/) const { return u"$ = ?"; }
     // Whether a column of a table keeps all digits of a decimal.
     virtual bool keepsDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/,
                               const RVDecimal&) {
@@ -253,7 +256,8 @@ class Database {
     virtual Status run(std::u16string_view statement) = 0;
 
  private:
-    bool isBusy_ = false;
+    std::atomic<bool> isBusy_ = false;
+    std::mutex closingMutex_;
     std::vector<std::unique_ptr<DbCursor>> closing_;
 };
 

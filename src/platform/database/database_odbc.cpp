@@ -14,22 +14,17 @@ namespace rowvane {
 
 namespace {
 
-std::u16string replaced(std::u16string_view pattern, char16_t sign, std::u16string_view value) {
-    std::u16string text(pattern);
-    for (std::size_t at = 0; (at = text.find(std::u16string{u'$', sign}, at)) != text.npos;
-         at += value.size())
-        text.replace(at, 2, value);
-    return text;
-}
-
 // What a function of the catalog answers: the wanted columns of each row as texts.
 template <typename Ask>
-std::vector<std::vector<std::u16string>> catalogRows(OdbcConnection& connection,
-                                                     std::initializer_list<SQLUSMALLINT> columns, Ask ask) {
-    const OdbcLibrary& odbc = connection.library();
+std::vector<std::vector<std::u16string>> catalogRows(
+    const Result<std::shared_ptr<OdbcConnection>>& connection, std::initializer_list<SQLUSMALLINT> columns,
+    Ask ask) {
     std::vector<std::vector<std::u16string>> rows;
+    if (!connection) return rows;
+    const OdbcLibrary& odbc = (*connection)->library();
     SQLHSTMT statement = nullptr;
-    if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_STMT, connection.handle(), &statement))) return rows;
+    if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_STMT, (*connection)->handle(), &statement)))
+        return rows;
     if (SQL_SUCCEEDED(ask(odbc, statement))) {
         while (SQL_SUCCEEDED(odbc.SQLFetch(statement))) {
             auto& row = rows.emplace_back();
@@ -73,11 +68,14 @@ Status OdbcDatabase::greet() {
     const std::u16string quote = connection_->info(SQL_IDENTIFIER_QUOTE_CHAR);
     if (!quote.empty()) manners.nameQuote = quote.front();
     using Letters = DbManners::Letters;
-    const SQLUSMALLINT letters = connection_->infoNumber(SQL_IDENTIFIER_CASE);
+    const SQLUINTEGER letters = connection_->infoNumber(SQL_IDENTIFIER_CASE);
     manners.nameLetters = letters == SQL_IC_LOWER   ? Letters::Lower
                           : letters == SQL_IC_UPPER ? Letters::Upper
                                                     : Letters::Kept;
     takesOneStatement_ = connection_->infoNumber(SQL_MAX_CONCURRENT_ACTIVITIES) == 1;
+    hasLongTextsInBlocks_ =
+        !server_.isOneLongText && (connection_->infoNumber(SQL_GETDATA_EXTENSIONS) & SQL_GD_BLOCK) != 0;
+    rowsOutliveCommit_ = connection_->infoNumber(SQL_CURSOR_COMMIT_BEHAVIOR) == SQL_CB_PRESERVE;
     if (!server_.greeting.empty())
         if (Status greeted = run(server_.greeting); !greeted) return greeted;
     if (!server_.owner.empty())
@@ -104,6 +102,7 @@ Status OdbcDatabase::greet() {
 }
 
 Result<std::shared_ptr<OdbcConnection>> OdbcDatabase::connection() {
+    makeRoom();
     if (!isLost_ || hasWritten_) return connection_;
     auto opened = OdbcConnection::open(connectionText_);
     if (!opened) return opened.error();
@@ -151,7 +150,11 @@ std::unique_ptr<DbCursor> OdbcDatabase::openCursor() {
 }
 
 void OdbcDatabase::readAllAhead() {
-    while (!reading.empty()) (*reading.begin())->readAhead();
+    for (OdbcCursor* cursor : std::exchange(reading, {})) cursor->readAhead();
+}
+
+void OdbcDatabase::makeRoom() {
+    if (takesOneStatement_) readAllAhead();
 }
 
 OdbcDatabase::Running::Running(OdbcDatabase& database, SQLHSTMT statement) : database_(database) {
@@ -173,8 +176,8 @@ void OdbcDatabase::cancel() {
     }
     // Nothing new begins before this lock is given back, so the right statement ends. People may be waiting.
     constexpr unsigned patience = 3;
-    const auto other = OdbcConnection::open(connectionText_, patience);
-    if (other) (void)(*other)->run(replaced(server_.cancel, u'p', process_));
+    const auto other = OdbcConnection::open(connectionText_ + std::u16string(server_.impatience), patience);
+    if (other) (void)(*other)->run(sqlWith(server_.cancel, u'p', process_));
 }
 
 // --- The transaction
@@ -187,6 +190,7 @@ Status OdbcDatabase::setAutocommit(bool on) {
 }
 
 Status OdbcDatabase::beginWriting() {
+    makeRoom();
     if (transactionLost_)
         return Error{transactionLost_->code,
                      u"The database has undone the whole transaction after an error. "
@@ -205,7 +209,7 @@ Status OdbcDatabase::endTransaction(End how) {
     Status ended = ok();
     if (wasOpen && !isLost_) {
         // Rows that are still to come don't outlive a rollback.
-        if (!commits) readAllAhead();
+        if (!commits || !rowsOutliveCommit_) readAllAhead();
         const OdbcLibrary& odbc = connection_->library();
         const auto end = [&](SQLSMALLINT way) {
             return SQL_SUCCEEDED(odbc.SQLEndTran(SQL_HANDLE_DBC, connection_->handle(), way));
@@ -261,13 +265,13 @@ Status OdbcDatabase::rollbackToSavepoint() {
 }
 
 Status OdbcDatabase::run(std::u16string_view statement) {
-    if (takesOneStatement_) readAllAhead();
+    makeRoom();
     const std::optional<OdbcError> error = connection_->run(std::u16string(statement));
     return error ? Status(note(*error, *connection_)) : ok();
 }
 
 void OdbcDatabase::letGo(SQLSMALLINT how) {
-    if (inTransaction_ || isLost_) return;
+    if (inTransaction_ || isLost_ || !rowsOutliveCommit_) return;
     (void)setAutocommit(false);
     connection_->library().SQLEndTran(SQL_HANDLE_DBC, connection_->handle(), how);
     (void)setAutocommit(true);
@@ -308,8 +312,8 @@ Result<CellValue> OdbcDatabase::identity(std::u16string_view table, std::u16stri
     if (server_.identity.empty()) return CellValue();
     const std::u16string name = shrSqlSplitColumnName(column).column;
     const std::u16string query =
-        replaced(replaced(server_.identity, u't', literal(table, LargeNumbers::Plain).value_or(u"")), u'c',
-                 literal(name, LargeNumbers::Plain).value_or(u""));
+        sqlWith(sqlWith(server_.identity, u't', literal(table, LargeNumbers::Plain).value_or(u"")), u'c',
+                literal(name, LargeNumbers::Plain).value_or(u""));
     auto values = texts(query);
     if (!values) return values.error();
     if (values->empty() || values->front().empty() || values->front() == u"0") return CellValue();
@@ -321,7 +325,7 @@ Result<CellValue> OdbcDatabase::identity(std::u16string_view table, std::u16stri
 Result<std::vector<std::u16string>> OdbcDatabase::keyColumns(const std::u16string& owner,
                                                              const std::u16string& table) {
     std::vector<std::u16string> keys;
-    const auto rows = catalogRows(*connection_, {4}, [&](const OdbcLibrary& odbc, SQLHSTMT statement) {
+    const auto rows = catalogRows(connection(), {4}, [&](const OdbcLibrary& odbc, SQLHSTMT statement) {
         const std::u16string none;
         const std::u16string &catalog = server_.ownerIsCatalog ? owner : none,
                              &schema = server_.ownerIsCatalog ? none : owner;
@@ -353,21 +357,21 @@ bool OdbcDatabase::isKeyword(std::u16string_view word) const {
 }
 
 // A column may hold a value in more detail than it is read.
-std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isKey) const {
-    if (isKey || server_.name.empty()) return Database::comparison(type, scale, isKey);
+std::u16string OdbcDatabase::comparison(DbType type, int scale, bool isExact) const {
+    if (isExact || server_.name.empty()) return Database::comparison(type, scale, isExact);
     switch (type) {
         case DbType::Date:
             return u"CAST($ AS DATE) = ?";
         case DbType::Time:
-            return u"CAST($ AS TIME) = ?";
+            return u"CAST($ AS TIME(6)) = ?";
         case DbType::Double:
         case DbType::Real:
-            return u"$ IN (?, CAST(? AS " + std::u16string(server_.singleType) + u"))";
+            return u"($ = ? OR $ = CAST(? AS " + std::u16string(server_.singleType) + u"))";
         case DbType::Decimal:
             return u"abs($ - CAST(? AS " + std::u16string(server_.decimalType) + u")) < 0." +
                    std::u16string(static_cast<std::size_t>(scale), u'0') + u'6';
         default:
-            return Database::comparison(type, scale, isKey);
+            return Database::comparison(type, scale, isExact);
     }
 }
 
@@ -406,7 +410,7 @@ const OdbcDatabase::Procedure& OdbcDatabase::procedure(const std::u16string& nam
 bool OdbcDatabase::isFunction(std::u16string_view name) {
     if (server_.isFunction.empty()) return false;
     const std::u16string plain = shrSqlSplitColumnName(name).column;
-    const auto answer = texts(replaced(server_.isFunction, u'n', *literal(plain, LargeNumbers::Plain)));
+    const auto answer = texts(sqlWith(server_.isFunction, u'n', *literal(plain, LargeNumbers::Plain)));
     return answer && !answer->empty() && answer->front() == u"1";
 }
 
@@ -441,7 +445,7 @@ std::vector<OdbcDatabase::Parameter> OdbcDatabase::parametersOf(std::u16string_v
     const std::u16string &catalog = server_.ownerIsCatalog ? owner : none,
                          &schema = server_.ownerIsCatalog ? none : owner;
     const auto rows =
-        catalogRows(*connection_, {3, 4, 5, 8}, [&](const OdbcLibrary& odbc, SQLHSTMT statement) {
+        catalogRows(connection(), {3, 4, 5, 8}, [&](const OdbcLibrary& odbc, SQLHSTMT statement) {
             return odbc.SQLProcedureColumnsW(
                 statement, optionalText(catalog), lengthOf(catalog), optionalText(schema), lengthOf(schema),
                 odbcText(parts.column.c_str()), lengthOf(parts.column), nullptr, 0);

@@ -52,7 +52,7 @@ class SqliteDatabase final : public Database {
         return readValidationRule(*this, name);
     }
     bool isKeyword(std::u16string_view word) const override;
-    std::u16string comparison(DbType, int scale, bool isKey) const override;
+    std::u16string comparison(DbType, int scale, bool isExact) const override;
     bool keepsDecimal(std::u16string_view table, std::u16string_view column, const RVDecimal&) override;
     std::optional<std::u16string> literal(const CellValue&, LargeNumbers) const override;
 
@@ -230,27 +230,27 @@ bool SqliteDatabase::isKeyword(std::u16string_view word) const {
 }
 
 // A column may hold dates in several forms of a text, and numbers with more digits than are read.
-std::u16string SqliteDatabase::comparison(DbType type, int scale, bool isKey) const {
+std::u16string SqliteDatabase::comparison(DbType type, int scale, bool isExact) const {
     switch (type) {
         // All forms of a moment begin with its day, by which an index finds it.
         case DbType::DateTime:
-            return isKey ? u"$ BETWEEN date(?) AND date(?, '+1 day') AND julianday($) = julianday(?)"
-                         : u"julianday($) = julianday(?)";
+            return isExact ? u"$ BETWEEN date(?) AND date(?, '+1 day') AND julianday($) = julianday(?)"
+                           : u"julianday($) = julianday(?)";
         case DbType::Date:
-            return isKey ? u"$ BETWEEN ? AND date(?, '+1 day') AND date($) = ?" : u"date($) = ?";
+            return isExact ? u"$ BETWEEN ? AND date(?, '+1 day') AND date($) = ?" : u"date($) = ?";
         case DbType::Time:
             return u"time($) = time(?)";
         case DbType::Real:
             return u"abs($ - ?) <= abs($) * 1e-7";
         case DbType::Decimal:
             // A little more than half of the last digit, for those that were rounded.
-            if (!isKey)
+            if (!isExact)
                 return u"abs($ - ?) < 0." + std::u16string(static_cast<std::size_t>(scale), u'0') + u'6';
             break;
         default:
             break;
     }
-    return Database::comparison(type, scale, isKey);
+    return Database::comparison(type, scale, isExact);
 }
 
 // Whole numbers are kept up to 64 bits, all others as a double, unless the column holds texts.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <cmath>
 
 #include "platform/database/database_odbc.h"
 #include "platform/database/sql_text.h"
@@ -58,6 +59,15 @@ bool isBinary(SQLSMALLINT type) {
     return type == SQL_BINARY || type == SQL_VARBINARY || type == SQL_LONGVARBINARY;
 }
 
+// Also one that locks rows or calls functions.
+bool isSelect(std::u16string_view statement) {
+    return startsWithCaseBlind(trimSpace(statement), u"SELECT ");
+}
+
+bool isMoment(SQLSMALLINT type) {
+    return type == SQL_TYPE_DATE || type == SQL_TYPE_TIMESTAMP;
+}
+
 bool isNumber(DbType type) {
     return type == DbType::Long || type == DbType::ULong || type == DbType::Double || type == DbType::Real ||
            type == DbType::Decimal;
@@ -73,8 +83,7 @@ SQLSMALLINT formOf(SQLSMALLINT type, DbType wanted) {
         case SQL_SMALLINT:
         case SQL_INTEGER:
             return SQL_C_SBIGINT;
-        case SQL_REAL:
-            return SQL_C_FLOAT;
+        case SQL_REAL:  // some drivers miscount arrays of it
         case SQL_FLOAT:
         case SQL_DOUBLE:
             return SQL_C_DOUBLE;
@@ -110,7 +119,6 @@ Status OdbcCursor::openStatement() {
     closeStatement();
     auto connection = database_.connection();
     if (!connection) return connection.error();
-    if (database_.takesOneStatement()) database_.readAllAhead();
     connection_ = std::move(*connection);
     const OdbcLibrary& odbc = connection_->library();
     if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_STMT, connection_->handle(), &statement_)))
@@ -176,7 +184,8 @@ Status OdbcCursor::prepareProcedure(std::u16string_view call, int resultNumber) 
     if (!text) return text.error();
     text_ = std::move(*text);
     onlyReads_ = false;
-    wantedResult_ = std::max(resultNumber, 1);
+    // A function is selected from. That tells what it returns before it runs.
+    wantedResult_ = resultNumber <= 1 && isSelect(text_) ? 0 : std::max(resultNumber, 1);
     if (Status opened = openStatement(); !opened) return opened;
     state_ = State::Prepared;
     return ok();
@@ -236,7 +245,7 @@ Result<OdbcCursor::Parameter> OdbcCursor::parameterOf(const DbParameter& given, 
     } else if (isNull(value) || moment || decimal) {
         parameter.length = SQL_NULL_DATA;
     } else if (server.bindsTexts) {
-        setText(toUtf8(sqlLiteral(value).value_or(u"NaN")));
+        setText(toUtf8(sqlLiteral(value, LargeNumbers::Plain).value_or(u"NaN")));
     } else if (auto* integer = std::get_if<std::int32_t>(&value)) {
         parameter.integer = *integer;
         setNumber(SQL_C_SBIGINT, SQL_BIGINT);
@@ -353,7 +362,6 @@ std::u16string OdbcCursor::textAttribute(SQLUSMALLINT column, SQLUSMALLINT what)
 Status OdbcCursor::describeColumns() {
     columns_.clear();
     types_.clear();
-    hasInfinity_.clear();
     const OdbcLibrary& odbc = connection_->library();
     SQLSMALLINT count = 0;
     // Only now some drivers show it to the server.
@@ -419,6 +427,26 @@ Status OdbcCursor::callForResult() {
     return Error{-1, u"The procedure returns no result " + fromUtf8(std::to_string(wantedResult_)) + u"."};
 }
 
+// Of days and moments, where the driver would show some of them as others.
+Status OdbcCursor::askForTexts() {
+    const std::u16string_view asText = database_.server().momentAsText;
+    if (asText.empty() || std::ranges::none_of(types_, isMoment)) return ok();
+    if (!onlyReads_ && !isSelect(text_)) return ok();
+    std::u16string names, values;
+    for (std::size_t i = 0; i < types_.size(); ++i) {
+        const std::u16string name = u"c" + fromUtf8(std::to_string(i)), comma = i == 0 ? u"" : u", ";
+        names += comma + name;
+        values += comma + (isMoment(types_[i]) ? sqlWith(asText, u'c', name) : name);
+        if (isMoment(types_[i])) types_[i] = SQL_VARCHAR;
+    }
+    std::u16string_view select = trimSpace(text_);
+    while (select.ends_with(u';')) select = trimSpace(select.substr(0, select.size() - 1));
+    text_ = u"SELECT " + values + u" FROM (" + std::u16string(select) + u"\n) AS r(" + names + u")";
+    if (Status opened = openStatement(); !opened) return opened;
+    state_ = State::Prepared;
+    return bindParameters();
+}
+
 Status OdbcCursor::run() {
     if (!onlyReads_)
         if (Status begun = database_.beginWriting(); !begun) return begun;
@@ -438,9 +466,10 @@ Result<std::int64_t> OdbcCursor::execute() {
     fetched_ = 0;
     allCame_ = columns_.empty();
     if (state_ != State::Called) {
+        if (Status asked = askForTexts(); !asked) return asked.error();
         if (state_ != State::Prepared) odbc.SQLFreeStmt(statement_, SQL_CLOSE);
         state_ = State::Ended;
-        if (database_.takesOneStatement()) database_.readAllAhead();
+        database_.makeRoom();
         if (Status done = tryTwice([this] { return run(); }); !done) return done.error();
     }
     state_ = State::Running;
@@ -465,10 +494,8 @@ std::size_t OdbcCursor::prepareBlock(Block& block) const {
         // A character takes up to four bytes, and a zero ends the text.
         const std::size_t wanted = static_cast<std::size_t>(std::max(columns_[i].length, 40)) * 4 + 1;
         const bool isLong = wanted > longestInBlock;
-        values.size = values.form == SQL_C_FLOAT   ? sizeof(float)  // drivers count in the type's own size
-                      : isOfFixedSize(values.form) ? sizeof(std::int64_t)
-                                                   : std::min(wanted, longestInBlock);
-        if (!isOfFixedSize(values.form) && isLong && database_.server().isOneLongText) rows = 1;
+        values.size = isOfFixedSize(values.form) ? sizeof(std::int64_t) : std::min(wanted, longestInBlock);
+        if (!isOfFixedSize(values.form) && isLong && !database_.hasLongTextsInBlocks()) rows = 1;
     }
     for (Values& values : block.columns) {
         values.bytes.resize(values.size * rows);
@@ -503,6 +530,7 @@ Status OdbcCursor::fetchBlock() {
     if (code == SQL_NO_DATA) {
         block.rows = 0;
         allCame_ = true;
+        odbc.SQLFreeStmt(statement_, SQL_CLOSE);
         database_.reading.erase(this);
         return ok();
     }
@@ -513,38 +541,8 @@ Status OdbcCursor::fetchBlock() {
         for (std::size_t row = 0; row < block.rows; ++row)
             if (values.lengths[row] > room || values.lengths[row] == SQL_NO_TOTAL)
                 if (Status read = readLongValue(column, row, values); !read) return read;
-        if (types_[column] == SQL_TYPE_TIMESTAMP) nameInfinity(column, values, block.rows);
     }
     return ok();
-}
-
-// So that no cell takes it for a day.
-void OdbcCursor::nameInfinity(std::size_t column, Values& values, std::size_t rows) {
-    const std::string_view shown = database_.server().infinity;
-    if (shown.empty()) return;
-    for (std::size_t row = 0; row < rows; ++row)
-        if (values.lengths[row] == std::ssize(shown) &&
-            std::string_view(values.bytes.data() + row * values.size, shown.size()) == shown &&
-            hasInfinity(column))
-            values.longOnes[row] = "infinity";
-}
-
-bool OdbcCursor::hasInfinity(std::size_t column) {
-    hasInfinity_.resize(columns_.size());
-    std::optional<bool>& known = hasInfinity_[column];
-    if (known) return *known;
-    known = false;
-    if (!onlyReads_ || !parameters_.empty()) return false;
-    std::u16string_view select = trimSpace(text_);
-    while (select.ends_with(u';')) select = trimSpace(select.substr(0, select.size() - 1));
-    std::u16string names;
-    for (std::size_t i = 0; i < columns_.size(); ++i)
-        names += (i == 0 ? u"c" : u", c") + fromUtf8(std::to_string(i));
-    const auto found =
-        database_.texts(u"SELECT 1 FROM (" + std::u16string(select) + u"\n) AS r(" + names + u") WHERE c" +
-                        fromUtf8(std::to_string(column)) + u" = 'infinity' LIMIT 1");
-    known = found && !found->empty();
-    return *known;
 }
 
 Status OdbcCursor::readLongValue(std::size_t column, std::size_t row, Values& values) {
@@ -596,7 +594,6 @@ Result<DbCursor::Fetched> OdbcCursor::fetch() {
         if (allCame_) {
             state_ = State::Ended;
             blocks_.clear();
-            connection_->library().SQLFreeStmt(statement_, SQL_CLOSE);
             return Fetched::End;
         }
         if (blocks_.empty()) blocks_.emplace_back();
@@ -613,7 +610,7 @@ Result<DbCursor::Fetched> OdbcCursor::fetch() {
     ++fetched_;
     for (std::size_t column = 0; column < columns_.size(); ++column)
         if (!readCell(column) || rowState == SQL_ROW_ERROR)
-            return Error{-1, misfitText(fetched_, columns_[column].name, valueText(column))};
+            return Error{-1, misfitText(fetched_, columns_[column].name, shownValue(column))};
     return Fetched::Row;
 }
 
@@ -625,6 +622,16 @@ std::string_view OdbcCursor::valueText(std::size_t column) const {
     if (!values.longOnes.empty())
         if (auto found = values.longOnes.find(row); found != values.longOnes.end()) return found->second;
     return {values.bytes.data() + row * values.size, static_cast<std::size_t>(values.lengths[row])};
+}
+
+std::string OdbcCursor::shownValue(std::size_t column) const {
+    const Values& values = blocks_.front().columns[column];
+    const std::size_t row = rowInBlock_ - 1;
+    if (values.form == SQL_C_SBIGINT)
+        return std::to_string(numberAt<std::int64_t>(values.bytes, values.size, row));
+    if (values.form != SQL_C_DOUBLE) return std::string(valueText(column));
+    const double number = numberAt<double>(values.bytes, values.size, row);
+    return std::isfinite(number) ? toUtf8(*sqlLiteral(number)) : std::to_string(number);
 }
 
 std::span<const std::byte> OdbcCursor::blob(int column) const {
@@ -642,15 +649,20 @@ bool OdbcCursor::readCell(std::size_t column) {
     switch (values.form) {
         case SQL_C_SBIGINT:
             return storeInteger(cell, type, numberAt<std::int64_t>(values.bytes, values.size, row));
-        case SQL_C_FLOAT:
-            return storeReal(cell, type, widen(numberAt<float>(values.bytes, values.size, row)));
-        case SQL_C_DOUBLE:
-            return storeReal(cell, type, numberAt<double>(values.bytes, values.size, row));
+        case SQL_C_DOUBLE: {
+            const double number = numberAt<double>(values.bytes, values.size, row);
+            const bool isSingle = types_[column] == SQL_REAL;
+            return storeReal(cell, type, isSingle ? widen(static_cast<float>(number)) : number);
+        }
         case SQL_C_BINARY:
             if (type != DbType::Blob) storeHexadecimal(cell, asBytes(valueText(column)), texts_[column]);
             return true;
-        default:
-            return storeText(cell, type, valueText(column), texts_[column]);
+        default: {
+            const std::string_view text = valueText(column);
+            // How MariaDB writes that there is none.
+            if (isMoment(types_[column]) && text.starts_with("0000-00-00")) return true;
+            return storeText(cell, type, text, texts_[column]);
+        }
     }
 }
 

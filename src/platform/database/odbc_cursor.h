@@ -81,15 +81,15 @@ class OdbcCursor final : public DbCursor {
     Status fail();
     Status bindParameters();
     bool bindColumn(std::size_t number, std::span<const DbParameter> values, std::size_t width);
+    Status askForTexts();
     Status run();
     Status callForResult();
     Status describeColumns();
     std::size_t prepareBlock(Block&) const;
     Status fetchBlock();
     Status readLongValue(std::size_t column, std::size_t row, Values&);
-    void nameInfinity(std::size_t column, Values&, std::size_t rows);
-    bool hasInfinity(std::size_t column);
     std::string_view valueText(std::size_t column) const;
+    std::string shownValue(std::size_t column) const;
     bool readCell(std::size_t column);
     SQLLEN attribute(SQLUSMALLINT column, SQLUSMALLINT what) const;
     std::u16string textAttribute(SQLUSMALLINT column, SQLUSMALLINT what) const;
@@ -111,9 +111,8 @@ class OdbcCursor final : public DbCursor {
     std::vector<ParameterColumn> parameterColumns_;
 
     std::vector<SQLSMALLINT> types_;  // by column, as the server has them
-    std::vector<std::optional<bool>> hasInfinity_;
-    std::deque<Block> blocks_;    // the first is the one that is read
-    std::size_t rowInBlock_ = 0;  // the next one
+    std::deque<Block> blocks_;        // the first is the one that is read
+    std::size_t rowInBlock_ = 0;      // the next one
     bool allCame_ = false;
     std::int64_t fetched_ = 0;
     std::vector<std::u16string> texts_;

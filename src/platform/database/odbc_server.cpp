@@ -21,6 +21,9 @@ constexpr OdbcSetting postgresSettings[] = {
     {u"BoolsAsChar", u"0"},
     {u"ByteaAsLongVarBinary", u"1"},
     {u"FetchRefcursors", u"1"},
+    // Whether the server is still there, asked after so many seconds of silence.
+    {u"KeepaliveTime", u"60"},
+    {u"KeepaliveInterval", u"10"},
 };
 constexpr OdbcSetting mariadbSettings[] = {
     // Counts the rows that an update found, not only those that it changed.
@@ -53,11 +56,14 @@ constexpr OdbcServer servers[] = {
      .numbersErrors = false,
      .isFunction = u"SELECT CAST(prokind <> 'p' AS integer) FROM pg_proc WHERE proname IN ($n, lower($n)) "
                    u"ORDER BY pg_function_is_visible(oid) DESC LIMIT 1",
-     .infinity = "9999-12-31 23:59:59"},
+     .momentAsText = u"CAST(CAST($c AS timestamp) AS text)"},
     {.name = u"MariaDB",
      .package = u"odbc-mariadb",
      .settings = mariadbSettings,
      .owner = u"SELECT database()",
+     .process = u"SELECT connection_id()",
+     .cancel = u"KILL QUERY $p",
+     .impatience = u"CONN_TIMEOUT=3;",
      .identity = u"SELECT last_insert_id()",
      .escapesBackslash = u"SELECT @@sql_mode NOT LIKE '%NO_BACKSLASH_ESCAPES%'",
      .singleType = u"FLOAT",
@@ -176,6 +182,14 @@ Result<std::u16string> driverOf(const std::u16string& vendor) {
 
 bool OdbcServer::isIncomparable(std::u16string_view type) const {
     return std::ranges::find(incomparable, type) != incomparable.end();
+}
+
+std::u16string sqlWith(std::u16string_view statement, char16_t sign, std::u16string_view value) {
+    std::u16string text(statement);
+    for (std::size_t at = 0; (at = text.find(std::u16string{u'$', sign}, at)) != text.npos;
+         at += value.size())
+        text.replace(at, 2, value);
+    return text;
 }
 
 const OdbcServer& odbcServer(std::u16string_view name) {

@@ -40,6 +40,7 @@ inline bool storeInteger(CellValue& cell, DbType type, std::int64_t value) {
 
 inline bool storeReal(CellValue& cell, DbType type, double value) {
     constexpr double tooLarge = 9223372036854775808.0;
+    if (!std::isfinite(value)) return false;
     switch (type) {
         case DbType::Double:
             cell = value;

@@ -483,6 +483,16 @@ void assignUtf8(std::u16string& result, std::string_view text) {
     result.resize(text.size());  // no character has more units than bytes
     char16_t* out = result.data();
     for (std::size_t at = 0; at < text.size();) {
+        constexpr std::size_t blockSize = 16;  // of ASCII, which the compiler turns into a few instructions
+        unsigned char all = at + blockSize <= text.size() ? 0 : asciiSize;
+        if (all == 0)
+            for (std::size_t i = 0; i < blockSize; ++i) all |= static_cast<unsigned char>(text[at + i]);
+        if (all < asciiSize) {
+            for (std::size_t i = 0; i < blockSize; ++i) out[i] = static_cast<unsigned char>(text[at + i]);
+            out += blockSize;
+            at += blockSize;
+            continue;
+        }
         auto lead = static_cast<unsigned char>(text[at]);
         if (lead < asciiSize) {
             *out++ = lead;

@@ -11,6 +11,13 @@ namespace rowvane {
 
 namespace {
 
+// With the keyboard, ready to type another text.
+void enterControl(WindowHandle control) {
+    setFocus(control);
+    if (sendMessage(focusWindow(), WM_GETDLGCODE) & DLGC_HASSETSEL)
+        sendMessage(focusWindow(), EM_SETSEL, 0, -1);
+}
+
 class DialogWindow final : public Control {
  public:
     using Control::Control;
@@ -28,7 +35,7 @@ class DialogWindow final : public Control {
     void start(DialogProcedure procedure, void* parameter) {
         procedure_ = procedure;
         bool chooseFocus = sendMessage(window(), WM_INITDIALOG, 0, reinterpret_cast<LParam>(parameter)) != 0;
-        if (chooseFocus && alive()) setFocus(nextStop({}, false));
+        if (chooseFocus && alive()) enterControl(nextStop({}, false));
     }
 
     LResult handle(unsigned message, WParam wParam, LParam lParam) override {
@@ -176,17 +183,6 @@ void endDialog(WindowHandle dialog, int result) {
     control->result = result;
     showWindow(dialog, false);
 }
-
-namespace {
-
-// With the keyboard, ready to type another text.
-void enterControl(WindowHandle control) {
-    setFocus(control);
-    if (sendMessage(focusWindow(), WM_GETDLGCODE) & DLGC_HASSETSEL)
-        sendMessage(focusWindow(), EM_SETSEL, 0, -1);
-}
-
-}  // namespace
 
 bool handleDialogKey(WindowHandle window, int virtualKey) {
     WindowHandle dialog = topLevelOf(window);

@@ -73,7 +73,7 @@ struct FileChoice {
     bool headings = false;
 };
 
-// What people are asked before a print job; they may change everything but the number of pages.
+// What people are asked before a print job; they may change everything but the pages there are.
 struct PrintRequest {
     enum class Range : std::uint8_t { Unchanged, All, Pages };
 
@@ -81,6 +81,7 @@ struct PrintRequest {
     Range range = Range::All;
     std::u16string pages = {};  // "2,5,8-10", of the last kind of range
     int pageCount = 0;          // 0: nobody knows
+    int currentPage = 0;        // the one that is seen; 0: none
     bool collate = false;
     int copies = 1;
     std::u16string printer = {};

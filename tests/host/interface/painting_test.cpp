@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <random>
 #include <string_view>
 #include <vector>
 
@@ -72,6 +73,49 @@ TEST_F(Painted, ChangesOnlyWhatChangedOrWasAskedFor) {
     rvStgFree(control, rvModify(control, u"r.brush.color=0"));
     paint();
     EXPECT_EQ(at(20, 20), black);
+}
+
+TEST_F(Painted, LooksTheSameWhenOnlyChangesArePainted) {
+    show(
+        u"release 10.5; rowvane(units=1) header(height=20) detail(height=20) footer(height=18) "
+        u"table(column=(type=char(10) name=s dbname=\"s\") column=(type=number name=n dbname=\"n\")) "
+        u"data(\"a\",1,\"a\",2,\"b\",3,\"b\",4,\"c\",5,\"c\",6,\"d\",7) "
+        u"compute(band=header name=top x=\"0\" y=\"0\" width=\"90\" height=\"18\" "
+        u"expression=\"currentrow()\") "
+        u"column(band=detail id=2 name=n x=\"0\" y=\"0\" width=\"40\" height=\"18\" tabsequence=10 "
+        u"color=\"0~tif(n > n[-1], 255, 0)\") "
+        u"compute(band=detail name=share x=\"45\" y=\"0\" width=\"60\" height=\"18\" "
+        u"expression=\"percent(n)\") "
+        u"compute(band=detail name=marks x=\"110\" y=\"0\" width=\"80\" height=\"18\" "
+        u"expression=\"isrowmodified() + '/' + isrownew()\") "
+        u"compute(band=footer name=end x=\"0\" y=\"0\" width=\"90\" height=\"18\" expression=\"max(s)\")");
+    constexpr void (*steps[])(RVHandle, int) = {
+        [](RVHandle report, int row) {
+            const double value = row * 7 % 10;
+            rvSetItemDouble(report, row, 2, &value);
+        },
+        [](RVHandle report, int row) { rvInsertRow(report, row); },
+        [](RVHandle report, int row) { rvDeleteRow(report, row); },
+        [](RVHandle report, int row) { rvSetRow(report, row); },
+        [](RVHandle report, int row) { rvSelectRow(report, row, row % 2); },
+        [](RVHandle report, int row) { rvScroll(report, RV_MSG_GO_TO_ROW, row); },
+        [](RVHandle report, int row) { rvSetItemStatus(report, row, 0, RV_PRIMARY, row % 4); },
+        [](RVHandle report, int) { rvClearOriginalValues(report); },
+        [](RVHandle report, int row) {
+            rvSetSort(report, row % 2 ? u"n A" : u"s D");
+            rvSort(report);
+        },
+    };
+    const RVRect everything{0, 0, width, height};
+    std::minstd_rand random(1);
+    for (int i = 0; i < 300; ++i) {
+        const std::size_t step = random() % std::size(steps);
+        steps[step](control, static_cast<int>(random() % 9) + 1);
+        paint();
+        const std::vector<std::uint32_t> changed = pixels;
+        paint(&everything);
+        ASSERT_TRUE(changed == pixels) << "after step " << step;
+    }
 }
 
 TEST_F(Painted, RefusesWhatIsNoControl) {

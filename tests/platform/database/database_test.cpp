@@ -253,6 +253,7 @@ TEST_F(SqliteTest, WritesLiteralsThatReadBackTheSame) {
         {2147483648.0, "2.147483648e+9"},
         {-3e100, "-3.0e+100"},
         {-1e-7, "-0.0000001"},
+        {-1.5e-70, "-1.5e-70"},
         {4294967295u, "4294967295"},
         {shrDecimalFromText(u"-12.50"), "-12.5"},
         {RVDateTime{.year = 126, .month = 2, .day = 9}, "'2026-03-09'"},

@@ -76,11 +76,6 @@ var RV_Expr = (function() {
 
     // --- Numbers
 
-    const rounded = (number, places) => {
-        const scale = Math.pow(10, places), scaled = Math.abs(number * scale) + 0.5;
-        // 2.675 is stored a little lower and rounds to 2.68 all the same.
-        return Math.sign(number) * Math.floor(scaled * (1 + Number.EPSILON)) / scale;
-    };
     // A negative base has odd roots.
     const power = (base, exponent) => {
         if (base >= 0 || exponent <= 0 || exponent >= 1) return Math.pow(base, exponent);
@@ -186,7 +181,7 @@ var RV_Expr = (function() {
         LogTen: strict(number => RV_LogTen(number)),
         Pi: strict(number => number * Math.PI),
         Rand: strict(most => most <= 0 ? null : Math.ceil((1 - Math.random()) * most)),
-        Round: strict(rounded),
+        Round: strict((number, places) => RV_Round(number, places)),
         Sign: strict(number => RV_Sign(number)),
         Sin: strict(Math.sin),
         Sqrt: strict(number => number < 0 ? null : Math.sqrt(number)),

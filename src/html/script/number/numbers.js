@@ -124,16 +124,21 @@ function RV_exchange(text, mark, newMark, group, newGroup) {
     return [...text].map((unit) => (unit === mark ? newMark : unit === group ? newGroup : unit)).join("");
 }
 
-// Half away from zero.
+// Moves the point by so many places, and back again behind `toWhole`.
+function RV_atPlaces(number, places, toWhole) {
+    const scale = 10 ** places, scaled = Math.abs(number * scale);
+    if (scale === 0) return 0;
+    return Number.isFinite(scaled) ? (Math.sign(number) * toWhole(scaled)) / scale : number;
+}
+
+// Half away from zero; 2.675 is stored a little lower and becomes 2.68 all the same.
 function RV_Round(number, places) {
-    const scale = 10 ** places;
-    return (Math.sign(number) * Math.floor(Math.abs(number) * scale + 0.5)) / scale;
+    return RV_atPlaces(number, places, (scaled) => Math.floor((scaled + 0.5) * (1 + Number.EPSILON)));
 }
 
 // Bears what binary numbers lack: 0.57 has two decimals.
 function RV_Truncate(number, places) {
-    const scale = 10 ** places;
-    return (Math.sign(number) * Math.floor(Math.abs(number) * scale + 5e-15)) / scale;
+    return RV_atPlaces(number, places, (scaled) => Math.floor(scaled + 5e-15));
 }
 
 function RV_Fact(number) {

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace rowvane {
+
+// A text that grows in pieces. What is written stays where it is, since a long text that finds no more room
+// is slow to move.
+class LongText {
+ public:
+    // Where it goes on. Whoever writes a part asks again.
+    std::u16string& end() {
+        constexpr std::size_t pieceLength = 1 << 14;
+        if (pieces_.empty() || pieces_.back().size() > pieceLength * 7 / 8)
+            pieces_.emplace_back().reserve(pieceLength);
+        return pieces_.back();
+    }
+    std::size_t size() const {
+        std::size_t size = 0;
+        for (const std::u16string& piece : pieces_) size += piece.size();
+        return size;
+    }
+    void appendTo(std::u16string& text) const {
+        for (const std::u16string& piece : pieces_) text += piece;
+    }
+
+ private:
+    std::vector<std::u16string> pieces_;
+};
+
+}  // namespace rowvane
