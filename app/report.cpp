@@ -497,6 +497,7 @@ void Report::write(const Output& output, const Options& options) {
                 "<html xmlns=\"http://www.w3.org/1999/xhtml\"><head><title>Report</title></head><body>\n"
              << page << "\n</body></html>\n";
         if (!file.flush()) throw std::runtime_error(name + ": " + std::strerror(errno));
+        passOnMessage();
         return;
     }
     // The settings of a definition tell how its PDF is made.
