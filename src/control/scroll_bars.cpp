@@ -125,16 +125,21 @@ void changeBars(const RVInstance& instance, Change change) {
 void updateScrollBars(RVRowvaneCtrl& control) {
     if (control.splitBars().update(control)) return;
     const RVInstance& instance = control.view().instance;
-    if (instance.windowStyle & WS_VSCROLL)
-        changeBars(instance, [&](WindowHandle window) {
-            setScrollInfo(window, SB_VERT, barFor(vertical(control), verticalScrollPosition(control)));
-        });
-    if (instance.windowStyle & WS_HSCROLL)
-        changeBars(instance, [&](WindowHandle window) {
-            setScrollInfo(
-                window, SB_HORZ,
-                barFor(horizontal(control, Pane::Left), horizontalScrollPosition(control, Pane::Left)));
-        });
+    // One bar takes the room that makes the other one necessary.
+    Size before;
+    for (int pass = 0; pass < 3 && control.size() != before; ++pass) {
+        before = control.size();
+        if (instance.windowStyle & WS_VSCROLL)
+            changeBars(instance, [&](WindowHandle window) {
+                setScrollInfo(window, SB_VERT, barFor(vertical(control), verticalScrollPosition(control)));
+            });
+        if (instance.windowStyle & WS_HSCROLL)
+            changeBars(instance, [&](WindowHandle window) {
+                setScrollInfo(
+                    window, SB_HORZ,
+                    barFor(horizontal(control, Pane::Left), horizontalScrollPosition(control, Pane::Left)));
+            });
+    }
 }
 
 bool SplitScrollBars::update(RVRowvaneCtrl& control) {
@@ -162,7 +167,6 @@ bool SplitScrollBars::update(RVRowvaneCtrl& control) {
                                               .parent = window,
                                               .id = static_cast<int>(i) + 1});
 
-    // One bar takes the room that makes the other one necessary.
     const Size client = clientSize(window);
     constexpr int breadth = GetSystemMetrics(SM_CXVSCROLL);
     bool across = !pieces_[LeftBar].place.isEmpty(), down = !pieces_[VerticalBar].place.isEmpty();

@@ -106,8 +106,9 @@ LResult rvQryDlgProc(WindowHandle dialog, unsigned message, WParam wParam, LPara
     if (event == RV_EVENT_TAB_OUT) setFocus(childWithId(dialog, Accept));
     if (event == RV_EVENT_BACK_TAB_OUT) setFocus(childWithId(dialog, Cancel));
     if (event == RV_EVENT_ENTER) {
-        if (RVInstance* report = instanceOfWindow(childWithId(dialog, Report))) report->owner.actionCode = 1;
         acceptAndEnd();
+        // Last, since accepting tells of other things: the key goes no further.
+        if (RVInstance* report = instanceOfWindow(childWithId(dialog, Report))) report->owner.actionCode = 1;
     }
     return 1;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
+#include "control/scroll_actions.h"
 #include "core/attributes/colors.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/modify.h"
@@ -115,7 +116,8 @@ bool acceptCriteria(RVInstance& control, RVInstance& report) {
     }
     if (!cell) return true;
     showMessage(control, message);
-    rvSetEditCell(report, cell->row - 1, cell->column);
+    goToCell(report, ScrollAction::ToRow, cell->row - 1);
+    goToCell(report, ScrollAction::ToColumn, cell->column);
     setFocus(WindowHandle{report.window});
     return false;
 }

@@ -1,12 +1,15 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <map>
+#include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
-#include <utility>
 #include <vector>
 
+#include "xhtml/element_pattern.h"
+#include "xhtml/long_text.h"
 #include "xhtml/page_bands.h"
 
 namespace rowvane {
@@ -26,39 +29,32 @@ class DataSheet final : public PageSink {
     void report(std::u16string_view key, std::u16string_view markup) override;
     void band(XmlNode&, const BandOnRow&) override;
 
-    // With the address of the style sheet, when it has one.
-    std::u16string data(std::u16string_view sheetAddress) const;
+    // How long the rows are.
+    std::size_t length() const { return bands_.size(); }
+    // With the address of the style sheet, when it has one. It takes the rows along.
+    LongText data(std::u16string_view sheetAddress);
     // `before` and `after` are the markup around the bands.
     std::u16string sheet(std::u16string_view before, std::u16string_view after) const;
 
  private:
-    // An element in its two parts.
-    struct Split {
-        std::u16string markup, text;
-        std::vector<std::pair<std::u16string, std::u16string>> attributes;
-        bool hasText = false, fits = true;
-
-        // Keeps the room for the next one.
-        void clear() {
-            markup.clear(), text.clear(), attributes.clear();
-            hasText = false, fits = true;
-        }
+    struct Template {
+        std::u16string name;                    // what it matches
+        std::optional<ElementPattern> pattern;  // none when all elements travel as they are
+        std::u16string band;                    // of a band: all of it
     };
-    // Texts of labels are the same on each row.
-    void split(Split&, const XmlNode&, const Part&, bool isLabel = false) const;
-    void splitList(Split&, const XmlNode&, const Part&) const;
-    void splitAttribute(Split&, const XmlNode& element, std::u16string_view name, std::u16string_view value,
-                        const Part&) const;
-    void carry(Split&, std::u16string_view name, std::u16string_view value) const;
-    void writeData(std::u16string_view key, const Split&);
+
+    Template& templateOf(std::u16string_view key);
+    std::u16string bandTemplate(const XmlNode& element, const BandOnRow&, bool isDetail) const;
 
     const RVInstance& instance_;
     const PageSettings& settings_;
+    const std::int32_t rowsInLine_;
     const std::u16string root_;
-    Split split_;
-    std::u16string bands_, objects_;
-    std::unordered_map<std::u16string, std::u16string> known_;  // templates by what they match
-    std::vector<std::u16string> order_;
+    std::vector<Template> templates_;
+    std::map<std::u16string, std::size_t, std::less<>> byKey_;
+    ElementPattern::Data data_;  // of one object, to keep the room
+    std::u16string objects_;
+    LongText bands_;
 };
 
 }  // namespace rowvane

@@ -9,6 +9,7 @@
 #include "data/retrieve/retrieve.h"
 #include "layout/control_setup.h"
 #include "platform/window/property_page.h"
+#include "platform/window/window_messages.h"
 #include "tests/dialogs/person.h"
 
 using namespace rowvane;
@@ -64,8 +65,9 @@ TEST_F(CriteriaDialog, NarrowsDownWhatIsRetrieved) {
         RVInstance& grid = *instanceOfWindow(childWithId(dialog.window(), reportId));
         EXPECT_EQ(toUtf8(rvDescribe(grid, u"#1.visible #2.visible #3.visible")), "1\n1\n0");
         typeInto(dialog.window(), 0, 1, u"like O%");
-        dialog.press(acceptButton);
+        typeKey(VK_RETURN);
         EXPECT_TRUE(dialog.isOpen());
+        EXPECT_EQ(std::pair(grid.table->currentRow, grid.table->currentColumn), std::pair(0, 2));
         EXPECT_EQ(person.messages.size(), 1u);
         typeInto(dialog.window(), 0, 2, u"Rome");
         dialog.press(acceptButton);

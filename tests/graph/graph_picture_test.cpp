@@ -51,7 +51,7 @@ TEST_F(GraphPictureTest, TellsWhatLiesAtAPoint) {
 TEST_F(GraphPictureTest, MakesItsTextsByExpressions) {
     graph.setType(BGRGraphType::Pie);
     graph.title = u"Say ~\"when~\"";
-    EXPECT_EQ(textsOf(paint()), "Say \"when\"|A|B|C|D|E|30.12%|18.07%|24.10%|15.66%|12.05%|");
+    EXPECT_EQ(textsOf(paint()), "Say \"when\"|A|B|C|D|E|30.12%|24.10%|18.07%|15.66%|12.05%|");
     graph.text(BGRTextKind::PieLabels)->expression = u"category + ': ' + string(value)";
     graph.text(BGRTextKind::Legend)->expression = u"not an (expression";
     graph.text(BGRTextKind::Title)->expression = u"title + \" \" + string(sumforgraph)";
@@ -96,6 +96,31 @@ TEST_F(GraphPictureTest, NamesAllSeriesBesideEachOther) {
     for (int i = 0; i < 9; ++i) large.createSeries(u"Line " + std::u16string(1, char16_t(u'1' + i)));
     EXPECT_TRUE(textsOf(GraphPainter(large, canvas).paint())
                     .ends_with("Line 1|Line 2|Line 3|Line 4|Line 5|Line 6|Line 7|Line 8|Line 9|"));
+}
+
+// Labels that touch another are left out, so those of thin slices must have moved aside.
+TEST_F(GraphPictureTest, ThinSlicesHaveTheirLabels) {
+    BGRGraph pie(500, 300);
+    pie.setType(BGRGraphType::Pie);
+    pie.legend = BGRLegendLocation::None;
+    pie.createSeries(u"one");
+    for (int i = 1; i <= 8; ++i) pie.insertPoint(1, 0, BGRValue(i), BGRValue(i == 1 ? 93 : 1));
+    EXPECT_EQ(textsOf(GraphPainter(pie, canvas).paint()),
+              "93.00%|1.00%|1.00%|1.00%|1.00%|1.00%|1.00%|1.00%|");
+}
+
+TEST_F(GraphPictureTest, LongNamesHaveTheirPlace) {
+    const auto paintNames = [&](int count) {
+        BGRGraph named(500, 300);
+        named.createSeries(u"one");
+        for (int i = 0; i < count; ++i)
+            named.insertPoint(1, 0, BGRValue(std::u16string(1, char16_t(u'A' + i)) + u" company and sons"),
+                              BGRValue(i));
+        return textsOf(GraphPainter(named, canvas).paint());
+    };
+    EXPECT_TRUE(paintNames(5).starts_with("A company|and sons|B company|and sons|")) << paintNames(5);
+    const std::string slanted = paintNames(15);
+    EXPECT_NE(slanted.find("|C company and sons|D company and sons|"), slanted.npos) << slanted;
 }
 
 TEST_F(GraphPictureTest, ManyCategoriesShareTheRoom) {

@@ -68,6 +68,18 @@ TEST(Graph, KeepsCategoriesAndPointsTogether) {
     EXPECT_EQ(pointsOf(graph, 1), "E=- Q=7 B=2 ");
 }
 
+TEST(Graph, FindsCategoriesThatHaveMoved) {
+    BGRGraph graph(500, 300);
+    graph.setCategorySort(BGRSortMode::Unsorted);
+    for (const char16_t* name : {u"C", u"B", u"A"}) {
+        EXPECT_EQ(graph.addCategory(text(name), 1), 1);
+        EXPECT_EQ(graph.categories().find(text(u"C")), graph.categoryCount());
+    }
+    EXPECT_EQ(graph.deleteCategory(text(u"B")), 0);
+    EXPECT_EQ(graph.categories().find(text(u"B")), -1);
+    EXPECT_EQ(graph.categories().find(text(u"C")), 2);
+}
+
 TEST(Graph, MakesSeriesByName) {
     BGRGraph graph(500, 300);
     EXPECT_EQ(graph.createSeries(u"@overlay\tSales"), 1);

@@ -65,22 +65,30 @@ void GraphPainter::addTickLabel(const BGRAxis& axis, const Element& element, Lab
     const int extra = tickBandExtra(axis);
     const bool isAcross = side == Side::Below || side == Side::Above;
     const BGRLayout::Region& band = region(isAcross ? Region::HorizontalTicks : Region::VerticalTicks);
-    const double depth = (isAcross ? band.height : band.width) - extra;  // of the band, away from the axis
     const double across = std::abs(isAcross ? sine : cosine);
-    if (isAcross ? isFlat : isUpright)
-        shorten(label, static_cast<int>(room));
-    else
-        shorten(label, static_cast<int>(depth / std::max(across, 0.1)) + 1);
+    const double height = label.isEmpty() ? 1 : label.style.font->metrics().height;
+    const PathPoint anchor = at(place.x, place.y);
+    // Of the band, away from the axis; a turned plot may leave less.
+    double depth = (isAcross ? band.height : band.width) - extra;
+    if (side == Side::Below) depth = std::min(depth, graph_.height() - anchor.y - extra);
+    const bool reachesLeft = (side == Side::Below) == (sine > 0);
+    if (isAcross ? isFlat : isUpright) {
+        fitLines(label, roomBeside(room, height), static_cast<int>((depth + 1) / height));
+    } else {
+        const double thickness = height * std::abs(isAcross ? cosine : sine);
+        double length = (depth - thickness) / std::max(across, 0.1) + 1;
+        if (isAcross && !isUpright)
+            length = std::min(length, ((reachesLeft ? anchor.x : graph_.width() - anchor.x) - height / 2) /
+                                          std::abs(cosine));
+        fitLines(label, static_cast<int>(length), isFlat ? static_cast<int>(room / height) : 1);
+    }
     if (label.isEmpty()) return;
 
-    const PathPoint anchor = at(place.x, place.y);
-    const double height = label.style.font->metrics().height;
     double left = anchor.x - label.size.width / 2.0, top = anchor.y - label.size.height / 2.0;
     if (isAcross) {
-        const bool endsHere = (side == Side::Below) == (sine > 0);
         if (!isFlat && !isUpright)
-            left = endsHere ? anchor.x - label.size.width + height * std::abs(sine) / 2
-                            : anchor.x - height * std::abs(sine) / 2;
+            left = reachesLeft ? anchor.x - label.size.width + height * std::abs(sine) / 2
+                               : anchor.x - height * std::abs(sine) / 2;
         top = side == Side::Below ? anchor.y + extra : anchor.y - extra - label.size.height;
     } else {
         const bool endsHere = (side == Side::Left) == (cosine > 0);
@@ -96,19 +104,23 @@ void GraphPainter::addTickLabel(const BGRAxis& axis, const Element& element, Lab
 }
 
 // How many steps a label needs so that it doesn't touch the next.
-int GraphPainter::labelInterval(const BGRAxis& axis, Size largest, double step, bool isAcross,
-                                bool mayShorten) {
+int GraphPainter::labelInterval(const BGRAxis& axis, Size largest, double step, bool isAcross) const {
     if (axis.labelEvery > 0) return axis.labelEvery;
-    const BGRText& text = look(
-        static_cast<BGRTextKind>(static_cast<int>(BGRTextKind::SeriesText) + static_cast<int>(axis.kind)));
-    const int height = shrFontCreate(text.font, device_.fontSource())->metrics().height;
-    const double sine = std::abs(std::sin(radians(text.font.escapement)));
-    const double cosine = std::abs(std::cos(radians(text.font.escapement)));
-    const double slant = isAcross ? sine : cosine;
-    double needed = slant > 0.1 ? height / slant : isAcross ? largest.width + height / 2.0 : largest.height;
-    // Names may be cut, as long as something is left of them.
-    if (slant <= 0.1 && mayShorten) needed = std::min(needed, 4.0 * height);
+    const int height = lineHeight(tickText(axis)), escapement = look(tickText(axis)).font.escapement;
+    const double slant = std::abs(isAcross ? std::sin(radians(escapement)) : std::cos(radians(escapement)));
+    const double needed = slant > 0.1 ? height / slant
+                          : isAcross  ? largest.width + height / 2.0
+                                      : largest.height;
     return step > 0 ? std::max(1, static_cast<int>(std::ceil(needed / step - 0.01))) : 1;
+}
+
+int GraphPainter::categoryInterval(double step, bool isAcross) {
+    BGRAxis& axis = graph_.categoryAxis();
+    if (axis.dataType != BGRDataType::String)
+        return labelInterval(axis, largestTickLabel(axis), step, isAcross);
+    // Names may be broken between their words, and cut as long as enough is left of them.
+    const int needed = std::min(widestWord(), 4 * lineHeight(BGRTextKind::CategoryText));
+    return labelInterval(axis, {needed, needed}, step, isAcross);
 }
 
 double GraphPainter::sideLine(Side side) const {
@@ -178,11 +190,9 @@ void GraphPainter::paintMeasuringAxis(BGRAxis& axis, Side side) {
     };
 
     const std::vector<AxisTick> ticks = ticksOf(axis);
-    const auto kind =
-        static_cast<BGRTextKind>(static_cast<int>(BGRTextKind::SeriesText) + static_cast<int>(axis.kind));
     const double step =
         ticks.size() > 1 ? std::abs(end - start) / (static_cast<double>(ticks.size()) - 1) : 0;
-    const int every = labelInterval(axis, largestTickLabel(axis), shownLength(step, side), isAcross, false);
+    const int every = labelInterval(axis, largestTickLabel(axis), shownLength(step, side), isAcross);
     for (const AxisTick& tick : ticks) {
         const double along = positionOf(axis, tick.value, start, end);
         addGridLine(axis, axis.majorGrid, isAcross, along);
@@ -190,7 +200,7 @@ void GraphPainter::paintMeasuringAxis(BGRAxis& axis, Side side) {
         addTick(axis, axis.majorTick, axis.majorTickLength, side, place(along));
         if (tick.step % every != 0) continue;
         texts_.setAxisValue(axis.kind, tick.value);
-        Label text = label(kind);
+        Label text = label(tickText(axis));
         addTickLabel(axis, {axis.elementKind(), axis.elementKind()}, text, side, place(along), step * every);
     }
     paintAxisLines(axis, side);
@@ -269,8 +279,7 @@ void GraphPainter::paintCategoryAxis(Side side) {
     const bool isAcross = side == Side::Below || side == Side::Above;
     const double line = sideLine(side);
     const double step = shownLength(categoryStep(), side);
-    const int every =
-        labelInterval(axis, largestTickLabel(axis), step, isAcross, axis.dataType == BGRDataType::String);
+    const int every = categoryInterval(step, isAcross);
     for (int number = 1; number <= graph_.categoryCount(); number += every) {
         const double along = categoryPosition(number);
         const PathPoint place = isAcross ? PathPoint{along, line} : PathPoint{line, along};

@@ -5,6 +5,15 @@
 
 namespace rowvane {
 
+namespace {
+
+// Parts of pixels would make the colours of very many bars pale.
+double wholeWidth(double exact) {
+    return std::max(1.0, std::floor(exact));
+}
+
+}  // namespace
+
 // A bar from its foot to its end; `side` is its left edge, of a lying one the top.
 void GraphPainter::addBar(const Element& element, const BGRAttributes& attributes, double foot, double end,
                           double side, double width) {
@@ -33,8 +42,8 @@ void GraphPainter::paintBars() {
     const BGRLayout::Region& plot = region(Region::Plot);
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
     const double length = isBar ? plot.height : plot.width, exact = barWidth(length);
-    const double width = exact >= 2 ? std::floor(exact) : exact;
-    const double apart = (1 - (graph_.hasSolids ? 0 : graph_.overlap)) * width;
+    const double width = wholeWidth(exact);
+    const double apart = (1 - (graph_.hasSolids ? 0 : graph_.overlap)) * std::min(exact, width);
     const double step = exact >= 2 ? std::ceil(apart) : apart, group = groupStep(length),
                  gap = gapWidth(length);
     const double foot = basePosition();
@@ -44,10 +53,9 @@ void GraphPainter::paintBars() {
         const BGRItem* item = series.point(point);
         if (!item || item->isNull()) return;
         const double offset = gap + ordinal * step + (point - 1) * group;
-        double side = isBar ? plot.bottom() - offset - width : plot.x + offset;
-        if (exact >= 2) side = std::floor(side + 0.5);
+        const double side = isBar ? plot.bottom() - offset - width : plot.x + offset;
         addBar({Kind::Item, Kind::Item, number, point}, graph_.attributesOf(series, *item), foot,
-               std::round(valuePosition(item->value)), side, width);
+               std::round(valuePosition(item->value)), std::floor(side + 0.5), width);
     };
     std::vector<int> numbers;
     for (int number = 1; number <= graph_.seriesCount(); ++number)
@@ -68,7 +76,7 @@ void GraphPainter::paintStackedBars() {
     const BGRLayout::Region& plot = region(Region::Plot);
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
     const double length = isBar ? plot.height : plot.width, exact = barWidth(length);
-    const double width = exact >= 2 ? std::floor(exact) : exact;
+    const double width = wholeWidth(exact);
     const bool isLinear = graph_.valueAxis().scaleType == BGRScaleType::Linear;
     struct Part {
         int series;
@@ -93,8 +101,7 @@ void GraphPainter::paintStackedBars() {
         std::ranges::reverse(below);
         below.insert(below.end(), above.begin(), above.end());
         const double offset = gapWidth(length) + (point - 1) * groupStep(length);
-        double side = isBar ? plot.bottom() - offset - width : plot.x + offset;
-        if (exact >= 2) side = std::floor(side + 0.5);
+        const double side = std::floor((isBar ? plot.bottom() - offset - width : plot.x + offset) + 0.5);
         for (const Part& part : below) {
             const BGRSeries& series = *graph_.series(part.series);
             addBar({Kind::Item, Kind::Item, part.series, point},

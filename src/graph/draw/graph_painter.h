@@ -46,16 +46,25 @@ class GraphPainter {
     void layOutTitle();
     void layOutLegend();
     bool layOutAxes();
+    void turnRegions();
     bool layOutPie();
     int tickBandExtra(const BGRAxis& axis) const { return 3 * axis.majorTickLength / 2; }
-    Size largestTickLabel(BGRAxis&);
+    // With a room, of every n-th name, broken into lines of this length.
+    Size largestTickLabel(BGRAxis&, int room = 0, int every = 1);
+    int widestWord();  // in the names of the categories
+    int layOutNames(double step);
+    // For a label that doesn't touch the next, so far away.
+    static int roomBeside(double apart, double lineHeight) {
+        return static_cast<int>(apart - lineHeight / 3);
+    }
     bool showsLegend() const;
-    Size largestLegendEntry();
-    // Of entries beside each other, which have so much room: the box and what is left for the text.
-    double legendBoxWidth(double step) const { return std::min(graph_.width() / 25.0, step / 5); }
-    double legendTextWidth(double step) const { return step - 1.7 * legendBoxWidth(step); }
+    std::vector<int> measureLegend();
+    Size arrangeLegend(int width);
+    // Of an entry with so much room: the box and what is left for the text.
+    double legendBoxWidth(double room) const { return std::min(graph_.width() / 25.0, room / 5); }
+    double legendTextWidth(double room) const { return room - 1.7 * legendBoxWidth(room); }
     template <typename Measure>
-    Size shrinkToFit(BGRTextKind, Measure, int Size::*extent, int most, int smallest = 4);
+    Size shrinkToFit(BGRTextKind, Measure, int Size::*extent, int most, int smallest = 0);
 
     // --- bar_geometry.cpp
     double barWidth(double length) const;
@@ -67,9 +76,13 @@ class GraphPainter {
 
     // --- text_painter.cpp
     BGRText& look(BGRTextKind kind) { return looks_[static_cast<std::size_t>(kind)]; }
+    const BGRText& look(BGRTextKind kind) const { return looks_[static_cast<std::size_t>(kind)]; }
     Label label(BGRTextKind);
-    // Cuts what is too long for a line of this length.
-    void shorten(Label&, int length) const;
+    void measure(Label&) const;
+    int lineHeight(BGRTextKind) const;
+    static BGRTextKind tickText(const BGRAxis&);
+    // Breaks a text between its words into so many lines of this length, and cuts what is still too long.
+    void fitLines(Label&, int length, int lines = 1) const;
     void addLabel(const Element&, const Label&, Point corner, TextPlace = TextPlace::Left);
     void paintTitles();
     void paintTitle(BGRTextKind, Kind, BGRLayout::Region);
@@ -85,7 +98,8 @@ class GraphPainter {
     void addMinorTicks(const BGRAxis&, const AxisTick&, Side, double line, double start, double end);
     void addTick(const BGRAxis&, BGRTickStyle, int length, Side, PathPoint at);
     void addTickLabel(const BGRAxis&, const Element&, Label&, Side, PathPoint at, double room);
-    int labelInterval(const BGRAxis&, Size largest, double step, bool isAcross, bool mayShorten);
+    int labelInterval(const BGRAxis&, Size largest, double step, bool isAcross) const;
+    int categoryInterval(double step, bool isAcross);
     double sideLine(Side) const;
     double shownLength(double length, Side) const;
     double categoryPosition(int number) const;
@@ -115,8 +129,22 @@ class GraphPainter {
     double pieRadius(double) const;
     void paintPie();
     void paintPie3D();
-    void addPieLabel(const Element&, PathPoint from, double distance, double angle, double radius,
-                     double z = 0, double depth = 0);
+    struct PieLabel {
+        Element element;
+        double own;       // the angle at which lies what it tells of
+        double share;     // how much of the circle that is
+        PathPoint start;  // of the line that leads to it
+        double z = 0, depth = 0;
+        double angle = own;
+        Label text = {};
+        PathPoint anchor = {};
+        Rect box = {};
+    };
+    void addPieLabel(PieLabel);
+    void placePieLabel(PieLabel&) const;
+    void paintPieLabels();
+    void spreadPieLabels();
+    PathPoint besidePie(const PieLabel&, double angle, double distance) const;
 
     // --- legend_painter.cpp
     std::vector<int> legendEntries() const;
@@ -148,6 +176,8 @@ class GraphPainter {
     // The walls behind the edge of a face, those that can be seen; each stretch is one shape.
     void addRim(const Element&, const std::vector<SpacePoint>& face, double depth, const Brush&);
     Brush lightBrushOf(const BGRAttributes&) const;
+    // Of a piece of a ribbon or the top of an area: the steeper it falls, the deeper it lies in the shade.
+    Brush topBrushOf(const BGRAttributes&, const Brush& lit, PathPoint from, PathPoint to) const;
 
     // --- What they share
     Brush brushOf(const BGRAttributes&) const;
@@ -160,6 +190,7 @@ class GraphPainter {
     PathPoint at(double x, double y, double z = 0) const { return picture_.view.project(x, y, z); }
     const BGRLayout::Region& region(Region which) const { return picture_.layout[which]; }
     BGRLayout::Region& region(Region which) { return picture_.layout[which]; }
+    static constexpr int mostLines = 3;  // of a title or a name
     // Where a value lies along the plot.
     double valuePosition(const BGRValue&) const;
     double basePosition() const;
@@ -170,6 +201,13 @@ class GraphPainter {
     GraphTexts texts_;
     std::array<BGRText, textKindCount> looks_;  // with the sizes that fit
     GraphPicture picture_;
+    struct LegendColumn {
+        double start;  // of the entries, from the left edge of the legend
+        double room;
+    };
+    std::vector<LegendColumn> legendColumns_;
+    int legendRows_ = 1;
+    std::vector<PieLabel> pieLabels_;
 };
 
 }  // namespace rowvane

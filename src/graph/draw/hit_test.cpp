@@ -18,7 +18,8 @@ Outline outlineOf(const Rect& box) {
 Outline tickBand(const BGRGraph& graph, const GraphPicture& picture, Place which) {
     const BGRLayout::Region &band = picture.layout[which], &plot = picture.layout[Place::Plot];
     if (!graph.is3D) return outlineOf(band.rect());
-    const bool isBelow = graph.elevation<0, isLeft = graph.rotation> 0;
+    const bool isBelow = graph.elevation < 0;
+    const bool isLeft = graph.rotation > 0;
     const double floor = isBelow ? plot.y : plot.bottom(), wall = isLeft ? plot.right() : plot.x;
     const double free = isLeft ? plot.x : plot.right();
     PathPoint a, b;

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "graph/draw/graph_painter.h"
 
@@ -11,8 +12,11 @@ namespace {
 constexpr int mostMeasured = 500;
 }  // namespace
 
+// Makes a text smaller as long as people can read it.
 template <typename Measure>
 Size GraphPainter::shrinkToFit(BGRTextKind kind, Measure measure, int Size::*extent, int most, int smallest) {
+    constexpr int smallestPoints = 6;
+    smallest = std::max(smallest, smallestPoints * device_.device().dotsPerInchY / 72);
     Size size = measure();
     if (!look(kind).autosize) return size;
     int& height = look(kind).font.height;
@@ -39,9 +43,14 @@ void GraphPainter::layOutTitle() {
     const int marginX = static_cast<int>(graph_.width() * 0.08 + 0.5);
     const int marginY = static_cast<int>(graph_.height() * 0.08 + 0.5);
     const int width = graph_.width() - 2 * marginX;
-    const Size size = shrinkToFit(
-        BGRTextKind::Title, [&] { return label(BGRTextKind::Title).size; }, &Size::width, width);
-    region(Region::Title) = {marginX, marginY / 5, width, size.height};
+    // A title that is still too long when it has lost a third of its size takes more lines.
+    const int size = std::abs(look(BGRTextKind::Title).font.height);
+    shrinkToFit(
+        BGRTextKind::Title, [&] { return label(BGRTextKind::Title).size; }, &Size::width, width,
+        size * 2 / 3);
+    Label title = label(BGRTextKind::Title);
+    fitLines(title, width, mostLines);
+    region(Region::Title) = {marginX, marginY / 5, width, title.size.height};
 }
 
 bool GraphPainter::showsLegend() const {
@@ -49,16 +58,52 @@ bool GraphPainter::showsLegend() const {
     return graph_.baseType() == BGRBaseType::Pie ? graph_.categoryCount() > 0 : graph_.seriesCount() > 1;
 }
 
-Size GraphPainter::largestLegendEntry() {
+// How wide the texts of a legend are.
+std::vector<int> GraphPainter::measureLegend() {
     const bool isPie = graph_.baseType() == BGRBaseType::Pie;
-    const int count = isPie ? graph_.categoryCount() : graph_.seriesCount();
-    Size largest;
-    for (int i = 1; i <= std::min(count, mostMeasured); ++i) {
-        isPie ? texts_.setCategory(i) : texts_.setSeries(i);
-        const Size size = label(BGRTextKind::Legend).size;
-        largest = {std::max(largest.width, size.width), std::max(largest.height, size.height)};
+    std::vector<int> widths;
+    const std::vector<int> entries = legendEntries();
+    for (int number : entries) {
+        if (widths.size() == mostMeasured) break;
+        isPie ? texts_.setCategory(number) : texts_.setSeries(number);
+        widths.push_back(label(BGRTextKind::Legend).size.width);
     }
-    return largest;
+    widths.resize(entries.size(), widths.empty() ? 0 : std::ranges::max(widths));
+    return widths;
+}
+
+// Entries above or below the plot stand beside each other, in as few lines as have room for them. Answers
+// what they cover.
+Size GraphPainter::arrangeLegend(int width) {
+    const std::vector<int> texts = measureLegend();
+    const double height = lineHeight(BGRTextKind::Legend) * 1.1, box = 1.7 * graph_.width() / 25.0;
+    const int count = static_cast<int>(texts.size()),
+              mostRows = std::max(1, int(graph_.height() / 3 / height)),
+              mostColumns = std::max(1, int(width / height / 2));
+    std::vector<double> widest;
+    double sum = 0;
+    int rows = 0;
+    do {
+        ++rows;
+        widest.assign(static_cast<std::size_t>(std::min((count + rows - 1) / rows, mostColumns)), 0);
+        for (std::size_t i = 0; i < texts.size(); ++i) {
+            double& column = widest[i % widest.size()];
+            column = std::max(column, texts[i] + box + height / 2);
+        }
+        sum = std::accumulate(widest.begin(), widest.end(), 0.0);
+    } while (sum > width && widest.size() > 1 && rows < mostRows);
+
+    const double columns = static_cast<double>(widest.size()), equal = width / columns;
+    const bool areEqual = sum > width || std::ranges::max(widest) <= equal;
+    legendColumns_.clear();
+    double left = graph_.width() * 0.04;
+    for (double column : widest) {
+        const double room = areEqual ? equal : column + (width - sum) / columns;
+        legendColumns_.push_back({left + std::max(0.0, room - column) / 2, room});
+        left += room;
+    }
+    legendRows_ = rows;
+    return {static_cast<int>(sum), static_cast<int>(rows * height)};
 }
 
 void GraphPainter::layOutLegend() {
@@ -70,23 +115,16 @@ void GraphPainter::layOutLegend() {
     chart = {thirdX, top + thirdY, width - 2 * thirdX, height - 3 * thirdY - top};
     if (!showsLegend()) return;
 
-    // Beside each other or below each other all should have their place, as long as people can read them.
-    const int entries = graph_.baseType() == BGRBaseType::Pie ? graph_.categoryCount() : graph_.seriesCount();
-    const bool isColumn =
-        graph_.legend == BGRLegendLocation::Left || graph_.legend == BGRLegendLocation::Right;
-    constexpr int smallestPoints = 6;
-    const int smallest = smallestPoints * device_.device().dotsPerInchY / 72;
-    const auto measure = [&] { return largestLegendEntry(); };
-    const Size entry =
-        isColumn
-            ? shrinkToFit(BGRTextKind::Legend, measure, &Size::height,
-                          (height - top - 6 * thirdY) * 10 / 11 / std::max(entries, 1), smallest)
-            : shrinkToFit(BGRTextKind::Legend, measure, &Size::width,
-                          static_cast<int>(legendTextWidth((width - 7.0 * thirdX) / std::max(entries, 1))),
-                          smallest);
-    const int lineHeight = entry.height + entry.height / 10;
     BGRLayout::Region& legend = region(Region::Legend);
-    if (isColumn) {
+    if (graph_.legend == BGRLegendLocation::Left || graph_.legend == BGRLegendLocation::Right) {
+        const int entries = static_cast<int>(legendEntries().size());
+        const Size entry = shrinkToFit(
+            BGRTextKind::Legend,
+            [&] {
+                return Size{std::ranges::max(measureLegend()), lineHeight(BGRTextKind::Legend)};
+            },
+            &Size::height, (height - top - 6 * thirdY) * 10 / 11 / entries);
+        const int lineHeight = entry.height + entry.height / 10;
         const bool isLeft = graph_.legend == BGRLegendLocation::Left;
         legend.width = std::min(width / 35 + width / 25 + entry.width + 4 * thirdX, width / 2);
         legend.height = static_cast<int>(
@@ -98,9 +136,13 @@ void GraphPainter::layOutLegend() {
         return;
     }
     const int least = 4 * thirdY;
-    legend.height = lineHeight > least && lineHeight < height / 2 ? lineHeight : least;
     legend.x = 2 * thirdX;
     legend.width = width - 4 * thirdX;
+    const int room = std::max(legend.width - 3 * thirdX, 1);
+    legend.height =
+        std::max(least, shrinkToFit(
+                            BGRTextKind::Legend, [&] { return arrangeLegend(room); }, &Size::width, room)
+                            .height);
     if (graph_.legend == BGRLegendLocation::Top) {
         legend.y = top + thirdY;
         chart.y = legend.bottom() + thirdY;
@@ -111,17 +153,16 @@ void GraphPainter::layOutLegend() {
     }
 }
 
-Size GraphPainter::largestTickLabel(BGRAxis& axis) {
+Size GraphPainter::largestTickLabel(BGRAxis& axis, int room, int every) {
     if (!isDrawn(axis.primaryLine)) return {};
-    const auto kind =
-        static_cast<BGRTextKind>(static_cast<int>(BGRTextKind::SeriesText) + static_cast<int>(axis.kind));
     Size largest;
     const auto measure = [&](int count, auto set) {
-        const int step = std::max(1, count / mostMeasured);
+        const int step = every * std::max(1, count / every / mostMeasured);
         for (int i = 0; i < count; i += step) {
             set(i);
-            const Size size = label(kind).size;
-            largest = {std::max(largest.width, size.width), std::max(largest.height, size.height)};
+            Label text = label(tickText(axis));
+            if (room > 0) fitLines(text, room, mostLines);
+            largest = {std::max(largest.width, text.size.width), std::max(largest.height, text.size.height)};
         }
     };
     if (isMeasuring(graph_, axis)) {
@@ -134,6 +175,38 @@ Size GraphPainter::largestTickLabel(BGRAxis& axis) {
         measure(graph_.seriesCount(), [&](int i) { texts_.setSeries(i + 1); });
     }
     return largest;
+}
+
+int GraphPainter::widestWord() {
+    int widest = 0;
+    for (int i = 1; i <= std::min(graph_.categoryCount(), mostMeasured); ++i) {
+        texts_.setCategory(i);
+        const Label name = label(BGRTextKind::CategoryText);
+        std::u16string_view rest = name.text;
+        while (!rest.empty()) {
+            const std::size_t end = std::min(rest.find_first_of(u" \n"), rest.size());
+            widest = std::max(widest, measureText(name.style, rest.substr(0, end), 0, DT_NOPREFIX).width);
+            rest.remove_prefix(std::min(end + 1, rest.size()));
+        }
+    }
+    return widest;
+}
+
+// Names below the plot are broken into lines. They are slanted when this lets all of them have a place.
+// Answers how high they are.
+int GraphPainter::layOutNames(double step) {
+    BGRAxis& axis = graph_.categoryAxis();
+    int& escapement = look(BGRTextKind::CategoryText).font.escapement;
+    if (escapement != 0) return largestTickLabel(axis).height;
+    const int every = categoryInterval(step, true);
+    constexpr int slanted = 450;
+    const int height = lineHeight(BGRTextKind::CategoryText);
+    if (axis.labelEvery == 0 && widestWord() > roomBeside(step, height)) {
+        escapement = slanted;
+        if (categoryInterval(step, true) == 1) return largestTickLabel(axis).height;
+        escapement = 0;
+    }
+    return largestTickLabel(axis, roomBeside(step * every, height), every).height;
 }
 
 bool GraphPainter::layOutAxes() {
@@ -153,9 +226,9 @@ bool GraphPainter::layOutAxes() {
     const BGRTextKind up = isBar ? BGRTextKind::CategoryLabel : BGRTextKind::ValueLabel;
     BGRAxis &horizontal = graph_.horizontalAxis(), &vertical = graph_.verticalAxis();
     BGRAxis& series = graph_.seriesAxis();
-    const int tickHeight =
-        std::min(largestTickLabel(horizontal).height, height / 3) + tickBandExtra(horizontal);
-    const int tickWidth = std::min(largestTickLabel(vertical).width, width / 3) + tickBandExtra(vertical);
+    // However long the texts are, half of the chart is left for the data.
+    const int tickWidth =
+        std::min({largestTickLabel(vertical).width, width / 3, chart.width / 2}) + tickBandExtra(vertical);
     const int titleHeight = std::min(label(across).size.height, height / 3);
     const int titleWidth = std::min(label(up).size.width, width / 4);
     int seriesTicks = 0, seriesTitle = 0;
@@ -167,8 +240,15 @@ bool GraphPainter::layOutAxes() {
     const int left = chart.x + marginX / 5 + titleWidth + tickWidth;
     int innerWidth = chart.width - (right + marginX / 5 + titleWidth + tickWidth);
     if (base != BGRBaseType::Column || graph_.is3D) innerWidth -= marginX / 3;
+    if (innerWidth < 1) return false;
+    constexpr double shownIn3D = 0.7;  // of the width, more or less
+    region(Region::Plot).width = innerWidth;
+    const bool hasNames = &horizontal == &graph_.categoryAxis() && horizontal.dataType == BGRDataType::String;
+    const int labels = hasNames ? layOutNames(categoryStep() * (graph_.is3D ? shownIn3D : 1))
+                                : largestTickLabel(horizontal).height;
+    const int tickHeight = std::min({labels, height / 3, chart.height / 2}) + tickBandExtra(horizontal);
     const int innerHeight = chart.height - titleHeight - tickHeight;
-    if (innerWidth < 1 || innerHeight < 1) return false;
+    if (innerHeight < 1) return false;
     shrinkToFit(
         across, [&] { return label(across).size; }, &Size::width, innerWidth);
     shrinkToFit(
@@ -187,25 +267,54 @@ bool GraphPainter::layOutAxes() {
     }
     BGRLayout::Region& plot = region(Region::Plot);
     plot = {left, chart.y, innerWidth, innerHeight};
+    turnRegions();
     picture_.layout.plotSize = std::min(plot.width, plot.height);
     picture_.layout.plotCenter = {plot.x + plot.width / 2.0, plot.y + plot.height / 2.0};
     return true;
+}
+
+// Seen from below or from the left, a 3D plot has its texts at the other edges.
+void GraphPainter::turnRegions() {
+    BGRLayout::Region &plot = region(Region::Plot), &across = region(Region::HorizontalTitle),
+                      &acrossTicks = region(Region::HorizontalTicks), &up = region(Region::VerticalTitle),
+                      &upTicks = region(Region::VerticalTicks), &series = region(Region::SeriesTitle),
+                      &seriesTicks = region(Region::SeriesTicks);
+    if (isSeenFromBelow()) {
+        across.y = plot.y;
+        acrossTicks.y = across.bottom();
+        plot.y = up.y = upTicks.y = series.y = seriesTicks.y = acrossTicks.bottom();
+    }
+    if (isSeenFromLeft()) {
+        const int extra = tickBandExtra(graph_.seriesAxis());
+        const int inner = std::max(series.width, seriesTicks.width - extra);  // left of the ticks
+        seriesTicks.x = up.x + inner + extra - seriesTicks.width;
+        series.x = up.x + inner - series.width;
+        plot.x = across.x = acrossTicks.x = seriesTicks.right();
+        upTicks.x = plot.right();
+        up.x = upTicks.right();
+    }
 }
 
 bool GraphPainter::layOutPie() {
     const BGRLayout::Region& chart = region(Region::Chart);
     const int series = graph_.seriesCount();
     const int count = series > 1 ? series : series == 1 ? graph_.series(1)->pointCount() : 0;
+    int lines = 1;
     const auto measure = [&] {
         Size largest;
         for (int i = 1; i <= std::min(count, mostMeasured); ++i) {
             series > 1 ? texts_.setSeries(i) : texts_.setPoint(1, i);
-            const Size size = label(BGRTextKind::PieLabels).size;
-            largest = {std::max(largest.width, size.width), std::max(largest.height, size.height)};
+            Label text = label(BGRTextKind::PieLabels);
+            if (lines > 1) fitLines(text, chart.width / 4, lines);
+            largest = {std::max(largest.width, text.size.width), std::max(largest.height, text.size.height)};
         }
         return largest;
     };
-    const Size labels = shrinkToFit(BGRTextKind::PieLabels, measure, &Size::width, chart.width / 4);
+    Size labels = shrinkToFit(BGRTextKind::PieLabels, measure, &Size::width, chart.width / 4);
+    if (labels.width > chart.width / 4) {
+        lines = mostLines;
+        labels = measure();
+    }
     const int width = chart.width - 2 * labels.width, height = chart.height - 2 * labels.height;
     if (width < 10 || height < 10) return false;
     picture_.layout.plotSize = std::min(width, height);

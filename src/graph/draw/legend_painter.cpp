@@ -29,31 +29,33 @@ void GraphPainter::paintLegend() {
     picture_.add(Layer::Ground, std::move(frame));
 
     const std::vector<int> entries = legendEntries();
-    const double count = static_cast<double>(entries.size());
     const bool isColumn =
         graph_.legend == BGRLegendLocation::Left || graph_.legend == BGRLegendLocation::Right;
-    const double inset = isColumn ? std::round(0.08 * legend.height) / 2 : graph_.width() * 0.08 / 3;
-    const double step = ((isColumn ? legend.height : legend.width) - 3 * inset) / count;
+    if (isColumn) {
+        const double margin = graph_.width() * 0.08 / 3;
+        legendColumns_ = {{margin, legend.width - 2 * margin}};
+        legendRows_ = std::clamp(static_cast<int>(legend.height / (lineHeight(BGRTextKind::Legend) * 0.8)), 1,
+                                 static_cast<int>(entries.size()));
+    }
+    const double inset = isColumn ? legend.height * 0.06 : 0;
+    const double step = (legend.height - 2 * inset) / legendRows_;
     const bool hasLines = graph_.type() == BGRGraphType::Line || graph_.baseType() == BGRBaseType::Scatter;
-    double boxWidth = graph_.width() / 25.0, boxHeight = graph_.height() / 25.0 * (hasLines ? 0.875 : 1);
-    if (isColumn) boxHeight = std::min(boxHeight, step * 0.875);
-    if (!isColumn) boxWidth = legendBoxWidth(step);
-    const double gap = boxWidth * 0.35, edge = graph_.width() * 0.08 / 3;
-    const int lineHeight = shrFontCreate(style.font, device_.fontSource())->metrics().height;
-    // When there are more entries than lines, some stand for all.
-    const int every =
-        isColumn ? std::max(1, static_cast<int>(std::ceil(lineHeight * 0.8 / std::max(step, 0.01)))) : 1;
+    const double boxHeight = std::min(graph_.height() / 25.0 * (hasLines ? 0.875 : 1), step * 0.875);
+    // When there are more entries than places, some stand for all.
+    const std::size_t columns = legendColumns_.size(),
+                      places = columns * static_cast<std::size_t>(legendRows_);
+    const std::size_t every = (entries.size() + places - 1) / places;
 
-    for (std::size_t i = 0; i < entries.size(); i += static_cast<std::size_t>(every)) {
-        const int number = entries[i];
+    for (std::size_t place = 0; place * every < entries.size(); ++place) {
+        const int number = entries[place * every];
         isPie ? texts_.setCategory(number) : texts_.setSeries(number);
+        const auto [start, room] = legendColumns_[place % columns];
+        const double boxWidth = isColumn ? graph_.width() / 25.0 : legendBoxWidth(room),
+                     gap = boxWidth * 0.35;
         Label text = label(BGRTextKind::Legend);
-        const double room = isColumn ? legend.width - 2 * edge - boxWidth - gap : legendTextWidth(step);
-        shorten(text, static_cast<int>(room));
-        const double along = 1.5 * inset + (static_cast<double>(i) + 0.5) * step;
-        const double left =
-            isColumn ? legend.x + edge : legend.x + along - (boxWidth + gap + text.size.width) / 2;
-        const double middle = isColumn ? legend.y + along : legend.y + legend.height / 2.0;
+        fitLines(text, static_cast<int>(isColumn ? room - boxWidth - gap : legendTextWidth(room)));
+        const double left = legend.x + start;
+        const double middle = legend.y + inset + (static_cast<double>(place / columns) + 0.5) * step;
         const Element element = isPie ? Element{Kind::Category, Kind::Legend, 0, number}
                                       : Element{Kind::Series, Kind::Legend, number};
         addLegendSample(element, {left + boxWidth / 2, middle}, boxWidth, boxHeight);

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "graph/draw/graph_painter.h"
@@ -10,15 +11,26 @@ namespace {
 
 constexpr double quarter = std::numbers::pi / 2, circle = 2 * std::numbers::pi;
 
+PathPoint onCircle(PathPoint center, double angle, double radius) {
+    return {center.x + std::cos(angle) * radius, center.y + std::sin(angle) * radius};
+}
+
+bool touch(const Rect& a, const Rect& b) {
+    return !intersect(a, b).isEmpty();
+}
+
 }  // namespace
 
 // The radius that leaves room for the slice that is pulled out furthest.
 double GraphPainter::pieRadius(double radius) const {
     double most = 0;
     const int count = graph_.seriesCount();
-    for (int number = 1; number <= count; ++number)
-        for (const BGRItem& item : graph_.series(number)->points)
-            most = std::max(most, std::sqrt(number * radius * radius / count) * item.explodePercent * 0.01);
+    for (int number = 1; number <= count; ++number) {
+        const BGRSeries& series = *graph_.series(number);
+        for (int point = 1; point <= series.pointCount(); ++point)
+            most = std::max(most, std::sqrt(number * radius * radius / count) *
+                                      series.point(point)->explodePercent * 0.01);
+    }
     return radius > 0 ? radius * radius / (most + radius) : 1;
 }
 
@@ -42,16 +54,16 @@ std::vector<GraphPainter::Slice> GraphPainter::slicesOf(int number) const {
 
 void GraphPainter::paintPie() {
     const PathPoint center = picture_.layout.plotCenter;
-    const double full = picture_.layout.plotSize / 2.0, radius = pieRadius(full);
+    const double radius = pieRadius(picture_.layout.plotSize / 2.0);
     const int count = graph_.seriesCount();
     for (int number = count; number >= 1; --number) {
         const double outer = radius * number / count, inner = radius * (number - 1) / count;
         for (const Slice& slice : slicesOf(number)) {
             const double middle = (slice.from + slice.to) / 2;
-            const PathPoint place{center.x + std::cos(middle) * outer * slice.pulled,
-                                  center.y + std::sin(middle) * outer * slice.pulled};
+            const PathPoint place = onCircle(center, middle, outer * slice.pulled);
+            const double arc = (slice.to - slice.from) * outer;
             GraphShape shape{.element = {Kind::Item, Kind::Item, number, slice.point},
-                             .outline = {.width = 1.2 * scale_, .color = background()},
+                             .outline = {.width = std::min(1.2 * scale_, arc / 4), .color = background()},
                              .inside = brushOf(graph_.sliceAttributes(*graph_.series(number), slice.point))};
             if (slice.to - slice.from < circle - 1e-9) shape.path.moveTo(place.x, place.y);
             shape.path.arc(place, outer, outer, slice.from, slice.to);
@@ -59,19 +71,25 @@ void GraphPainter::paintPie() {
             picture_.add(Layer::Bodies, std::move(shape));
             if (count > 1) continue;
             texts_.setPoint(number, slice.point);
-            addPieLabel({Kind::Item, Kind::PieLabel, number, slice.point}, place, (inner + outer) / 2, middle,
-                        full);
+            addPieLabel({{Kind::Item, Kind::PieLabel, number, slice.point},
+                         middle,
+                         slice.to - slice.from,
+                         onCircle(place, middle, (inner + outer) / 2)});
         }
         if (count == 1) continue;
         texts_.setSeries(number);
-        addPieLabel({Kind::Series, Kind::PieLabel, number}, center, (inner + outer) / 2,
-                    number * std::numbers::pi / (count + 1) - quarter, full);
+        const double angle = number * std::numbers::pi / (count + 1) - quarter;
+        addPieLabel({{Kind::Series, Kind::PieLabel, number},
+                     angle,
+                     circle,
+                     onCircle(center, angle, (inner + outer) / 2)});
     }
+    paintPieLabels();
 }
 
 void GraphPainter::paintPie3D() {
     const PathPoint center = picture_.layout.plotCenter;
-    const double full = picture_.layout.plotSize / 2.0, radius = pieRadius(full);
+    const double radius = pieRadius(picture_.layout.plotSize / 2.0);
     const int count = graph_.seriesCount();
     const Rows rows = seriesRows();
     for (int number = count; number >= 1; --number) {
@@ -86,15 +104,12 @@ void GraphPainter::paintPie3D() {
         std::vector<Body> bodies;
         for (const Slice& slice : slicesOf(number)) {
             const double middle = (slice.from + slice.to) / 2;
-            Body body{slice,
-                      {center.x + std::cos(middle) * outer * slice.pulled,
-                       center.y + std::sin(middle) * outer * slice.pulled},
-                      {}};
+            Body body{slice, onCircle(center, middle, outer * slice.pulled), {}};
             const int pieces = std::max(2, static_cast<int>(std::ceil((slice.to - slice.from) * 30)));
             for (int i = 0; i <= pieces; ++i) {
-                const double angle = slice.from + (slice.to - slice.from) * i / pieces;
-                body.face.push_back(
-                    {body.place.x + std::cos(angle) * outer, body.place.y + std::sin(angle) * outer, z});
+                const PathPoint corner =
+                    onCircle(body.place, slice.from + (slice.to - slice.from) * i / pieces, outer);
+                body.face.push_back({corner.x, corner.y, z});
             }
             if (slice.to - slice.from < circle - 1e-9) body.face.push_back({body.place.x, body.place.y, z});
             bodies.push_back(std::move(body));
@@ -114,39 +129,99 @@ void GraphPainter::paintPie3D() {
             addBodyFace(element, body.face, brushOf(graph_.sliceAttributes(series, body.slice.point)));
             if (count > 1) continue;
             texts_.setPoint(number, body.slice.point);
-            addPieLabel({Kind::Item, Kind::PieLabel, number, body.slice.point}, body.place,
-                        (inner + outer) / 2, (body.slice.from + body.slice.to) / 2, full, z, rows.body);
+            const double middle = (body.slice.from + body.slice.to) / 2;
+            const PathPoint start = onCircle(body.place, middle, (inner + outer) / 2);
+            addPieLabel({{Kind::Item, Kind::PieLabel, number, body.slice.point},
+                         middle,
+                         body.slice.to - body.slice.from,
+                         at(start.x, start.y, z),
+                         z,
+                         rows.body});
         }
         if (count == 1) continue;
         texts_.setSeries(number);
-        addPieLabel({Kind::Series, Kind::PieLabel, number}, center, (inner + outer) / 2,
-                    number * std::numbers::pi / (count + 1) - quarter, full, z, rows.body);
+        const double angle = number * std::numbers::pi / (count + 1) - quarter;
+        const PathPoint start = onCircle(center, angle, (inner + outer) / 2);
+        addPieLabel(
+            {{Kind::Series, Kind::PieLabel, number}, angle, circle, at(start.x, start.y, z), z, rows.body});
+    }
+    paintPieLabels();
+}
+
+// --- Labels: texts beside the pie with lines that lead to what they tell of
+
+void GraphPainter::addPieLabel(PieLabel added) {
+    added.text = label(BGRTextKind::PieLabels);
+    fitLines(added.text, region(Region::Chart).width / 4, mostLines);
+    if (added.text.isEmpty()) return;
+    placePieLabel(added);
+    pieLabels_.push_back(std::move(added));
+}
+
+// A place around the pie, in its radii; behind its wall, where one can be seen.
+PathPoint GraphPainter::besidePie(const PieLabel& label, double angle, double distance) const {
+    const PathPoint center = picture_.layout.plotCenter;
+    const PathPoint place = onCircle(center, angle, distance * picture_.layout.plotSize / 2.0);
+    const PathPoint front = at(place.x, place.y, label.z),
+                    behind = at(place.x, place.y, label.z + label.depth);
+    return std::abs(behind.y - center.y) > std::abs(front.y - center.y) ? behind : front;
+}
+
+void GraphPainter::placePieLabel(PieLabel& label) const {
+    const PathPoint center = picture_.layout.plotCenter;
+    label.anchor = besidePie(label, label.angle, 1.1);
+    const bool isRight = label.anchor.x >= center.x, isAbove = label.anchor.y < center.y;
+    const int gap = static_cast<int>(3 * scale_);
+    const Size size = label.text.size;
+    label.box.left = static_cast<int>(std::lround(label.anchor.x)) + (isRight ? gap : -gap - size.width);
+    label.box.left = std::max(0, std::min(label.box.left, graph_.width() - size.width));
+    label.box.top = static_cast<int>(std::lround(label.anchor.y)) - (isAbove ? size.height : 0);
+    label.box.right = label.box.left + size.width;
+    label.box.bottom = label.box.top + size.height;
+}
+
+// Those of thin slices push each other aside, but not over the top.
+void GraphPainter::spreadPieLabels() {
+    const std::size_t mostRounds = 20'000 / (pieLabels_.size() + 1);
+    constexpr double push = circle / 720, farthest = circle / 6, top = -quarter + push;
+    std::ranges::stable_sort(pieLabels_, {}, &PieLabel::own);
+    bool arePushed = true;
+    for (std::size_t round = 0; round < mostRounds && arePushed; ++round) {
+        arePushed = false;
+        for (std::size_t next = 1; next < pieLabels_.size(); ++next) {
+            PieLabel &a = pieLabels_[next - 1], &b = pieLabels_[next];
+            if (!touch(a.box, b.box)) continue;
+            a.angle = std::max({a.angle - push, a.own - farthest, top});
+            b.angle = std::min({b.angle + push, b.own + farthest, top + circle - 2 * push});
+            placePieLabel(a);
+            placePieLabel(b);
+            arePushed = true;
+        }
     }
 }
 
-// A text beside the pie with a line that leads to what it tells of.
-void GraphPainter::addPieLabel(const Element& element, PathPoint from, double distance, double angle,
-                               double radius, double z, double depth) {
-    const Label text = label(BGRTextKind::PieLabels);
-    if (text.isEmpty()) return;
-    const PathPoint center = picture_.layout.plotCenter;
-    const double x = center.x + std::cos(angle) * 1.1 * radius, y = center.y + std::sin(angle) * 1.1 * radius;
-    PathPoint anchor = at(x, y, z);
-    // Behind the wall of the pie, where one can be seen.
-    const PathPoint behind = at(x, y, z + depth);
-    if (std::abs(behind.y - center.y) > std::abs(anchor.y - center.y)) anchor = behind;
-    GraphShape leader{.element = {element.clicked, element.clicked, element.series, element.point},
-                      .outline = {.width = scale_, .color = mixed(background(), text.style.color, 0.5)}};
-    const PathPoint start = at(from.x + std::cos(angle) * distance, from.y + std::sin(angle) * distance, z);
-    leader.path.moveTo(start.x, start.y);
-    leader.path.lineTo(anchor.x, anchor.y);
-    // A slice covers its own line.
-    picture_.add(graph_.seriesCount() > 1 ? Layer::Lines : Layer::Ground, std::move(leader));
-    const bool isRight = anchor.x >= center.x, isAbove = anchor.y < center.y;
-    const int gap = static_cast<int>(3 * scale_);
-    addLabel(element, text,
-             {static_cast<int>(std::lround(anchor.x)) + (isRight ? gap : -gap - text.size.width),
-              static_cast<int>(std::lround(anchor.y)) - (isAbove ? text.size.height : 0)});
+void GraphPainter::paintPieLabels() {
+    spreadPieLabels();
+    // When the circle is full, large slices keep theirs.
+    std::ranges::stable_sort(pieLabels_, std::greater(), &PieLabel::share);
+    std::vector<Rect> taken;
+    for (const PieLabel& label : pieLabels_) {
+        if (std::ranges::any_of(taken, [&](const Rect& box) { return touch(box, label.box); })) continue;
+        taken.push_back(label.box);
+        const Element& element = label.element;
+        GraphShape leader{
+            .element = {element.clicked, element.clicked, element.series, element.point},
+            .outline = {.width = scale_, .color = mixed(background(), label.text.style.color, 0.5)}};
+        leader.path.moveTo(label.start.x, label.start.y);
+        if (label.angle != label.own) {
+            const PathPoint edge = besidePie(label, label.own, 1.04);
+            leader.path.lineTo(edge.x, edge.y);
+        }
+        leader.path.lineTo(label.anchor.x, label.anchor.y);
+        // A slice covers its own line.
+        picture_.add(graph_.seriesCount() > 1 ? Layer::Lines : Layer::Ground, std::move(leader));
+        addLabel(element, label.text, {label.box.left, label.box.top});
+    }
 }
 
 }  // namespace rowvane

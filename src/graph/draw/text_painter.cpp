@@ -16,31 +16,57 @@ GraphPainter::Label GraphPainter::label(BGRTextKind kind) {
     label.style = {.font = label.font.get(),
                    .color = shown.color ? *shown.color : rgbOf(resolveColor(style.attributes.foreground))};
     if (!style.isTransparent()) label.style.background = rgbOf(resolveColor(style.attributes.background));
-    const Size block = measureText(label.style, label.text, 0, DT_NOPREFIX | DT_EXPANDTABS);
-    const double angle = style.font.escapement * std::numbers::pi / 1800;
-    const double sine = std::abs(std::sin(angle)), cosine = std::abs(std::cos(angle));
-    label.size = {static_cast<int>(std::lround(block.width * cosine + block.height * sine)),
-                  static_cast<int>(std::lround(block.width * sine + block.height * cosine))};
+    measure(label);
     return label;
 }
 
-void GraphPainter::shorten(Label& label, int length) const {
-    const unsigned flags = DT_NOPREFIX | DT_EXPANDTABS;
-    auto width = [&](std::u16string_view text) { return measureText(label.style, text, 0, flags).width; };
-    if (label.isEmpty() || width(label.text) <= length) return;
-    // The longest beginning that fits with dots behind it.
-    std::size_t low = 0, high = label.text.size();
-    while (low < high) {
-        const std::size_t middle = (low + high + 1) / 2;
-        width(label.text.substr(0, middle) + u'…') <= length ? low = middle : high = middle - 1;
-    }
-    if (low > 0 && label.text[low - 1] >= 0xD800 && label.text[low - 1] < 0xDC00) --low;
-    const int before = width(label.text);
-    label.text = low > 0 ? label.text.substr(0, low) + u'…' : u"";
-    const int less = before - width(label.text);
+void GraphPainter::measure(Label& label) const {
+    const Size block = measureText(label.style, label.text, 0, DT_NOPREFIX | DT_EXPANDTABS);
     const double angle = label.style.font->description().escapement * std::numbers::pi / 1800;
-    label.size.width -= static_cast<int>(less * std::abs(std::cos(angle)));
-    label.size.height -= static_cast<int>(less * std::abs(std::sin(angle)));
+    const double sine = std::abs(std::sin(angle)), cosine = std::abs(std::cos(angle));
+    label.size = {static_cast<int>(std::lround(block.width * cosine + block.height * sine)),
+                  static_cast<int>(std::lround(block.width * sine + block.height * cosine))};
+}
+
+int GraphPainter::lineHeight(BGRTextKind kind) const {
+    return shrFontCreate(look(kind).font, device_.fontSource())->metrics().height;
+}
+
+BGRTextKind GraphPainter::tickText(const BGRAxis& axis) {
+    return static_cast<BGRTextKind>(static_cast<int>(BGRTextKind::SeriesText) + static_cast<int>(axis.kind));
+}
+
+void GraphPainter::fitLines(Label& label, int length, int lines) const {
+    const auto fits = [&](std::u16string_view text) {
+        return measureText(label.style, text, 0, DT_NOPREFIX | DT_EXPANDTABS).width <= length;
+    };
+    if (label.isEmpty() || fits(label.text)) return;
+    // The longest beginning that fits with dots behind it.
+    const auto cut = [&](std::u16string_view text) -> std::u16string {
+        if (fits(text)) return std::u16string(text);
+        std::size_t low = 0, high = text.size();
+        while (low < high) {
+            const std::size_t middle = (low + high + 1) / 2;
+            fits(std::u16string(text.substr(0, middle)) + u'…') ? low = middle : high = middle - 1;
+        }
+        if (low > 0 && text[low - 1] >= 0xD800 && text[low - 1] < 0xDC00) --low;
+        return low > 0 ? std::u16string(text.substr(0, low)) + u'…' : u"";
+    };
+    std::u16string broken;
+    std::u16string_view rest = label.text;
+    for (int line = 1; !rest.empty(); ++line) {
+        std::size_t end = std::min(rest.find(u'\n'), rest.size());
+        while (line < lines && !fits(rest.substr(0, end))) {
+            const std::size_t space = rest.substr(0, end).find_last_of(u' ');
+            if (space == rest.npos || space == 0) break;
+            end = space;
+        }
+        if (line > 1) broken += u'\n';
+        broken += cut(rest.substr(0, end));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    label.text = std::move(broken);
+    measure(label);
 }
 
 void GraphPainter::addLabel(const Element& element, const Label& label, Point corner, TextPlace place) {
@@ -58,7 +84,7 @@ void GraphPainter::paintTitle(BGRTextKind kind, Kind element, BGRLayout::Region 
     const BGRTextAlignment alignment = look(kind).alignment;
     const int escapement = look(kind).font.escapement;
     const bool isUpright = escapement == 900 || escapement == 2700;
-    shorten(text, isUpright ? area.height : area.width);
+    fitLines(text, isUpright ? area.height : area.width, kind == BGRTextKind::Title ? mostLines : 1);
     if (text.isEmpty()) return;
     int free = isUpright ? area.height - text.size.height : area.width - text.size.width;
     if (alignment == BGRTextAlignment::Left) free = escapement == 900 ? free : 0;
@@ -81,14 +107,17 @@ void GraphPainter::paintTitles() {
         const BGRLayout::Region& plot = region(Region::Plot);
         const double floor = isSeenFromBelow() ? plot.y : plot.bottom(),
                      side = isSeenFromLeft() ? plot.right() : plot.x;
-        const PathPoint a = at(plot.x, floor), b = at(plot.right(), floor), c = at(side, plot.y);
+        const PathPoint a = at(plot.x, floor), b = at(plot.right(), floor), c = at(side, plot.y),
+                        d = at(side, plot.bottom());
         const int ticks = region(Region::HorizontalTicks).height,
                   beside = region(Region::VerticalTicks).width;
         across.x = static_cast<int>(std::lround((a.x + b.x) / 2 - across.width / 2.0));
         across.y =
             static_cast<int>(std::lround(isSeenFromBelow() ? a.y - ticks - across.height : a.y + ticks));
-        up.x = static_cast<int>(std::lround(isSeenFromLeft() ? c.x + beside : c.x - beside - up.width));
-        up.y = static_cast<int>(std::lround((c.y + at(side, plot.bottom()).y) / 2 - up.height / 2.0));
+        across.y = std::min(across.y, graph_.height() - across.height);
+        up.x = static_cast<int>(std::lround(isSeenFromLeft() ? std::max(c.x, d.x) + beside
+                                                             : std::min(c.x, d.x) - beside - up.width));
+        up.y = static_cast<int>(std::lround((c.y + d.y) / 2 - up.height / 2.0));
     }
     paintTitle(BGRTextKind::CategoryLabel, Kind::CategoryLabel, isBar ? up : across);
     paintTitle(BGRTextKind::ValueLabel, Kind::ValueLabel, isBar ? across : up);

@@ -346,7 +346,7 @@ int BGRGraph::addCategory(const BGRValue& value, int position) {
     categories_.insert(position, value);
     if (position < end)
         for (BGRSeries& each : series_)
-            if (position <= each.pointCount()) each.points.emplace(each.points.begin() + (position - 1));
+            if (position <= each.pointCount()) each.points.insert(static_cast<std::size_t>(position) - 1, {});
     dirty = true;
     return position;
 }
@@ -390,12 +390,10 @@ void BGRGraph::sortCategories() {
     categories_.reorder(order);
     if (baseType() == BGRBaseType::Scatter) return;
     for (BGRSeries& each : series_) {
-        each.points.resize(std::max(each.points.size(), order.size()));
-        std::vector<BGRItem> points;
-        points.reserve(each.points.size());
-        for (int number : order) points.push_back(std::move(*each.point(number)));
-        std::move(each.points.begin() + static_cast<std::ptrdiff_t>(order.size()), each.points.end(),
-                  std::back_inserter(points));
+        LongList<BGRItem> points;
+        for (int number : order) points.push_back(std::move(pointAt(each, number)));
+        for (int number = categoryCount() + 1; number <= each.pointCount(); ++number)
+            points.push_back(std::move(*each.point(number)));
         each.points = std::move(points);
     }
 }
@@ -409,13 +407,14 @@ int BGRGraph::slotCount() const {
 // --- Points
 
 BGRItem& BGRGraph::pointAt(BGRSeries& owner, int number) {
-    if (number > owner.pointCount()) owner.points.resize(static_cast<std::size_t>(number));
+    while (number > owner.pointCount()) owner.points.push_back({});
     return *owner.point(number);
 }
 
 int BGRGraph::setPoint(int number, int position, const BGRValue& category, const BGRValue& value) {
+    constexpr int farthest = 10'000'000;  // what lies before it takes memory
     BGRSeries* owner = series(number);
-    if (!owner || position < 0) return -1;
+    if (!owner || position < 0 || position > farthest) return -1;
     const bool isScatter = baseType() == BGRBaseType::Scatter;
     if (isScatter || category.isNull()) {
         if (position == 0) position = owner->pointCount() + 1;
@@ -446,7 +445,7 @@ int BGRGraph::insertPoint(int number, int position, const BGRValue& category, co
     } else if (position == 0) {
         position = owner->pointCount() + 1;
     } else {
-        owner->points.emplace(owner->points.begin() + (position - 1));
+        owner->points.insert(static_cast<std::size_t>(position) - 1, {});
     }
     BGRItem& item = pointAt(*owner, position);
     if (isScatter) item.x = category;
@@ -466,7 +465,7 @@ int BGRGraph::setNull(int number, int point) {
 int BGRGraph::deletePoint(int number, int point) {
     BGRSeries* owner = series(number);
     if (!owner || !owner->point(point)) return -1;
-    owner->points.erase(owner->points.begin() + (point - 1));
+    owner->points.erase(static_cast<std::size_t>(point) - 1);
     dirty = true;
     return 0;
 }
@@ -478,6 +477,7 @@ int BGRGraph::reset(int mode) {
     else
         for (BGRSeries& each : series_) each.points.clear();
     if (mode == 0 || mode == 2) categories_.clear();
+    if (mode == 0) sampleMode_ = BGRSampleMode::OwnData;  // samples never replace what comes now
     dirty = true;
     return 0;
 }

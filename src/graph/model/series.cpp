@@ -32,21 +32,29 @@ double BGRSeries::sum() const {
 }
 
 int BGRCategoryList::find(const BGRValue& value) const {
-    for (; entered_ < count(); ++entered_)
-        places_.emplace(values_[static_cast<std::size_t>(entered_)].hash(), entered_ + 1);
+    const std::size_t hash = value.hash();
+    if (haveMoved_ && places_.contains(hash)) forgetPlaces();
+    for (; entered_ < count(); ++entered_) places_.emplace(at(entered_ + 1)->hash(), entered_ + 1);
     int found = -1;
-    for (auto [place, end] = places_.equal_range(value.hash()); place != end; ++place)
+    for (auto [place, end] = places_.equal_range(hash); place != end; ++place)
         if ((found < 0 || place->second < found) && at(place->second)->compare(value) == 0)
             found = place->second;
     return found;
 }
 
+void BGRCategoryList::forgetPlaces() const {
+    places_.clear();
+    entered_ = 0;
+    haveMoved_ = false;
+}
+
 void BGRCategoryList::insert(int number, BGRValue value) {
     if (number <= entered_) {
-        places_.clear();
-        entered_ = 0;
+        places_.emplace(value.hash(), number);
+        ++entered_;
+        haveMoved_ = true;
     }
-    values_.insert(values_.begin() + (number - 1), std::move(value));
+    values_.insert(static_cast<std::size_t>(number) - 1, std::move(value));
 }
 
 void BGRCategoryList::replace(int number, BGRValue value) {
@@ -55,20 +63,17 @@ void BGRCategoryList::replace(int number, BGRValue value) {
 }
 
 void BGRCategoryList::remove(int number) {
-    places_.clear();
-    entered_ = 0;
-    values_.erase(values_.begin() + (number - 1));
+    forgetPlaces();
+    values_.erase(static_cast<std::size_t>(number) - 1);
 }
 
 void BGRCategoryList::clear() {
-    places_.clear();
-    entered_ = 0;
+    forgetPlaces();
     values_.clear();
 }
 
 void BGRCategoryList::reorder(const std::vector<int>& numbers) {
-    std::vector<BGRValue> ordered;
-    ordered.reserve(numbers.size());
+    LongList<BGRValue> ordered;
     for (int number : numbers) ordered.push_back(std::move(values_[static_cast<std::size_t>(number) - 1]));
     clear();
     values_ = std::move(ordered);

@@ -8,6 +8,7 @@
 
 #include "graph/model/appearance.h"
 #include "graph/model/graph_value.h"
+#include "platform/long_list.h"
 
 namespace rowvane {
 
@@ -37,6 +38,14 @@ struct BGRSeries {
     }
     BGRItem* point(int number) { return const_cast<BGRItem*>(std::as_const(*this).point(number)); }
 
+    // Of a point: its own or that of the series.
+    BGRSymbol symbolOf(const BGRItem& item) const {
+        return item.symbol == symbolOfSeries ? symbol : item.symbol;
+    }
+    BGRLineWord lineOf(const BGRItem& item) const {
+        return styleOf(item.line) == BGRLineStyle::OfSeries ? line : item.line;
+    }
+
     double sum() const;
 
     std::optional<std::u16string> name;
@@ -46,7 +55,7 @@ struct BGRSeries {
     std::optional<RVColor> lineColor;
     BGRSymbol symbol = noSymbol;
     BGRLineWord line = lineWord(BGRLineStyle::None);
-    std::vector<BGRItem> points;
+    LongList<BGRItem> points;
 };
 
 // The name without the mark of overlay series.
@@ -72,10 +81,13 @@ class BGRCategoryList {
     BGRSortMode sort = BGRSortMode::Ascending;
 
  private:
-    std::vector<BGRValue> values_;
+    void forgetPlaces() const;
+
+    LongList<BGRValue> values_;
     // Places by the hash of their value, for as many as are entered; grows when something is looked for.
     mutable std::unordered_multimap<std::size_t, int> places_;
     mutable int entered_ = 0;
+    mutable bool haveMoved_ = false;  // then the places are old, but every value still has one
 };
 
 }  // namespace rowvane

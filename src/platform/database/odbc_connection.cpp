@@ -130,8 +130,8 @@ std::u16string OdbcConnection::info(SQLUSMALLINT what) const {
     return text.substr(0, std::min(text.find(u'\0'), text.size()));
 }
 
-SQLUSMALLINT OdbcConnection::infoNumber(SQLUSMALLINT what) const {
-    SQLUSMALLINT number = 0;
+SQLUINTEGER OdbcConnection::infoNumber(SQLUSMALLINT what) const {
+    SQLUINTEGER number = 0;  // some fill only the lower half
     library().SQLGetInfoW(handle_, what, &number, sizeof number, nullptr);
     return number;
 }

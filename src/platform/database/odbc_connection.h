@@ -104,7 +104,7 @@ class OdbcConnection {
     OdbcError error() const { return error(SQL_HANDLE_DBC, handle_); }
     OdbcError error(SQLSMALLINT kind, SQLHANDLE) const;
     std::u16string info(SQLUSMALLINT what) const;
-    SQLUSMALLINT infoNumber(SQLUSMALLINT what) const;  // 0 when the driver doesn't tell
+    SQLUINTEGER infoNumber(SQLUSMALLINT what) const;  // 0 when the driver doesn't tell
     // Executes a statement without values, whose rows nobody wants.
     std::optional<OdbcError> run(const std::u16string& statement) const;
     bool isLost() const;

@@ -495,7 +495,7 @@ std::size_t OdbcCursor::prepareBlock(Block& block) const {
         const std::size_t wanted = static_cast<std::size_t>(std::max(columns_[i].length, 40)) * 4 + 1;
         const bool isLong = wanted > longestInBlock;
         values.size = isOfFixedSize(values.form) ? sizeof(std::int64_t) : std::min(wanted, longestInBlock);
-        if (!isOfFixedSize(values.form) && isLong && database_.server().isOneLongText) rows = 1;
+        if (!isOfFixedSize(values.form) && isLong && !database_.hasLongTextsInBlocks()) rows = 1;
     }
     for (Values& values : block.columns) {
         values.bytes.resize(values.size * rows);

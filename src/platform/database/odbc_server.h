@@ -30,8 +30,10 @@ struct OdbcServer {
 
     std::u16string_view owner = {};  // a query for the schema in which tables without an owner lie
     // Queries for the number of the process that serves a connection, and to cancel what that does ("$p"),
-    // where the driver can't.
+    // where the driver can't or would wait for a silent server.
     std::u16string_view process = {}, cancel = {};
+    // A setting for that connection, where the driver doesn't heed the limit that ODBC has for the login.
+    std::u16string_view impatience = {};
     std::u16string_view identity = {};          // a query; "$t" and "$c" stand for table and column
     std::u16string_view keywords = {};          // a query, where the driver knows none
     std::u16string_view escapesBackslash = {};  // a query that answers 0 where a text may hold one as it is

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstddef>
+#include <deque>
+#include <utility>
+#include <vector>
+
+namespace rowvane {
+
+// A list that takes elements in anywhere and gives them up quickly, also when it holds 100,000s. They lie in
+// pieces of which all but the last are full, so each is found by its place at once.
+template <typename Element>
+class LongList {
+ public:
+    std::size_t size() const { return size_; }
+    const Element& operator[](std::size_t place) const {
+        return pieces_[place / pieceSize][place % pieceSize];
+    }
+    Element& operator[](std::size_t place) { return pieces_[place / pieceSize][place % pieceSize]; }
+
+    void insert(std::size_t place, Element element) {
+        if (size_++ % pieceSize == 0) pieces_.emplace_back();
+        auto piece = pieces_.begin() + static_cast<std::ptrdiff_t>(place / pieceSize);
+        piece->insert(piece->begin() + static_cast<std::ptrdiff_t>(place % pieceSize), std::move(element));
+        for (; piece->size() > pieceSize; ++piece) {
+            piece[1].push_front(std::move(piece->back()));
+            piece->pop_back();
+        }
+    }
+    void push_back(Element element) { insert(size_, std::move(element)); }
+
+    void erase(std::size_t place) {
+        auto piece = pieces_.begin() + static_cast<std::ptrdiff_t>(place / pieceSize);
+        piece->erase(piece->begin() + static_cast<std::ptrdiff_t>(place % pieceSize));
+        for (; piece + 1 != pieces_.end(); ++piece) {
+            piece->push_back(std::move(piece[1].front()));
+            piece[1].pop_front();
+        }
+        if (--size_ % pieceSize == 0) pieces_.pop_back();
+    }
+
+    void clear() {
+        pieces_.clear();
+        size_ = 0;
+    }
+
+ private:
+    static constexpr std::size_t pieceSize = 512;
+
+    std::vector<std::deque<Element>> pieces_;
+    std::size_t size_ = 0;
+};
+
+}  // namespace rowvane
