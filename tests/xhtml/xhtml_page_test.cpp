@@ -230,6 +230,30 @@ TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
     }
 }
 
+// Long pages are put together of pieces.
+TEST_F(XhtmlPage, HasAllRowsHoweverLongItIs) {
+    constexpr int rows = 60, length = 700;
+    std::u16string data, value;
+    std::string inPage, inScript;
+    for (int row = 0; row < rows; ++row)
+        data += (row > 0 ? u"," : u"") + fromUtf8(std::to_string(row)) + u",null";
+    for (int i = 0; i < length; ++i)
+        value += u"<\u00E9", inPage += "&lt;\u00E9", inScript += "\\u0026lt;\\u00E9";
+    auto instance = compile(people(name, data) + u"htmlgen(generatejavascript=\"0\") ");
+    for (int row = 0; row < rows; ++row)
+        instance->table->rows().storeValue(*instance->table->row(row), 2,
+                                           fromUtf8(std::to_string(row)) + value);
+    for (const auto& [write, expected] :
+         {std::pair(&rvXhtmlPage, inPage), std::pair(&rvXmlWebPage, inScript)}) {
+        const std::string text = toUtf8(*write(*instance));
+        std::size_t at = 0;
+        for (int row = 0; row < rows; ++row) {
+            at = text.find(std::to_string(row) + expected, at);
+            ASSERT_NE(at, text.npos) << row;
+        }
+    }
+}
+
 TEST_F(XhtmlPage, TakesAttributesOfTheDefinitionInPlaceOfItsOwn) {
     const auto text = rvXhtmlPage(
         *compile(people(nameColumn + u"tabsequence=10 html.appendedhtml=\"type='search' tabindex=7\") ")));
