@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "column/column_gob.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/units.h"
 #include "core/expression.h"
@@ -170,8 +171,7 @@ void PageBands::writeBand(const BandOnRow& shown) {
             own != instance_.table->rowHeights.end())
             height = rvUnitsToPixelsY(instance_, own->second);
     if (height <= 0) return;
-    if (isDetail)
-        repeated_.markOnPage(shown.row, work_.settings.written().first);
+    if (isDetail) repeated_.markOnPage(shown.row, work_.settings.written().first);
     const CssRules::Position position = rules_.reserve();
     writeObjects(shown, height);
     const PageUnits units = styles_.units();
@@ -295,7 +295,10 @@ void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& 
         known.appearance = appearance;
         Declarations look = styles_.look(*content);
         if (isButton) look.change(u"border-style", u"");  // browsers have one for it
-        if (keepsBlanks) look.add(u"white-space", u"pre-wrap");
+        // Choices beside each other stay in their line.
+        const bool isLine =
+            object.kind() == RVGobKind::Column && isChoice(static_cast<const RVColumnGob&>(object));
+        if (keepsBlanks) look.add(u"white-space", isLine ? u"pre" : u"pre-wrap");
         const bool clips = clipsTexts_ && !isButton && !content->isPicture && !object.heightAutosize;
         if (clips) look.add(u"overflow", u"hidden");
         known.style = styleOf(work_.names.of(object), std::move(look),
@@ -384,9 +387,10 @@ XmlNode PageBands::area(std::u16string_view element, std::u16string_view key, st
 
 void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
     const auto fill = fillColor(instance_, shape);
-    const Outline outline = outlineOf(instance_, shape.pen);
+    const Outline outline = outlineOf(instance_, shape.pen, styles_.units().ofPixels(1));
     Declarations look;
     look.add(u"background-color", fill ? colorText(*fill) : u"transparent");
+    look.add(u"background-image", hatchOf(instance_, shape));
     if (outline.width > 0) {
         look.add(u"color", colorText(outline.color)).add(u"border-style", outline.style);
         look.add(u"border-width", styles_.units().text(outline.width)).add(u"box-sizing", u"border-box");
@@ -404,7 +408,7 @@ void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
 }
 
 void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
-    const Outline outline = outlineOf(instance_, line.pen);
+    const Outline outline = outlineOf(instance_, line.pen, styles_.units().ofPixels(1));
     if (outline.width == 0) return;
     const int x1 = rvExprEvalIntAttr(instance_, line.x1), x2 = rvExprEvalIntAttr(instance_, line.x2);
     const int y1 = rvExprEvalIntAttr(instance_, line.y1), y2 = rvExprEvalIntAttr(instance_, line.y2);
@@ -418,13 +422,16 @@ void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
         Declarations look;
         XmlNode drawing = area(u"svg", key, name, look.add(u"overflow", u"visible"), styles_.place(place));
         drawing.attributes.insert(drawing.attributes.begin(), {u"xmlns", u"http://www.w3.org/2000/svg"});
-        drawing.children.push_back({.name = u"line",
-                                    .attributes = {{u"x1", u"0"},
-                                                   {u"y1", falls ? u"0" : height},
-                                                   {u"x2", width},
-                                                   {u"y2", falls ? height : u"0"},
-                                                   {u"stroke", color},
-                                                   {u"stroke-width", units.text(outline.width)}}});
+        drawing.children.push_back(
+            {.name = u"line",
+             .attributes = {{u"x1", u"0"},
+                            {u"y1", falls ? u"0" : height},
+                            {u"x2", width},
+                            {u"y2", falls ? height : u"0"},
+                            {u"stroke", color},
+                            {u"stroke-width", units.text(std::max(outline.width, units.ofPixels(1)))}}});
+        if (!outline.dashes.empty())
+            drawing.children.back().attributes.emplace_back(u"stroke-dasharray", outline.dashes);
         return out_.object({name, name, {&drawing, 1}});
     }
     const bool isFlat = y1 == y2, isSolid = outline.style == u"solid";
@@ -458,8 +465,13 @@ void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
     frame.border = border;
     std::u16string frameName = work_.settings.prefix + std::u16string(work_.names.of(box)) + u"_0";
     frameName += name.substr(work_.settings.prefix.size() + work_.names.of(box).size());
+    Declarations around = styles_.look(frame);
+    if (border == BorderStyle::Box)
+        around.add(u"border-color", colorText(content.color));
+    else if (border != BorderStyle::None)
+        around.add(u"border-width", u"1px");
     XmlNode elements[2] = {area(u"div", work_.names.of(box), frameName,
-                                styles_.look(frame).add(u"box-sizing", u"border-box"),
+                                around.add(u"box-sizing", u"border-box"),
                                 styles_.place({place.left, place.top + half, place.right, place.bottom}))};
     const PageUnits units = styles_.units();
     Declarations at, look = styles_.look(content);
