@@ -200,12 +200,13 @@ int GraphPainter::layOutNames(double step) {
     if (escapement != 0) return largestTickLabel(axis).height;
     const int every = categoryInterval(step, true);
     constexpr int slanted = 450;
-    if (axis.labelEvery == 0 && widestWord() > step) {
+    const int height = lineHeight(BGRTextKind::CategoryText);
+    if (axis.labelEvery == 0 && widestWord() > roomBeside(step, height)) {
         escapement = slanted;
         if (categoryInterval(step, true) == 1) return largestTickLabel(axis).height;
         escapement = 0;
     }
-    return largestTickLabel(axis, static_cast<int>(step * every), every).height;
+    return largestTickLabel(axis, roomBeside(step * every, height), every).height;
 }
 
 bool GraphPainter::layOutAxes() {
@@ -225,7 +226,9 @@ bool GraphPainter::layOutAxes() {
     const BGRTextKind up = isBar ? BGRTextKind::CategoryLabel : BGRTextKind::ValueLabel;
     BGRAxis &horizontal = graph_.horizontalAxis(), &vertical = graph_.verticalAxis();
     BGRAxis& series = graph_.seriesAxis();
-    const int tickWidth = std::min(largestTickLabel(vertical).width, width / 3) + tickBandExtra(vertical);
+    // However long the texts are, half of the chart is left for the data.
+    const int tickWidth =
+        std::min({largestTickLabel(vertical).width, width / 3, chart.width / 2}) + tickBandExtra(vertical);
     const int titleHeight = std::min(label(across).size.height, height / 3);
     const int titleWidth = std::min(label(up).size.width, width / 4);
     int seriesTicks = 0, seriesTitle = 0;
@@ -243,7 +246,7 @@ bool GraphPainter::layOutAxes() {
     const bool hasNames = &horizontal == &graph_.categoryAxis() && horizontal.dataType == BGRDataType::String;
     const int labels = hasNames ? layOutNames(categoryStep() * (graph_.is3D ? shownIn3D : 1))
                                 : largestTickLabel(horizontal).height;
-    const int tickHeight = std::min(labels, height / 3) + tickBandExtra(horizontal);
+    const int tickHeight = std::min({labels, height / 3, chart.height / 2}) + tickBandExtra(horizontal);
     const int innerHeight = chart.height - titleHeight - tickHeight;
     if (innerHeight < 1) return false;
     shrinkToFit(

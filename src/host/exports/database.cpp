@@ -1,13 +1,11 @@
-#include <mutex>
-#include <unordered_map>
-
+#include "platform/database/database.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
-#include "platform/database/database.h"
+#include "host/handles.h"
 
 // Connections, and how controls are bound to them.
 
@@ -17,33 +15,9 @@ namespace {
 
 using Connection = std::shared_ptr<Database>;
 
-// The connections that hosts hold, by the numbers that they know.
-class Connections {
- public:
-    RVTransactionHandle enter(Connection connection) {
-        std::lock_guard lock(mutex_);
-        connections_.emplace(++last_, std::move(connection));
-        return reinterpret_cast<RVTransactionHandle>(last_);
-    }
-    Connection find(RVTransactionHandle handle) {
-        std::lock_guard lock(mutex_);
-        auto found = connections_.find(reinterpret_cast<std::uintptr_t>(handle));
-        return found == connections_.end() ? nullptr : found->second;
-    }
-    Connection take(RVTransactionHandle handle) {
-        std::lock_guard lock(mutex_);
-        auto node = connections_.extract(reinterpret_cast<std::uintptr_t>(handle));
-        return node ? std::move(node.mapped()) : nullptr;
-    }
-
- private:
-    std::mutex mutex_;
-    std::unordered_map<std::uintptr_t, Connection> connections_;
-    std::uintptr_t last_ = 0;
-};
-
-Connections& connections() {
-    static Connections all;
+// Those that programs hold.
+Handles<Database>& connections() {
+    static Handles<Database> all;
     return all;
 }
 
@@ -92,7 +66,7 @@ RVTransactionHandle rvTransactionConnect(const RVLogin* login, char16_t* error) 
                                           .databasePassword = text(login->databasepass),
                                           .parameters = text(login->parm)});
         copyError(connected ? u"" : connected.error().text, error);
-        return connected ? connections().enter(std::move(*connected)) : nullptr;
+        return connected ? connections().enter<RVTransactionHandle>(std::move(*connected)) : nullptr;
     });
 }
 
