@@ -131,6 +131,9 @@ Declarations CellStyles::place(const Rect& place, const CellContent& content, bo
     rules.add(u"width", units_.text(place.width()));
     if (content.border != BorderStyle::None || isOwnBackground(content))
         rules.add(u"min-height", units_.text(place.height()));
+    // Down to the end of the row, not as high as the whole of it.
+    if (isGridLike_ && isOwnBackground(content) && place.top > 0)
+        rules.add(u"height", u"calc(100% - " + units_.text(place.top) + u")");
     return rules;
 }
 

@@ -211,7 +211,10 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
             if (isBelow && placed.gob->slideUp == SlideUp::No) moved += report.growth;
         }
         const PlacedObject object{placed.gob, below(placed.rect, moved), placed.row};
-        width_ = std::max(width_, object.rect.right);
+        // Grids cut off what is wider, and borders stand around their cells.
+        const bool hasBorder =
+            hasLines_ && placed.gob->border && rvExprEvalIntAttr(instance_, placed.gob->border) != 0;
+        width_ = std::max(width_, object.rect.right + (hasBorder ? styles_.units().ofPixels(2) : 0));
         if (moved > 0) bottom = std::max(bottom, object.rect.bottom);
         if (object.gob->suppressed) continue;
         if (object.gob->kind() != RVGobKind::Report) {
