@@ -75,7 +75,8 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
 }
 
 bool isConnectionFree(RVInstance& instance) {
-    const RVTransaction& transaction = instance.table->transaction;
+    RVTransaction& transaction = instance.table->transaction;
+    transaction.bound = Database::inUse(std::move(transaction.bound));
     const Database* database = transaction.bound ? transaction.bound.get() : transaction.current.get();
     if (!database || !database->isBusy()) return true;
     const Error busy = Database::busyError();

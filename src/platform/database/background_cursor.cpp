@@ -116,11 +116,11 @@ std::invoke_result_t<Work, BackgroundCursor::Statement&> BackgroundCursor::await
         while (isWorking() && meanwhile_()) {
         }
     } catch (...) {
-        (void)ends();
+        if (!ends()) busy->database().leave();
         throw;
     }
     if (ends()) return answer.get();
-    statement_.reset();
+    leave();
     return noAnswer();
 }
 
@@ -171,7 +171,12 @@ template <typename Work>
 void BackgroundCursor::settle(Work work) {
     if (!statement_) return;
     const auto done = start(std::make_shared<Database::Busy>(statement_->database), std::move(work));
-    if (done.wait_for(patience) == std::future_status::timeout) statement_.reset();
+    if (done.wait_for(patience) == std::future_status::timeout) leave();
+}
+
+void BackgroundCursor::leave() {
+    statement_->database->leave();
+    statement_.reset();
 }
 
 void BackgroundCursor::pause() {
