@@ -117,9 +117,9 @@ std::u16string PageBands::frameStyle() const {
     if (hasLines_) style += u"border-style:ridge;border-width:1px;overflow:hidden;";
     if (inside_)
         style.append(u" left:")
-            .append(units.text(inside_->left))
+            .append(inside_->units.text(inside_->left))
             .append(u"; top:")
-            .append(units.text(inside_->top))
+            .append(inside_->units.text(inside_->top))
             .append(u";");
     return style;
 }
@@ -224,6 +224,7 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
         for (const Inner& report : inner)
             if (report.object == object.gob && !report.text.empty()) {
                 out_.report(keyOf(*object.gob), report.text);
+                writeFrame(*object.gob, object.rect);
                 bottom = std::max(bottom, object.rect.top + report.height);
             }
     }
@@ -247,7 +248,8 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     settings.namesBands = !own.empty();  // otherwise they would be called like ours
     LookClasses unused;
     PageWork work(*report, settings, unused);
-    const InsidePlace inside{placed.rect.left, placed.rect.top, placed.row - work_.settings.firstRow};
+    const PageUnits units = styles_.units();
+    const InsidePlace inside{placed.rect.left, placed.rect.top, units, placed.row - work_.settings.firstRow};
     LongText text;
     TextSink sink(text);
     PageBands bands(work, rules_, sink, &inside);
@@ -256,7 +258,7 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     if (!own.empty()) result.text.append(u" id=\"").append(work.names.ofControl(u"rowvane")).append(u"\"");
     text.appendTo(result.text += u'>');
     result.text += u"</div>";
-    result.height = bands.height();
+    result.height = bands.height() * units.perInch / PageUnits(*report).perInch;
     return result;
 }
 
@@ -463,6 +465,29 @@ void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
     out_.object({name, name, {&element, 1}});
 }
 
+Declarations PageBands::frameLook(BorderStyle border, Color color) const {
+    CellContent frame;
+    frame.border = border;
+    Declarations look = styles_.look(frame);
+    if (border == BorderStyle::Box)
+        look.add(u"border-color", colorText(color));
+    else if (border != BorderStyle::None)
+        look.add(u"border-width", u"1px");
+    return std::move(look.add(u"box-sizing", u"border-box"));
+}
+
+// Over a report, which is only as large as what it shows.
+void PageBands::writeFrame(const RVGob& object, const Rect& place) {
+    const auto border = object.border ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, object.border))
+                                      : BorderStyle::None;
+    if (border == BorderStyle::None) return;
+    const std::u16string name = work_.names.ofField(object, instance_.evaluation.row);
+    XmlNode element =
+        area(u"div", work_.names.of(object), name,
+             std::move(frameLook(border, 0).add(u"pointer-events", u"none")), styles_.place(place));
+    put(object, name, {&element, 1});
+}
+
 // The frame runs through the middle of its caption, which covers it.
 void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
     const std::u16string caption = withoutAccessKeys(rvExprEvalStringAttr(instance_, box.text));
@@ -472,17 +497,9 @@ void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
                         .color = rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance_, box.color)))};
     const int half = content.font->em() / 2;
     const std::u16string name = work_.names.ofField(box, instance_.evaluation.row);
-    CellContent frame;
-    frame.border = border;
     std::u16string frameName = work_.settings.prefix + std::u16string(work_.names.of(box)) + u"_0";
     frameName += name.substr(work_.settings.prefix.size() + work_.names.of(box).size());
-    Declarations around = styles_.look(frame);
-    if (border == BorderStyle::Box)
-        around.add(u"border-color", colorText(content.color));
-    else if (border != BorderStyle::None)
-        around.add(u"border-width", u"1px");
-    XmlNode elements[2] = {area(u"div", work_.names.of(box), frameName,
-                                around.add(u"box-sizing", u"border-box"),
+    XmlNode elements[2] = {area(u"div", work_.names.of(box), frameName, frameLook(border, content.color),
                                 styles_.place({place.left, place.top + half, place.right, place.bottom}))};
     const PageUnits units = styles_.units();
     Declarations at, look = styles_.look(content);
