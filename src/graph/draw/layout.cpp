@@ -118,17 +118,18 @@ void GraphPainter::layOutLegend() {
     BGRLayout::Region& legend = region(Region::Legend);
     if (graph_.legend == BGRLegendLocation::Left || graph_.legend == BGRLegendLocation::Right) {
         const int entries = static_cast<int>(legendEntries().size());
-        const Size entry = shrinkToFit(
-            BGRTextKind::Legend,
-            [&] {
-                return Size{std::ranges::max(measureLegend()), lineHeight(BGRTextKind::Legend)};
-            },
-            &Size::height, (height - top - 6 * thirdY) * 10 / 11 / entries);
-        const int lineHeight = entry.height + entry.height / 10;
+        const int textHeight = shrinkToFit(
+                                   BGRTextKind::Legend,
+                                   [&] {
+                                       return Size{0, lineHeight(BGRTextKind::Legend)};
+                                   },
+                                   &Size::height, (height - top - 6 * thirdY) * 10 / 11 / entries)
+                                   .height;
         const bool isLeft = graph_.legend == BGRLegendLocation::Left;
-        legend.width = std::min(width / 35 + width / 25 + entry.width + 4 * thirdX, width / 2);
-        legend.height = static_cast<int>(
-            std::min<std::int64_t>(5 * thirdY + std::int64_t{entries} * lineHeight, height - top - thirdY));
+        legend.width =
+            std::min(width / 35 + width / 25 + std::ranges::max(measureLegend()) + 4 * thirdX, width / 2);
+        legend.height = static_cast<int>(std::min<std::int64_t>(
+            5 * thirdY + std::int64_t{entries} * textHeight * 11 / 10, height - top - thirdY));
         legend.x = isLeft ? thirdX : width - 2 * thirdX - legend.width;
         legend.y = std::max((height - legend.height) / 2, top);
         chart.x = isLeft ? 2 * thirdX + legend.width : thirdX;

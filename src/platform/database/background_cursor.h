@@ -30,12 +30,12 @@ class BackgroundCursor final : public DbCursor {
 
  private:
     struct Statement;
-    template <typename Work>
-    auto start(std::shared_ptr<Database::Busy>, Work) const;
-    template <typename Work>
-    std::invoke_result_t<Work, Statement&> await(Work);
-    template <typename Work>
-    void settle(Work);
+    template <typename Function>
+    auto forThread(std::shared_ptr<Database::Busy>, Function) const;
+    template <typename Function>
+    std::invoke_result_t<Function, Statement&> await(Function);
+    template <typename Function>
+    void settle(Function);
     void leave();
     void forgetRows();
 
