@@ -124,8 +124,13 @@ std::u16string PageBands::frameStyle() const {
     return style;
 }
 
+std::u16string PageBands::formName() const {
+    return template_ ? template_->GetTemplateControlName() + u"_dataForm"
+                     : work_.names.ofControl(u"dataForm");
+}
+
 std::u16string PageBands::prefix() const {
-    return template_ ? template_->GetTemplateControlName() + u"_" : work_.settings.prefix;
+    return template_ ? prefixOf(template_->GetTemplateControlName()) : work_.settings.prefix;
 }
 
 std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number) const {

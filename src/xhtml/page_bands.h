@@ -75,7 +75,7 @@ class PageBands {
     // The detail band of a row that isn't there.
     void writeEmptyRow();
     // What the form around them is called.
-    std::u16string formName() const { return prefix() + u"dataForm"; }
+    std::u16string formName() const;
     // The style of the element around them.
     std::u16string frameStyle() const;
     int height() const { return height_; }

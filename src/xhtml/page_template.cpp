@@ -10,6 +10,7 @@
 #include "platform/text/text.h"
 #include "xhtml/css_rules.h"
 #include "xhtml/element_tree.h"
+#include "xhtml/page_scale.h"
 #include "xml/export_rows.h"
 #include "xml/export_settings.h"
 #include "xml/template_lists.h"
@@ -161,12 +162,12 @@ const RVXHTMLTemplateParser::Control* RVXHTMLTemplateParser::FindElement(Identit
                                                                          std::u16string_view object) const {
     const auto& controls = controls_[identity];
     auto found = controls.find(std::u16string(object));
-    if (found == controls.end()) found = controls.find(controlName_ + u"_" + std::u16string(object));
+    if (found == controls.end()) found = controls.find(prefixOf(controlName_) + std::u16string(object));
     return found == controls.end() ? nullptr : &found->second;
 }
 
 bool RVXHTMLTemplateParser::isOurs(std::u16string_view text, std::u16string_view object) const {
-    return text == controlName_ + u"_" + std::u16string(object);
+    return text == prefixOf(controlName_) + std::u16string(object);
 }
 
 void RVXHTMLTemplateParser::changeLook(std::u16string_view object, Declarations& look,
