@@ -337,6 +337,8 @@ TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
         {nameColumn + buttons,
          u"<div class=\"name\"><input type=\"checkbox\" name=\"name\" value=\"Y\"/>Yes</div>",
          "<input type=\"checkbox\"[^>]*value=\"Y\"[^>]*data-on=\"Y\" data-off=\"N\" checked=\"checked\""},
+        {nameColumn + buttons, u"<input type=\"text\" name=\"name\"/>",
+         "<div class=\"razIV_name_0\"[^>]*><input type=\"text\"[^>]*value=\"Y\"[^>]*/></div>"},
     };
     for (const auto& [report, control, expected] : cases) {
         const std::string text = shown(*compile(
