@@ -316,6 +316,9 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
     if (keepsBlanks) look.add(u"white-space", isLine ? u"pre" : u"pre-wrap");
     const bool clips = clipsTexts_ && !isButton && !content.isPicture && !object.heightAutosize;
     if (clips) look.add(u"overflow", u"hidden");
+    // The only line shows as much as it can.
+    if (clips && content.font && place.height() < 2 * content.font->em())
+        look.add(u"word-break", u"break-all");
     const CssRules::Style style =
         styleOf(work_.names.of(object), std::move(look),
                 styles_.place(place, content, isButton || content.isPicture || clips));
