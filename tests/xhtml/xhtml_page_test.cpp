@@ -275,6 +275,20 @@ TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
     EXPECT_THAT(content(files().at(0)), testing::ContainsRegex("<razIV_name[^>]*>Y</.*<razIV_name[^>]*></"));
 }
 
+// Only thin pens have dashes, however wide they are in the definition.
+TEST_F(XhtmlPage, DrawsPensAndBrushesAsPrinted) {
+    const std::u16string pen = u"pen.style=\"1\" pen.width=\"20\" pen.color=\"255\") ";
+    const std::string text =
+        shown(*compile(people(u"rectangle(band=detail x=\"0\" y=\"0\" width=\"40\" height=\"40\" "
+                              u"brush.color=\"0\" brush.hatch=\"0\" " +
+                              pen + u"line(band=detail x1=\"0\" y1=\"0\" x2=\"99\" y2=\"60\" " + pen)));
+    EXPECT_THAT(
+        text,
+        HasSubstr("background-image:repeating-linear-gradient(0deg,#000000 0 1px,transparent 1px 8px);"));
+    EXPECT_THAT(text, HasSubstr("border-style:dashed;border-width:0.010in;"));
+    EXPECT_THAT(text, HasSubstr("stroke-width=\"0.010in\" stroke-dasharray=\"18 6\""));
+}
+
 TEST_F(XhtmlPage, EscapesNamesOfFonts) {
     const auto text =
         rvXhtmlPage(*compile(people(hello(u"R&D <1>; \u00C4")) + u"htmlgen(generatejavascript=\"0\") "));
@@ -347,6 +361,8 @@ TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
         {nameColumn + buttons,
          u"<div class=\"name\"><input type=\"checkbox\" name=\"name\" value=\"Y\"/>Yes</div>",
          "<input type=\"checkbox\"[^>]*value=\"Y\"[^>]*data-on=\"Y\" data-off=\"N\" checked=\"checked\""},
+        {nameColumn + buttons, u"<input type=\"text\" name=\"name\"/>",
+         "<div class=\"razIV_name_0\"[^>]*><input type=\"text\"[^>]*value=\"Y\"[^>]*/></div>"},
     };
     for (const auto& [report, control, expected] : cases) {
         const std::string text = shown(*compile(
