@@ -285,7 +285,8 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         notifyOwner(instance, RVNotifyCode::Clicked);
         return 0;
     }
-    if (unit < VK_SPACE) return 0;
+    constexpr char16_t paste = u'V' - 64;
+    if (unit < VK_SPACE && unit != VK_BACK && unit != paste) return 0;
     switch (*style) {
         case RVEditStyleKind::CheckBox:
             toggle(*column);
@@ -295,7 +296,7 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         case RVEditStyleKind::DropDownList:
         case RVEditStyleKind::DropDownReport:
             if (dropDownStyle(*column).allowEdit && !isSortCell(instance, currentDataRow(instance))) break;
-            letter(*column, unit);
+            if (unit >= VK_SPACE) letter(*column, unit);
             return 0;
         default:
             break;

@@ -97,6 +97,21 @@ TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
     EXPECT_EQ(rvDescribe(*instance, u"rowvane.verticalscrollposition"), u"0");  // with its header
 }
 
+TEST_F(ScrolledCells, GoOnWhereSomebodyTyped) {
+    open(cell(1, 0) + cell(1, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"", 30);
+    click(window, {10, 30});
+    typeKey(VK_END);
+    for (char16_t letter : {u'x', u'y', u'z'}) {
+        typeText({&letter, 1});
+        sendMessage(window, letter == u'x' ? WM_VSCROLL : WM_HSCROLL, SB_RIGHT);
+        dispatchMessages();
+        EXPECT_FALSE(rvInstanceGetCtrl(*instance)->editor().isOpen());
+    }
+    typeKey(VK_BACK);
+    EXPECT_EQ(instance->editing.typedText, u"xxy");
+    EXPECT_EQ(firstRow() + across(), 0);
+}
+
 TEST_F(ScrolledCells, StayWhereThereIsSomethingToSee) {
     open(cell(1, 0) + cell(2, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"", 30);
     sendMessage(window, WM_HSCROLL, SB_RIGHT);
