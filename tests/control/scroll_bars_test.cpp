@@ -1,6 +1,7 @@
 #include "control/scroll_bars.h"
 
 #include "core/control_styles.h"
+#include "data/editing/accept_text.h"
 #include "objects/tree_settings.h"
 #include "platform/window/scroll_bar.h"
 #include "tests/control/typed_cells.h"
@@ -110,6 +111,23 @@ TEST_F(ScrolledCells, GoOnWhereSomebodyTyped) {
     typeKey(VK_BACK);
     EXPECT_EQ(instance->editing.typedText, u"xxy");
     EXPECT_EQ(firstRow() + across(), 0);
+}
+
+TEST_F(ScrolledCells, AreSeenWhenTheyChange) {
+    using Case = std::pair<std::u16string_view, int>;
+    for (auto [style, key] : {Case{u"checkbox.text=\"\" checkbox.on=\"x\" checkbox.off=\"y\"", VK_SPACE},
+                              Case{u"radiobuttons.columns=1", VK_RIGHT}, Case{u"ddlb.limit=0", VK_DOWN}}) {
+        open(cell(2, 0) + cell(1, 1, style), u"", 30);
+        click(window, {10, 30});
+        typeKey(VK_TAB);
+        sendMessage(window, WM_VSCROLL, SB_BOTTOM);
+        ASSERT_GT(firstRow(), 0);
+        typeKey(key);
+        EXPECT_EQ(firstRow(), 0);
+        EXPECT_TRUE(rvAcceptText(*instance));
+        EXPECT_NE(item(1, 1), u"x") << key;
+        destroyWindow(window);
+    }
 }
 
 TEST_F(ScrolledCells, StayWhereThereIsSomethingToSee) {
