@@ -8,6 +8,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "expr/evaluate.h"
 #include "html/markup.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
@@ -76,11 +77,16 @@ class ContentReader {
             content_.link += separator;
             appendUrlEncoded(content_.link, argument.name);
             content_.link += u'=';
-            if (argument.value)
-                appendUrlEncoded(content_.link,
-                                 rvExprEvalText(instance_, *argument.value, instance_.evaluation.row));
+            if (argument.value) appendUrlEncoded(content_.link, valueText(*argument.value));
             separator = u'&';
         }
+    }
+
+    std::u16string valueText(const RVExprRoot& root) {
+        TextBuffer buffer;
+        const RVExprEvalContext context(instance_, instance_.evaluation.row);
+        const bool isNothing = root.tree && isNull(rvExprEvalValue(*root.tree, context, buffer));
+        return isNothing ? u"NULL" : rvExprEvalText(instance_, root, instance_.evaluation.row);
     }
 
     void useFormatColor(Color color) {

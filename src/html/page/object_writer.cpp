@@ -91,7 +91,9 @@ std::u16string lookOf(const CellContent& content) {
     }
     if (content.background) appendColor(look += u";background:", *content.background);
     look.append(alignmentRule(content.alignment)).append(borderRule(content.border));
-    if (content.border != BorderStyle::None && content.borderColor != content.color)
+    // Sunken and raised borders have their own light and shadow.
+    const bool hasColor = content.border != BorderStyle::None && content.border < BorderStyle::Lowered;
+    if (hasColor && content.borderColor != content.color)
         appendColor(look += u";border-color:", content.borderColor);
     if (look.starts_with(u';')) look.erase(0, 1);
     return look;

@@ -102,7 +102,7 @@ class PostedAction {
 
  private:
     int rowCount() const { return instance_.table->rowCount(); }
-    int firstRow() const { return std::max(gen_.firstRow, 0); }
+    int firstRow() const { return std::clamp(gen_.firstRow, 0, rowCount()); }
 
     void goToCell() {
         const RVTableBlock& table = *instance_.table;
@@ -122,8 +122,8 @@ class PostedAction {
         return row;
     }
     int insertRow() {
-        const int row =
-            rvTableInsertRow(instance_, context_.row < 0 ? 0 : context_.row + 1, RVBuffer::Primary);
+        if (context_.row < 0) return appendRow();
+        const int row = rvTableInsertRow(instance_, context_.row + 1, RVBuffer::Primary);
         regroup();
         return row;
     }

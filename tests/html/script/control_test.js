@@ -78,6 +78,7 @@ test("Events call functions of the page, which can stop what comes next", () => 
     scripts.myrv_Clicked = (row, name) => heard.push(["Clicked", row, name]) && 0;
     scripts.myrv_ButtonClicking = (row, name) => heard.push(["ButtonClicking", row, name]) && Number(row === 1);
     control.buttonPress("DeleteRow", 0, "remove", 0);
+    control.uneventfulButtonPress("DeleteRow", -1, "remove", 2);
     assert.deepStrictEqual(submitted, []);
     control.buttonPress("DeleteRow", 3, "remove", 0);
     assert.strictEqual(submitted[0][0], "DeleteRow");
@@ -92,6 +93,15 @@ test("A decimal keeps all its digits", () => {
     const {control} = createControl({columns: [null, {name: "sum", type: "decimal"}]}, {rows: [[0, "()", 0, 1]]});
     control.SetItem(1, 1, control.cols[1].convertFromString("12,345,678,901,234,567.89"));
     assert.match(control.GetFullContext(), /\(1 0 '12345678901234567.89'\)/);
+});
+
+test("A column refuses what it has no room for", () => {
+    const types = [null, {type: "char", length: 3}, {type: "char"}, {type: "long"}, {type: "ulong"}, {type: "real"}];
+    const {control} = createControl({columns: types});
+    for (const [column, text, expected] of [[1, "abc", true], [1, "abcd", false], [2, "abcd", true],
+        [3, "-2147483647", true], [3, "2147483648", false], [4, "2147483648", true], [4, "4294967296", false],
+        [5, "1e9", true], [5, "1e39", false], [3, "", true]])
+        assert.strictEqual(control.cols[column].hasRoom(text), expected, text);
 });
 
 test("Criteria are checked as a person types them", () => {
@@ -115,4 +125,11 @@ test("Criteria are checked as a person types them", () => {
         assert.strictEqual(control.ValidateQueryCriterion(text, type, 0, 1), expected, text);
     assert.strictEqual(control.ValidateQueryCriterion("or > 5", "NUMBER", 0, 1), false);
     assert.strictEqual(control.ValidateQueryCriterion("or > 5", "NUMBER", 1, 3), true);
+});
+
+test("Style sheets of pages compare with texts as they are", () => {
+    const node = {ownerDocument: {evaluate: text => text}};
+    const context = {node, position: 3, variables: {pagerow: 2}};
+    const asked = new (loadScripts().RV_StyleSheet)({documentElement: {children: []}}).ask('$pagerow+position() and "US$1"', context);
+    assert.strictEqual(asked, '2+3 and "US$1"');
 });

@@ -151,7 +151,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             const isSortRow = this.bIsQuerySort && row === 0;
             return isSortRow || this.ValidateQueryCriterion(text, column.isNumber ? "NUMBER" : "", row, object.column);
         }
-        if (!column.validateByType(text, object.nilIsNull ?? false)) return false;
+        if (!column.validateByType(text, object.nilIsNull ?? false) || !column.hasRoom(text)) return false;
         const isCode = object.codeTable?.some(([, data]) => data === text);
         if (object.codeTableValidates && !isCode && !(text === "" && object.nilIsNull)) return false;
         if (!column.validate) return true;
