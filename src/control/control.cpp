@@ -105,6 +105,7 @@ ReportView& RVRowvaneCtrl::view() {
         view_.scrollY = view_.layout.topWithHeaders(firstRow);
         rvVisibleRowsCompute(view_);
     }
+    keepScrollPositions(*this);
     instance_.evaluation.pages = &view_.layout;
     isLayingOut_ = keepsFirstRow_ = false;
     work.isDone = true;

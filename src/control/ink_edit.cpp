@@ -1,7 +1,6 @@
 #include "control/ink_edit.h"
 
 #include <algorithm>
-#include <mutex>
 #include <optional>
 #include <utility>
 
@@ -18,8 +17,7 @@ namespace rowvane {
 
 namespace {
 
-std::mutex mutex;
-std::optional<RVInkControl> chosen;
+ProgramFunctions<RVInkControl> chosen;
 
 std::u16string factoidOf(const InkEditStyle& style) {
     std::u16string factoid = style.factoid.empty() ? u"DEFAULT" : style.factoid;
@@ -60,22 +58,17 @@ RVInkSettings settingsOf(RVInstance& instance, const RVColumnGob& column, const 
 }  // namespace
 
 bool InkEdit::use(const RVInkControl* functions) {
-    std::optional<RVInkControl> own;
+    std::shared_ptr<const RVInkControl> own;
     if (functions) {
-        own = knownPart(*functions);
+        own = std::make_shared<const RVInkControl>(knownPart(*functions));
         if (!own->open || !own->close || !own->setText || !own->text) return false;
     }
-    std::lock_guard lock(mutex);
-    chosen = own;
+    chosen.set(std::move(own));
     return true;
 }
 
 std::shared_ptr<InkEdit> InkEdit::open(RVInstance& instance, const RVColumnGob& column, const Rect& cell) {
-    std::optional<RVInkControl> functions;
-    {
-        std::lock_guard lock(mutex);
-        functions = chosen;
-    }
+    const auto functions = chosen.get();
     if (!functions) return nullptr;
     const std::u16string factoid = factoidOf(column.inkEdit);
     const RVInkSettings settings = settingsOf(instance, column, factoid);

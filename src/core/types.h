@@ -83,6 +83,9 @@ enum class RVColumnType : std::uint8_t {
     Long = 12,
     ULong = 13,
 };
+constexpr bool isNumber(RVColumnType type) {
+    return type == RVColumnType::Number || type >= RVColumnType::Decimal;
+}
 
 // The static type of an expression.
 enum class RVExprType : std::uint8_t {
@@ -101,8 +104,8 @@ enum class RVBuffer : std::uint8_t { Primary, Delete, Filter };
 // How work on one named thing ended: done, refused, or the name belongs to somebody else.
 enum class Answer : std::uint8_t { Done, Failed, NotMine };
 
-// Who answers for a property of a crosstab: the report that people see, the definition after which its columns
-// are made, or that for both, with every change copied. Other reports are their own definition.
+// Who answers for a property of a crosstab: the report that people see, the definition after which its
+// columns are made, or that for both, with every change copied. Other reports are their own definition.
 enum class Whose : std::uint8_t { Report, Definition, Both };
 
 }  // namespace rowvane

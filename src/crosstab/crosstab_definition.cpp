@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "column/column_gob.h"
 #include "core/attributes/attribute_table.h"
@@ -143,12 +144,13 @@ void DefinitionLayout::followLook(const RVInstance& former) {
         looks_ += u" text(" + lookOf(*object) + u")";
         break;
     }
+    bool isFirst = true;
     for (auto& object : former.detail->objects()) {
         if (object->kind() != RVGobKind::Column) continue;
+        if (std::exchange(isFirst, false)) looks_ += u" column(" + lookOf(*object) + u")";
         const auto& column = static_cast<const RVColumnGob&>(*object);
         const RVColumnType type = former.table->column(column.column).type;
         if (type != RVColumnType::Number && type != RVColumnType::Decimal) continue;
-        looks_ += u" column(" + lookOf(*object) + u")";
         if (column.format) numberFormat_ = column.format->source;
         break;
     }

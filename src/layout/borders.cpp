@@ -114,11 +114,12 @@ void RVPaintAccentHelper::DrawBorder(Canvas& canvas, BorderStyle style, const Re
     const Rect frame = grown(rect, 1);
     switch (style) {
         case BorderStyle::ShadowBox: {
-            drawRing(canvas, frame, 1, black, black);
             int across = outer.right - rect.right, down = outer.bottom - rect.bottom;
             Color shadow = GetSysColor(COLOR_3DSHADOW);
             fill(canvas, {frame.right, frame.top + down, outer.right, outer.bottom}, shadow);
             fill(canvas, {frame.left + across, frame.bottom, frame.right, outer.bottom}, shadow);
+            // Last: on pages it may need pixels of the shadow.
+            drawRing(canvas, frame, 1, black, black);
             break;
         }
         case BorderStyle::Box:

@@ -1,7 +1,5 @@
 #include "richtext/program_editor.h"
 
-#include <mutex>
-
 #include "core/instance_registry.h"
 #include "core/program_call.h"
 #include "core/program_structs.h"
@@ -12,8 +10,7 @@ namespace rowvane {
 
 namespace {
 
-std::mutex mutex;
-std::optional<RVRichTextEditor> chosen;
+ProgramFunctions<RVRichTextEditor> chosen;
 
 RVRichTextOptions optionsOf(RVInstance& instance) {
     const RVRichTextSettings& own = richTextOf(instance);
@@ -50,13 +47,12 @@ RVRichTextOptions optionsOf(RVInstance& instance) {
 }  // namespace
 
 bool ProgramEditor::use(const RVRichTextEditor* functions) {
-    std::optional<RVRichTextEditor> own;
+    std::shared_ptr<const RVRichTextEditor> own;
     if (functions) {
-        own = knownPart(*functions);
+        own = std::make_shared<const RVRichTextEditor>(knownPart(*functions));
         if (!own->create || !own->destroy || !own->paint || !own->handle) return false;
     }
-    std::lock_guard lock(mutex);
-    chosen = own;
+    chosen.set(std::move(own));
     return true;
 }
 
@@ -64,11 +60,7 @@ std::shared_ptr<ProgramEditor> ProgramEditor::of(RVInstance& instance) {
     if (instance.style != RVPresentationStyle::RichText || instance.window == 0) return nullptr;
     RVRichTextSettings& settings = richTextOf(instance);
     if (settings.editor || settings.isShownByLibrary) return settings.editor;
-    std::optional<RVRichTextEditor> functions;
-    {
-        std::lock_guard lock(mutex);
-        functions = chosen;
-    }
+    const auto functions = chosen.get();
     settings.isShownByLibrary = true;  // also for what it asks of the control while it is made
     if (!functions) return nullptr;
     const std::uint32_t id = instance.id;

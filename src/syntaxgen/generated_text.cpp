@@ -63,6 +63,24 @@ bool isAttributeText(std::u16string_view text) {
     return tokens.match(TokenKind::End);
 }
 
+std::u16string takeAttribute(std::u16string& attributes, std::u16string_view name) {
+    const std::u16string text = attributes;
+    TokenStream tokens(text);
+    while (tokens.peek() == TokenKind::Word) {
+        const std::size_t start = tokens.mark();
+        const bool isWanted = tokens.matchWord(name);
+        if (!isWanted) tokens.match(TokenKind::Word);
+        tokens.matchOperator(u"=");
+        tokens.matchOperator(u"-");
+        std::u16string value(tokens.peekText());
+        tokens.match(tokens.peek());
+        if (!isWanted) continue;
+        attributes.erase(start, tokens.mark() - start);
+        return value;
+    }
+    return {};
+}
+
 bool namesEditStyle(std::u16string_view attributes) {
     constexpr std::u16string_view styles[] = {u"edit.", u"ddlb.",     u"checkbox.", u"radiobuttons.",
                                               u"ddrv.", u"editmask.", u"inkedit."};

@@ -30,6 +30,8 @@ std::u16string headerBand(int number);
 
 // Whether a text holds nothing but attributes with their values, so that it can stand in a statement.
 bool isAttributeText(std::u16string_view text);
+// Takes one out of such a text; empty when it isn't there.
+std::u16string takeAttribute(std::u16string& attributes, std::u16string_view name);
 // Whether they say how a column is edited: "ddlb.limit=0".
 bool namesEditStyle(std::u16string_view attributes);
 

@@ -72,8 +72,8 @@ void DefinitionWriter::group() {
         const Alignment alignment = result.isNumber ? Right : Left;
         column(isGroup ? u"header.1" : u"detail", result, place, alignment);
         if (result.isNumber && !isGroup) {
-            compute(u"trailer.1", u"sum(" + result.name + u" for group 1)", place, Right);
-            compute(u"summary", u"sum(" + result.name + u" for all)", place, Right);
+            compute(u"trailer.1", u"sum(" + result.name + u" for group 1)", place, Right, result.format);
+            compute(u"summary", u"sum(" + result.name + u" for all)", place, Right, result.format);
         }
         const Size heading = measure(style_.text, result.heading);
         const int width = std::max(heading.width, place.width);

@@ -48,11 +48,6 @@ int widestValue(const RVColumnDef& column) {
     }
 }
 
-bool isNumber(RVColumnType type) {
-    return type == RVColumnType::Number || type == RVColumnType::Decimal || type == RVColumnType::Real ||
-           type == RVColumnType::Long || type == RVColumnType::ULong;
-}
-
 ResultColumn columnOf(const RVColumnDef& column, int number, const DbColumn& result,
                       const StyleDescription& style, bool isJoin) {
     // Of several tables, each stands in a line above its columns.
@@ -81,6 +76,7 @@ ResultColumn columnOf(const RVSyntaxGenColumn& described, std::u16string name, R
                         .width = described.width,
                         .attributes = described.attributes,
                         .headingAttributes = described.headingAttributes};
+    result.format = takeAttribute(result.attributes, u"format");  // also for its totals
     if (isComputed) return result;
     RVColumnDef column;
     column.name = std::move(name);

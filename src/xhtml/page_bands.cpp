@@ -287,21 +287,29 @@ void PageBands::writeContent(RVGob& object, const Rect& place, const BandOnRow& 
     tree_.rewrite(known.holder);
     objects_.write(tree_, object, *content);
     tree_.close();
+    writeElement(known.holder, object, styleOf(object, *content, place, known), shown);
+}
+
+CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& content, const Rect& place,
+                                   Known& known) {
     const bool isButton = object.kind() == RVGobKind::Button;
-    const bool keepsBlanks = !isButton && !content->isPicture && needsBlanks(object, content->text);
-    const Appearance appearance{content->font,   content->color,     content->background, content->alignment,
-                                content->border, content->isPicture, keepsBlanks,         place};
-    if (known.appearance != appearance) {
-        known.appearance = appearance;
-        Declarations look = styles_.look(*content);
-        if (isButton) look.change(u"border-style", u"");  // browsers have one for it
-        if (keepsBlanks) look.add(u"white-space", u"pre-wrap");
-        const bool clips = clipsTexts_ && !isButton && !content->isPicture && !object.heightAutosize;
-        if (clips) look.add(u"overflow", u"hidden");
-        known.style = styleOf(work_.names.of(object), std::move(look),
-                              styles_.place(place, *content, isButton || content->isPicture || clips));
-    }
-    writeElement(known.holder, object, known.style, shown);
+    const bool keepsBlanks = !isButton && !content.isPicture && needsBlanks(object, content.text);
+    const Appearance appearance{content.font,   content.color,     content.background, content.alignment,
+                                content.border, content.isPicture, keepsBlanks,        place};
+    for (const auto& [other, style] : known.styles)
+        if (other == appearance) return style;
+    Declarations look = styles_.look(content);
+    if (isButton) look.change(u"border-style", u"");  // browsers have one for it
+    if (keepsBlanks) look.add(u"white-space", u"pre-wrap");
+    const bool clips = clipsTexts_ && !isButton && !content.isPicture && !object.heightAutosize;
+    if (clips) look.add(u"overflow", u"hidden");
+    const CssRules::Style style =
+        styleOf(work_.names.of(object), std::move(look),
+                styles_.place(place, content, isButton || content.isPicture || clips));
+    constexpr std::size_t manyStyles = 16;  // an object that always looks different isn't worth a search
+    if (known.styles.size() == manyStyles) known.styles.clear();
+    known.styles.emplace_back(appearance, style);
+    return style;
 }
 
 // What stands in the holder gets the look of the object: by itself, or in an element around it.

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "html/page/object_writer.h"
 #include "html/page/page_work.h"
@@ -96,11 +98,10 @@ class PageBands {
         Rect place;
         bool operator==(const Appearance&) const = default;
     };
-    // An object as the row before has it: most rows repeat its style, and which elements it consists of.
+    // An object on the rows before: others have one of its styles again, and the same kind of elements.
     struct Known {
         XmlNode holder;
-        std::optional<Appearance> appearance;
-        CssRules::Style style;
+        std::vector<std::pair<Appearance, CssRules::Style>> styles;
     };
 
     void writeBand(const BandOnRow&);
@@ -110,6 +111,7 @@ class PageBands {
     Inner innerReport(const PlacedObject&);
     void writeObject(const PlacedObject&, const BandOnRow&);
     void writeContent(RVGob&, const Rect&, const BandOnRow&);
+    CssRules::Style styleOf(const RVGob&, const CellContent&, const Rect&, Known&);
     void writeGraph(RVGob&, const Rect&, const BandOnRow&);
     void writeShape(const RVRectGob&, const Rect&);
     void writeLine(const RVLineGob&, const Rect&);

@@ -1,14 +1,13 @@
 #include "xhtml/page_template.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "core/attributes/settings_of.h"
 #include "core/instance.h"
-#include "platform/settings.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
-#include "platform/window/user_interface.h"
 #include "xhtml/css_rules.h"
 #include "xhtml/element_tree.h"
 #include "xml/export_rows.h"
@@ -106,33 +105,34 @@ std::vector<XmlNode> boxFor(std::vector<XmlNode>& buttons, const XmlNode& wanted
     return result;
 }
 
-void reportProblem(const RVInstance& instance, const std::u16string& text) {
-    if (!settings().flag(u"VodoDuvod Behavior", u"XMLWebErrors", false) || instance.noUserPrompt) return;
-    showMessageBox({.owner = WindowHandle(instance.window),
-                    .text = text,
-                    .caption = stringOrNotice(text_id::XmlWebError),
-                    .style = MessageBox::taskModal | MessageBox::exclamation});
+// None for a report that uses no template.
+std::optional<Result<XmlDocument>> readTemplate(RVInstance& instance) {
+    auto* settings = settingsOf<RVXHTMLExport>(instance);
+    IRV_DataTemplate* chosen = settings ? chosenTemplate(instance, settings->list()) : nullptr;
+    if (!chosen) return std::nullopt;
+    IRV_String* text = static_cast<IRV_ExportDataXHTMLTemplate*>(chosen)->GetXHTML();
+    return parseXml(text ? text->GetText() : u"");
 }
 
 }  // namespace
 
 std::unique_ptr<RVXHTMLTemplateParser> RVXHTMLTemplateParser::of(RVInstance& instance) {
-    auto* settings = settingsOf<RVXHTMLExport>(instance);
-    IRV_DataTemplate* chosen = settings ? chosenTemplate(instance, settings->list()) : nullptr;
-    if (!chosen) return nullptr;
-    IRV_String* text = static_cast<IRV_ExportDataXHTMLTemplate*>(chosen)->GetXHTML();
-    Result<XmlDocument> read = parseXml(text ? text->GetText() : u"");
-    if (!read) {
-        reportProblem(instance, read.error().text.empty() ? stringOrNotice(text_id::TreeAscentFailed)
-                                                          : read.error().text);
-        return nullptr;
-    }
-    const std::u16string_view form = valueOf(read->root, u"name");
+    std::optional<Result<XmlDocument>> found = readTemplate(instance);
+    if (!found || !*found) return nullptr;
+    XmlDocument& read = **found;
+    const std::u16string_view form = valueOf(read.root, u"name");
     const std::size_t end = form.find(formEnding);
     if (end == 0 || end == form.npos) return nullptr;
     std::u16string name(form.substr(0, end));
     return std::unique_ptr<RVXHTMLTemplateParser>(
-        new RVXHTMLTemplateParser(std::move(*read), std::move(name)));
+        new RVXHTMLTemplateParser(std::move(read), std::move(name)));
+}
+
+std::u16string RVXHTMLTemplateParser::problem(RVInstance& instance) {
+    const std::optional<Result<XmlDocument>> found = readTemplate(instance);
+    if (!found || *found) return {};
+    const std::u16string& reason = found->error().text;
+    return reason.empty() ? stringOrNotice(text_id::TreeAscentFailed) : reason;
 }
 
 RVXHTMLTemplateParser::RVXHTMLTemplateParser(XmlDocument document, std::u16string controlName)

@@ -68,6 +68,19 @@ TEST_F(ScrolledCells, NeedNoBarThatOnlyTheOtherOneWouldCall) {
     EXPECT_FALSE(isScrollBarShown(window, SB_HORZ));
 }
 
+TEST_F(ScrolledCells, AreFoundInRowsHigherThanTheWindow) {
+    open(cell(1, 0) +
+         u"column(id=2 band=detail x=\"0\" y=\"150\" width=\"50\" height=\"18\" tabsequence=20)");
+    ASSERT_EQ(rvModify(*instance, u"rowvane.detail.height=200"), u"");
+    click(window, {10, 30});
+    for (int key : {VK_TAB, VK_TAB, VK_TAB, VK_PRIOR, VK_NEXT}) {
+        typeKey(key);
+        dispatchMessages();
+        EXPECT_TRUE((Rect{0, 20, 200, 82}).contains(editor())) << editor().y;
+    }
+    EXPECT_EQ(firstRow(), 1);
+}
+
 TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
     open(cell(1, 0), u"processing=8", 30, 0,
          u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) "
@@ -82,6 +95,19 @@ TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
             EXPECT_EQ(instance->table->currentRow, row);
         }
     EXPECT_EQ(rvDescribe(*instance, u"rowvane.verticalscrollposition"), u"0");  // with its header
+}
+
+TEST_F(ScrolledCells, StayWhereThereIsSomethingToSee) {
+    open(cell(1, 0) + cell(2, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"", 30);
+    sendMessage(window, WM_HSCROLL, SB_RIGHT);
+    sendMessage(window, WM_VSCROLL, SB_BOTTOM);
+    ASSERT_GT(across(), 0);
+    const int first = firstRow();
+    moveWindow(window, 0, 0, 1000, 150);
+    dispatchMessages();
+    EXPECT_EQ(across(), 0);
+    EXPECT_LT(firstRow(), first);
+    EXPECT_EQ(instance->table->lastVisibleRow, 29);
 }
 
 TEST_F(ScrolledCells, GoAcrossByColumnsInAGrid) {

@@ -476,7 +476,7 @@ TEST_F(Crosstab, KeepsItsLookInAnotherLayout) {
               u"");
     EXPECT_EQ(modifyReport(*instance, u"rowvane.crosstab.rows=\"region, quarter\""), u"");
     EXPECT_EQ(describe(*instance, u"quarter.color quarter.border region.border amount.color"),
-              "\"0\tif(quarter = 'Q1', 99, 0)\"\n2\n0\n255");
+              "\"0\tif(quarter = 'Q1', 99, 0)\"\n2\n2\n255");
 }
 
 TEST_F(Crosstab, LooksLikeTheReportOfWhichItIsMade) {

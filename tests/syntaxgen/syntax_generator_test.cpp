@@ -286,9 +286,10 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
 
     // In every style, with a field that the report computes and a column that looks its own way.
     RVSyntaxGenDesc sales{
-        .columns = {{.name = u"city", .characters = 10},
-                    {.name = u"pay", .type = RVColumnType::Number, .attributes = u"color=\"255\""},
-                    {.name = u"twice", .type = RVColumnType::Number, .expression = u"pay * 2"}}};
+        .columns = {
+            {.name = u"city", .characters = 10},
+            {.name = u"pay", .type = RVColumnType::Number, .attributes = u"format=\"0.0\" color=\"255\""},
+            {.name = u"twice", .type = RVColumnType::Number, .expression = u"pay * 2"}}};
     for (std::u16string_view style :
          {u"style(type=grid)", u"style(type=form)", u"style(type=label)", u"style(type=group) group(1)",
           u"style(type=tree) group(1)", u"rowvane(rows_per_detail=2)",
@@ -303,6 +304,11 @@ TEST(SyntaxGenerator, WritesDefinitionsForDescribedColumns) {
                                                        : u"pay.color twice.expression")),
                   "255\npay * 2")
             << toUtf8(style);
+        std::size_t formats = 0;  // also those of the totals
+        for (std::size_t at = 0; (at = text->find(u"format=\"0.0\"", at)) != text->npos; ++at) ++formats;
+        const bool hasSubtotals = style.find(u"(type=group") != style.npos;
+        const bool hasTotal = hasSubtotals || style.find(u"sum") != style.npos;
+        EXPECT_EQ(formats, 1 + hasCopies + hasTotal + hasSubtotals) << toUtf8(style);
     }
     EXPECT_EQ(toUtf8(rvSyntaxFromDesc(sales, u"", {}, u"style(type=bogus)").error().text),
               "Style string 'style(type=bogus)' is not valid.");

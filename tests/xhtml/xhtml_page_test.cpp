@@ -9,12 +9,14 @@
 #include <stdexcept>
 
 #include "core/definition/compile.h"
+#include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/files.h"
+#include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xml/markup.h"
 #include "xml/web_settings.h"
@@ -173,6 +175,24 @@ TEST_F(XhtmlPage, ReplacesTheRowsOfThePageBefore) {
     }
 }
 
+// The last page, with the summary, has styles of its own.
+TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
+    auto instance = compile(people(openName + replaced(hello(), u"detail", u"summary"), people25()) +
+                            u"htmlgen(pagesize=\"10\" pagingmethod=1) " + published({u"cssgen", u"xsltgen"}));
+    rvModify(*instance, u"rowvane.cssgen.sessionspecific='1'");
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    const std::vector<std::string> shared = files();
+    rvSetHTMLAction(*instance, u"PageLast", u"(razIV 0)(xsl 0 0 0 )()");
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    EXPECT_EQ(files().size(), 4);
+
+    rvSetHTMLAction(*instance, u"PageFirst", u"(razIV 0)(xml 0 0 0 )()");
+    EXPECT_EQ(toUtf8(*rvXmlWebPage(*instance)), "<XSL-Required />");
+    rvSetHTMLAction(*instance, u"PageFirst", u"(razIV 0)(xsl 0 0 0 )()");
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    EXPECT_THAT(files(), testing::UnorderedElementsAreArray(shared));
+}
+
 TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     auto instance = compile(people(openName, people25()) +
                             u"htmlgen(generatejavascript=\"1\" pagesize=\"10\" pagingmethod=1) " +
@@ -214,7 +234,8 @@ TEST_F(XhtmlPage, TakesAttributesOfTheDefinitionInPlaceOfItsOwn) {
     const auto text = rvXhtmlPage(
         *compile(people(nameColumn + u"tabsequence=10 html.appendedhtml=\"type='search' tabindex=7\") ")));
     ASSERT_TRUE(text && parseXml(*text));
-    EXPECT_THAT(toUtf8(*text), HasSubstr("<input type=\"search\" name=\"razIV_name_0\" tabindex=\"7\" value="));
+    EXPECT_THAT(toUtf8(*text),
+                HasSubstr("<input type=\"search\" name=\"razIV_name_0\" tabindex=\"7\" value="));
 }
 
 TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
@@ -309,4 +330,19 @@ TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
             usingTemplate(u"<form name=\"x_dataForm\">" + control + u"</form>")));
         EXPECT_THAT(text, testing::ContainsRegex(expected));
     }
+}
+
+TEST_F(XhtmlPage, TellsWhatItsSettingsLackWhenAsked) {
+    const std::u16string report = people(hello()) + u"cssgen(publishpath=\"" + fromUtf8(folder_) + u"\") ";
+    auto quiet = compile(report + usingTemplate(u"<form"));
+    rvDescribe(*quiet, u"rowvane.data.xhtml");
+    EXPECT_EQ(quiet->messageText, u"");
+
+    settings().set(u"VodoDuvod Behavior", u"XMLWebErrors", u"YES");
+    auto asked = compile(report), withTemplate = compile(people(hello()) + usingTemplate(u"<form"));
+    rvDescribe(*asked, u"rowvane.data.xhtml");
+    rvDescribe(*withTemplate, u"rowvane.data.xhtml");
+    settings().reset();
+    EXPECT_EQ(asked->messageText, u"Resource base or publish path not specified for *.css component.");
+    EXPECT_THAT(toUtf8(withTemplate->messageText), HasSubstr("Line 1"));
 }

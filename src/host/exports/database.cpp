@@ -1,13 +1,11 @@
-#include <mutex>
-#include <unordered_map>
-
+#include "platform/database/database.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
 #include "data/transaction.h"
 #include "host/api_frame.h"
 #include "host/exports/connections.h"
-#include "platform/database/database.h"
+#include "host/handles.h"
 
 // Connections, and how controls are bound to them.
 
@@ -17,39 +15,15 @@ namespace {
 
 using Connection = std::shared_ptr<Database>;
 
-// The connections that hosts hold, by the numbers that they know.
-class Connections {
- public:
-    RVTransactionHandle enter(Connection connection) {
-        std::lock_guard lock(mutex_);
-        connections_.emplace(++last_, std::move(connection));
-        return reinterpret_cast<RVTransactionHandle>(last_);
-    }
-    Connection find(RVTransactionHandle handle) {
-        std::lock_guard lock(mutex_);
-        auto found = connections_.find(reinterpret_cast<std::uintptr_t>(handle));
-        return found == connections_.end() ? nullptr : found->second;
-    }
-    Connection take(RVTransactionHandle handle) {
-        std::lock_guard lock(mutex_);
-        auto node = connections_.extract(reinterpret_cast<std::uintptr_t>(handle));
-        return node ? std::move(node.mapped()) : nullptr;
-    }
-
- private:
-    std::mutex mutex_;
-    std::unordered_map<std::uintptr_t, Connection> connections_;
-    std::uintptr_t last_ = 0;
-};
-
-Connections& connections() {
-    static Connections all;
+// Those that programs hold.
+Handles<Database>& connections() {
+    static Handles<Database> all;
     return all;
 }
 
 int32_t endTransaction(RVTransactionHandle transaction, char16_t* error, Status (Database::*end)()) {
     return guarded([=]() -> int32_t {
-        Connection connection = connections().find(transaction);
+        Connection connection = findConnection(transaction);
         if (!connection) return RV_ERR_HANDLE;
         Status ended = (*connection.*end)();
         copyError(ended ? u"" : ended.error().text, error);
@@ -92,7 +66,7 @@ RVTransactionHandle rvTransactionConnect(const RVLogin* login, char16_t* error) 
                                           .databasePassword = text(login->databasepass),
                                           .parameters = text(login->parm)});
         copyError(connected ? u"" : connected.error().text, error);
-        return connected ? connections().enter(std::move(*connected)) : nullptr;
+        return connected ? connections().enter<RVTransactionHandle>(std::move(*connected)) : nullptr;
     });
 }
 
@@ -106,7 +80,7 @@ int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t* error) 
 
 int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t* statement, char16_t* error) {
     return guarded([=]() -> int32_t {
-        Connection connection = connections().find(transaction);
+        Connection connection = findConnection(transaction);
         if (!connection) return RV_ERR_HANDLE;
         const Status done = executeStatement(*connection, textOf(statement));
         copyError(done ? u"" : done.error().text, error);
@@ -116,7 +90,7 @@ int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t* st
 
 int32_t rvTransactionCancel(RVTransactionHandle transaction) {
     return guarded([=]() -> int32_t {
-        Connection connection = connections().find(transaction);
+        Connection connection = findConnection(transaction);
         if (!connection) return RV_ERR_HANDLE;
         connection->cancel();
         return 0;
@@ -128,12 +102,12 @@ int32_t rvTransactionFree(RVTransactionHandle transaction) {
 }
 
 std::shared_ptr<Database> findConnection(RVTransactionHandle transaction) {
-    return connections().find(transaction);
+    return Database::inUse(connections().find(transaction));
 }
 
 int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction) {
     return withRows(control, [=](RVInstance& instance) -> int32_t {
-        Connection connection = connections().find(transaction);
+        Connection connection = findConnection(transaction);
         if (transaction && !connection) return RV_ERR_HANDLE;
         instance.table->transaction.bound = std::move(connection);
         return 0;
@@ -151,8 +125,8 @@ int32_t rvResetTrans(RVHandle control) {
 
 int32_t resetTransaction(RVHandle control, RVTransactionHandle transaction) {
     const int isBound = withRows(control, [=](RVInstance& instance) -> int {
-        const Connection connection = connections().find(transaction);
-        return connection && connection == instance.table->transaction.bound;
+        const Connection connection = findConnection(transaction);
+        return connection && connection == Database::inUse(instance.table->transaction.bound);
     });
     return isBound > 0 ? rvResetTrans(control) : isBound;
 }

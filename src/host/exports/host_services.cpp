@@ -55,13 +55,9 @@ HostVm::Value fromProgram(const RVFunctionValue& value) {
 
 class Program final : public HostVm {
  public:
-    explicit Program(void* host) : host_(host) {}
+    explicit Program(void* host) : host_(host) { set(nullptr); }
 
-    void set(const RVHostServices* services) {
-        auto own = std::make_shared<const Services>(services);
-        std::lock_guard lock(mutex_);
-        services_.swap(own);
-    }
+    void set(const RVHostServices* services) { services_.set(std::make_shared<const Services>(services)); }
 
     void setResolveName(decltype(RVHostServices::resolveName) resolve) {
         RVHostServices other = *services();
@@ -149,15 +145,11 @@ class Program final : public HostVm {
         std::u16string ownTitle;
         std::vector<std::u16string> ownLibraries;
     };
-    // Controls in other threads may be at work with those that were set before.
-    std::shared_ptr<const Services> services() const {
-        std::lock_guard lock(mutex_);
-        return services_;
-    }
+    std::shared_ptr<const Services> services() const { return services_.get(); }
 
     void* host_;
-    std::shared_ptr<const Services> services_ = std::make_shared<const Services>(nullptr);
-    mutable std::mutex mutex_;
+    ProgramFunctions<Services> services_;  // never null
+    std::mutex mutex_;
     std::set<std::u16string> names_;  // of the functions that were found
 };
 

@@ -229,7 +229,14 @@ Rect RasterCanvas::place(const Rect& rectangle) const {
     const Point corner = place(Point{rectangle.left, rectangle.top});
     const Point end = place(Point{rectangle.right, rectangle.bottom});
     if (scale_ == 1 || rectangle.isEmpty()) return {corner.x, corner.y, end.x, end.y};
-    return {corner.x, corner.y, std::max(corner.x + 1, end.x), std::max(corner.y + 1, end.y)};
+    // Lines are equally thick wherever they fall between the pixels.
+    const auto endOf = [this](int begin, int end, int length) {
+        constexpr double thick = 3;
+        const double pixels = length * scale_;
+        return std::max(begin + 1, pixels < thick ? begin + static_cast<int>(std::ceil(pixels)) : end);
+    };
+    return {corner.x, corner.y, endOf(corner.x, end.x, rectangle.width()),
+            endOf(corner.y, end.y, rectangle.height())};
 }
 
 template <typename Change>

@@ -126,3 +126,10 @@ test("Criteria are checked as a person types them", () => {
     assert.strictEqual(control.ValidateQueryCriterion("or > 5", "NUMBER", 0, 1), false);
     assert.strictEqual(control.ValidateQueryCriterion("or > 5", "NUMBER", 1, 3), true);
 });
+
+test("Style sheets of pages compare with texts as they are", () => {
+    const node = {ownerDocument: {evaluate: text => text}};
+    const context = {node, position: 3, variables: {pagerow: 2}};
+    const asked = new (loadScripts().RV_StyleSheet)({documentElement: {children: []}}).ask('$pagerow+position() and "US$1"', context);
+    assert.strictEqual(asked, '2+3 and "US$1"');
+});
