@@ -44,7 +44,7 @@ int32_t rvSaveLibrary(RVHandle control, const char16_t* library, const char16_t*
         if (!file) return 0;
         const std::string documents = rvOleImageOutContent(*instance);
         if (!documents.empty() && !file->write(documentsEntry(textOf(entry)), documents)) return 0;
-        return bool{file->write(textOf(entry), definition)};
+        return bool{file->write(reportEntry(textOf(entry)), definition)};
     });
     return saved > 0;
 }
