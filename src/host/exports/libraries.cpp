@@ -21,8 +21,7 @@ namespace {
 std::string storedDefinition(RVInstance& instance) {
     if (!instance.running) return rvInstanceImageOut(instance);
     std::u16string error;
-    const auto definition =
-        rowvane::rvCompile(describeReport(instance, u"rowvane.syntax"), &error, instance.host);
+    const auto definition = compileFor(instance, describeReport(instance, u"rowvane.syntax"), &error);
     return definition ? rvInstanceImageOut(*definition) : std::string();
 }
 
