@@ -37,6 +37,22 @@ std::string readAll(const std::string& name) {
     return content.starts_with(byteOrderMark) ? content.substr(byteOrderMark.size()) : content;
 }
 
+// In UTF-8, whatever Unicode form the file has.
+std::string firstLine(const std::string& file) {
+    std::string line;
+    std::ifstream input(file, std::ios::binary);
+    std::getline(input, line);
+    if (line.starts_with("\xEF\xBB\xBF")) return line.substr(3);
+    const bool isLittle = line.starts_with("\xFF\xFE");
+    if (!isLittle && !line.starts_with("\xFE\xFF")) return line;
+    std::u16string text;
+    for (std::size_t i = 2; i + 1 < line.size(); i += 2) {
+        const auto byte = [&](std::size_t place) { return static_cast<unsigned char>(line[place]); };
+        text += static_cast<char16_t>(isLittle ? byte(i) | byte(i + 1) << 8 : byte(i) << 8 | byte(i + 1));
+    }
+    return toUtf8(text.c_str());
+}
+
 // Shows how far the work is.
 std::int32_t follow(RVHandle control, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void*) {
     constexpr std::intptr_t manyRows = 10000, manyPages = 100;
@@ -364,8 +380,7 @@ bool Report::save() {
 }
 
 bool Report::hasHeadings(const std::string& file) {
-    std::string line;
-    std::getline(std::ifstream(file), line);
+    const std::string line = firstLine(file);
     const auto lower = [](std::string text) {
         std::erase_if(text, [](char sign) { return sign == '"' || sign == '\r'; });
         for (char& sign : text) sign = static_cast<char>(std::tolower(static_cast<unsigned char>(sign)));
@@ -482,6 +497,7 @@ void Report::write(const Output& output, const Options& options) {
                 "<html xmlns=\"http://www.w3.org/1999/xhtml\"><head><title>Report</title></head><body>\n"
              << page << "\n</body></html>\n";
         if (!file.flush()) throw std::runtime_error(name + ": " + std::strerror(errno));
+        passOnMessage();
         return;
     }
     // The settings of a definition tell how its PDF is made.

@@ -35,7 +35,9 @@ RV_API int32_t rvTransactionFree(RVTransactionHandle transaction);
 RV_API int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction);
 /* Ends a running retrieve and the binding. 0 */
 RV_API int32_t rvResetTrans(RVHandle control);
-/* Ends a running retrieve: RV_DONE, -3 when none runs, RV_ERR_BUSY when the database is still busy. */
+/* Ends a running retrieve: RV_DONE, -3 when none runs, RV_ERR_BUSY when the database is still busy. A server that
+ * doesn't answer is left after three seconds. Whoever used its connection goes on with a new one; what was written on it
+ * and not committed is lost, and the next commit says so. */
 RV_API int32_t rvDBCancel(RVHandle control);
 
 /* Fills in the text of the last database error and answers its code. rvGetDBErrorLength answers how long the text is:

@@ -105,6 +105,7 @@ ReportView& RVRowvaneCtrl::view() {
         view_.scrollY = view_.layout.topWithHeaders(firstRow);
         rvVisibleRowsCompute(view_);
     }
+    keepScrollPositions(*this);
     instance_.evaluation.pages = &view_.layout;
     isLayingOut_ = keepsFirstRow_ = false;
     work.isDone = true;
@@ -352,7 +353,9 @@ LResult RVRowvaneCtrl::textChanged() {
 }
 
 void RVRowvaneCtrl::resize(Size size) {
-    const bool placesChanged = instance_.print.preview ? size != size_ : size.height != size_.height;
+    // Texts of several pages fill the width of the window.
+    const bool fillsWidth = instance_.print.preview || instance_.style == RVPresentationStyle::RichText;
+    const bool placesChanged = size.height != size_.height || (fillsWidth && size.width != size_.width);
     const bool scrollsByPage = !instance_.groups.empty() || instance_.detail->heightAutosize ||
                                (instance_.table && !instance_.table->rowHeights.empty());
     // Its pages begin elsewhere now.

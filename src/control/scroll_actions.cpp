@@ -40,6 +40,9 @@ EditCell target(RVInstance& instance, RVRowvaneCtrl* control, ScrollAction actio
         if (!control) return cell.row + direction;
         const ReportView& view = control->view();
         if (view.layout.rowCount() == 0) return cell.row + direction;
+        const LayoutLine first = view.layout.lineAt(view.scrollY);
+        if (first.height > view.frame().rows.height)
+            return direction > 0 ? first.lastRow() + 1 : first.firstRow - 1;
         return rowAcross(view, view.scrollY + std::int64_t{direction} * view.frame().rows.height);
     };
     switch (action) {
@@ -104,7 +107,8 @@ void showRow(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
     const std::int32_t height = view.frame().rows.height;
     std::int64_t top = view.layout.topWithHeaders(row);
     if (action != ScrollAction::NextPage && action != ScrollAction::PriorPage) {
-        if (row >= table.firstVisibleRow && row <= table.lastVisibleRow) return;
+        const bool isCut = line->top < view.scrollY && line->height < height;
+        if (row >= table.firstVisibleRow && row <= table.lastVisibleRow && !isCut) return;
         const bool isNext =
             line->firstRow <= table.lastVisibleRow + line->rowCount && row > table.lastVisibleRow;
         if (!showsPages(view.instance) && isNext && line->height < height)
@@ -114,7 +118,8 @@ void showRow(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
     scrollVertically(control, static_cast<int>(std::min<std::int64_t>(top, INT32_MAX)));
 }
 
-void showColumn(RVRowvaneCtrl& control, const EditCell& cell) {
+// A cell whose row can be seen, also in one that is higher than the window.
+void showObject(RVRowvaneCtrl& control, const EditCell& cell) {
     const ReportView& view = control.view();
     const RVGob* object = cell.object;
     if (!object) return;
@@ -125,6 +130,22 @@ void showColumn(RVRowvaneCtrl& control, const EditCell& cell) {
         scrollHorizontally(control, pane, left);
     else if (right > now + width)
         scrollHorizontally(control, pane, std::min(right - width, left));
+
+    const PageFrame::Span& rows = view.frame().rows;
+    const std::optional<LayoutLine> line = view.layout.line(cell.row);
+    if (!line || line->height <= rows.height) return;
+    constexpr int marginAbove = 1, marginBelow = 5;
+    const Rect place = rvGobRect(view, *object, cell.row, pane);
+    const int above = place.top - rows.top - marginAbove, below = place.bottom + marginBelow - rows.bottom();
+    if (above < 0 || below > 0)
+        scrollVertically(control,
+                         static_cast<int>(view.scrollY) + (above < 0 ? above : std::min(above, below)));
+}
+
+void showCell(RVRowvaneCtrl& control, const EditCell& cell, ScrollAction action) {
+    if (cell.row < 0 || cell.row >= control.instance().table->rowCount()) return;
+    showRow(control, cell.row, action);
+    showObject(control, cell);
 }
 
 // In a preview people turn pages.
@@ -188,15 +209,15 @@ bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
     const EditCell before = currentCell(instance);
     EditCell cell = target(instance, control, action, argument);
     if (cell != before) {
-        if (!rvAcceptText(instance)) return true;
+        if (!rvAcceptText(instance)) {
+            if (control) showCell(*control, before, ScrollAction::ToRow);  // people see what was refused
+            return true;
+        }
         if (cell.row >= table.rowCount() || !rvSetEditCell(instance, cell.row, cell.column, cell.object))
             return true;
         cell = currentCell(instance);
     }
-    if (control && cell.row >= 0 && cell.row < table.rowCount()) {
-        showRow(*control, cell.row, action);
-        if (cell.column != before.column) showColumn(*control, cell);
-    }
+    if (control) showCell(*control, cell, action);
     constexpr ScrollAction steps[] = {ScrollAction::NextRow, ScrollAction::PriorRow, ScrollAction::NextCell,
                                       ScrollAction::PriorCell};
     return cell != before || std::ranges::find(steps, action) == std::end(steps);

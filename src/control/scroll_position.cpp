@@ -116,6 +116,17 @@ int placeInPixels(RVRowvaneCtrl& control, Axis axis, std::int32_t units) {
     return preview ? preview->toWindow(pixels) : pixels;
 }
 
+void keepScrollPositions(RVRowvaneCtrl& control) {
+    ReportView& view = control.view();
+    if (control.preview()) return;
+    view.scrollX = std::min(view.scrollX, horizontalScrollMaximum(control, Pane::Left));
+    view.rightScrollX = std::min(view.rightScrollX, horizontalScrollMaximum(control, Pane::Right));
+    const std::int64_t last = verticalScrollMaximum(control);
+    if (view.scrollY <= last || view.frame().rows.height <= 0) return;
+    view.scrollY = last;
+    rvVisibleRowsCompute(view);
+}
+
 void splitWindow(RVRowvaneCtrl& control, int x) {
     ReportView& view = control.view();
     x = x < 1 || x >= view.size.width ? 0 : x - 1;
@@ -126,8 +137,7 @@ void splitWindow(RVRowvaneCtrl& control, int x) {
         view.rightScrollX = x + splitBarWidth;  // goes on where the left pane ends
     }
     view.splitX = x;
-    view.scrollX = std::min(view.scrollX, horizontalScrollMaximum(control, Pane::Left));
-    view.rightScrollX = std::min(view.rightScrollX, horizontalScrollMaximum(control, Pane::Right));
+    keepScrollPositions(control);
     repaint(view);
 }
 

@@ -23,6 +23,9 @@ int verticalScrollPosition(RVRowvaneCtrl&);
 // To the row at this place, with the headers of the groups that it begins, or to the node of a tree.
 void scrollVertically(RVRowvaneCtrl&, int position);
 
+// A report or window that has changed its size never stands beyond the end.
+void keepScrollPositions(RVRowvaneCtrl&);
+
 // Parts the window into two panes before x; 0 or 1 makes them one again.
 void splitWindow(RVRowvaneCtrl&, int x);
 

@@ -31,13 +31,18 @@ FetchMark::~FetchMark() {
 }
 
 void showMessage(RVInstance& instance, std::u16string_view text) {
+    showMessageWithCaption(
+        instance, text,
+        instance.messageTitle.empty() ? stringOrNotice(text_id::RowvaneError) : instance.messageTitle);
+}
+
+void showMessageWithCaption(RVInstance& instance, std::u16string_view text, std::u16string_view caption) {
     instance.messageText = text;
     if (instance.noUserPrompt) return;
     MessageBox box;
     box.owner = WindowHandle(instance.window);
     box.text = text;
-    box.caption =
-        instance.messageTitle.empty() ? stringOrNotice(text_id::RowvaneError) : instance.messageTitle;
+    box.caption = caption;
     box.style = MessageBox::taskModal | MessageBox::exclamation;
     std::uint32_t id = instance.id;
     showMessageBox(box);
@@ -70,7 +75,8 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
 }
 
 bool isConnectionFree(RVInstance& instance) {
-    const RVTransaction& transaction = instance.table->transaction;
+    RVTransaction& transaction = instance.table->transaction;
+    transaction.bound = Database::inUse(std::move(transaction.bound));
     const Database* database = transaction.bound ? transaction.bound.get() : transaction.current.get();
     if (!database || !database->isBusy()) return true;
     const Error busy = Database::busyError();

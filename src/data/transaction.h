@@ -40,6 +40,8 @@ class FetchMark {
 
 // A box with a text and the caption of the control's messages; nothing when it shows none.
 void showMessage(RVInstance&, std::u16string_view text);
+// The same under another caption than that of the control's messages.
+void showMessageWithCaption(RVInstance&, std::u16string_view text, std::u16string_view caption);
 using ShowError = void (*)(RVInstance&, std::u16string_view text);
 
 // Tells the owner about an error, or the user when the owner doesn't handle it. `message` is the number of a

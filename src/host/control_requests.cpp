@@ -6,7 +6,6 @@
 #include "column/drop_down_report.h"
 #include "control/control.h"
 #include "control/print_dialog.h"
-#include "core/attributes/units.h"
 #include "core/control_view.h"
 #include "core/error_dialog.h"
 #include "core/expression.h"
@@ -143,8 +142,8 @@ RVGraphHandle graphNamed(RVInstance& instance, std::u16string_view name, bool ma
     if (!object || object->kind() != RVGobKind::Graph) return nullptr;
     auto& gob = static_cast<RVGraphGob&>(*object);
     if (make) {
-        const Size size{rvUnitsToPixelsX(instance, rvExprEvalIntAttr(instance, gob.place.width)),
-                        rvUnitsToPixelsY(instance, rvExprEvalIntAttr(instance, gob.place.height))};
+        const Size size{rvExprEvalIntAttr(instance, gob.place.width),
+                        rvExprEvalIntAttr(instance, gob.place.height)};
         return handleOf(graphOf(instance, gob, size));
     }
     const bool isFresh = gob.made && gob.made->source.moment == instance.table->log.now();

@@ -8,6 +8,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "expr/evaluate.h"
 #include "html/markup.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
@@ -22,6 +23,16 @@
 namespace rowvane {
 
 namespace {
+
+constexpr int solidBrush = 6;  // below it are those that only draw lines
+
+std::optional<Color> colorBehind(const RVInstance& instance, const RVBackground& background) {
+    constexpr int transparentMode = 1;
+    if (!background.color || rvExprEvalIntAttr(instance, background.mode) == transparentMode)
+        return std::nullopt;
+    const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance, background.color));
+    return isTransparent(color) ? std::nullopt : std::optional(rvColorToRGB(color));
+}
 
 class ContentReader {
  public:
@@ -59,12 +70,9 @@ class ContentReader {
     int number(const RVAttribute& attribute) const { return rvExprEvalIntAttr(instance_, attribute); }
 
     void readLook(const RVFont& font, const RVBackground& background, const RVAttribute& color) {
-        constexpr int transparentMode = 1;
         content_.font = &context_.font(font);
         content_.color = content_.borderColor = rvColorToRGB(static_cast<RVColor>(number(color)));
-        if (!background.color || number(background.mode) == transparentMode) return;
-        const auto behind = static_cast<RVColor>(number(background.color));
-        if (!isTransparent(behind)) content_.background = rvColorToRGB(behind);
+        content_.background = colorBehind(instance_, background);
     }
 
     void readLink(const RVHtmlLink& link) {
@@ -76,11 +84,16 @@ class ContentReader {
             content_.link += separator;
             appendUrlEncoded(content_.link, argument.name);
             content_.link += u'=';
-            if (argument.value)
-                appendUrlEncoded(content_.link,
-                                 rvExprEvalText(instance_, *argument.value, instance_.evaluation.row));
+            if (argument.value) appendUrlEncoded(content_.link, valueText(*argument.value));
             separator = u'&';
         }
+    }
+
+    std::u16string valueText(const RVExprRoot& root) {
+        TextBuffer buffer;
+        const RVExprEvalContext context(instance_, instance_.evaluation.row);
+        const bool isNothing = root.tree && isNull(rvExprEvalValue(*root.tree, context, buffer));
+        return isNothing ? u"NULL" : rvExprEvalText(instance_, root, instance_.evaluation.row);
     }
 
     void useFormatColor(Color color) {
@@ -185,19 +198,30 @@ std::optional<CellContent> cellContent(RVInstance& instance, RVPaintContext& con
 }
 
 std::optional<Color> fillColor(const RVInstance& instance, const RVRectGob& shape) {
-    constexpr int solid = 6;
-    if (shape.visible && rvExprEvalIntAttr(instance, shape.visible) == 0) return std::nullopt;
-    if (rvExprEvalIntAttr(instance, shape.brush.hatch) != solid) return std::nullopt;
+    const int hatch = rvExprEvalIntAttr(instance, shape.brush.hatch);
+    const bool isHidden = shape.visible && rvExprEvalIntAttr(instance, shape.visible) == 0;
+    if (isHidden || hatch < 0 || hatch > solidBrush) return std::nullopt;
+    if (hatch < solidBrush) return colorBehind(instance, shape.background);
     return rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, shape.brush.color)));
 }
 
-Outline outlineOf(const RVInstance& instance, const RVPen& pen) {
-    constexpr std::u16string_view styles[] = {u"solid",  u"dashed", u"dotted", u"dashed",
-                                              u"dashed", u"none",   u"solid"};
+Outline outlineOf(const RVInstance& instance, const RVPen& pen, int pixel) {
+    struct Style {
+        std::u16string_view name, dashes;
+    };
+    constexpr Style styles[] = {{u"solid"},
+                                {u"dashed", u"18 6"},
+                                {u"dotted", u"3 3"},
+                                {u"dashed", u"9 6 3 6"},
+                                {u"dashed", u"9 3 3 3 3 3"},
+                                {u"none"},
+                                {u"solid"}};
     const auto number = static_cast<std::size_t>(rvExprEvalIntAttr(instance, pen.style));
-    const std::u16string_view style = styles[number < std::size(styles) ? number : 0];
-    if (style == u"none") return {};
-    return {std::max(rvExprEvalIntAttr(instance, pen.width), 1), style,
+    const Style& style = styles[number < std::size(styles) ? number : 0];
+    if (style.name == u"none") return {};
+    // Only thin pens have dashes.
+    const int width = style.dashes.empty() ? std::max(rvExprEvalIntAttr(instance, pen.width), 1) : pixel;
+    return {width, style.name, style.dashes,
             rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, pen.color)))};
 }
 

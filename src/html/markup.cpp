@@ -10,78 +10,77 @@ namespace rowvane {
 
 namespace {
 
-constexpr bool isControl(char16_t unit) {
-    return (unit < u' ' && unit != u'\t' && unit != u'\n' && unit != u'\r') ||
-           (unit >= 0x7F && unit < 0xA0) || unit >= 0xFFFE;
+using AsciiSigns = std::array<bool, 0x80>;
+
+// All but control characters and these.
+constexpr AsciiSigns plainSigns(std::u16string_view special) {
+    AsciiSigns plain{};
+    for (char16_t unit = 0; unit < plain.size(); ++unit) {
+        const bool isControl = unit < u' ' && unit != u'\t' && unit != u'\n' && unit != u'\r';
+        plain[unit] = !isControl && unit != 0x7F && special.find(unit) == special.npos;
+    }
+    return plain;
 }
 
-void appendUnit(std::u16string& out, char16_t unit) {
-    switch (unit) {
-        case u'&':
-            out += u"&amp;";
-            break;
-        case u'<':
-            out += u"&lt;";
-            break;
-        case u'>':
-            out += u"&gt;";
-            break;
-        case u'"':
-            out += u"&quot;";
-            break;
-        default:
-            out += isControl(unit) ? u'\uFFFD' : unit;  // pages have no place for these
+bool isIn(const AsciiSigns& plain, char16_t unit) {
+    return unit < plain.size() ? plain[unit] : unit >= 0xA0 && unit < 0xFFFE;
+}
+
+void appendMarkup(std::u16string& out, std::u16string_view text, const AsciiSigns& plain) {
+    for (auto at = text.begin(); at != text.end(); ++at) {
+        const auto end = std::find_if_not(at, text.end(), [&](char16_t unit) { return isIn(plain, unit); });
+        out.append(at, end);
+        if ((at = end) == text.end()) return;
+        constexpr std::pair<char16_t, std::u16string_view> escapes[] = {
+            {u'&', u"&amp;"}, {u'<', u"&lt;"},   {u'>', u"&gt;"},  {u'"', u"&quot;"},
+            {u'\t', u"&#9;"}, {u'\n', u"&#10;"}, {u'\r', u"&#13;"}};
+        const auto escape = std::ranges::find(escapes, *at, &std::pair<char16_t, std::u16string_view>::first);
+        out += escape == std::end(escapes) ? u"\uFFFD" : escape->second;  // pages have no place for others
     }
 }
 
 }  // namespace
 
 void appendEscaped(std::u16string& out, std::u16string_view text) {
-    const auto needsEscape = [](char16_t unit) {
-        return isControl(unit) || unit == u'&' || unit == u'<' || unit == u'>' || unit == u'"';
-    };
-    for (auto at = text.begin(); at != text.end(); ++at) {
-        const auto end = std::find_if(at, text.end(), needsEscape);
-        out.append(at, end);
-        if ((at = end) == text.end()) return;
-        appendUnit(out, *at);
-    }
+    static constexpr AsciiSigns plain = plainSigns(u"&<>\"");
+    appendMarkup(out, text, plain);
+}
+
+void appendEscapedValue(std::u16string& out, std::u16string_view text) {
+    static constexpr AsciiSigns plain = plainSigns(u"&<>\"\t\n\r");
+    appendMarkup(out, text, plain);
 }
 
 void appendEscapedLines(std::u16string& out, std::u16string_view text) {
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const bool isReturn = text[i] == u'\r';
-        if (!isReturn && text[i] != u'\n') {
-            appendUnit(out, text[i]);
-            continue;
-        }
+    for (std::size_t end; (end = text.find_first_of(u"\r\n")) != text.npos;) {
+        appendEscaped(out, text.substr(0, end));
         out += u"<br>";
-        if (isReturn && i + 1 < text.size() && text[i + 1] == u'\n') ++i;
+        text.remove_prefix(text.substr(end).starts_with(u"\r\n") ? end + 2 : end + 1);
     }
+    appendEscaped(out, text);
 }
 
 void appendScriptText(std::u16string& out, std::u16string_view text) {
+    appendScriptLetters(out += u'"', text);
+    out += u'"';
+}
+
+void appendScriptLetters(std::u16string& out, std::u16string_view part) {
     constexpr std::u16string_view digits = u"0123456789ABCDEF";
-    constexpr auto isPlain = [] {
-        std::array<bool, 0x7F> plain{};
-        for (char16_t unit = u' '; unit < 0x7F; ++unit)
-            plain[unit] = std::u16string_view(u"\"\\<>&'").find(unit) == std::u16string_view::npos;
-        return plain;
-    }();
-    char16_t piece[512] = {u'"'};
-    std::size_t length = 1;
-    for (char16_t unit : text) {
+    static constexpr AsciiSigns plain = plainSigns(u"\"\\<>&'\t\n\r");
+    char16_t piece[512];
+    std::size_t length = 0;
+    for (char16_t unit : part) {
         constexpr std::size_t longest = 6;
-        if (length + longest >= std::size(piece)) out.append(piece, std::exchange(length, 0));
-        if (unit < isPlain.size() && isPlain[unit]) {
+        if (length + longest > std::size(piece)) out.append(piece, std::exchange(length, 0));
+        if (unit < plain.size() && plain[unit]) {
             piece[length++] = unit;
             continue;
         }
-        for (char16_t sign : {u'\\', u'u', digits[unit >> 12], digits[unit >> 8 & 15], digits[unit >> 4 & 15],
-                              digits[unit & 15]})
-            piece[length++] = sign;
+        piece[length++] = u'\\';
+        piece[length++] = u'u';
+        for (int shift = 12; shift >= 0; shift -= 4) piece[length++] = digits[unit >> shift & 15];
     }
-    piece[length++] = u'"';
     out.append(piece, length);
 }
 

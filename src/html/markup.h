@@ -9,10 +9,14 @@ namespace rowvane {
 
 // In an element or a quoted attribute.
 void appendEscaped(std::u16string& out, std::u16string_view text);
-// The same with a line break for each line end.
+// In an attribute that XML reads: tabs and line ends would become blanks.
+void appendEscapedValue(std::u16string& out, std::u16string_view text);
+// A text with a line break for each line end.
 void appendEscapedLines(std::u16string& out, std::u16string_view text);
 // A text of a script, with its quotes. It is plain ASCII, and no value can end the script around it.
 void appendScriptText(std::u16string& out, std::u16string_view text);
+// A part of such a text, without them.
+void appendScriptLetters(std::u16string& out, std::u16string_view part);
 // A part of an address, such as an argument.
 void appendUrlEncoded(std::u16string& out, std::u16string_view text);
 // Bytes as a "data:" address holds them.

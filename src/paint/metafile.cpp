@@ -5,6 +5,7 @@
 
 #include "core/attributes/units.h"
 #include "core/control_view.h"
+#include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
@@ -45,6 +46,16 @@ class ShownRows {
     std::int32_t first_ = 0, last_ = 0;
 };
 
+// That of a graph that fills the report, which may have nothing else to show.
+Size sizeOfFillingGraph(RVInstance& instance) {
+    for (const RVBand* band : instance.bands())
+        for (const auto& object : band->objects())
+            if (object->sizeToDisplay && object->kind() == RVGobKind::Graph)
+                return {rvExprEvalIntAttr(instance, object->place.width),
+                        rvExprEvalIntAttr(instance, object->place.height)};
+    return {};
+}
+
 }  // namespace
 
 Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size wanted) {
@@ -62,9 +73,11 @@ Result<RVMetafile> reportMetafile(RVInstance& instance, MetafileForm form, Size 
     if (!findInstance(id)) throw InstanceGone{id};
 
     PageFrame frame = view.layout.frame();
-    const std::int64_t height = frame.rows.top + view.layout.height() + frame.footer.height;
+    const Size graph = sizeOfFillingGraph(instance);
+    const std::int64_t height =
+        std::max<std::int64_t>(frame.rows.top + view.layout.height() + frame.footer.height, graph.height);
     const std::int64_t width =
-        std::max<std::int64_t>(rvUnitsToPixelsX(instance, instance.designWidth), textWidth) + margin;
+        std::max({rvUnitsToPixelsX(instance, instance.designWidth) + margin, textWidth + margin, graph.width});
     const bool isGiven = wanted.width != 0 && wanted.height != 0;
     if (std::max(width, height) >= tooLong && !isGiven)
         return Error{-1, u"The report is too large for a metafile: it has 32768 pixels or more."};

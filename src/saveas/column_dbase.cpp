@@ -6,6 +6,7 @@
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
 #include "saveas/column_formats.h"
+#include "saveas/dbase_code_pages.h"
 
 namespace rowvane {
 
@@ -93,10 +94,7 @@ class DBaseWriter final : public ColumnWriter {
     }
 
     static char codePageMark() {
-        constexpr std::pair<int, unsigned char> marks[] = {{1250, 0xC8}, {1251, 0xC9}, {1252, 0x03},
-                                                           {1253, 0xCB}, {1254, 0xCA}, {932, 0x7B},
-                                                           {936, 0x7A},  {949, 0x79},  {950, 0x78}};
-        for (auto [codePage, mark] : marks)
+        for (auto [codePage, mark] : dbaseCodePages)
             if (codePage == settings().codePage()) return static_cast<char>(mark);
         return '\0';
     }

@@ -4,6 +4,7 @@
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
 #include "platform/values/datetime_text.h"
+#include "saveas/dbase_code_pages.h"
 #include "saveas/import_reader.h"
 
 namespace rowvane {
@@ -37,6 +38,10 @@ class DbaseRows final : public RVImportData {
             fields_.push_back({file_[at + 11], offset, length});
             offset += length;
         }
+        if (!isOld)
+            for (auto [codePage, mark] : dbaseCodePages)
+                if (static_cast<unsigned char>(file_[dbaseCodePageAt]) == mark)
+                    codePage_ = &CodePage::of(codePage);
         next_ = isOld ? headLength + mostOldFields * fieldLength + 1 : number(8);
         return offset > recordLength_ || next_ > file_.size() ? fileBroken : 0;
     }
@@ -71,7 +76,7 @@ class DbaseRows final : public RVImportData {
             if (!trimSpace(std::u16string_view(digits).substr(0, 4)).empty())
                 text = regionalDate(part(0, 4), part(4, 2), part(6, 2));
         } else if (field.type == 'C' || field.type == 'L' || field.type == 'N') {
-            text = CodePage::current().decodeLossy(bytes);
+            text = codePage_->decodeLossy(bytes);
         }
         return true;
     }
@@ -84,6 +89,7 @@ class DbaseRows final : public RVImportData {
     }
 
     const std::string file_;
+    const CodePage* codePage_ = &CodePage::current();  // unless the file names another
     std::vector<Field> fields_;
     std::size_t recordLength_ = 0, next_ = 0, field_ = 0;
     std::string_view record_;

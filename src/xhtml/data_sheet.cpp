@@ -100,16 +100,18 @@ std::u16string DataSheet::bandTemplate(const XmlNode& element, const BandOnRow& 
     return markup.append(u"</").append(element.name).append(u">");
 }
 
-std::u16string DataSheet::data(std::u16string_view sheetAddress) const {
-    std::u16string text;
-    text.reserve(bands_.size() + 2 * root_.size() + sheetAddress.size() + 200);
-    text = u"<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
+LongText DataSheet::data(std::u16string_view sheetAddress) {
+    LongText text;
+    std::u16string& head = text.end();
+    head += u"<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
     if (!sheetAddress.empty()) {
-        appendEscaped(text += u"<?xml-stylesheet type=\"text/xsl\" href=\"", sheetAddress);
-        text += u"\"?>\n";
+        appendEscaped(head += u"<?xml-stylesheet type=\"text/xsl\" href=\"", sheetAddress);
+        head += u"\"?>\n";
     }
-    bands_.appendTo(text.append(u"<").append(root_).append(u">"));
-    return text.append(u"</").append(root_).append(u">");
+    head.append(u"<").append(root_).append(u">");
+    text.append(std::move(bands_));
+    text.end().append(u"</").append(root_).append(u">");
+    return text;
 }
 
 std::u16string DataSheet::sheet(std::u16string_view before, std::u16string_view after) const {

@@ -29,8 +29,10 @@ class DataSheet final : public PageSink {
     void report(std::u16string_view key, std::u16string_view markup) override;
     void band(XmlNode&, const BandOnRow&) override;
 
-    // With the address of the style sheet, when it has one.
-    std::u16string data(std::u16string_view sheetAddress) const;
+    // How long the rows are.
+    std::size_t length() const { return bands_.size(); }
+    // With the address of the style sheet, when it has one. It takes the rows along.
+    LongText data(std::u16string_view sheetAddress);
     // `before` and `after` are the markup around the bands.
     std::u16string sheet(std::u16string_view before, std::u16string_view after) const;
 

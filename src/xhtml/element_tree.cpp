@@ -63,12 +63,7 @@ void removeAttribute(XmlNode& element, std::u16string_view name) {
 }
 
 void appendAttribute(std::u16string& out, std::u16string_view name, std::u16string_view value) {
-    out.append(u" ").append(name).append(u"=\"");
-    for (std::size_t end; (end = value.find_first_of(u"\t\n\r")) != value.npos; value.remove_prefix(end + 1)) {
-        appendEscaped(out, value.substr(0, end));
-        out.append(value[end] == u'\t' ? u"&#9;" : value[end] == u'\n' ? u"&#10;" : u"&#13;");
-    }
-    appendEscaped(out, value);
+    appendEscapedValue(out.append(u" ").append(name).append(u"=\""), value);
     out += u'"';
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <iterator>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,12 @@ class LongText {
             pieces_.emplace_back().reserve(pieceLength);
         return pieces_.back();
     }
+    void append(LongText&& other) {
+        pieces_.insert(pieces_.end(), std::move_iterator(other.pieces_.begin()),
+                       std::move_iterator(other.pieces_.end()));
+        other.pieces_.clear();
+    }
+    const std::vector<std::u16string>& pieces() const { return pieces_; }
     std::size_t size() const {
         std::size_t size = 0;
         for (const std::u16string& piece : pieces_) size += piece.size();

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "html/page/object_writer.h"
 #include "html/page/page_work.h"
@@ -60,7 +62,8 @@ class TextSink final : public PageSink {
 // Where a report stands in the page of another one.
 struct InsidePlace {
     int left = 0, top = 0;
-    std::int32_t row = 0;  // of the other's page
+    PageUnits units;       // of the other
+    std::int32_t row = 0;  // of its page
 };
 
 // The bands of a report as elements of an XHTML page, one below the other. Their looks and places are rules.
@@ -72,7 +75,7 @@ class PageBands {
     // The detail band of a row that isn't there.
     void writeEmptyRow();
     // What the form around them is called.
-    std::u16string formName() const { return prefix() + u"dataForm"; }
+    std::u16string formName() const;
     // The style of the element around them.
     std::u16string frameStyle() const;
     int height() const { return height_; }
@@ -96,11 +99,10 @@ class PageBands {
         Rect place;
         bool operator==(const Appearance&) const = default;
     };
-    // An object as the row before has it: most rows repeat its style, and which elements it consists of.
+    // An object on the rows before: others have one of its styles again, and the same kind of elements.
     struct Known {
         XmlNode holder;
-        std::optional<Appearance> appearance;
-        CssRules::Style style;
+        std::vector<std::pair<Appearance, CssRules::Style>> styles;
     };
 
     void writeBand(const BandOnRow&);
@@ -110,9 +112,12 @@ class PageBands {
     Inner innerReport(const PlacedObject&);
     void writeObject(const PlacedObject&, const BandOnRow&);
     void writeContent(RVGob&, const Rect&, const BandOnRow&);
+    CssRules::Style styleOf(const RVGob&, const CellContent&, const Rect&, Known&);
     void writeGraph(RVGob&, const Rect&, const BandOnRow&);
     void writeShape(const RVRectGob&, const Rect&);
     void writeLine(const RVLineGob&, const Rect&);
+    Declarations frameLook(BorderStyle, Color) const;
+    void writeFrame(const RVGob&, const Rect&);
     void writeGroupBox(const RVGroupBoxGob&, const Rect&);
     void writeGridLines(const std::vector<PlacedObject>&);
     void writeElement(XmlNode& holder, const RVGob&, CssRules::Style, const BandOnRow&);

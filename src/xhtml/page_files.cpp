@@ -64,11 +64,13 @@ PageFiles::PageFiles(RVInstance& instance)
 
 // The path names a folder, or a file whose name begins those of all others.
 PageFiles::Folder PageFiles::folderOf(const RVInstance& instance, const PublishedFile* settings) const {
-    const std::u16string path =
-        settings ? rvExprEvalStringAttr(instance, settings->publishPath) : std::u16string();
-    if (path.empty()) return {};
-    Folder result{
-        .isPublished = true, .base = rvExprEvalStringAttr(instance, settings->resourceBase), .stem = stem_};
+    if (!settings) return {};
+    const std::u16string path = rvExprEvalStringAttr(instance, settings->publishPath);
+    Folder result{.isPublished = !path.empty(),
+                  .base = rvExprEvalStringAttr(instance, settings->resourceBase),
+                  .stem = stem_};
+    result.isIncomplete = path.empty() != result.base.empty();
+    if (path.empty()) return result;
     std::filesystem::path folder = toUtf8(path);
     std::error_code error;
     const std::size_t name = path.find_last_of(slashes) + 1;
@@ -83,6 +85,15 @@ PageFiles::Folder PageFiles::folderOf(const RVInstance& instance, const Publishe
     if (!result.base.ends_with(u'/')) result.base += u'/';
     if (!result.folder.empty() && !result.folder.ends_with('/')) result.folder += '/';
     return result;
+}
+
+std::vector<std::u16string_view> PageFiles::incomplete(bool ofDataPage) const {
+    std::vector<std::u16string_view> parts;
+    if (css_.isIncomplete) parts.push_back(u".css");
+    if (js_.isIncomplete) parts.push_back(u".js");
+    if (ofDataPage && xml_.isIncomplete) parts.push_back(u".xml");
+    if (ofDataPage && xslt_.isIncomplete) parts.push_back(u".xsl");
+    return parts;
 }
 
 PageFile PageFiles::file(const Folder& folder, std::u16string_view name, std::u16string_view ending) const {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/result.h"
 
@@ -46,10 +47,12 @@ class PageFiles {
     // Each session has style sheets of its own.
     bool areSessionSpecific() const { return sessionSpecific_; }
     bool isDataInPage() const { return !xml_.isPublished || inlineData_; }
+    // The parts of a page that have a path without an address, or an address without a path: ".css".
+    std::vector<std::u16string_view> incomplete(bool ofDataPage) const;
 
  private:
     struct Folder {
-        bool isPublished = false;
+        bool isPublished = false, isIncomplete = false;
         std::u16string base, stem;
         std::string folder;
     };

@@ -95,7 +95,19 @@ void PageSession::choose(const CssRules& rules) {
 
 bool PageSession::needsStyles(const CssRules& rules) {
     choose(rules);
-    return writesStyles_;
+    return writesStyles_ || settings_.gen.ownStyles != 0;
+}
+
+// Those that no page has any more. The ones that the session shares stay while they are known.
+void PageSession::removeOldStyles() const {
+    const RVHTMLGen& gen = settings_.gen;
+    for (std::uint64_t old : {gen.ownStyles, gen.session + gen.pagesBefore - 1}) {
+        const std::u16string number = text(old);
+        if (number.empty() || (number == ofSession_ && !gen.publishedLooks.empty())) continue;
+        for (const PageFile& file : {files_.styleSheet(number), files_.secondStyleSheet(number)})
+            file.remove();
+        if (form_ == Form::Data) files_.transform(number).remove();
+    }
 }
 
 void PageSession::takeBack() {
@@ -105,11 +117,8 @@ void PageSession::takeBack() {
 Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, std::u16string_view id) {
     choose(rules);
     RVHTMLGen& gen = settings_.gen;
-    if (writesStyles_ && !isFirst_ && isNumbered_) {
-        const std::u16string before = text(gen.session + gen.pagesBefore - 1);
-        for (const PageFile& old : {files_.styleSheet(before), files_.secondStyleSheet(before)}) old.remove();
-        if (form_ == Form::Data) files_.transform(before).remove();
-    }
+    if (!isFirst_) removeOldStyles();
+    gen.ownStyles = isNumbered_ ? gen.session + gen.pagesBefore : 0;
     if (!isNumbered_ && writesStyles_) gen.publishedLooks = rules.looks();
     const PageFile file = files_.styleSheet(ofStyles_), second = files_.secondStyleSheet(ofStyles_);
     if (!file.isPublished()) {

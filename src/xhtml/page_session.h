@@ -42,6 +42,7 @@ class PageSession {
 
  private:
     void choose(const CssRules&);
+    void removeOldStyles() const;
 
     RVInstance& instance_;
     const PageSettings& settings_;

@@ -20,6 +20,8 @@ class RVXHTMLTemplateParser {
  public:
     // None for a report that uses no template, or one that can't be read.
     static std::unique_ptr<RVXHTMLTemplateParser> of(RVInstance&);
+    // Why the template of the report can't be read; empty when it can.
+    static std::u16string problem(RVInstance&);
 
     // For which the template was made: the form of the page is called by it.
     const std::u16string& GetTemplateControlName() const { return controlName_; }

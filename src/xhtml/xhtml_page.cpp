@@ -111,12 +111,14 @@ class XhtmlPage {
                 callbackAnswer_ = u"<XSL-Required />";
                 return ok();
             }
-            callbackAnswer_ = sheet.data(files_.transform(session_.ofStyles()).address);
+            sheet.data(files_.transform(session_.ofStyles()).address).appendTo(callbackAnswer_);
             std::u16string script = u"<![CDATA[";
             if (settings_.hasScript) appendRowScript(script, work_, functions_, shell_->context());
             callbackAnswer_.insert(callbackAnswer_.rfind(u'<'), script.append(u"]]>"));
             return ok();
         }
+        // Scripts write many signs in a longer way, and have the rows again.
+        page.reserve(sheet.length() * 3 + rules_.length());
         page += u'>';
         if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
             return linked;
@@ -130,15 +132,17 @@ class XhtmlPage {
         const PageFile sheetFile = files_.transform(session_.ofStyles()),
                        dataFile = files_.data(session_.number());
         data_ = sheet.data(sheetFile.address);
-        page.reserve(page.size() + data_.size() * 5 / 2);  // scripts write many signs in a longer way
         if (sheetFile.isPublished()) {
             if (session_.writesStyles())
                 if (Status written = sheetFile.write(toUtf8(sheet_)); !written) return written;
             sheet_ = sheetFile.address;
         }
         if (!files_.isDataInPage()) {
-            if (Status written = dataFile.write(toUtf8(data_)); !written) return written;
-            data_ = dataFile.address;
+            std::u16string data;
+            data_.appendTo(data);
+            if (Status written = dataFile.write(toUtf8(data)); !written) return written;
+            data_ = {};
+            data_.end() = dataFile.address;
         }
         if (settings_.hasScript) return ok();
         shell_->writeLibrary(page);
@@ -150,8 +154,9 @@ class XhtmlPage {
     void writeMaking(std::u16string& page) const {
         shell_->openScript(page);
         appendScriptText(page += u"RV_makePage(", settings_.name);
-        appendScriptText(page += u",", data_);
-        appendScriptText(page += u",", sheet_);
+        page += u",\"";
+        for (const std::u16string& piece : data_.pieces()) appendScriptLetters(page, piece);
+        appendScriptText(page += u"\",", sheet_);
         page += u");\n";
         shell_->closeScript(page);
     }
@@ -236,7 +241,9 @@ class XhtmlPage {
     CssRules rules_;
     std::optional<PageShell> shell_;
     std::u16string emptyRow_, openingElements_;
-    std::u16string data_, sheet_;    // of which the page is made: texts, or addresses from which they come
+    // Of which the browser makes the page: texts, or addresses from which they come.
+    LongText data_;
+    std::u16string sheet_;
     std::u16string callbackAnswer_;  // in place of a page
 };
 

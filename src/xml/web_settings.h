@@ -122,6 +122,7 @@ class RVHTMLGen : public RVSettings {
     std::unordered_set<std::uint64_t> pageNumbers;  // of the pages that the control made or took over
     // Files of one session of XHTML pages share a number; each further page counts on from it.
     std::uint64_t session = 0, pagesBefore = 0;
+    std::uint64_t ownStyles = 0;       // the number of the style sheet that only the present page has
     bool wantsStyleSheet = false;      // the browser asked for it
     // How each class looks in the style sheet that the pages of this session share.
     std::unordered_map<std::u16string, std::size_t> publishedLooks;

@@ -491,16 +491,44 @@ TEST_P(Databases, LetPeopleWorkAndCancel) {
 TEST_P(Databases, LeaveAStatementThatDoesNotEnd) {
     if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
     const pid_t server = std::stoi(contents(u"SELECT pg_backend_pid()"));
+    run(u"CREATE TABLE kept (n INTEGER)");
     auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
+    auto writer = database->openCursor();
+    ASSERT_TRUE(writer->prepare(u"INSERT INTO kept VALUES (1)") && writer->execute());
+    writer.reset();
     {
         const SilentServer silent(server);
         const Meanwhile cancel([&] { rvRetrieveCloseCursor(*instance); });
         EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0) << errorOf(*instance);
-        EXPECT_EQ(rvTableRetrieve(*instance), retrieveFailed);
+        // Everybody goes on with another connection, but what was written is lost.
+        EXPECT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+        EXPECT_EQ(Database::inUse(database), instance->table->transaction.bound);
+        EXPECT_FALSE(instance->table->transaction.bound->commit());
+        EXPECT_TRUE(instance->table->transaction.bound->commit());
     }
-    // The connection is free again when the server answers, also if nobody waits for it any more.
     for (int i = 0; i < 1000 && database->isBusy(); ++i) usleep(10'000);
-    EXPECT_EQ(rvTableRetrieve(*instance), 1) << errorOf(*instance);
+    EXPECT_FALSE(database->isBusy());
+    database = Database::inUse(database);
+    EXPECT_EQ(contents(u"SELECT n FROM kept"), "");
+    run(u"DROP TABLE kept");  // which nothing locks any more
+}
+
+TEST_P(Databases, EndAControlWhoseServerIsSilent) {
+    if (kind != "PostgreSQL") GTEST_SKIP() << "No process there serves a connection alone.";
+    const pid_t server = std::stoi(contents(u"SELECT pg_backend_pid()"));
+    auto instance = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
+    auto other = report(u"column=(type=char(9) name=a dbname=\"a\") retrieve=\"SELECT 'a'\"");
+    {
+        const SilentServer silent(server);
+        const Meanwhile end([&] { instance.reset(); });
+        EXPECT_THROW(rvTableRetrieve(*instance, nullptr, Messages::Process), InstanceGone);
+        EXPECT_EQ(rvTableRetrieve(*other), 1) << errorOf(*other);
+    }
+    // Nothing is left of the old connection once its server answers.
+    const std::weak_ptr<Database> old = database;
+    database = Database::inUse(database);
+    for (int i = 0; i < 1000 && !old.expired(); ++i) usleep(10'000);
+    EXPECT_TRUE(old.expired());
 }
 
 TEST_P(Databases, CloseAReportWhoseServerIsSilent) {

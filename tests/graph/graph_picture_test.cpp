@@ -118,7 +118,7 @@ TEST_F(GraphPictureTest, LongNamesHaveTheirPlace) {
                               BGRValue(i));
         return textsOf(GraphPainter(named, canvas).paint());
     };
-    EXPECT_TRUE(paintNames(6).starts_with("A company|and sons|B company|and sons|")) << paintNames(6);
+    EXPECT_TRUE(paintNames(5).starts_with("A company|and sons|B company|and sons|")) << paintNames(5);
     const std::string slanted = paintNames(15);
     EXPECT_NE(slanted.find("|C company and sons|D company and sons|"), slanted.npos) << slanted;
 }

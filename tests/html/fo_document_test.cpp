@@ -61,6 +61,17 @@ TEST(FoDocument, PlacesTextsInThousandthsOfAnInch) {
                                 "<fo:region-body background-color=\"transparent\"/>\r\n<fo:region-before/>"));
 }
 
+TEST(FoDocument, HasLinesWhereTheyHaveRoom) {
+    const std::u16string lines =
+        u"compute(band=detail expression=\"'one~~ntwo ' + fill('x y ', 99)\" x=\"0\" ";
+    const std::string text = document(u"", u"header(height=0) detail(height=500) footer(height=0)",
+                                      lines + u"y=\"0\" width=\"1000\" height=\"150\") " + lines +
+                                          u"y=\"200\" width=\"1000\" height=\"300\") ");
+    EXPECT_THAT(text, HasSubstr("height=\"0.151in\" overflow=\"hidden\">"));
+    EXPECT_THAT(text, HasSubstr("wrap-option=\"no-wrap\">one\ntwo x"));
+    EXPECT_THAT(text, HasSubstr("linefeed-treatment=\"preserve\">one\ntwo x"));
+}
+
 // 38 rows fill a page below a header of half an inch.
 TEST(FoDocument, BreaksPagesWhereTheNextRowHasNoRoom) {
     const std::u16string bands = u"header(height=500) detail(height=250) footer(height=300)";

@@ -85,15 +85,16 @@ TEST(HtmlTable, LosesNoObjectWhereSeveralOverlap) {
 }
 
 TEST(HtmlTable, EscapesWhatComesFromDataAndDefinitions) {
-    auto instance = compile(
-        u"detail(height=40) " + sales + u"data(\"<b>&~\"~r~n2\",1) " +
-        object(u"column(band=detail id=1", 0, 0, u"font.face=\"A';}</style>\"") +
-        object(u"text(band=detail text=\"R&&D\"", 1, 0, u"html.link=\"javascript:alert(1)\"") +
-        object(u"text(band=detail text=\"go\"", 2, 0, u"html.link=\"/a?b=1\" html.linkargs=\"r='1'\""));
+    auto instance =
+        compile(u"detail(height=40) " + sales + u"data(\"<b>&~\"~r~n2\",null) " +
+                object(u"column(band=detail id=1", 0, 0, u"font.face=\"A';}</style>\"") +
+                object(u"text(band=detail text=\"R&&D\"", 1, 0, u"html.link=\"javascript:alert(1)\"") +
+                object(u"text(band=detail text=\"go\"", 2, 0,
+                       u"html.link=\"/a?b=1\" html.linkargs=\"r='1'|n='amount'\""));
     const std::string page = toUtf8(rvHtmlTable(*instance));
     EXPECT_NE(page.find(">&lt;b&gt;&amp;&quot;<br>2</td>"), page.npos) << page;
     EXPECT_NE(page.find(">R&amp;D</td>"), page.npos) << page;
-    EXPECT_NE(page.find("<a href=\"/a?b=1&amp;r="), page.npos) << page;
+    EXPECT_NE(page.find("<a href=\"/a?b=1&amp;r=1&amp;n=NULL\""), page.npos) << page;
     EXPECT_EQ(page.find("javascript"), page.npos);
     EXPECT_EQ(page.find("</style>"), page.rfind("</style>"));
 }

@@ -116,6 +116,11 @@ TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
     EXPECT_THAT(page(*instance), Not(HasSubstr("name=\"name_0\"")));
 }
 
+TEST(WebPage, KeepsTheLinesOfTexts) {
+    EXPECT_THAT(page(*compile(people(u"1,\"a~nb\",2,\"c\"", u"htmlgen(objectname=\"p\")"))),
+                AllOf(HasSubstr(">a\nb</textarea>"), HasSubstr("value=\"c\"")));
+}
+
 TEST(WebPage, TakesArgumentsThatAreEncodedAlready) {
     const std::u16string link = u"htmlgen(selflink=\"p\" selflinkargs=\"a=~\"'x &amp; y'~\"\" ";
     EXPECT_THAT(page(*compile(people(u"", link + u")"))), HasSubstr("name=\"a\" value=\"x &amp;amp; y\""));
@@ -166,7 +171,12 @@ TEST(WebPage, PagesAndEditsWithoutAScript) {
     EXPECT_EQ(post(*instance, u"PageLast", ""), 0);
     EXPECT_EQ(rvHtmlGen(*instance).firstRow, 15);
     EXPECT_EQ(post(*instance, u"AppendRow", ""), 26);
-    EXPECT_EQ(rvHtmlGen(*instance).firstRow, 16);
+    EXPECT_EQ(post(*instance, u"InsertRow", ""), 27);
+    EXPECT_EQ(rvHtmlGen(*instance).firstRow, 17);
+    EXPECT_EQ(post(*instance, u"PageNext", "(htmlrv 1000000000)"), 0);
+    EXPECT_EQ(rvHtmlGen(*instance).firstRow, 27);
+    EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 10)"), -1);
+    EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 0)"), 1);
     EXPECT_EQ(post(*instance, u"NoSuch", ""), -5);
 }
 

@@ -133,21 +133,39 @@ TEST(Import, EndsWhenItsRowIsGoneAndFollowsOneThatMoved) {
     EXPECT_TRUE(instance->table->isNull(*instance->table->row(0), 4)) << "nobody would ever see it";
 }
 
-// A field of type D, eight characters long, in one record for each text.
-TEST(Import, WritesDatesFromDbaseAsTheUserDoes) {
+// A file with one field of eight characters.
+std::filesystem::path dbaseFile(char type, char codePageMark, std::initializer_list<const char*> records) {
     const std::filesystem::path file =
-        std::filesystem::temp_directory_path() / ("rowvane-dates-" + std::to_string(getpid()) + ".dbf");
-    const std::string days[] = {"20030704", "2003    ", "        "};
+        std::filesystem::temp_directory_path() / ("rowvane-import-" + std::to_string(getpid()) + ".dbf");
     std::string content(32, '\0');
     content[0] = 3;
     content[8] = 65;
     content[10] = 9;
+    content[29] = codePageMark;
     std::string field(32, '\0');
-    field.replace(0, 1, "D").replace(11, 1, "D");
+    field[0] = 'F';
+    field[11] = type;
     field[16] = 8;
     content += field + "\r";
-    for (const std::string& day : days) content += " " + day;
+    for (const char* record : records) content.append(" ").append(record);
     std::ofstream(file, std::ios::binary) << content;
+    return file;
+}
+
+TEST(Import, ReadsDbaseFilesInTheirCodePage) {
+    constexpr std::pair<char, const char16_t*> marks[] = {{0, u"\u0081"}, {2, u"ü"}, {'\xC9', u"Ѓ"}};
+    for (auto [mark, letter] : marks) {
+        const std::filesystem::path file = dbaseFile('C', mark, {"M\x81ller  "});
+        auto instance =
+            rvCompile(u"release 10.5; rowvane(units=1) table(column=(type=char(10) name=a dbname=\"a\"))");
+        EXPECT_EQ(rvImportFile(*instance, D{.source = file.u16string()}), 1);
+        EXPECT_EQ(rows(*instance), toUtf8(u"data(\"M" + std::u16string(letter) + u"ller\",) "));
+        std::filesystem::remove(file);
+    }
+}
+
+TEST(Import, WritesDatesFromDbaseAsTheUserDoes) {
+    const std::filesystem::path file = dbaseFile('D', 0, {"20030704", "2003    ", "        "});
     for (const char16_t* order : {u"m/d/yy", u"dd.mm.yyyy", u"yyyy-mm-dd"}) {
         settings().set(u"intl", u"sShortDate", order);
         for (const char16_t* type : {u"char(10)", u"date"}) {

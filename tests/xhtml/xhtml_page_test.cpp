@@ -9,12 +9,14 @@
 #include <stdexcept>
 
 #include "core/definition/compile.h"
+#include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/files.h"
+#include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xml/markup.h"
 #include "xml/web_settings.h"
@@ -173,6 +175,24 @@ TEST_F(XhtmlPage, ReplacesTheRowsOfThePageBefore) {
     }
 }
 
+// The last page, with the summary, has styles of its own.
+TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
+    auto instance = compile(people(openName + replaced(hello(), u"detail", u"summary"), people25()) +
+                            u"htmlgen(pagesize=\"10\" pagingmethod=1) " + published({u"cssgen", u"xsltgen"}));
+    rvModify(*instance, u"rowvane.cssgen.sessionspecific='1'");
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    const std::vector<std::string> shared = files();
+    rvSetHTMLAction(*instance, u"PageLast", u"(razIV 0)(xsl 0 0 0 )()");
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    EXPECT_EQ(files().size(), 4);
+
+    rvSetHTMLAction(*instance, u"PageFirst", u"(razIV 0)(xml 0 0 0 )()");
+    EXPECT_EQ(toUtf8(*rvXmlWebPage(*instance)), "<XSL-Required />");
+    rvSetHTMLAction(*instance, u"PageFirst", u"(razIV 0)(xsl 0 0 0 )()");
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    EXPECT_THAT(files(), testing::UnorderedElementsAreArray(shared));
+}
+
 TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     auto instance = compile(people(openName, people25()) +
                             u"htmlgen(generatejavascript=\"1\" pagesize=\"10\" pagingmethod=1) " +
@@ -210,11 +230,36 @@ TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
     }
 }
 
+// Long pages are put together of pieces.
+TEST_F(XhtmlPage, HasAllRowsHoweverLongItIs) {
+    constexpr int rows = 60, length = 700;
+    std::u16string data, value;
+    std::string inPage, inScript;
+    for (int row = 0; row < rows; ++row)
+        data += (row > 0 ? u"," : u"") + fromUtf8(std::to_string(row)) + u",null";
+    for (int i = 0; i < length; ++i)
+        value += u"<\u00E9", inPage += "&lt;\u00E9", inScript += "\\u0026lt;\\u00E9";
+    auto instance = compile(people(name, data) + u"htmlgen(generatejavascript=\"0\") ");
+    for (int row = 0; row < rows; ++row)
+        instance->table->rows().storeValue(*instance->table->row(row), 2,
+                                           fromUtf8(std::to_string(row)) + value);
+    for (const auto& [write, expected] :
+         {std::pair(&rvXhtmlPage, inPage), std::pair(&rvXmlWebPage, inScript)}) {
+        const std::string text = toUtf8(*write(*instance));
+        std::size_t at = 0;
+        for (int row = 0; row < rows; ++row) {
+            at = text.find(std::to_string(row) + expected, at);
+            ASSERT_NE(at, text.npos) << row;
+        }
+    }
+}
+
 TEST_F(XhtmlPage, TakesAttributesOfTheDefinitionInPlaceOfItsOwn) {
     const auto text = rvXhtmlPage(
         *compile(people(nameColumn + u"tabsequence=10 html.appendedhtml=\"type='search' tabindex=7\") ")));
     ASSERT_TRUE(text && parseXml(*text));
-    EXPECT_THAT(toUtf8(*text), HasSubstr("<input type=\"search\" name=\"razIV_name_0\" tabindex=\"7\" value="));
+    EXPECT_THAT(toUtf8(*text),
+                HasSubstr("<input type=\"search\" name=\"razIV_name_0\" tabindex=\"7\" value="));
 }
 
 TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
@@ -228,6 +273,20 @@ TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
                                "type=\"checkbox\"[^>]* value=\"\" onclick=\"\\{return false;\\}\" />Paid"));
     ASSERT_TRUE(rvXmlWebPage(*instance));
     EXPECT_THAT(content(files().at(0)), testing::ContainsRegex("<razIV_name[^>]*>Y</.*<razIV_name[^>]*></"));
+}
+
+// Only thin pens have dashes, however wide they are in the definition.
+TEST_F(XhtmlPage, DrawsPensAndBrushesAsPrinted) {
+    const std::u16string pen = u"pen.style=\"1\" pen.width=\"20\" pen.color=\"255\") ";
+    const std::string text =
+        shown(*compile(people(u"rectangle(band=detail x=\"0\" y=\"0\" width=\"40\" height=\"40\" "
+                              u"brush.color=\"0\" brush.hatch=\"0\" " +
+                              pen + u"line(band=detail x1=\"0\" y1=\"0\" x2=\"99\" y2=\"60\" " + pen)));
+    EXPECT_THAT(
+        text,
+        HasSubstr("background-image:repeating-linear-gradient(0deg,#000000 0 1px,transparent 1px 8px);"));
+    EXPECT_THAT(text, HasSubstr("border-style:dashed;border-width:0.010in;"));
+    EXPECT_THAT(text, HasSubstr("stroke-width=\"0.010in\" stroke-dasharray=\"18 6\""));
 }
 
 TEST_F(XhtmlPage, EscapesNamesOfFonts) {
@@ -302,6 +361,8 @@ TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
         {nameColumn + buttons,
          u"<div class=\"name\"><input type=\"checkbox\" name=\"name\" value=\"Y\"/>Yes</div>",
          "<input type=\"checkbox\"[^>]*value=\"Y\"[^>]*data-on=\"Y\" data-off=\"N\" checked=\"checked\""},
+        {nameColumn + buttons, u"<input type=\"text\" name=\"name\"/>",
+         "<div class=\"razIV_name_0\"[^>]*><input type=\"text\"[^>]*value=\"Y\"[^>]*/></div>"},
     };
     for (const auto& [report, control, expected] : cases) {
         const std::string text = shown(*compile(
@@ -309,4 +370,19 @@ TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
             usingTemplate(u"<form name=\"x_dataForm\">" + control + u"</form>")));
         EXPECT_THAT(text, testing::ContainsRegex(expected));
     }
+}
+
+TEST_F(XhtmlPage, TellsWhatItsSettingsLackWhenAsked) {
+    const std::u16string report = people(hello()) + u"cssgen(publishpath=\"" + fromUtf8(folder_) + u"\") ";
+    auto quiet = compile(report + usingTemplate(u"<form"));
+    rvDescribe(*quiet, u"rowvane.data.xhtml");
+    EXPECT_EQ(quiet->messageText, u"");
+
+    settings().set(u"VodoDuvod Behavior", u"XMLWebErrors", u"YES");
+    auto asked = compile(report), withTemplate = compile(people(hello()) + usingTemplate(u"<form"));
+    rvDescribe(*asked, u"rowvane.data.xhtml");
+    rvDescribe(*withTemplate, u"rowvane.data.xhtml");
+    settings().reset();
+    EXPECT_EQ(asked->messageText, u"Resource base or publish path not specified for *.css component.");
+    EXPECT_THAT(toUtf8(withTemplate->messageText), HasSubstr("Line 1"));
 }

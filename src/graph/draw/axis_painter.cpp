@@ -73,7 +73,7 @@ void GraphPainter::addTickLabel(const BGRAxis& axis, const Element& element, Lab
     if (side == Side::Below) depth = std::min(depth, graph_.height() - anchor.y - extra);
     const bool reachesLeft = (side == Side::Below) == (sine > 0);
     if (isAcross ? isFlat : isUpright) {
-        fitLines(label, static_cast<int>(room), static_cast<int>((depth + 1) / height));
+        fitLines(label, roomBeside(room, height), static_cast<int>((depth + 1) / height));
     } else {
         const double thickness = height * std::abs(isAcross ? cosine : sine);
         double length = (depth - thickness) / std::max(across, 0.1) + 1;

@@ -53,6 +53,10 @@ class GraphPainter {
     Size largestTickLabel(BGRAxis&, int room = 0, int every = 1);
     int widestWord();  // in the names of the categories
     int layOutNames(double step);
+    // For a label that doesn't touch the next, so far away.
+    static int roomBeside(double apart, double lineHeight) {
+        return static_cast<int>(apart - lineHeight / 3);
+    }
     bool showsLegend() const;
     std::vector<int> measureLegend();
     Size arrangeLegend(int width);
@@ -172,6 +176,8 @@ class GraphPainter {
     // The walls behind the edge of a face, those that can be seen; each stretch is one shape.
     void addRim(const Element&, const std::vector<SpacePoint>& face, double depth, const Brush&);
     Brush lightBrushOf(const BGRAttributes&) const;
+    // Of a piece of a ribbon or the top of an area: the steeper it falls, the deeper it lies in the shade.
+    Brush topBrushOf(const BGRAttributes&, const Brush& lit, PathPoint from, PathPoint to) const;
 
     // --- What they share
     Brush brushOf(const BGRAttributes&) const;

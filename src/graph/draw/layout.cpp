@@ -118,17 +118,18 @@ void GraphPainter::layOutLegend() {
     BGRLayout::Region& legend = region(Region::Legend);
     if (graph_.legend == BGRLegendLocation::Left || graph_.legend == BGRLegendLocation::Right) {
         const int entries = static_cast<int>(legendEntries().size());
-        const Size entry = shrinkToFit(
-            BGRTextKind::Legend,
-            [&] {
-                return Size{std::ranges::max(measureLegend()), lineHeight(BGRTextKind::Legend)};
-            },
-            &Size::height, (height - top - 6 * thirdY) * 10 / 11 / entries);
-        const int lineHeight = entry.height + entry.height / 10;
+        const int textHeight = shrinkToFit(
+                                   BGRTextKind::Legend,
+                                   [&] {
+                                       return Size{0, lineHeight(BGRTextKind::Legend)};
+                                   },
+                                   &Size::height, (height - top - 6 * thirdY) * 10 / 11 / entries)
+                                   .height;
         const bool isLeft = graph_.legend == BGRLegendLocation::Left;
-        legend.width = std::min(width / 35 + width / 25 + entry.width + 4 * thirdX, width / 2);
-        legend.height = static_cast<int>(
-            std::min<std::int64_t>(5 * thirdY + std::int64_t{entries} * lineHeight, height - top - thirdY));
+        legend.width =
+            std::min(width / 35 + width / 25 + std::ranges::max(measureLegend()) + 4 * thirdX, width / 2);
+        legend.height = static_cast<int>(std::min<std::int64_t>(
+            5 * thirdY + std::int64_t{entries} * textHeight * 11 / 10, height - top - thirdY));
         legend.x = isLeft ? thirdX : width - 2 * thirdX - legend.width;
         legend.y = std::max((height - legend.height) / 2, top);
         chart.x = isLeft ? 2 * thirdX + legend.width : thirdX;
@@ -200,12 +201,13 @@ int GraphPainter::layOutNames(double step) {
     if (escapement != 0) return largestTickLabel(axis).height;
     const int every = categoryInterval(step, true);
     constexpr int slanted = 450;
-    if (axis.labelEvery == 0 && widestWord() > step) {
+    const int height = lineHeight(BGRTextKind::CategoryText);
+    if (axis.labelEvery == 0 && widestWord() > roomBeside(step, height)) {
         escapement = slanted;
         if (categoryInterval(step, true) == 1) return largestTickLabel(axis).height;
         escapement = 0;
     }
-    return largestTickLabel(axis, static_cast<int>(step * every), every).height;
+    return largestTickLabel(axis, roomBeside(step * every, height), every).height;
 }
 
 bool GraphPainter::layOutAxes() {
@@ -225,7 +227,9 @@ bool GraphPainter::layOutAxes() {
     const BGRTextKind up = isBar ? BGRTextKind::CategoryLabel : BGRTextKind::ValueLabel;
     BGRAxis &horizontal = graph_.horizontalAxis(), &vertical = graph_.verticalAxis();
     BGRAxis& series = graph_.seriesAxis();
-    const int tickWidth = std::min(largestTickLabel(vertical).width, width / 3) + tickBandExtra(vertical);
+    // However long the texts are, half of the chart is left for the data.
+    const int tickWidth =
+        std::min({largestTickLabel(vertical).width, width / 3, chart.width / 2}) + tickBandExtra(vertical);
     const int titleHeight = std::min(label(across).size.height, height / 3);
     const int titleWidth = std::min(label(up).size.width, width / 4);
     int seriesTicks = 0, seriesTitle = 0;
@@ -243,7 +247,7 @@ bool GraphPainter::layOutAxes() {
     const bool hasNames = &horizontal == &graph_.categoryAxis() && horizontal.dataType == BGRDataType::String;
     const int labels = hasNames ? layOutNames(categoryStep() * (graph_.is3D ? shownIn3D : 1))
                                 : largestTickLabel(horizontal).height;
-    const int tickHeight = std::min(labels, height / 3) + tickBandExtra(horizontal);
+    const int tickHeight = std::min({labels, height / 3, chart.height / 2}) + tickBandExtra(horizontal);
     const int innerHeight = chart.height - titleHeight - tickHeight;
     if (innerHeight < 1) return false;
     shrinkToFit(

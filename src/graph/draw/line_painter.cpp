@@ -46,10 +46,8 @@ void GraphPainter::paintLines(bool overlay) {
             }
             const PathPoint place = pointPlace(point, item.value);
             if (hasLast) {
-                const BGRLineWord word =
-                    styleOf(item.line) == BGRLineStyle::OfSeries ? series.line : item.line;
                 const Stroke stroke =
-                    strokeOf(word, rgbOf(graph_.lineColorOf(series, item)), seriesLineWidth);
+                    strokeOf(series.lineOf(item), rgbOf(graph_.lineColorOf(series, item)), seriesLineWidth);
                 if (run.path.isEmpty() || run.outline != stroke) {
                     finish();
                     run.element = {Kind::Series, Kind::Series, number};
@@ -61,9 +59,8 @@ void GraphPainter::paintLines(bool overlay) {
             last = place;
             hasLast = true;
             if (!overlay) paintDropLines(point, place);
-            const BGRSymbol symbol = item.symbol == symbolOfSeries ? series.symbol : item.symbol;
             if (hasRoom)
-                addSymbol({Kind::Item, Kind::Item, number, point}, symbol,
+                addSymbol({Kind::Item, Kind::Item, number, point}, series.symbolOf(item),
                           rgbOf(resolveColor(graph_.attributesOf(series, item).foreground)), place,
                           symbolSize());
         }
@@ -202,10 +199,9 @@ void GraphPainter::paintScatter() {
             }
             const PathPoint place{positionOf(graph_.categoryAxis(), item.x, plot.x, plot.right()),
                                   valuePosition(item.value)};
-            const BGRLineWord word = styleOf(item.line) == BGRLineStyle::OfSeries ? series.line : item.line;
-            GraphShape line{
-                .element = {Kind::Series, Kind::Series, number},
-                .outline = strokeOf(word, rgbOf(graph_.lineColorOf(series, item)), seriesLineWidth)};
+            GraphShape line{.element = {Kind::Series, Kind::Series, number},
+                            .outline = strokeOf(series.lineOf(item), rgbOf(graph_.lineColorOf(series, item)),
+                                                seriesLineWidth)};
             if (hasLast && line.outline.width > 0) {
                 line.path.moveTo(last.x, last.y);
                 line.path.lineTo(place.x, place.y);
@@ -214,8 +210,7 @@ void GraphPainter::paintScatter() {
             last = place;
             hasLast = true;
             paintDropLines(point, place);
-            const BGRSymbol symbol = item.symbol == symbolOfSeries ? series.symbol : item.symbol;
-            addSymbol({Kind::Item, Kind::Item, number, point}, symbol,
+            addSymbol({Kind::Item, Kind::Item, number, point}, series.symbolOf(item),
                       rgbOf(resolveColor(graph_.attributesOf(series, item).foreground)), place, symbolSize());
         }
     }

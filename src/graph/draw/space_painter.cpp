@@ -44,6 +44,15 @@ Brush GraphPainter::lightBrushOf(const BGRAttributes& attributes) const {
     return brush;
 }
 
+Brush GraphPainter::topBrushOf(const BGRAttributes& attributes, const Brush& lit, PathPoint from,
+                               PathPoint to) const {
+    const Brush shade = shadeBrushOf(attributes);
+    const double fall = (to.y - from.y) / std::max(std::abs(to.x - from.x), 1.0);
+    constexpr double steep = 0.5;
+    if (lit.style != Brush::Style::Solid) return fall > 0 ? shade : lit;
+    return {.color = mixed(lit.color, shade.color, std::clamp(fall / steep, 0.0, 1.0))};
+}
+
 bool GraphPainter::addBodyFace(const Element& element, const std::vector<SpacePoint>& corners,
                                const Brush& brush) {
     std::vector<PathPoint> outline;
@@ -195,7 +204,7 @@ void GraphPainter::paintBars3D() {
     }
 }
 
-// Lines as ribbons. A segment that falls lies in the shade.
+// Lines as ribbons.
 void GraphPainter::paintRibbons(bool overlay) {
     const double depth = seriesRows().body;
     for (int number = graph_.seriesCount(); number >= 1; --number) {
@@ -215,7 +224,7 @@ void GraphPainter::paintRibbons(bool overlay) {
             if (!hasBefore && hasAfter) continue;
             if (!hasBefore) from.x -= alone, end.x += alone;
             const BGRAttributes& attributes = graph_.attributesOf(series, item);
-            const Brush brush = from.y < end.y ? shadeBrushOf(attributes) : brushOf(attributes);
+            const Brush brush = topBrushOf(attributes, brushOf(attributes), from, end);
             const std::vector<PathPoint> outline{at(from.x, from.y, z), at(from.x, from.y, z + depth),
                                                  at(end.x, end.y, z + depth), at(end.x, end.y, z)};
             addFace(Layer::Bodies, {Kind::Series, Kind::Series, number}, outline, brush);
@@ -254,9 +263,10 @@ void GraphPainter::paintAreas3D() {
             if (isSeenFromLeft()) std::ranges::reverse(order);
             for (std::size_t i : order) {
                 const bool isEnd = i == 0 || i + 2 == run.size();
-                const bool falls = run[i].y < run[i + 1].y;
                 wall(run[i], run[i + 1],
-                     isEnd || falls ? shadeBrushOf(attributes) : lightBrushOf(attributes));
+                     isEnd ? shadeBrushOf(attributes)
+                           : topBrushOf(attributes, lightBrushOf(attributes), {run[i].x, run[i].y},
+                                        {run[i + 1].x, run[i + 1].y}));
             }
             wall(run.back(), run.front(), shadeBrushOf(attributes));
             addBodyFace(element, run, brushOf(attributes));

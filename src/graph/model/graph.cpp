@@ -477,6 +477,7 @@ int BGRGraph::reset(int mode) {
     else
         for (BGRSeries& each : series_) each.points.clear();
     if (mode == 0 || mode == 2) categories_.clear();
+    if (mode == 0) sampleMode_ = BGRSampleMode::OwnData;  // samples never replace what comes now
     dirty = true;
     return 0;
 }

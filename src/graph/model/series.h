@@ -38,6 +38,14 @@ struct BGRSeries {
     }
     BGRItem* point(int number) { return const_cast<BGRItem*>(std::as_const(*this).point(number)); }
 
+    // Of a point: its own or that of the series.
+    BGRSymbol symbolOf(const BGRItem& item) const {
+        return item.symbol == symbolOfSeries ? symbol : item.symbol;
+    }
+    BGRLineWord lineOf(const BGRItem& item) const {
+        return styleOf(item.line) == BGRLineStyle::OfSeries ? line : item.line;
+    }
+
     double sum() const;
 
     std::optional<std::u16string> name;

@@ -23,7 +23,7 @@ Handles<Database>& connections() {
 
 int32_t endTransaction(RVTransactionHandle transaction, char16_t* error, Status (Database::*end)()) {
     return guarded([=]() -> int32_t {
-        Connection connection = connections().find(transaction);
+        Connection connection = findConnection(transaction);
         if (!connection) return RV_ERR_HANDLE;
         Status ended = (*connection.*end)();
         copyError(ended ? u"" : ended.error().text, error);
@@ -80,7 +80,7 @@ int32_t rvTransactionRollback(RVTransactionHandle transaction, char16_t* error) 
 
 int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t* statement, char16_t* error) {
     return guarded([=]() -> int32_t {
-        Connection connection = connections().find(transaction);
+        Connection connection = findConnection(transaction);
         if (!connection) return RV_ERR_HANDLE;
         const Status done = executeStatement(*connection, textOf(statement));
         copyError(done ? u"" : done.error().text, error);
@@ -90,7 +90,7 @@ int32_t rvTransactionExecute(RVTransactionHandle transaction, const char16_t* st
 
 int32_t rvTransactionCancel(RVTransactionHandle transaction) {
     return guarded([=]() -> int32_t {
-        Connection connection = connections().find(transaction);
+        Connection connection = findConnection(transaction);
         if (!connection) return RV_ERR_HANDLE;
         connection->cancel();
         return 0;
@@ -102,12 +102,12 @@ int32_t rvTransactionFree(RVTransactionHandle transaction) {
 }
 
 std::shared_ptr<Database> findConnection(RVTransactionHandle transaction) {
-    return connections().find(transaction);
+    return Database::inUse(connections().find(transaction));
 }
 
 int32_t rvSetTrans(RVHandle control, RVTransactionHandle transaction) {
     return withRows(control, [=](RVInstance& instance) -> int32_t {
-        Connection connection = connections().find(transaction);
+        Connection connection = findConnection(transaction);
         if (transaction && !connection) return RV_ERR_HANDLE;
         instance.table->transaction.bound = std::move(connection);
         return 0;
@@ -125,8 +125,8 @@ int32_t rvResetTrans(RVHandle control) {
 
 int32_t resetTransaction(RVHandle control, RVTransactionHandle transaction) {
     const int isBound = withRows(control, [=](RVInstance& instance) -> int {
-        const Connection connection = connections().find(transaction);
-        return connection && connection == instance.table->transaction.bound;
+        const Connection connection = findConnection(transaction);
+        return connection && connection == Database::inUse(instance.table->transaction.bound);
     });
     return isBound > 0 ? rvResetTrans(control) : isBound;
 }

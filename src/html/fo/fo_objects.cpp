@@ -16,6 +16,7 @@
 #include "objects/compute_gob.h"
 #include "objects/shape_gobs.h"
 #include "paint/cell_buttons.h"
+#include "platform/draw/text_layout.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
 #include "platform/window/button_glyphs.h"
@@ -252,14 +253,29 @@ int FoObjects::wrappedHeight(const Block& block) const {
     std::u16string_view text = block.content.text;
     while (text.ends_with(u' ')) text.remove_suffix(1);
     int lines = 1;
-    while (fitting > 0 && text.size() > fitting) {
-        std::size_t end = text.rfind(u' ', fitting);
-        if (end == text.npos || end == 0) end = text.find(u' ', fitting);
+    while (fitting > 0) {
+        std::size_t end = text.substr(0, fitting + 1).find(u'\n');
+        if (end == text.npos && text.size() <= fitting) break;
+        if (end == text.npos) end = text.rfind(u' ', fitting);
+        if (end == text.npos || end == 0) end = text.find_first_of(u" \n", fitting);
         ++lines;
         if (end == text.npos) break;
         text.remove_prefix(end + 1);
     }
     return block.place.height() * lines;
+}
+
+// As on paper: where there is no room for a second line, a text stays on one. Labels go on past their place.
+void FoObjects::setLines(Block& block, bool isLabel) const {
+    const CellContent& content = block.content;
+    if (!content.font) return;
+    const int line = content.font->metrics().height;
+    const Size needed =
+        measureText({.font = content.font}, content.text, block.place.width(), DT_WORDBREAK | DT_NOPREFIX);
+    if (needed.height <= line) return;
+    const bool hasOneLine = block.place.height() * 2 < line * 3;
+    block.isClipped = hasOneLine && !isLabel;
+    block.font += hasOneLine ? u" wrap-option=\"no-wrap\"" : u" linefeed-treatment=\"preserve\"";
 }
 
 void FoObjects::openContainer(std::u16string& out, const Block& block, bool hasFrame) const {
@@ -282,6 +298,7 @@ void FoObjects::openContainer(std::u16string& out, const Block& block, bool hasF
     appendLength(out, u"top", block.place.top);
     appendLength(out, u"width", block.place.width());
     appendLength(out, u"height", std::max(block.place.height(), line));
+    if (block.isClipped) out += u" overflow=\"hidden\"";
     out.append(u">").append(lineEnd);
 }
 
@@ -452,6 +469,7 @@ int FoObjects::write(std::u16string& out, const RVGob& gob, int top, RVColor ban
         else
             writeCheckBox(out, block, column);
     } else {
+        setLines(block, kind == RVGobKind::Text);
         writeText(out, block, block.content.text);
     }
     return needed;

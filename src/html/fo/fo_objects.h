@@ -39,9 +39,11 @@ class FoObjects {
         std::u16string font;  // its attributes
         int points = 0;
         Color behind = 0;  // the background, also of what is behind a transparent object
+        bool isClipped = false;
     };
     Block blockOf(CellContent, Rect place, RVColor band) const;
     int wrappedHeight(const Block&) const;
+    void setLines(Block&, bool isLabel) const;
 
     void openContainer(std::u16string& out, const Block&, bool hasFrame = true) const;
     void writeText(std::u16string& out, const Block&, std::u16string_view text) const;

@@ -124,7 +124,8 @@ void FieldWriter::placeInTabOrder(ElementWriter& out, const RVColumnGob& column)
 void FieldWriter::writeText(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
     const bool isPassword = column.editStyle == RVEditStyleKind::Edit && column.edit.password;
     const bool hasLines = column.editStyle != RVEditStyleKind::EditMask && !isPassword && content.font &&
-                          column.height(instance_) >= 2 * content.font->em();
+                          (column.height(instance_) >= 2 * content.font->em() ||
+                           content.text.find(u'\n') != std::u16string_view::npos);
     out.open(hasLines ? u"textarea" : u"input");
     if (!hasLines) out.attribute(u"type", isPassword ? u"password" : u"text");
     describe(out, column);

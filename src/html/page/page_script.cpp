@@ -207,6 +207,8 @@ class ControlScript {
             out_.open(u'{');
             out_.textMember(u"name", column.name);
             out_.textMember(u"type", typeName(column.type));
+            if (column.type == RVColumnType::Char && column.length > 0)
+                out_.numberMember(u"length", column.length);
             const RVGob* object = instance_.findColumnObject(number);
             if (object) out_.textMember(u"object", work_.names.of(*object));
             if (isOn(gen_.clientValidation, true)) {

@@ -41,7 +41,9 @@ RVHTMLGen& rvHtmlGen(RVInstance& instance) {
 }
 
 std::int32_t linesOnPage(RVInstance& instance, RVHTMLGen& gen) {
-    if (gen.currentPageSize < 0) gen.currentPageSize = std::max(rvExprEvalIntAttr(instance, gen.pageSize), 0);
+    constexpr int all = 1 << 24;
+    if (gen.currentPageSize < 0)
+        gen.currentPageSize = std::clamp(rvExprEvalIntAttr(instance, gen.pageSize), 0, all);
     return gen.currentPageSize;
 }
 

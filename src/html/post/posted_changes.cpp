@@ -89,6 +89,7 @@ void PostedChanges::findKeys(const PostedContext& context) {
 int PostedChanges::rowWithId(std::uint32_t id, int near) const {
     const RVTableBlock& table = *instance_.table;
     const int rows = table.rowCount();
+    near = std::clamp(near, 0, rows);
     for (int distance = 0; distance <= std::max(near, rows - near); ++distance)
         for (int row : {near - distance, near + distance})
             if (row >= 0 && row < rows && table.row(row)->id == id) return row;

@@ -72,15 +72,16 @@ class Reader {
         return text_.substr(start, at_ - start);
     }
 
-    // False, and nothing read, when there is no number that fits.
+    // False, and nothing read, when there is no number that fits. Rows leave room to count on from them.
     template <typename Number>
     bool number(Number& value) {
         next();
         std::size_t at = at_;
-        const bool isNegative = std::numeric_limits<Number>::is_signed && at < text_.size() && text_[at] == u'-';
+        constexpr bool isSigned = std::numeric_limits<Number>::is_signed;
+        const bool isNegative = isSigned && at < text_.size() && text_[at] == u'-';
         at += isNegative;
         const std::size_t start = at;
-        constexpr auto most = static_cast<std::uint64_t>(std::numeric_limits<Number>::max());
+        constexpr auto most = static_cast<std::uint64_t>(std::numeric_limits<Number>::max() >> isSigned);
         std::uint64_t read = 0;
         for (; at < text_.size() && isDigit(text_[at]); ++at) {
             const auto digit = static_cast<std::uint64_t>(text_[at] - u'0');

@@ -25,19 +25,36 @@ Error noAnswer() {
     return {-1, u"The database doesn't answer."};
 }
 
-// Does something on a thread for which nobody has to wait.
-template <typename Work>
-std::shared_future<std::invoke_result_t<Work&>> begin(Work work) {
-    using Task = std::packaged_task<std::invoke_result_t<Work&>()>;
-    const auto task = std::make_shared<Task>(std::move(work));
-    const std::shared_future answer = task->get_future().share();
-    try {
-        std::thread([task] { (*task)(); }).detach();
-    } catch (const std::system_error&) {
-        (*task)();  // there are too many threads
+// Work on a thread of its own. Whoever gives it up before there is an answer doesn't wait for it.
+template <typename Answer>
+class Work {
+ public:
+    template <typename Function>
+    explicit Work(Function function) {
+        const auto task = std::make_shared<std::packaged_task<Answer()>>(std::move(function));
+        answer = task->get_future().share();
+        try {
+            thread_ = std::thread([task] { (*task)(); });
+        } catch (const std::system_error&) {
+            (*task)();  // there are too many threads
+        }
     }
-    return answer;
-}
+    ~Work() {
+        if (!thread_.joinable()) return;
+        hasEnded(0ms) ? thread_.join() : thread_.detach();
+    }
+    Work(const Work&) = delete;
+    Work& operator=(const Work&) = delete;
+
+    bool hasEnded(std::chrono::milliseconds limit) const {
+        return answer.wait_for(limit) == std::future_status::ready;
+    }
+
+    std::shared_future<Answer> answer;
+
+ private:
+    std::thread thread_;
+};
 
 }  // namespace
 
@@ -86,41 +103,40 @@ BackgroundCursor::~BackgroundCursor() {
     close();
 }
 
-// The answer of work on the statement, during which the connection is busy.
-template <typename Work>
-auto BackgroundCursor::start(std::shared_ptr<Database::Busy> busy, Work work) const {
-    return begin([work = std::move(work), busy = std::move(busy), statement = statement_]() mutable {
+// The same work for a thread, during which the connection is busy.
+template <typename Function>
+auto BackgroundCursor::forThread(std::shared_ptr<Database::Busy> busy, Function function) const {
+    return [function = std::move(function), busy = std::move(busy), statement = statement_]() mutable {
         // Whoever has the answer has these for himself again.
         const auto held = std::move(busy);
         const auto mine = std::move(statement);
-        return work(*mine);
-    });
+        return function(*mine);
+    };
 }
 
-template <typename Work>
-std::invoke_result_t<Work, BackgroundCursor::Statement&> BackgroundCursor::await(Work work) {
+template <typename Function>
+std::invoke_result_t<Function, BackgroundCursor::Statement&> BackgroundCursor::await(Function function) {
     if (!statement_) return noAnswer();
     const auto busy = std::make_shared<Database::Busy>(statement_->database);
-    const auto answer = start(busy, std::move(work));
-    const auto isWorking = [&answer] { return answer.wait_for(moment) == std::future_status::timeout; };
+    const Work<std::invoke_result_t<Function, Statement&>> work(forThread(busy, std::move(function)));
     const auto ends = [&] {
-        if (!isWorking()) return true;
+        if (work.hasEnded(moment)) return true;
         // A statement that was about to begin doesn't hear of the first cancel().
-        const auto ended = begin([busy = busy, answer]() mutable {
+        const Work<void> cancelling([busy = busy, answer = work.answer]() mutable {
             const auto held = std::move(busy);
             while (answer.wait_for(moment) == std::future_status::timeout) held->database().cancel();
         });
-        return ended.wait_for(patience) == std::future_status::ready;
+        return cancelling.hasEnded(patience);
     };
     try {
-        while (isWorking() && meanwhile_()) {
+        while (!work.hasEnded(moment) && meanwhile_()) {
         }
     } catch (...) {
-        (void)ends();
+        if (!ends()) busy->database().leave();
         throw;
     }
-    if (ends()) return answer.get();
-    statement_.reset();
+    if (ends()) return work.answer.get();
+    leave();
     return noAnswer();
 }
 
@@ -167,11 +183,17 @@ Result<DbCursor::Fetched> BackgroundCursor::fetch() {
 }
 
 // A short word with the server. Nobody is looked after, so nobody waits long.
-template <typename Work>
-void BackgroundCursor::settle(Work work) {
+template <typename Function>
+void BackgroundCursor::settle(Function function) {
     if (!statement_) return;
-    const auto done = start(std::make_shared<Database::Busy>(statement_->database), std::move(work));
-    if (done.wait_for(patience) == std::future_status::timeout) statement_.reset();
+    auto busy = std::make_shared<Database::Busy>(statement_->database);
+    const Work<void> work(forThread(std::move(busy), std::move(function)));
+    if (!work.hasEnded(patience)) leave();
+}
+
+void BackgroundCursor::leave() {
+    statement_->database->leave();
+    statement_.reset();
 }
 
 void BackgroundCursor::pause() {

@@ -8,7 +8,7 @@
 namespace rowvane {
 
 // A statement whose work is done on another thread, while this one looks after people. One that doesn't even
-// end when it is cancelled is left to that thread, and the connection with it until the database answers.
+// end when it is cancelled is left to that thread, and the connection with it (see Database::inUse).
 class BackgroundCursor final : public DbCursor {
  public:
     // Called again and again while the database works. It answers whether to wait on: the work is cancelled
@@ -30,12 +30,13 @@ class BackgroundCursor final : public DbCursor {
 
  private:
     struct Statement;
-    template <typename Work>
-    auto start(std::shared_ptr<Database::Busy>, Work) const;
-    template <typename Work>
-    std::invoke_result_t<Work, Statement&> await(Work);
-    template <typename Work>
-    void settle(Work);
+    template <typename Function>
+    auto forThread(std::shared_ptr<Database::Busy>, Function) const;
+    template <typename Function>
+    std::invoke_result_t<Function, Statement&> await(Function);
+    template <typename Function>
+    void settle(Function);
+    void leave();
     void forgetRows();
 
     const Meanwhile meanwhile_;

@@ -66,17 +66,35 @@ Database::Busy::Busy(std::shared_ptr<Database> database) : database_(std::move(d
 Database::Busy::~Busy() {
     for (;;) {
         std::vector<std::unique_ptr<DbCursor>> closed;
-        const std::lock_guard lock(database_->closingMutex_);
+        const std::lock_guard lock(database_->busyMutex_);
         closed.swap(database_->closing_);
         if (!closed.empty()) continue;
-        database_->isBusy_ = false;
+        // Its locks would be in the way of those who went on without it.
+        if (database_->successor_) (void)database_->endTransaction(End::Rollback);
+        database_->isBusy_ = database_->isLeft_ = false;
         return;
     }
 }
 
 void Database::close(std::unique_ptr<DbCursor> cursor) {
-    const std::lock_guard lock(closingMutex_);
+    const std::lock_guard lock(busyMutex_);
     if (cursor && isBusy_) closing_.push_back(std::move(cursor));
+}
+
+void Database::leave() {
+    const std::lock_guard lock(busyMutex_);
+    isLeft_ = isBusy_;
+}
+
+std::shared_ptr<Database> Database::inUse(std::shared_ptr<Database> database) {
+    if (!database) return nullptr;
+    std::shared_ptr<Database> successor;
+    {
+        const std::lock_guard lock(database->busyMutex_);
+        if (!database->successor_ && database->isLeft_) database->successor_ = database->another();
+        successor = database->successor_;
+    }
+    return successor ? inUse(std::move(successor)) : database;
 }
 
 Status Database::openSavepoint() {

@@ -200,6 +200,11 @@ class Database {
     // Ends a statement at once or, while another thread works, as soon as that is done.
     void close(std::unique_ptr<DbCursor>);
 
+    // Nobody waits any more for the statement that runs, and it may never end.
+    void leave();
+    // The connection with which all go on who had this one: another one if this was left and still works.
+    static std::shared_ptr<Database> inUse(std::shared_ptr<Database>);
+
     // The value that the database gave the identity column in the last insert, none if it gave none. A text
     // is lent until the next call.
     virtual Result<CellValue> identity(std::u16string_view table, std::u16string_view column, DbType) = 0;
@@ -252,13 +257,17 @@ class Database {
 
     Database() = default;
     virtual Status endTransaction(End) = 0;
+    // One more connection like this, which another thread uses at the moment; none where that can't be.
+    virtual std::shared_ptr<Database> another() const { return nullptr; }
     // A statement of the library's own, without values and rows.
     virtual Status run(std::u16string_view statement) = 0;
 
  private:
     std::atomic<bool> isBusy_ = false;
-    std::mutex closingMutex_;
+    std::mutex busyMutex_;  // of what follows, and of the end of a thread's work
+    bool isLeft_ = false;
     std::vector<std::unique_ptr<DbCursor>> closing_;
+    std::shared_ptr<Database> successor_;
 };
 
 // The literal that most databases understand; see Database::literal().

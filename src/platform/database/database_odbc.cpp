@@ -41,6 +41,10 @@ std::vector<std::vector<std::u16string>> catalogRows(
     return rows;
 }
 
+Error lostConnection() {
+    return {-1, u"[08S01] The connection to the database was lost."};
+}
+
 SQLSMALLINT lengthOf(const std::u16string& text) {
     return static_cast<SQLSMALLINT>(text.size());
 }
@@ -54,7 +58,10 @@ SQLWCHAR* optionalText(const std::u16string& text) {
 
 OdbcDatabase::OdbcDatabase(std::u16string connectionText, std::shared_ptr<OdbcConnection> connection,
                            const OdbcServer& server)
-    : connectionText_(std::move(connectionText)), connection_(std::move(connection)), server_(server) {}
+    : connectionText_(std::move(connectionText)), connection_(std::move(connection)), server_(server) {
+    manners.bindsUnseen = true;
+    manners.quotesTimestampValue = true;
+}
 
 OdbcDatabase::~OdbcDatabase() {
     reading.clear();
@@ -174,10 +181,23 @@ void OdbcDatabase::cancel() {
         connection_->library().SQLCancel(running_);
         return;
     }
-    // Nothing new begins before this lock is given back, so the right statement ends. People may be waiting.
-    constexpr unsigned patience = 3;
-    const auto other = OdbcConnection::open(connectionText_ + std::u16string(server_.impatience), patience);
+    // Nothing new begins before this lock is given back, so the right statement ends.
+    const auto other = openSoon();
     if (other) (void)(*other)->run(sqlWith(server_.cancel, u'p', process_));
+}
+
+// People may be waiting.
+Result<std::shared_ptr<OdbcConnection>> OdbcDatabase::openSoon() const {
+    constexpr unsigned patience = 3;
+    return OdbcConnection::open(connectionText_ + std::u16string(server_.impatience), patience);
+}
+
+std::shared_ptr<Database> OdbcDatabase::another() const {
+    auto connection = openSoon();
+    if (!connection) return nullptr;
+    auto database = std::make_shared<OdbcDatabase>(connectionText_, std::move(*connection), server_);
+    if (hasWritten_) database->transactionLost_ = lostConnection();
+    return database->greet() ? database : nullptr;
 }
 
 // --- The transaction
@@ -218,7 +238,7 @@ Status OdbcDatabase::endTransaction(End how) {
         // Some drivers take a lost connection for a success.
         if (ended && connection_->isLost()) {
             isLost_ = true;
-            ended = Error{-1, u"[08S01] The connection to the database was lost."};
+            ended = lostConnection();
         }
         if (!ended && commits && !isLost_) end(SQL_ROLLBACK);
         if (!isLost_) (void)setAutocommit(true);
@@ -619,8 +639,6 @@ Result<std::unique_ptr<Database>> connectOdbc(const DbLogin& login) {
         if (!connection) return connection.error();
     }
     auto database = std::make_unique<OdbcDatabase>(std::move(*text), std::move(*connection), server);
-    database->manners.bindsUnseen = true;
-    database->manners.quotesTimestampValue = true;
     if (Status greeted = database->greet(); !greeted) return greeted.error();
     return std::unique_ptr<Database>(std::move(database));
 }

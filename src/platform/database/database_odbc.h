@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <deque>
 #include <functional>
 #include <map>
@@ -118,7 +119,9 @@ class OdbcDatabase final : public Database {
     void takeOutput(DbArgument&, const CellValue&);
 
     Status endTransaction(End) override;
+    std::shared_ptr<Database> another() const override;
     Status run(std::u16string_view statement) override;
+    Result<std::shared_ptr<OdbcConnection>> openSoon() const;
     Status setAutocommit(bool);
 
     const std::u16string connectionText_;
@@ -133,9 +136,9 @@ class OdbcDatabase final : public Database {
 
     bool isLost_ = false;  // the connection
     bool inTransaction_ = false;
-    bool hasWritten_ = false;      // in it
-    bool isCallOfItsOwn_ = false;  // the transaction is that of a call that is only described
-    bool inSavepoint_ = false;     // whoever opened it undoes what failed
+    std::atomic<bool> hasWritten_ = false;  // in it
+    bool isCallOfItsOwn_ = false;           // the transaction is that of a call that is only described
+    bool inSavepoint_ = false;              // whoever opened it undoes what failed
     bool beganForSavepoint_ = false;
     bool knowsSavepoints_ = true;
     bool isGuarded_ = false;

@@ -196,6 +196,7 @@ void EditControl::setText(std::u16string text) {
     text_ = fitting(text, text.size());
     select(0, 0);
     firstLine_ = 0;
+    scrolledX_ = 0;
     modified_ = false;
     undo_.possible = false;
     lines_.clear();

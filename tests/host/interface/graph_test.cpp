@@ -85,6 +85,25 @@ TEST_F(OwnGraph, HoldsTestDataThatFollowItsType) {
     EXPECT_EQ(color(1, 3), 0xFF0000u);
 }
 
+TEST_F(OwnGraph, KeepsItsOwnNumbersAfterSamples) {
+    BGR_CreateTestData(graph);
+    EXPECT_EQ(BGR_Reset(graph, 0), 0);
+    BGR_CreateSeries(graph, u"Own", 0);
+    BGR_InsertItem(graph, 1, 0, 1, u"A");
+    BGR_SetGraphType(graph, BGR_LINE);
+    EXPECT_EQ(data(), u"Own: A=1; ");
+}
+
+TEST_F(OwnGraph, PointsTellTheLookOfTheirSeries) {
+    BGR_CreateTestData(graph);
+    EXPECT_EQ(BGR_SetSeriesLineTypeEx(graph, 1, BGR_DOT, 3), 0);
+    EXPECT_EQ(BGR_SetSeriesBitmapEnum(graph, 1, 5), 0);
+    std::int32_t style = 0, width = 0, symbol = 0;
+    EXPECT_EQ(BGR_GetItemLineTypeEx(graph, 1, 2, &style, &width), 0);
+    EXPECT_EQ(BGR_GetItemBitmapEnum(graph, 1, 2, &symbol), 0);
+    EXPECT_EQ(std::tuple(style, width, symbol), std::tuple(BGR_DOT, 3, 5));
+}
+
 TEST_F(OwnGraph, TakesSeriesCategoriesAndPoints) {
     EXPECT_EQ(BGR_CreateSeries(graph, u"North", 0), 1);
     EXPECT_EQ(BGR_InsertItem(graph, 1, 0, 2, u"B"), 1);

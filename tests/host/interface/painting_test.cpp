@@ -133,6 +133,17 @@ TEST_F(Painted, RefusesWhatIsNoControl) {
     EXPECT_EQ(rvSendMessage(window, RV_MSG_ROW_COUNT, 0, 0), 3);
 }
 
+TEST_F(Painted, AGraphThatFillsTheReportGivesItsMetafileASize) {
+    show(u"release 10.5; rowvane(units=1 processing=3) detail(height=0) table(column=(type=long name=a "
+         u"dbname=\"a\")) data(1,2) graph(band=background name=g x=\"0\" y=\"0\" width=\"960\" height=\"96\" "
+         u"sizetodisplay=1 graphtype=\"7\" category=\"a\" values=\"a\")");
+    RVMetafilePicture* picture = rvMetaFile(window, 0, 0, 0);
+    ASSERT_NE(picture, nullptr);
+    EXPECT_EQ(picture->width, 25400);
+    EXPECT_EQ(picture->height, 2540);
+    rvStgFree(control, picture);
+}
+
 TEST_F(Painted, BecomesAMetafileWithAllRows) {
     show(redBox);
     RVMetafilePicture* picture = rvMetaFile(window, 0, 0, 500);  // one size alone doesn't count

@@ -118,6 +118,8 @@ TEST_F(Program, FillsAReportFromAFile) {
     EXPECT_EQ(run("staff.rv --import more.csv -i plain.csv"), "C\t40\r\nD\t50\n");
     EXPECT_EQ(run("staff.rv -d staff.db -a 25 -i more.csv"), "B\t30\r\nC\t40\n");
     EXPECT_EQ(status, 0);
+    run("staff.rv -i more.csv -e utf-16 -o wide.csv");
+    EXPECT_EQ(run("staff.rv -i wide.csv"), "C\t40\n") << "names of columns in another encoding";
     std::ofstream(folder + "wrong.csv") << "E,60\nF,many\n";
     EXPECT_THAT(run("staff.rv -i wrong.csv"), testing::StartsWith("rowvane: wrong.csv: "));
     EXPECT_EQ(status, 1);

@@ -94,6 +94,15 @@ test("A decimal keeps all its digits", () => {
     assert.match(control.GetFullContext(), /\(1 0 '12345678901234567.89'\)/);
 });
 
+test("A column refuses what it has no room for", () => {
+    const types = [null, {type: "char", length: 3}, {type: "char"}, {type: "long"}, {type: "ulong"}, {type: "real"}];
+    const {control} = createControl({columns: types});
+    for (const [column, text, expected] of [[1, "abc", true], [1, "abcd", false], [2, "abcd", true],
+        [3, "-2147483647", true], [3, "2147483648", false], [4, "2147483648", true], [4, "4294967296", false],
+        [5, "1e9", true], [5, "1e39", false], [3, "", true]])
+        assert.strictEqual(control.cols[column].hasRoom(text), expected, text);
+});
+
 test("Criteria are checked as a person types them", () => {
     const rows = [[0, "()", 0, null, null, null], [1, "()", 0, null, "x", null]];
     const {control} = createControl({}, {queryMode: true, rows});
@@ -115,4 +124,11 @@ test("Criteria are checked as a person types them", () => {
         assert.strictEqual(control.ValidateQueryCriterion(text, type, 0, 1), expected, text);
     assert.strictEqual(control.ValidateQueryCriterion("or > 5", "NUMBER", 0, 1), false);
     assert.strictEqual(control.ValidateQueryCriterion("or > 5", "NUMBER", 1, 3), true);
+});
+
+test("Style sheets of pages compare with texts as they are", () => {
+    const node = {ownerDocument: {evaluate: text => text}};
+    const context = {node, position: 3, variables: {pagerow: 2}};
+    const asked = new (loadScripts().RV_StyleSheet)({documentElement: {children: []}}).ask('$pagerow+position() and "US$1"', context);
+    assert.strictEqual(asked, '2+3 and "US$1"');
 });

@@ -170,6 +170,17 @@ TEST_F(EditControlTest, TheMouseSelects) {
     systemClock().followMachine();
 }
 
+TEST_F(EditControlTest, ShowsTheStartOfAnotherText) {
+    showWindow(parent, true);
+    make(ES_MULTILINE | ES_AUTOHSCROLL | WS_VISIBLE);
+    moveWindow(parent, 0, 0, 300, 100);
+    moveWindow(edit, 0, 0, 50, 20);
+    type(u"much more than the field has room for");
+    sendMessage(edit, WM_SETTEXT, 0, reinterpret_cast<LParam>(u"no"));
+    click(edit, {0, 1});
+    EXPECT_EQ(selection(), (std::pair{0, 0}));
+}
+
 TEST_F(EditControlTest, SharesTheClipboard) {
     make(0, u"abc");
     select(1, 3);

@@ -36,7 +36,8 @@ constexpr FileFormat formats[] = {
 
 // False when the user doesn't want to save.
 bool askForFile(GraphFile& file) {
-    FileRequest question{.title = u"Save Graph Data As", .type = 1, .save = true, .headings = file.hasHeadings};
+    FileRequest question{
+        .title = u"Save Graph Data As", .type = 1, .save = true, .headings = file.hasHeadings};
     for (const FileFormat& format : formats) question.types.push_back({format.name, format.pattern});
     question.encodings = [](int type) -> FileRequest::Encodings {
         if (type < 0 || type >= static_cast<int>(std::size(formats)) || !formats[type].isText) return {};

@@ -247,14 +247,14 @@ int32_t BGR_SetItemLineColor(RVGraphHandle graph, int32_t series, int32_t item, 
 int32_t BGR_GetItemLineType(RVGraphHandle graph, int32_t series, int32_t item, int32_t* style) {
     return readPoint(
         graph, series, item, style, {-2, static_cast<int32_t>(BGRLineStyle::Invalid)},
-        [](const BGRGraph&, const BGRSeries&, const BGRItem& asked) { return styleOf(asked.line); });
+        [](const BGRGraph&, const BGRSeries& in, const BGRItem& asked) { return styleOf(in.lineOf(asked)); });
 }
 
 int32_t BGR_GetItemLineTypeEx(RVGraphHandle graph, int32_t series, int32_t item, int32_t* style,
                               int32_t* width) {
     const int32_t answer = readPoint(
         graph, series, item, width, {-2, 0},
-        [](const BGRGraph&, const BGRSeries&, const BGRItem& asked) { return widthOf(asked.line); });
+        [](const BGRGraph&, const BGRSeries& in, const BGRItem& asked) { return widthOf(in.lineOf(asked)); });
     return answer == 0 ? BGR_GetItemLineType(graph, series, item, style) : answer;
 }
 
@@ -271,13 +271,15 @@ int32_t BGR_SetItemLineTypeEx(RVGraphHandle graph, int32_t series, int32_t item,
 }
 
 int32_t BGR_GetItemBitmapEnum(RVGraphHandle graph, int32_t series, int32_t item, int32_t* symbol) {
-    return readPoint(graph, series, item, symbol, {-2, invalidSymbol},
-                     [](const BGRGraph&, const BGRSeries&, const BGRItem& asked) { return asked.symbol; });
+    return readPoint(
+        graph, series, item, symbol, {-2, invalidSymbol},
+        [](const BGRGraph&, const BGRSeries& in, const BGRItem& asked) { return in.symbolOf(asked); });
 }
 
 int32_t BGR_SetItemBitmapEnum(RVGraphHandle graph, int32_t series, int32_t item, int32_t symbol) {
     return changePoint(graph, series, item, [=](BGRGraph&, BGRSeries&, BGRItem& changed) {
-        if ((symbol < noSymbol || symbol > lastSymbol) && symbol != symbolOfSeries) return -1;
+        if ((symbol < noSymbol || symbol > lastSymbol) && symbol != symbolOfSeries)
+            return refusedSymbol(symbol);
         changed.symbol = symbol;
         return 0;
     });

@@ -20,6 +20,11 @@ std::optional<BGRValue> graphValue(const RVFunctionValue&);
 // A category as the axis has them; none when it can't be one.
 std::optional<BGRValue> asCategory(const BGRGraph&, const BGRValue&);
 
+// The answer for a symbol that there isn't; 77 would be a picture by its name.
+constexpr std::int32_t refusedSymbol(BGRSymbol symbol) {
+    return symbol == 77 ? -1 : -2;
+}
+
 // As the axis shows it. Good until this thread asks again.
 const char16_t* shownText(const BGRValue&, const BGRAxis&);
 

@@ -154,7 +154,7 @@ int32_t BGR_GetSeriesBitmapEnum(RVGraphHandle graph, int32_t series, int32_t* sy
 
 int32_t BGR_SetSeriesBitmapEnum(RVGraphHandle graph, int32_t series, int32_t symbol) {
     return changeSeries(graph, series, [=](BGRGraph&, BGRSeries& changed) {
-        if (symbol < noSymbol || symbol > lastSymbol) return -1;
+        if (symbol < noSymbol || symbol > lastSymbol) return refusedSymbol(symbol);
         changed.symbol = symbol;
         return 0;
     });

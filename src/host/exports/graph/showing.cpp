@@ -96,8 +96,8 @@ int32_t BGR_GetPainterObject(RVGraphHandle graph, const RVPoint* point, int32_t*
 int32_t BGR_InvertPainterObject(RVGraphHandle graph, const RVPixels* device, int32_t x, int32_t y,
                                 int32_t kind) {
     return onShownGraph(graph, -1, [=](ShownGraph& shown) {
+        if (kind == BGR_ON_PIE_LABEL) return 0;  // has no outline
         if (kind < BGR_ON_TITLE || kind > BGR_ON_PIE_LABEL || !isDevice(device)) return -1;
-        if (kind == BGR_ON_PIE_LABEL) return 0;
         const auto outline = outlineOf(shown.graph, pictureOf(shown), static_cast<BGRElementKind>(kind));
         if (!outline) return -1;
         invert(*device, *outline, {x, y});

@@ -16,6 +16,12 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             if (isField(target) && !this.holdsFocus(relatedTarget)) this.itemLoseFocus(target);
         });
         on("input", ({target}) => isField(target) && this.typed(target));
+        // Gives up what was typed.
+        on("keydown", ({key, target}) => {
+            if (key !== "Escape" || target !== this.currentControl || RV_isChoice(target)) return;
+            target.setCustomValidity("");
+            this.showForEditing(target, this.objectOf(target), this.currRow);
+        });
         // What is chosen with one click is complete.
         on("change", ({target}) => {
             if (!isField(target) || !RV_isChoice(target)) return;
@@ -151,7 +157,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             const isSortRow = this.bIsQuerySort && row === 0;
             return isSortRow || this.ValidateQueryCriterion(text, column.isNumber ? "NUMBER" : "", row, object.column);
         }
-        if (!column.validateByType(text, object.nilIsNull ?? false)) return false;
+        if (!column.validateByType(text, object.nilIsNull ?? false) || !column.hasRoom(text)) return false;
         const isCode = object.codeTable?.some(([, data]) => data === text);
         if (object.codeTableValidates && !isCode && !(text === "" && object.nilIsNull)) return false;
         if (!column.validate) return true;

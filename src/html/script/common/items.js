@@ -51,6 +51,13 @@ var HTRV_ColumnClass = class {
                 return this.isNumber ? RV_IsNumber(text, nilIsNull) : RV_IsString(text);
         }
     }
+
+    // The server refuses all changes together with one that a column has no room for.
+    hasRoom(text) {
+        const value = this.convertFromString(text);
+        if (typeof value === "string") return !(value.length > this.length);
+        return !(Math.abs(value) > {long: 2 ** 31 - 1, ulong: 2 ** 32 - 1, real: 3.4e38}[this.type]);
+    }
 };
 
 // A value as lists and check boxes have it, in the general form.

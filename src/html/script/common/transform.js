@@ -60,9 +60,10 @@ var RV_StyleSheet = class {
         if (template) this.run(template.childNodes, {node, position, variables: {...given}}, target);
     }
 
-    // Variables and the position stand as numbers in an expression.
+    // Variables and the position stand as numbers in an expression, but its texts stay.
     ask(expression, {node, position, variables}, type) {
-        const text = expression.replace(/position\(\)/g, position).replace(/\$(\w+)/g, (_, name) => variables[name]);
+        const text = expression.replace(/"[^"]*"|'[^']*'|position\(\)|\$(\w+)/g, (found, name) =>
+            name ? variables[name] : found === "position()" ? position : found);
         return node.ownerDocument.evaluate(text, node, null, type, null);
     }
     textOf(expression, context) {

@@ -1,0 +1,16 @@
+#pragma once
+
+namespace rowvane {
+
+// The bytes by which dBase files tell the code page of their texts, and where they have it.
+struct DbaseCodePage {
+    int codePage;
+    unsigned char mark;
+};
+inline constexpr DbaseCodePage dbaseCodePages[] = {
+    {437, 0x01}, {850, 0x02},  {1252, 0x03}, {1252, 0x57}, {852, 0x64},  {866, 0x65},  {865, 0x66},
+    {861, 0x67}, {737, 0x6A},  {857, 0x6B},  {950, 0x78},  {949, 0x79},  {936, 0x7A},  {932, 0x7B},
+    {874, 0x7C}, {1255, 0x7D}, {1256, 0x7E}, {1250, 0xC8}, {1251, 0xC9}, {1254, 0xCA}, {1253, 0xCB}};
+inline constexpr int dbaseCodePageAt = 29;
+
+}  // namespace rowvane
