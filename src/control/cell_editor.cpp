@@ -229,6 +229,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
                 return 0;
             }
             break;
+        case WM_GETDLGCODE:
         case WM_SYSKEYDOWN:
         case WM_SYSCHAR:
             return sendMessage(control, message, wParam, lParam);
@@ -239,8 +240,6 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
                 ownerTakes([&] { return notifyOwner(*instance, RVNotifyCode::KeyAction); }))
                 return 0;
             break;
-        case WM_GETDLGCODE:
-            return DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS;
         case WM_KILLFOCUS: {
             const LResult answer = own(editor, message, wParam, lParam);
             if (WindowHandle(wParam) != control) sendMessage(control, message, wParam, lParam);
