@@ -81,6 +81,8 @@ std::u16string textThroughMask(MaskedEdit& editor, WindowHandle window, RVColumn
     std::u16string text;
     if (auto* plain = std::get_if<std::u16string_view>(&typed))
         text = *plain;
+    else if (dateKindOf(type))
+        rvValueToText(text, typed, type);  // the short form of the day would lose its century
     else if (!isNull(typed))
         rvValueFormatText(text, typed, std::holds_alternative<double>(typed) ? RVColumnType::Number : type);
     return text;
@@ -406,7 +408,10 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
     const int row = currentDataRow(instance);
     if (instance.queryMode) return std::u16string(text);
     if (isTypedAsListed(column)) {
-        const auto* entry = table.codeTable(column.column).findData(text.empty() ? u"null!" : text);
+        const RVCodeTable& codes = table.codeTable(column.column);
+        const auto* entry = codes.findData(text.empty() ? u"null!" : text);
+        if (!entry && text == rvCurrentItemGetText(instance))
+            entry = codes.findData(storedText(instance, column, row));
         if (entry) return entry->display;
     } else if (column.editStyle == RVEditStyleKind::DropDownReport &&
                text == rvCurrentItemGetText(instance)) {
