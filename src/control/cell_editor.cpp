@@ -242,6 +242,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
                 ownerTakes([&] { return notifyOwner(*instance, RVNotifyCode::KeyAction); }))
                 return 0;
             break;
+        case WM_SETFOCUS:  // people come back from another program, say
         case WM_KILLFOCUS: {
             const LResult answer = own(editor, message, wParam, lParam);
             if (WindowHandle(wParam) != control) sendMessage(control, message, wParam, lParam);
