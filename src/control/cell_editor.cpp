@@ -27,6 +27,7 @@
 #include "paint/cell_focus.h"
 #include "platform/settings.h"
 #include "platform/window/masked_edit.h"
+#include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "richtext/report_document.h"
 
@@ -349,7 +350,8 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     RVPaintContext context(instance);
     const auto ofText = fieldFont(instance, column, currentDataRow(instance));
     const RealFont& font = ofText ? *ofText : context.font(column.font);
-    const int height = std::max(cell.height(), font.metrics().height);
+    const int least = std::max(cell.height(), font.metrics().height);
+    const int height = std::max(least, textHeight());
     const Point corner = screenToClient(control, {windowRect(window_).left, windowRect(window_).top});
     const Size size = clientSize(window_);
     if (isNew || corner.x != cell.left || corner.y != cell.top || size.width != cell.width() ||
@@ -357,6 +359,7 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
         sendMessage(window_, WM_SETFONT, reinterpret_cast<WParam>(&font));
         moveWindow(window_, cell.left, cell.top, cell.width(), height);
         fieldFont_ = ofText;
+        if (!isNew) showWholeText();
     }
     // The row may be another by now, or somebody has changed its item.
     const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
@@ -367,10 +370,33 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     if (isNew) {
         const auto left = std::exchange(left_, std::nullopt);
         if (left && left->text == windowText(window_)) sendMessage(window_, EM_SETSEL, left->start, left->end);
-        sendMessage(window_, EM_SCROLLCARET);
+        if (const int all = textHeight(); all > height)
+            moveWindow(window_, cell.left, cell.top, cell.width(), all);
+        showWholeText();
         showWindow(window_, true);
     }
+    outgrow(clientSize(window_).height > least ? clientSize(window_).height : 0);
     if (focusWindow() == control) moveFocus(window_);
+}
+
+int CellEditor::textHeight() const {
+    const RVColumnGob* column = currentColumnObject(view_.instance);
+    if (!isOpen() || !column || !column->heightAutosize || !(windowStyle(window_) & ES_MULTILINE)) return 0;
+    const PageFrame::Span& rows = view_.frame().rows;
+    const Point corner = screenToClient(parentOf(window_), clientToScreen(window_, {}));
+    const int lineHeight = RVPaintContext(view_.instance).font(column->font).metrics().height;
+    return std::min(static_cast<int>(sendMessage(window_, EM_GETLINECOUNT)) * lineHeight,
+                    view_.origin.y + rows.bottom() - corner.y);
+}
+
+void CellEditor::outgrow(int height) {
+    if (height != std::exchange(view_.fieldHeight, height))
+        invalidateWindow(static_cast<WindowHandle>(view_.instance.window), Erase::No);
+}
+
+void CellEditor::showWholeText() const {
+    sendMessage(window_, EM_LINESCROLL, 0, -static_cast<LParam>(sendMessage(window_, EM_GETFIRSTVISIBLELINE)));
+    sendMessage(window_, EM_SCROLLCARET);
 }
 
 void CellEditor::moveFocus(WindowHandle window) const {
@@ -386,6 +412,7 @@ void CellEditor::close() {
         ink.reset();
         call.comeBack();
     }
+    outgrow(0);
     const WindowHandle editor = std::exchange(window_, {});
     if (!isWindow(editor)) return;
     left_ = {.column = column_, .row = row_, .start = 0, .end = 0, .text = windowText(editor)};
@@ -504,6 +531,9 @@ LResult CellEditor::textChanged() {
     instance.editing.typedText =
         masked ? textThroughMask(*masked, window_, table.column(column_).type) : windowText(window_);
     instance.editing.changed = true;
+    if (const int height = textHeight();
+        height > clientSize(window_).height || (view_.fieldHeight > 0 && height != view_.fieldHeight))
+        invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);  // which places it anew
     if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(instance, *instance.editing.typedText);
     instance.owner.notify.words[0] = currentDataRow(instance) + 1;
     instance.owner.notify.words[3] = table.currentColumn;
