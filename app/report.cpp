@@ -37,6 +37,13 @@ std::string readAll(const std::string& name) {
     return content.starts_with(byteOrderMark) ? content.substr(byteOrderMark.size()) : content;
 }
 
+std::u16string readDefinition(const std::string& name) {
+    const std::string content = readAll(name);
+    if (content.starts_with("SQLite format 3"))
+        throw std::runtime_error(name + ": This is a database; name it with --database.");
+    return toUtf16(content, name);
+}
+
 // In UTF-8, whatever Unicode form the file has.
 std::string firstLine(const std::string& file) {
     std::string line;
@@ -196,7 +203,7 @@ Report::Report(const Options& options)
     else if (!options.library.empty())
         take(options.definition, options.library);
     else if (!load(options.definition))
-        compile(options.definition, toUtf16(readAll(options.definition), options.definition));
+        compile(options.definition, readDefinition(options.definition));
     const std::u16string library = toUtf16(options.library), folder = toUtf16(folder_.string());
     const char16_t* libraries[] = {folder.empty() ? u"." : folder.c_str(), library.c_str()};
     rvSetLibrary(control_.get(), libraries, library.empty() ? 1 : 2);
@@ -209,8 +216,9 @@ void Report::compile(const std::string& name, const std::u16string& definition) 
     char16_t error[errorLength];
     control_.reset(rvCompile(definition.c_str(), error, this, nullptr));
     if (control_) return;
-    std::string reason = toUtf8(error);
-    throw std::runtime_error(name + ": " + (reason.empty() ? "There is no definition." : reason));
+    const std::string reason = toUtf8(error);
+    throw std::runtime_error(
+        name + ": " + (reason.empty() ? "There is no definition." : reason + placeIn(definition, reason)));
 }
 
 void Report::take(const std::string& name, const std::string& library) {
@@ -416,9 +424,9 @@ void Report::import(const std::string& file) {
 void Report::modify(const std::string& statements) {
     char16_t* error = rvModify(control_.get(), toUtf16(statements).c_str());
     if (!error) return;
-    std::string reason = toUtf8(error);
+    const std::string reason = toUtf8(error);
     rvStgFree(control_.get(), error);
-    throw std::runtime_error(statements + ": " + reason);
+    throw std::runtime_error(reason + placeIn(toUtf16(statements), reason));
 }
 
 void Report::filter(const std::string& expression) {

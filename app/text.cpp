@@ -1,5 +1,7 @@
 #include "text.h"
 
+#include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <stdexcept>
 
@@ -27,4 +29,19 @@ std::string toUtf8(const char16_t* text) {
             whole[i] = u'?';
     }
     return path(whole).string();
+}
+
+std::string placeIn(std::u16string_view text, const std::string& message) {
+    std::size_t line = 0, column = 0;
+    if (std::sscanf(message.c_str(), "Line %zu Column %zu", &line, &column) != 2) return {};
+    for (; line > 1; --line) text = text.substr(std::min(text.find(u'\n'), text.size() - 1) + 1);
+    text = text.substr(0, text.find_first_of(u"\r\n"));
+    if (column == 0 || column > text.size() + 1) return {};
+    constexpr std::size_t before = 60, after = 20;
+    const std::size_t first = column > before ? column - before : 0, marked = column - 1 - first;
+    std::u16string shown(text.substr(first, marked + after));
+    std::ranges::replace(shown, u'\t', u' ');
+    const bool isEnd = shown[marked] == u')';
+    return "\n    " + toUtf8(shown.c_str()) + "\n    " + std::string(marked, ' ') + '^' +
+           (isEnd ? "\nSomething that this statement needs is missing or wrong: see 'rowvane --reference'." : "");
 }
