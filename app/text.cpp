@@ -43,5 +43,6 @@ std::string placeIn(std::u16string_view text, const std::string& message) {
     std::ranges::replace(shown, u'\t', u' ');
     const bool isEnd = shown[marked] == u')';
     return "\n    " + toUtf8(shown.c_str()) + "\n    " + std::string(marked, ' ') + '^' +
-           (isEnd ? "\nSomething that this statement needs is missing or wrong: see 'rowvane --reference'." : "");
+           (isEnd ? "\nSomething that this statement needs is missing or wrong: see 'rowvane --reference'."
+                  : "");
 }

@@ -33,6 +33,7 @@ Status takeColumns(RVTableBlock&, std::span<const DbColumn>, const Database&, bo
 // for one that isn't wanted. False when there are too few, or one doesn't fit.
 bool matchColumns(RVTableBlock&, std::span<const int> columns, DbCursor&);
 // Why it was false, for people.
-std::u16string whatDiffers(const RVTableBlock&, std::span<const int> columns, std::span<const DbColumn> results);
+std::u16string whatDiffers(const RVTableBlock&, std::span<const int> columns,
+                           std::span<const DbColumn> results);
 
 }  // namespace rowvane

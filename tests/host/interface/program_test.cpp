@@ -301,7 +301,8 @@ TEST_F(Program, TellsWhatWentWrong) {
     } cases[] = {
         {"", "Which definition?"},
         {"none.rv", "none.rv: No such file or directory"},
-        {"wrong.rv", "wrong.rv: Line 2  Column 14: incorrect syntax.\n    rowvane(unitz=1)\n                 ^"},
+        {"wrong.rv",
+         "wrong.rv: Line 2  Column 14: incorrect syntax.\n    rowvane(unitz=1)\n                 ^"},
         {"staff.db", "staff.db: This is a database; name it with --database."},
         {"staff.rv", "staff.rv: The rows are in a database"},
         {"staff.rv -d none.db", "none.db: No such file or directory"},
