@@ -13,12 +13,13 @@ namespace rowvane {
 namespace {
 
 // What a value means, where neither its name nor its kind tells. "table.sort" is that of one statement alone.
+// A text that begins with a colon stands behind the kind, others in its place.
 struct Meaning {
     std::u16string_view attribute;
     std::u16string_view text;
 };
 constexpr Meaning meanings[] = {
-    {u"accelerator", u"the key that leads to it, together with Alt"},
+    {u"accelerator", u": the key that leads to it, together with Alt"},
     {u"action",
      u"what a click does: 1, 2 retrieve, 3 cancel it, 4 next page, 5 prior page, 6 first row, 7 last row, 8 "
      u"sort, 9 filter, 10 delete row, 11 append row, 12 insert row, 13 update, 14 save as, 15 print, 16 "
@@ -27,49 +28,49 @@ constexpr Meaning meanings[] = {
     {u"background.mode", u"0 filled, 1 transparent"},
     {u"band",
      u"where it stands: header, detail, footer, summary, header.1, trailer.1, background, foreground"},
-    {u"bitmap.filename", u"a picture; it may stand beside the definition"},
-    {u"bitmapname", u"yes: its value names a picture"},
+    {u"bitmap.filename", u": a picture; it may stand beside the definition"},
+    {u"bitmapname", u": whether its value names a picture"},
     {u"border", u"0 none, 1 shadow, 2 box, 3 thick frame, 4 line below, 5 lowered, 6 raised"},
     {u"brush.hatch",
      u"0 to 5 lines: across, rising, upright, crossed, falling, diagonally crossed; 6 filled, 7 none"},
-    {u"button.filename", u"a picture; it may stand beside the definition"},
-    {u"checkbox.off", u"the value when it isn't checked"},
-    {u"checkbox.on", u"the value when it is checked"},
-    {u"clientname", u"its title, as an expression: \"'photo'\""},
+    {u"button.filename", u": a picture; it may stand beside the definition"},
+    {u"checkbox.off", u": the value when it isn't checked"},
+    {u"checkbox.on", u": the value when it is checked"},
     {u"color", u"red + 256 * green + 65536 * blue"},
     {u"column.id", u"the number of the column in the table, from 1"},
-    {u"crosstab.columns", u"expressions; each of their values gets a column: \"year, quarter\""},
+    {u"crosstab.columns", u": each of their values gets a column, \"year, quarter\""},
     {u"crosstab.ignorenew", u"yes or no, the opposite of crosstab.dynamic"},
-    {u"crosstab.rows", u"expressions; each of their values gets a row: \"category, product\""},
-    {u"crosstab.sourcenames", u"names for what is selected, with commas between them"},
-    {u"crosstab.values", u"what the cells show: \"sum(amount for crosstab)\""},
-    {u"dataobject", u"the name of that report: orders for an orders.rv beside this one"},
-    {u"dbname", u"its name in the database: \"customer.name\""},
-    {u"ddrv.datacolumn", u"the column whose value is stored"},
-    {u"ddrv.displaycolumn", u"the column that people see"},
-    {u"ddrv.name", u"the report whose rows are the choices: customers for a customers.rv beside this one"},
-    {u"edit.limit", u"the most characters, 0 for any number"},
-    {u"editmask.mask", u"what can be typed: \"##.##.####\""},
+    {u"crosstab.rows", u": each of their values gets a row, \"category, product\""},
+    {u"crosstab.sourcenames", u": names for what is selected, with commas between them"},
+    {u"crosstab.values", u": what the cells show, \"sum(amount for crosstab)\""},
+    {u"dataobject", u": the name of that report, orders for an orders.rv beside this one"},
+    {u"dbname", u": its name in the database, \"customer.name\""},
+    {u"ddrv.datacolumn", u": the column whose value is stored"},
+    {u"ddrv.displaycolumn", u": the column that people see"},
+    {u"ddrv.name", u": the report whose rows are the choices, customers for a customers.rv beside this one"},
+    {u"edit.limit", u": the most characters, 0 for any number"},
+    {u"editmask.mask", u": what can be typed, \"##.##.####\""},
     {u"font.escapement", u"the angle of the text, in tenths of a degree"},
     {u"font.height", u"below 0 in points, otherwise in units of the report"},
     {u"font.weight", u"400 normal, 700 bold"},
     {u"format", u"a display format, \"#,##0.00\" or \"dd.mm.yyyy\""},
-    {u"graph.category", u"an expression; its values stand along the axis: \"quarter\""},
-    {u"graph.series", u"an expression; each of its values gets a colour: \"region\""},
-    {u"graph.values", u"what is measured: \"sum(amount for graph)\""},
+    {u"graph.category", u": its values stand along the axis, \"quarter\""},
+    {u"graph.series", u": each of its values gets a colour, \"region\""},
+    {u"graph.values", u": what is measured, \"sum(amount for graph)\""},
     {u"graphtype",
-     u"1 area, 2 bars, 3 3D, 4 solid, 5 stacked, 6 solid stacked bars, 7 to 11 the same with columns, "
+     u": 1 area, 2 bars, 3 3D, 4 solid, 5 stacked, 6 solid stacked bars, 7 to 11 the same with columns, "
      u"12 lines, 13 pie, 14 scatter, 15 3D area, 16 3D lines, 17 3D pie"},
     {u"grid.lines", u"0 always, 1 never, 2 on the screen, 3 on paper"},
     {u"group.by", u"expressions, (\"region\", \"year(day)\"): a new value starts a new group"},
     {u"group.level", u"its place among the groups, 1 for the outermost"},
-    {u"height.autosize", u"yes: as high as what it shows; its band needs it, too"},
+    {u"height.autosize", u": whether it is as high as what it shows; its band needs it, too"},
     {u"htextalign", u"0 centred, 1 left, 2 right"},
-    {u"initial", u"the value in new rows; also today, empty, spaces or null"},
-    {u"keyclause", u"finds its row again: \"id = :id\""},
-    {u"legend", u"0 none, 1 left, 2 right, 3 top, 4 bottom"},
+    {u"initial", u": the value in new rows; also today, empty, spaces or null"},
+    {u"key", u": whether it finds the row again when changes are saved"},
+    {u"keyclause", u": finds its row again, \"id = :id\""},
+    {u"legend", u": 0 none, 1 left, 2 right, 3 top, 4 bottom"},
     {u"nest_arguments", u"an expression for each retrieval argument of that report: ((\"id\"), (\"year\"))"},
-    {u"oleclass", u"picture, or which program shows the document"},
+    {u"oleclass", u": picture, or which program shows the document"},
     {u"pen.style", u"0 solid, 1 dashes, 2 dots, 3, 4 both, 5 none"},
     {u"print.color", u"0 as the printer has it, 1 coloured, 2 black"},
     {u"print.duplex",
@@ -81,24 +82,24 @@ constexpr Meaning meanings[] = {
     {u"processing",
      u"0 table or form, 1 grid, 2 labels, 3 graph, 4 crosstab, 5 only reports, 6 document, 7 rich text, 8 "
      u"tree, 9 tree with a grid"},
-    {u"protect", u"1: people can't change it"},
+    {u"protect", u": 1 when people can't change it"},
     {u"rotation", u"in degrees: 0, 90, 180 or 270"},
     {u"sort", u"\"region A, amount D\": up and down"},
     {u"table.arguments",
      u"(\"name\", type) for each \":name\" in the select: string, number, decimal, date, time or datetime, "
      u"with \"list\" behind it for several values"},
-    {u"table.column.key", u"yes: finds the row again when changes are saved"},
     {u"table.column.type",
      u"char(20), decimal(2), number, long, ulong, real, date, time, datetime, timestamp or blob"},
-    {u"table.column.update", u"yes: changes are saved"},
+    {u"table.column.update", u": whether its changes are saved"},
     {u"table.column.values", u"what is shown for a value: \"Open~to/Closed~tc\""},
-    {u"table.filter", u"a condition for the rows that are shown: \"amount > 0\""},
+    {u"table.filter", u": for the rows that are shown, \"amount > 0\""},
     {u"table.procedure", u"the call of a stored procedure that brings the rows"},
     {u"table.retrieve", u"the select that brings the rows"},
     {u"table.update", u"the table to which changes are written"},
-    {u"tableblob.id", u"the number of its column in the table, which is of type blob and not selected"},
-    {u"tableblob.table", u"the table that holds it"},
-    {u"tabsequence", u"its place in the order of the Tab key; 0: people don't get there"},
+    {u"tableblob.clientname", u": its title, \"'photo'\""},
+    {u"tableblob.id", u": that of its column in the table, which is of type blob and not selected"},
+    {u"tableblob.table", u": the table that holds it"},
+    {u"tabsequence", u": its place in the order of the Tab key; 0 when people don't get there"},
     {u"transparentcolor", u"the colour that isn't painted"},
     {u"tree.level", u"the icons of a level, from the outermost"},
     {u"units",
@@ -106,9 +107,9 @@ constexpr Meaning meanings[] = {
     {u"updatewhere",
      u"what has to be unchanged for a row to be written: 0 its key, 1 all updatable columns, 2 those that "
      u"were changed"},
-    {u"validation", u"a condition for what is typed: \"number(gettext()) > 0\""},
-    {u"validationmsg", u"what people are told otherwise, as an expression: \"'This is too small.'\""},
-    {u"visible", u"1 shown, 0 hidden"},
+    {u"validation", u": for what is typed, \"number(gettext()) > 0\""},
+    {u"validationmsg", u": what people are told otherwise, \"'This is too small.'\""},
+    {u"visible", u": 1 shown, 0 hidden"},
     {u"vtextalign", u"0 in the middle, 1 top, 2 bottom, 3 several lines"},
 };
 
@@ -210,10 +211,8 @@ void appendAttributes(std::u16string& out, const Statement& statement) {
             const Meaning* meaning = findMeaning(around + u'.' + name);
             if (!meaning) meaning = findMeaning(name);
             if (!meaning && name.ends_with(u"color")) meaning = findMeaning(u"color");
-            if (meaning)
-                line += meaning->text;
-            else
-                appendKind(line, attribute);
+            if (!meaning || meaning->text.starts_with(u':')) appendKind(line, attribute);
+            if (meaning) line += meaning->text;
             (out += line) += u'\n';
         }
     });
