@@ -262,7 +262,11 @@ std::u16string Report::definitionFor(const std::string& select, const std::strin
                                      static_cast<int>(arguments.size()), toUtf16(style).c_str(), error);
     const std::u16string definition = text ? text : u"";
     rvStgFree(nullptr, text);
-    if (*error || definition.empty()) throw std::runtime_error(toUtf8(error));
+    if (*error || definition.empty()) {
+        const bool isLarge = std::u16string_view(error).find(u"data type") != std::u16string_view::npos;
+        throw std::runtime_error(toUtf8(error) +
+                                 (isLarge ? " Leave pictures and documents out of the select." : ""));
+    }
     return definition;
 }
 

@@ -319,6 +319,7 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv -d staff.db -a 1 -o none/staff.csv", "none/staff.csv"},
         {"staff.rv -d staff.db -a 1 -o none/staff.pdf", "none/staff.pdf"},
         {"staff.rv -d staff.db -a 1 -o staff.xyz", "There is no format 'xyz'."},
+        {"-d staff.db -c \"SELECT dept, x'01' AS photo FROM staff\"", "Leave pictures and documents out"},
         {"staff.rv --size 3", "There is no option '--size'."},
     };
     setenv("ROWVANE_SETTINGS", "none.ini", 1);
