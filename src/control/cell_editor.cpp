@@ -178,6 +178,21 @@ bool leavesCell(const RVInstance& instance, WindowHandle editor, int key) {
     }
 }
 
+// What there is room for between headers and footer. Nobody types where the text begins out of sight.
+std::optional<Rect> inSight(const ReportView& view, const RVColumnGob& column, Rect cell) {
+    constexpr int border = 2;
+    const Rect area = paneArea(view, view.editedPane);
+    const PageFrame::Span& rows = view.frame().rows;
+    if (area.isEmpty() || rows.height <= 0 || !column.band || column.band->kind() != RVBandKind::Detail)
+        return cell;
+    const int textHeight = RVPaintContext(view.instance).font(column.font).metrics().height;
+    const int top = rows.top + view.origin.y, bottom = top + rows.height;
+    if (cell.right <= area.left || cell.left >= area.right || cell.top < top - border) return std::nullopt;
+    if (cell.bottom > bottom + border && bottom - cell.top < textHeight) return std::nullopt;
+    cell.bottom = std::min(cell.bottom, bottom);
+    return cell;
+}
+
 LParam inControl(WindowHandle editor, LParam place) {
     const auto packed = static_cast<std::uintptr_t>(place);
     const Point at =
@@ -258,6 +273,7 @@ void CellEditor::place() {
     const RVTableBlock& table = *instance.table;
     const RVColumnGob* column = currentColumnObject(instance);
     const std::int32_t row = currentDataRow(instance);
+    if (left_ && (left_->row != row || left_->column != table.currentColumn)) left_.reset();
     const std::optional<LayoutLine> line = view_.layout.line(row);
     constexpr std::uint32_t withoutEditors = controlIsDropDown | controlIsPassive | controlIsDataStore;
     const bool isWanted = column && table.row(row) && line && line->height > 0 && !instance.readOnly &&
@@ -269,6 +285,7 @@ void CellEditor::place() {
     const EvaluationRowKept kept(instance);
     instance.evaluation.row = row;
     auto cell = isWanted ? rvColumnCellRect(view_, *column, row, view_.editedPane) : std::nullopt;
+    if (cell) cell = inSight(view_, *column, *cell);
     if (const DropDownStyle style = cell ? dropDownStyle(*column) : DropDownStyle();
         style.isDropDown && !style.showList)
         (column->rightToLeft ? cell->left : cell->right) =
@@ -344,7 +361,13 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
                                                          : shown(column, rvCurrentItemGetText(instance));
     const std::u16string known = hasMask(instance, column) ? masked_ : windowText(window_);
     if (isNew || (!instance.editing.changed && text != known)) load(column, text);
-    if (isNew) showWindow(window_, true);
+    row_ = currentDataRow(instance);
+    if (isNew) {
+        const auto left = std::exchange(left_, std::nullopt);
+        if (left && left->text == windowText(window_)) sendMessage(window_, EM_SETSEL, left->start, left->end);
+        sendMessage(window_, EM_SCROLLCARET);
+        showWindow(window_, true);
+    }
     if (focusWindow() == control) moveFocus(window_);
 }
 
@@ -363,6 +386,9 @@ void CellEditor::close() {
     }
     const WindowHandle editor = std::exchange(window_, {});
     if (!isWindow(editor)) return;
+    left_ = {.column = column_, .row = row_, .start = 0, .end = 0, .text = windowText(editor)};
+    sendMessage(editor, EM_GETSEL, reinterpret_cast<WParam>(&left_->start),
+                reinterpret_cast<LParam>(&left_->end));
     // The focus stays in the control.
     if (focusWindow() == editor) moveFocus(static_cast<WindowHandle>(view_.instance.window));
     destroyWindow(editor);

@@ -55,6 +55,15 @@ class CellEditor {
     WindowHandle window_;
     const void* object_ = nullptr;  // for whose cell the field was made
     int column_ = 0;
+    std::int32_t row_ = 0;
+    // A field that goes while people stay in its cell comes back as it was.
+    struct Left {
+        int column;
+        std::int32_t row;
+        std::uint32_t start, end;  // of the selection
+        std::u16string text;
+    };
+    std::optional<Left> left_;
     std::shared_ptr<InkEdit> ink_;  // over the field, where there is one
     std::u16string masked_;         // the value that a field with a mask was last given
     bool isPlacing_ = false, isLoading_ = false;

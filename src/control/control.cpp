@@ -353,7 +353,9 @@ LResult RVRowvaneCtrl::textChanged() {
 }
 
 void RVRowvaneCtrl::resize(Size size) {
-    const bool placesChanged = instance_.print.preview ? size != size_ : size.height != size_.height;
+    // Texts of several pages fill the width of the window.
+    const bool fillsWidth = instance_.print.preview || instance_.style == RVPresentationStyle::RichText;
+    const bool placesChanged = size.height != size_.height || (fillsWidth && size.width != size_.width);
     const bool scrollsByPage = !instance_.groups.empty() || instance_.detail->heightAutosize ||
                                (instance_.table && !instance_.table->rowHeights.empty());
     // Its pages begin elsewhere now.

@@ -151,16 +151,39 @@ void RVGridColumnOrder::attachObjects(const RVInstance& instance) {
     for (const Column& column : columns_) attached.insert(column.objects.begin(), column.objects.end());
     for (const RVBand* band : instance.bands()) {
         if (!belongsToColumns(*band)) continue;
-        for (auto& object : band->objects())
-            if (object->kind() != RVGobKind::Crosstab && !attached.contains(object.get()))
-                columns_[columnOf(instance, *object)].objects.push_back(object.get());
+        for (auto& object : band->objects()) {
+            if (object->kind() == RVGobKind::Crosstab || attached.contains(object.get())) continue;
+            const std::optional<std::size_t> own = ownColumnOf(instance, *object);
+            columns_[own ? *own : columnOf(instance, *object)].objects.push_back(object.get());
+        }
     }
 }
 
-// The column over which the left half of an object stands.
+// The column whose key the object is, or whose place and width it has. Several can have them, since a hidden
+// column stays where its neighbour moved: then each takes one object of a line, in the order of the
+// definition.
+std::optional<std::size_t> RVGridColumnOrder::ownColumnOf(const RVInstance& instance,
+                                                          const RVGob& object) const {
+    const auto indexOf = [this](const RVGob* key) {
+        const auto found = std::ranges::find(columns_, key, &Column::key);
+        return found == columns_.end() ? std::nullopt : std::optional<std::size_t>(found - columns_.begin());
+    };
+    if (const auto own = indexOf(&object)) return own;
+    if (followsColumn(object.kind()) != Follows::PlaceAndWidth) return std::nullopt;
+    const auto isBeside = [&](const RVGob* other) {
+        return other->band == object.band && other->y(instance) == object.y(instance);
+    };
+    const int left = object.x(instance), width = object.width(instance);
+    for (const auto& key : instance.detail->objects()) {
+        if (key->x(instance) != left || key->width(instance) != width) continue;
+        const auto column = indexOf(key.get());
+        if (column && std::ranges::none_of(columns_[*column].objects, isBeside)) return column;
+    }
+    return std::nullopt;
+}
+
+// The column over which the left half of an object stands; a hidden one only where no other is.
 std::size_t RVGridColumnOrder::columnOf(const RVInstance& instance, const RVGob& object) const {
-    auto own = std::ranges::find(columns_, &object, &Column::key);
-    if (own != columns_.end()) return static_cast<std::size_t>(own - columns_.begin());
     const int left = object.x(instance), middle = left + std::max(object.width(instance) / 2, 0);
     auto isOver = [&](const Column& column) {
         const int begin = column.key->x(instance), end = begin + column.key->width(instance);
@@ -172,9 +195,12 @@ std::size_t RVGridColumnOrder::columnOf(const RVInstance& instance, const RVGob&
         return first == columns_.end() ? columns_.size() - 1
                                        : static_cast<std::size_t>(first - columns_.begin());
     }
-    std::size_t column = columns_.size() - 1;
-    while (column > 0 && !isOver(columns_[column])) --column;
-    return column;
+    const auto isShown = [](const Column& column) { return !isHidden(*column.key); };
+    const auto hidden = std::ranges::partition_point(columns_, isShown);
+    for (auto [begin, end] : {std::pair(columns_.begin(), hidden), std::pair(hidden, columns_.end())})
+        while (end != begin)
+            if (isOver(*--end)) return static_cast<std::size_t>(end - columns_.begin());
+    return 0;
 }
 
 void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {

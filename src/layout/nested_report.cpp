@@ -427,7 +427,8 @@ void RVNestedReport::followParent() {
     child_->print.preview = parent_.print.preview;
     if (scaleGeneration_ == parent_.scaleGeneration) return;
     scaleGeneration_ = parent_.scaleGeneration;
-    child_->screen = parent_.screen;
+    // A page that counts more exactly than a screen has no other pixels.
+    child_->screen = child_->units == RVUnits::Pixels ? DeviceScale() : parent_.screen;
     child_->device = parent_.device;
     child_->zoom = parent_.zoom;
     child_->scalesForDevice = parent_.scalesForDevice;

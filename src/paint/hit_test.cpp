@@ -85,11 +85,11 @@ HitPlace placeAt(const ReportView& view, int y) {
 
     if (view.layout.rowCount() == 0) return {};
     HitPlace rows{.band = instance.detail.get(), .row = lastRow};
-    std::int64_t at = layoutY(view, y);
-    std::size_t found = view.layout.stripAt(at);
-    if (found == view.layout.strips().size() || view.layout.strips()[found].top > at) {
-        // Below the last row, or the rest of a page.
-        rows.row = view.layout.lineAt(at).firstRow;
+    const std::int64_t at = layoutY(view, y), end = view.scrollY + frame.rows.height;
+    const std::size_t found = view.layout.stripAt(at);
+    if (at >= end || found == view.layout.strips().size() || view.layout.strips()[found].top > at) {
+        // Below the last row, or the rest of a page or window, which is too low for another row.
+        rows.row = view.layout.lineAt(std::min(at, end - 1)).firstRow;
         rows.top = view.layout.line(rows.row)->top;
         if (found == view.layout.strips().size()) rows.band = instance.summary.get();
         return rows;

@@ -62,7 +62,8 @@ class TextSink final : public PageSink {
 // Where a report stands in the page of another one.
 struct InsidePlace {
     int left = 0, top = 0;
-    std::int32_t row = 0;  // of the other's page
+    PageUnits units;       // of the other
+    std::int32_t row = 0;  // of its page
 };
 
 // The bands of a report as elements of an XHTML page, one below the other. Their looks and places are rules.
@@ -74,7 +75,7 @@ class PageBands {
     // The detail band of a row that isn't there.
     void writeEmptyRow();
     // What the form around them is called.
-    std::u16string formName() const { return prefix() + u"dataForm"; }
+    std::u16string formName() const;
     // The style of the element around them.
     std::u16string frameStyle() const;
     int height() const { return height_; }
@@ -115,6 +116,8 @@ class PageBands {
     void writeGraph(RVGob&, const Rect&, const BandOnRow&);
     void writeShape(const RVRectGob&, const Rect&);
     void writeLine(const RVLineGob&, const Rect&);
+    Declarations frameLook(BorderStyle, Color) const;
+    void writeFrame(const RVGob&, const Rect&);
     void writeGroupBox(const RVGroupBoxGob&, const Rect&);
     void writeGridLines(const std::vector<PlacedObject>&);
     void writeElement(XmlNode& holder, const RVGob&, CssRules::Style, const BandOnRow&);

@@ -74,6 +74,16 @@ TEST(HitTest, FindsBandRowAndObject) {
     EXPECT_EQ(rvRowAtWindowY(*view, 500), 3);
 }
 
+TEST(HitTest, FindsNoRowThatIsNotShownWhole) {
+    auto instance = report(u"rowvane(units=1) detail(height=30)", 4);
+    auto view = shown(instance, {200, 80});
+    EXPECT_EQ(at(*view, 10, 59), "detail 1");
+    EXPECT_EQ(at(*view, 10, 70), "detail 1");
+    EXPECT_EQ(rvHitTestRowColumn(*view, {10, 59}).row, 1);
+    EXPECT_EQ(rvHitTestRowColumn(*view, {10, 70}).row, -1);
+    EXPECT_EQ(rvRowAtWindowY(*view, 70), 1);
+}
+
 TEST(HitTest, ALineMayBeMissedByEightPixels) {
     auto instance = report(
         u"rowvane(units=1) header(height=0) detail(height=100) "

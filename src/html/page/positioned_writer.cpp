@@ -162,6 +162,8 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
 void PositionedWriter::writeShape(ElementWriter& out, const RVRectGob& shape, const Rect& place) {
     appendPlace(look_ = u"position:absolute;", place);
     if (const auto fill = fillColor(instance_, shape)) appendColor(look_ += u";background:", *fill);
+    if (const std::u16string hatch = hatchOf(instance_, shape); !hatch.empty())
+        look_.append(u";background-image:").append(hatch);
     if (const Outline outline = outlineOf(instance_, shape.pen); outline.width > 0)
         appendOutline(look_ += u";border:", outline);
     if (shape.kind() == RVGobKind::Ellipse) look_ += u";border-radius:50%";
@@ -194,6 +196,7 @@ void PositionedWriter::writeLine(ElementWriter& out, const RVLineGob& line, cons
         appendColor(color, outline.color);
         out.attribute(u"stroke", color);
         out.number(u"stroke-width", outline.width);
+        if (!outline.dashes.empty()) out.attribute(u"stroke-dasharray", outline.dashes);
         out.close();
         return out.close();
     }
@@ -215,6 +218,7 @@ void PositionedWriter::writeGroupBox(ElementWriter& out, const RVGroupBoxGob& bo
                         .border = box.border
                                       ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, box.border))
                                       : BorderStyle::None};
+    content.borderColor = content.color;
     appendPlace(look_ = u"position:absolute;margin:0;padding:0 6px;", place);
     look_.append(u";").append(lookOf(content));
     openWithLook(out, u"fieldset");

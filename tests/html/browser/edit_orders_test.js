@@ -84,6 +84,9 @@ test("stops at a value that can't be", async () => {
     assert.match(message, /after this day/);
     await browser.click("[data-action=Update]");
     assert.strictEqual(sql('SELECT shipped FROM "order" WHERE id = 51200'), "");
+    await browser.press("Escape");
+    assert.strictEqual(await browser.evaluate("document.activeElement.validationMessage"), "");
+    assert.notStrictEqual(await valueOf("shipped", 0), "01.01.2025");
 });
 
 test("inserts and deletes orders", async () => {

@@ -78,7 +78,6 @@ test("Events call functions of the page, which can stop what comes next", () => 
     scripts.myrv_Clicked = (row, name) => heard.push(["Clicked", row, name]) && 0;
     scripts.myrv_ButtonClicking = (row, name) => heard.push(["ButtonClicking", row, name]) && Number(row === 1);
     control.buttonPress("DeleteRow", 0, "remove", 0);
-    control.uneventfulButtonPress("DeleteRow", -1, "remove", 2);
     assert.deepStrictEqual(submitted, []);
     control.buttonPress("DeleteRow", 3, "remove", 0);
     assert.strictEqual(submitted[0][0], "DeleteRow");

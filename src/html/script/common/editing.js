@@ -16,6 +16,12 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             if (isField(target) && !this.holdsFocus(relatedTarget)) this.itemLoseFocus(target);
         });
         on("input", ({target}) => isField(target) && this.typed(target));
+        // Gives up what was typed.
+        on("keydown", ({key, target}) => {
+            if (key !== "Escape" || target !== this.currentControl || RV_isChoice(target)) return;
+            target.setCustomValidity("");
+            this.showForEditing(target, this.objectOf(target), this.currRow);
+        });
         // What is chosen with one click is complete.
         on("change", ({target}) => {
             if (!isField(target) || !RV_isChoice(target)) return;
