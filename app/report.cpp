@@ -525,10 +525,12 @@ void Report::write(const Output& output, const Options& options) {
         if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
         passOnMessage();
         // They may belong to another report, so nobody takes them away.
-        for (const PageFile& page : laterPages(name))
-            if (std::ranges::find(before, page) != before.end())
-                std::cerr << "rowvane: " << page.name
-                          << " is no page of this report, but was there before.\n";
+        std::vector<PageFile> others = laterPages(name);
+        std::erase_if(others,
+                      [&](const PageFile& page) { return std::ranges::find(before, page) == before.end(); });
+        if (!others.empty())
+            std::cerr << "rowvane: Not of this report, but there before: " << others.front().name
+                      << (others.size() > 1 ? " to " + others.back().name : "") << '\n';
         return;
     }
     // Fields that lead nowhere would only be in the way.

@@ -260,6 +260,11 @@ TEST_F(Program, TellsWhatAReportLacks) {
     std::ofstream(folder + "picture.rv")
         << start << one
         << "bitmap(band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" filename=\"logo.png\")";
+    const std::string chosen =
+        "column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" ddrv.displaycolumn=";
+    std::ofstream(folder + "choice.rv") << start << one << chosen << "id ddrv.datacolumn=id ddrv.name=none)";
+    std::ofstream(folder + "choices.rv")
+        << start << one << chosen << "idd ddrv.datacolumn=id ddrv.name=late)";
     struct {
         const char* arguments;
         int status;
@@ -272,6 +277,8 @@ TEST_F(Program, TellsWhatAReportLacks) {
         {"late.rv -o d.pdf", 0, "\nreds: Expecting NUMBER expression."},
         {"late.rv -o d.pdf", 0, "\nidd D: Expression is not valid. Look at \"idd\"."},
         {"types.rv -d staff.db -o d.pdf", 1, "\"dept\" in the result is of another type than \"amount\""},
+        {"choice.rv -o d.pdf", 1, "Load of the nested report none failed."},
+        {"choices.rv -o d.pdf", 1, "late has no column \"idd\"."},
         {"picture.rv -o d.pdf", 1, "logo.png: This picture can't be read."},
     };
     for (auto& report : cases) {
