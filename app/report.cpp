@@ -258,16 +258,18 @@ std::u16string Report::definitionFor(const std::string& select, const std::strin
     for (const Argument& argument : named)
         arguments.push_back({argument.name.c_str(), RV_TEXT, argument.isList});
     char16_t error[errorLength] = {};
+    const std::string usual = "style(type=tabular horizontal_spread=50) text(font.weight=700)";
     char16_t* text = rvSyntaxFromSQL(transaction_.get(), toUtf16(select).c_str(), arguments.data(),
-                                     static_cast<int>(arguments.size()), toUtf16(style).c_str(), error);
+                                     static_cast<int>(arguments.size()),
+                                     toUtf16(style.empty() ? usual : style).c_str(), error);
     const std::u16string definition = text ? text : u"";
     rvStgFree(nullptr, text);
-    if (*error || definition.empty()) {
-        const bool isLarge = std::u16string_view(error).find(u"data type") != std::u16string_view::npos;
-        throw std::runtime_error(toUtf8(error) +
-                                 (isLarge ? " Leave pictures and documents out of the select." : ""));
-    }
-    return definition;
+    if (!*error && !definition.empty()) return definition;
+    std::string reason = toUtf8(error);
+    if (reason.find("data type") != reason.npos) reason += " Leave pictures and documents out of the select.";
+    if (reason.starts_with("Style string"))
+        reason += " Its types are tabular, grid, form, label, group, crosstab and tree: 'style(type=grid)'.";
+    throw std::runtime_error(reason);
 }
 
 void Report::connect(const std::string& database) {
@@ -503,7 +505,8 @@ void Report::write(const Output& output, const Options& options) {
         const bool isData = output.format->saveAs == Format::xmlWeb;
         modify("rowvane.htmlgen.displayonly=yes" + asPrinted);
         const std::string page = property(isData ? "rowvane.data.xmlweb" : "rowvane.data.xhtml");
-        if (page.empty() || page == "!") fail(name + ": ", "This report has no such page.");
+        if (page.empty() || page == "!")
+            fail(name + ": ", "This report can't be saved as a web page. PDF shows it as it is printed.");
         std::ofstream file(name, std::ios::binary);
         file << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!DOCTYPE html>\n"
                 "<html xmlns=\"http://www.w3.org/1999/xhtml\"><head><title>Report</title></head><body>\n"

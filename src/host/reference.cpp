@@ -68,6 +68,8 @@ constexpr Meaning meanings[] = {
     {u"initial", u": the value in new rows; also today, empty, spaces or null"},
     {u"key", u": whether it finds the row again when changes are saved"},
     {u"keyclause", u": finds its row again, \"id = :id\""},
+    {u"label.height", u": that of one label; without it nothing is seen"},
+    {u"label.width", u": that of one label; without it nothing is seen"},
     {u"legend", u": 0 none, 1 left, 2 right, 3 top, 4 bottom"},
     {u"nest_arguments", u"an expression for each retrieval argument of that report: ((\"id\"), (\"year\"))"},
     {u"oleclass", u": picture, or which program shows the document"},
