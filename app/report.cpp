@@ -216,7 +216,8 @@ void Report::compile(const std::string& name, const std::u16string& definition) 
     char16_t error[errorLength];
     control_.reset(rvCompile(definition.c_str(), error, this, nullptr));
     if (control_) return;
-    const std::string reason = toUtf8(error);
+    std::string reason = toUtf8(error);
+    if (reason.find("release") != reason.npos) reason += " A definition begins with 'release 10.5;'.";
     throw std::runtime_error(
         name + ": " + (reason.empty() ? "There is no definition." : reason + placeIn(definition, reason)));
 }

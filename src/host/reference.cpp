@@ -5,6 +5,9 @@
 #include "core/attributes/attribute_table.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/statement.h"
+#include "core/definition/syntax_context.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
 #include "expr/function_table.h"
 #include "platform/text/text.h"
 
@@ -192,6 +195,14 @@ void appendDefault(std::u16string& out, const Attribute& attribute, void* holder
         field);
 }
 
+// Only a reader knows it, who may take the value.
+bool standsInQuotes(const AttributeTable::Entry& entry, void* object) {
+    RVInstance report;
+    report.table = makeOwned<RVTableBlock>();
+    RVSyntaxContext context(report, u"\"0\"", RVSyntaxContext::Mode::Definition);
+    return readAttribute(context, entry, object);
+}
+
 void appendAttributes(std::u16string& out, const Statement& statement) {
     if (!statement.attributes) return;
     out += u'\n';
@@ -202,12 +213,17 @@ void appendAttributes(std::u16string& out, const Statement& statement) {
             (around += u'.') += inside;
             ((out += u"\n    Inside ") += inside) += u"=( ):\n\n";
         }
-        for (const AttributeTable::Entry& entry : table.entries()) {
+        // Before any is read, since some are two names for one value.
+        std::vector<std::u16string> defaults;
+        for (const AttributeTable::Entry& entry : table.entries())
+            appendDefault(defaults.emplace_back(), *entry.attribute, entry.holder(object));
+        for (std::size_t i = 0; i < defaults.size(); ++i) {
+            const AttributeTable::Entry& entry = table.entries()[i];
             const Attribute& attribute = *entry.attribute;
             if (!attribute.inStatement) continue;
             std::u16string line = u"    ";
             (line += toLower(attribute.name)) += u'=';
-            appendDefault(line, attribute, entry.holder(object));
+            line += standsInQuotes(entry, object) ? u'"' + defaults[i] + u'"' : defaults[i];
             line.resize(std::max(line.size() + 2, width), u' ');
             const std::u16string name = toLower(attribute.name);
             const Meaning* meaning = findMeaning(around + u'.' + name);
@@ -227,10 +243,10 @@ std::u16string reference() {
         u"# Definitions\n\n"
         u"A definition begins with `release 10.5;`. Its statements follow: `text(band=header text=\"Sales\" "
         u"x=\"0\")`.\n"
-        u"Behind each attribute stands its default. Numbers and texts of objects may depend on the row: a "
-        u"value, "
-        u"a tab\n(~t) and an expression, `color=\"0~tif(amount < 0, 255, 0)\"`. Each object needs a band, x, "
-        u"y, width and height.\n";
+        u"Behind each attribute stands its default; where that has quotes, each value needs them. Numbers "
+        u"and\n"
+        u"texts of objects may depend on the row: a value, a tab (~t) and an expression,\n"
+        u"`color=\"0~tif(amount < 0, 255, 0)\"`. Each object needs a band, x, y, width and height.\n";
     for (const Statement& statement : statements()) {
         ((out += u"\n## ") += statement.keyword) += u"\n\n";
         (out += statement.meaning) += u'\n';

@@ -309,7 +309,8 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"", "Which definition?"},
         {"none.rv", "none.rv: No such file or directory"},
         {"wrong.rv",
-         "wrong.rv: Line 2  Column 14: incorrect syntax.\n    rowvane(unitz=1)\n                 ^"},
+         "wrong.rv: Line 2  Column 14: incorrect syntax.\n    rowvane(unitz=1)\n                 ^\n'unitz' "
+         "has no place here"},
         {"staff.db", "staff.db: This is a database; name it with --database."},
         {"staff.rv", "staff.rv: The rows are in a database"},
         {"staff.rv -d none.db", "none.db: No such file or directory"},
