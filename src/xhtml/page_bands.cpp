@@ -76,15 +76,15 @@ void TextSink::band(XmlNode& element, const BandOnRow&) {
     objects_.clear();
 }
 
-PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const InsidePlace* inside)
+PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const std::int32_t* rowAround)
     : work_(work),
       instance_(work.instance),
       rules_(rules),
       out_(out),
-      inside_(inside),
+      rowAround_(rowAround),
       hasLines_(hasGridLines(instance_, GridLinesOn::Screen)),
       template_(work.settings.isTemplate ? nullptr : RVXHTMLTemplateParser::of(instance_)),
-      styles_(instance_, PageUnits(instance_), inside != nullptr),
+      styles_(instance_, PageUnits(instance_), rowAround != nullptr),
       clipsTexts_(settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false)),
       context_(instance_),
       places_(instance_, context_),
@@ -109,18 +109,12 @@ void PageBands::writeEmptyRow() {
 
 std::u16string PageBands::frameStyle() const {
     const PageUnits units = styles_.units();
-    std::u16string style = inside_ ? u"position:absolute; height:" : u"position:relative; height:";
+    std::u16string style = rowAround_ ? u"position:absolute; height:" : u"position:relative; height:";
     style.append(units.text(height_)).append(u"; width:");
     style.append(width_ > 0 ? units.text(width_) : u"100%").append(u";");
     if (!isTransparent(instance_.color))
         style.append(u";background-color:").append(colorText(rvColorToRGB(instance_.color))).append(u";");
     if (hasLines_) style += u"border-style:ridge;border-width:1px;overflow:hidden;";
-    if (inside_)
-        style.append(u" left:")
-            .append(inside_->units.text(inside_->left))
-            .append(u"; top:")
-            .append(inside_->units.text(inside_->top))
-            .append(u";");
     return style;
 }
 
@@ -135,7 +129,7 @@ std::u16string PageBands::prefix() const {
 
 std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number) const {
     std::u16string name = prefix();
-    if (inside_) appendNumber(name, inside_->row), name += u'_';
+    if (rowAround_) appendNumber(name, *rowAround_), name += u'_';
     appendNumber(name += kind, number);
     return name;
 }
@@ -226,8 +220,11 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
             writeObject(object, shown);
             continue;
         }
-        for (const Inner& report : inner)
+        for (Inner& report : inner)
             if (report.object == object.gob && !report.text.empty()) {
+                const PageUnits units = styles_.units();
+                report.text.insert(report.styleEnd, u" left:" + units.text(object.rect.left) + u"; top:" +
+                                                        units.text(object.rect.top) + u";");
                 out_.report(keyOf(*object.gob), report.text);
                 writeFrame(*object.gob, object.rect);
                 bottom = std::max(bottom, object.rect.top + report.height);
@@ -238,7 +235,7 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
 PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     auto& object = static_cast<RVReportGob&>(*placed.gob);
     instance_.evaluation.row = placed.row;
-    Inner result{&object, {}, placed.rect, 0, 0};
+    Inner result{&object, {}, 0, placed.rect, 0, 0};
     result.designed.bottom = placed.rect.top + std::max(object.height(instance_), 0);
     result.growth = std::max(placed.rect.bottom - result.designed.bottom, 0);
     RVInstance* report = RVNestedReport::of(instance_, object).showRow(placed.row);
@@ -253,17 +250,17 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     settings.namesBands = !own.empty();  // otherwise they would be called like ours
     LookClasses unused;
     PageWork work(*report, settings, unused);
-    const PageUnits units = styles_.units();
-    const InsidePlace inside{placed.rect.left, placed.rect.top, units, placed.row - work_.settings.firstRow};
+    const std::int32_t row = placed.row - work_.settings.firstRow;
     LongText text;
     TextSink sink(text);
-    PageBands bands(work, rules_, sink, &inside);
+    PageBands bands(work, rules_, sink, &row);
     bands.write();
-    result.text.append(u"<div style=\"").append(bands.frameStyle()).append(u"\"");
+    result.styleEnd = result.text.append(u"<div style=\"").append(bands.frameStyle()).size();
+    result.text += u'"';
     if (!own.empty()) result.text.append(u" id=\"").append(work.names.ofControl(u"rowvane")).append(u"\"");
     text.appendTo(result.text += u'>');
     result.text += u"</div>";
-    result.height = bands.height() * units.perInch / PageUnits(*report).perInch;
+    result.height = bands.height() * styles_.units().perInch / PageUnits(*report).perInch;
     return result;
 }
 
