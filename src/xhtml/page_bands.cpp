@@ -13,7 +13,6 @@
 #include "html/page_scope.h"
 #include "layout/device_scale.h"
 #include "layout/label_sheet.h"
-#include "layout/nested_report.h"
 #include "layout/report_root.h"
 #include "objects/button_gob.h"
 #include "objects/groupbox_gob.h"
@@ -238,7 +237,7 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     Inner result{&object, {}, 0, placed.rect, 0, 0};
     result.designed.bottom = placed.rect.top + std::max(object.height(instance_), 0);
     result.growth = std::max(placed.rect.bottom - result.designed.bottom, 0);
-    RVInstance* report = RVNestedReport::of(instance_, object).showRow(placed.row);
+    RVInstance* report = reportShown(instance_, object);
     if (!report) return result;
     const PageScope scope(*report);
     const PageScale scale(*report);

@@ -136,6 +136,7 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     RVGob& object = *placed.gob;
     const auto content = cellContent(instance_, context_, object);
     if (!content) return;
+    if (object.kind() == RVGobKind::Report && !reportShown(instance_, object)) return;
     // Borders stand around the place of an object.
     const bool isButton = object.kind() == RVGobKind::Button;
     appendPlace(look_ = u"position:absolute;",
