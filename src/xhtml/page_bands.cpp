@@ -199,7 +199,9 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
     for (const PlacedObject& placed : objects)
         if (placed.gob->kind() == RVGobKind::Report) inner.push_back(innerReport(placed));
     if (hasLines_ && bands_ + details_ == 0 && gridLines_ == 0) writeGridLines(objects);
+    const int height = bottom;
     for (const PlacedObject& placed : objects) {
+        if (isBelowBand(shown.band, height, placed.rect)) continue;
         instance_.evaluation.row = placed.row;
         int moved = 0;
         for (const Inner& report : inner) {

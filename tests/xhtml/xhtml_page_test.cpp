@@ -282,6 +282,10 @@ TEST_F(XhtmlPage, TakesMarkupAsHtmlHasIt) {
     EXPECT_THAT(text, HasSubstr("data_x=\"1\" lang=\"de\"><b>a</b><br />\u00A0&amp;no;&lt;img&gt;</div>"));
 }
 
+TEST_F(XhtmlPage, HidesWhatLiesBelowItsBand) {
+    EXPECT_THAT(shown(*compile(people(replaced(hello(), u"y=\"8\"", u"y=\"90\"")))), Not(HasSubstr("Hello")));
+}
+
 // Only thin pens have dashes, however wide they are in the definition.
 TEST_F(XhtmlPage, DrawsPensAndBrushesAsPrinted) {
     const std::u16string pen = u"pen.style=\"1\" pen.width=\"20\" pen.color=\"255\") ";

@@ -87,7 +87,7 @@ void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
     look_.append(u"px").append(bandBackground(work_, shown));
     openWithLook(out, u"div");
     describeBand(out, work_, shown);
-    writeObjects(out, shown);
+    writeObjects(out, shown, height);
     out.close();
     out.markup(u"\n");
 }
@@ -99,14 +99,15 @@ void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
     look_ = u"position:absolute;left:0;top:0;width:100%;height:100%";
     openWithLook(out, u"div");
     describeBand(out, work_, shown);
-    writeObjects(out, shown);
+    writeObjects(out, shown, 0);
     out.close();
     out.markup(u"\n");
 }
 
-void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown) {
+void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, int bandHeight) {
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
     for (const PlacedObject& placed : places_.place(shown.band, line)) {
+        if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
         instance_.evaluation.row = placed.row;
         width_ = std::max(width_, placed.rect.right);
         writeObject(out, placed, shown);
