@@ -32,7 +32,8 @@ function HTRV_callbackHandler(result, control) {
 // Puts what is new on a page into this one. Answers the script of its rows.
 function RV_takePage(name, text) {
     const page = new DOMParser().parseFromString(text, "text/html");
-    for (const id of [name + "_stylesheet", name]) {
+    // Styles may stand in the control.
+    for (const id of [name, name + "_stylesheet"]) {
         const own = page.getElementById(id);
         if (own) document.getElementById(id)?.replaceWith(own);
     }
