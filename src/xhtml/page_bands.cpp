@@ -188,7 +188,9 @@ void PageBands::writeLayer(const RVBand* band) {
     const CssRules::Position position = rules_.reserve();
     int bottom = 0;
     writeObjects(shown, bottom);
-    finishBand(shown, place.add(u"width", u"100%").add(u"height", u"100%"), position);
+    // The one above the others must not take their clicks.
+    place.add(u"width", u"100%").add(u"height", band == instance_.foreground.get() ? u"0" : u"100%");
+    finishBand(shown, place, position);
 }
 
 // Objects give way to the reports above them that need more room than they were given.

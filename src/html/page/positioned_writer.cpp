@@ -96,7 +96,9 @@ void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
 void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
     if (!band) return;
     const BandOnRow shown{*band, std::max(work_.settings.firstRow, 0), false};
-    look_ = u"position:absolute;left:0;top:0;width:100%;height:100%";
+    // The one above the others must not take their clicks.
+    look_ = u"position:absolute;left:0;top:0;width:100%;height:";
+    look_ += band == instance_.foreground.get() ? u"0" : u"100%";
     openWithLook(out, u"div");
     describeBand(out, work_, shown);
     writeObjects(out, shown, 0);

@@ -31,7 +31,7 @@ const fields = `column(band=detail id=1 name=id ${place(0, 90)} tabsequence=10)
     compute(band=detail name=gross expression="price * 2" ${place(4, 90)})`;
 const buttons = Object.entries({next: 4, save: 13, look: 18, order: 19, load: 2}).map(([name, action], number) =>
     `button(band=footer name=${name} text="${name}" action="${action}" ${place(number, 90)})`).join(" ");
-const articles = report("shop", 20, fields + buttons);
+const articles = report("shop", 20, fields + buttons + ` text(band=foreground text="Draft" ${place(0, 90)})`);
 
 let browser, controls, answers;
 const call = async (...words) => {
@@ -96,7 +96,8 @@ test("A control that was made anew goes on where the page is", async () => {
 
 for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"]])
     test(`A framework brings the next page without another document, as ${kind}`, async () => {
-        await make("shop", articles, "rowvane.htmlgen.clientcallbackable=yes rowvane.htmlgen.pagingmethod=1");
+        await make("shop", articles, ["clientcallbackable=yes", "pagingmethod=1", "renderforeground=yes"]
+            .map(setting => `rowvane.htmlgen.${setting}`).join(" "));
         await open(await call("page", "shop", kind));
         await browser.evaluate(`shop.callback = (show, action) => {
             window.asked = [action, shop.GetFullContext()];
