@@ -177,14 +177,19 @@ std::u16string messageCaption(const RVInstance& instance) {
     return instance.messageTitle.empty() ? stringOrNotice(text_id::Rowvane) : instance.messageTitle;
 }
 
-std::u16string expressionFault(RVInstance& instance, std::u16string_view text, RootKind kind) {
+// The word at which an expression ends to be one.
+static std::u16string whereToLook(RVExprParser& parser) {
+    auto word = parser.tokens.next(TokenKind::Word);
+    return word ? u" Look at \"" + std::u16string(*word) + u"\"." : std::u16string();
+}
+
+std::u16string expressionFault(RVInstance& instance, std::u16string_view text, RootKind kind, Split split) {
     std::u16string fault;
-    if (rvExprCompile(instance, text, kind, Split::Whole, &fault) || fault.empty()) return fault;
-    RVExprParser parser(instance, text);
+    if (rvExprCompile(instance, text, kind, split, &fault) || fault.empty()) return fault;
+    const std::size_t tab = split == Split::Whole ? text.npos : text.find(u'\t');
+    RVExprParser parser(instance, tab == text.npos ? text : text.substr(tab + 1));
     parser.expression();
-    if (auto word = parser.tokens.next(TokenKind::Word))
-        fault += u" Look at \"" + std::u16string(*word) + u"\".";
-    return fault;
+    return fault + whereToLook(parser);
 }
 
 RVAttribute rvExprCompileReport(RVInstance& instance, std::u16string_view text, RootKind kind) {
@@ -249,7 +254,8 @@ std::optional<SortKey> numberedSortKey(const RVInstance& instance, TokenStream& 
 
 }  // namespace
 
-std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance& instance, std::u16string_view text) {
+std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance& instance, std::u16string_view text,
+                                                          std::u16string* message) {
     struct Order {
         std::u16string_view word;
         bool descending, codeOrder;
@@ -269,7 +275,11 @@ std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance& instance, 
         if (!numbered) {
             std::size_t start = parser.tokens.mark();
             RVExprNode tree = parser.expression();
-            if (!tree) return std::nullopt;
+            if (!tree) {
+                parser.fail(text_id::ExpressionNotValid);
+                if (message) *message = rvMessageFormat(parser.error).value_or(u"") + whereToLook(parser);
+                return std::nullopt;
+            }
             RootKind kind = kindFor(rvExprStaticType(tree));
             if (kind == RootKind::Bitmap || kind == RootKind::Untyped) break;
             std::u16string_view source = trimSpace(text.substr(start, parser.tokens.mark() - start));

@@ -275,6 +275,17 @@ TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
     EXPECT_THAT(content(files().at(0)), testing::ContainsRegex("<razIV_name[^>]*>Y</.*<razIV_name[^>]*></"));
 }
 
+TEST_F(XhtmlPage, TakesMarkupAsHtmlHasIt) {
+    const std::string text = shown(*compile(
+        people(nameColumn + u"html.valueishtml=\"1\" html.appendedhtml=\"data_x=1 a:b=2 lang='de'\") ",
+               u"1,\"<b>a</b><br>&nbsp;&no;<img>\"")));
+    EXPECT_THAT(text, HasSubstr("data_x=\"1\" lang=\"de\"><b>a</b><br />\u00A0&amp;no;&lt;img&gt;</div>"));
+}
+
+TEST_F(XhtmlPage, HidesWhatLiesBelowItsBand) {
+    EXPECT_THAT(shown(*compile(people(replaced(hello(), u"y=\"8\"", u"y=\"90\"")))), Not(HasSubstr("Hello")));
+}
+
 // Only thin pens have dashes, however wide they are in the definition.
 TEST_F(XhtmlPage, DrawsPensAndBrushesAsPrinted) {
     const std::u16string pen = u"pen.style=\"1\" pen.width=\"20\" pen.color=\"255\") ";

@@ -11,9 +11,8 @@ namespace rowvane {
 void retryPlaceholders(RVSyntaxContext& context) {
     auto compiles = [&](const RVAttribute& attribute) {
         RootKind kind = attribute->kind;
-        bool whole = kind == RootKind::Any || kind == RootKind::Number;
-        RVAttribute compiled = rvExprCompile(context.instance, attribute->source, kind,
-                                             whole ? Split::Whole : Split::LiteralOrExpression);
+        RVAttribute compiled =
+            rvExprCompile(context.instance, attribute->source, kind, splitInDefinition(kind));
         if (!compiled) return false;
         compiled->axis = attribute->axis;
         if (!compiled->isLiteral()) context.instance.hasExpressionAttributes = true;
