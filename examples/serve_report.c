@@ -133,6 +133,7 @@ static void openReport(Server *server, const char *definition, const char *datab
     snprintf(statements, sizeof statements,
              "rowvane.htmlrv=yes rowvane.htmlgen.browser='Mozilla' rowvane.htmlgen.disabledatacontext=yes "
              "rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes rowvane.htmlgen.renderforeground=yes "
+             "rowvane.htmlgen.querymoderendering=yes "
              "rowvane.htmlgen.selflink='%s' rowvane.htmlgen.resourcebase='%s'",
              server->root, server->root);
     modify(server, statements);

@@ -35,8 +35,9 @@ RV_API int32_t rvSetColumnFormat(RVHandle control, int32_t column, const char16_
  * such column, -4 it has none, -15 no such entry. "Length" answers its length or the same codes. */
 RV_API int32_t rvGetColumnValue(RVHandle control, int32_t column, char16_t *text, int32_t length, int32_t entry);
 RV_API int32_t rvGetColumnValueLength(RVHandle control, int32_t column, int32_t entry);
-/* Changes an entry; one behind the last adds another. */
+/* Changes an entry; one behind the last adds another, and null takes it away. 0, or -2 */
 RV_API int32_t rvSetColumnValue(RVHandle control, int32_t column, const char16_t *text, int32_t entry);
+/* Takes all of them away. 0, or -2 */
 RV_API int32_t rvResetColumnValues(RVHandle control, int32_t column);
 
 /* The frame around the cells of a column, from 0 for none to 6. -2 no such column, -4 nothing shows it. */

@@ -42,6 +42,7 @@ RV_API int32_t rvIsItemNull(RVHandle control, int32_t row, int32_t column, int32
 RV_API int32_t rvGetItemType(RVHandle control, int32_t column);
 /* Of an item: 1 when it was changed, or 0. For column 0 of the row: 0, 1 changed, 2 new, 3 both. */
 RV_API int32_t rvGetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer);
+/* With 0 there is nothing left to write, but a new row stays new; with 1 it counts as one that the database has. */
 RV_API int32_t rvSetItemStatus(RVHandle control, int32_t row, int32_t column, int32_t buffer, int32_t status);
 
 /* Change an item of the primary buffer; a null pointer makes it null. 0, or one of the codes above. */

@@ -16,7 +16,8 @@ extern "C" {
 #endif
 
 /* Puts the definition of a report into a library file, which is made if there is none, in the place of an
- * entry of the same name. Rows that it retrieved stay behind. 1, or 0 when it can't be written. */
+ * entry of the same name. Names without an ending get ".rvo". Rows that it retrieved stay behind. 1, or 0 when it
+ * can't be written. */
 RV_API int32_t rvSaveLibrary(RVHandle control, const char16_t *library, const char16_t *entry);
 /* The report of this name from the first library that has one, ready for rvCreateWindow or rvRetrieve like
  * one that was just compiled; null when there is none. `host` is handed to the control's callbacks. */

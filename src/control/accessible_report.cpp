@@ -220,20 +220,21 @@ DropDown* AccessibleReport::openList(const Child& child) const {
     return isHere ? &control->input().dropDown() : nullptr;
 }
 
-std::u16string AccessibleReport::name(const Child& child, std::int32_t entry) const {
+std::optional<std::u16string> AccessibleReport::label(const Child& child) const {
     const RVColumnGob* column = this->column(child);
+    if (child.object->kind() == RVGobKind::Button)
+        return text(child, static_cast<const RVButtonGob*>(child.object)->text);
+    if (column && column->editStyle == RVEditStyleKind::CheckBox) return column->checkBox.text;
+    if (child.button < 0) return std::nullopt;
+    return instance_.table->codeTable(column->column)
+        .entries()[static_cast<std::size_t>(child.button)]
+        .display;
+}
+
+std::u16string AccessibleReport::name(const Child& child, std::int32_t entry) const {
     if (entry > 0) return choice(child, entry).display;
     if (std::u16string chosen = text(child, child.object->accessible.name); !chosen.empty()) return chosen;
-    std::u16string shown;
-    if (child.object->kind() == RVGobKind::Button)
-        shown = text(child, static_cast<const RVButtonGob*>(child.object)->text);
-    else if (column && column->editStyle == RVEditStyleKind::CheckBox)
-        shown = column->checkBox.text;
-    else if (child.button >= 0)
-        shown = instance_.table->codeTable(column->column)
-                    .entries()[static_cast<std::size_t>(child.button)]
-                    .display;
-    shown = withoutMnemonic(std::move(shown));
+    const std::u16string shown = withoutMnemonic(label(child).value_or(u""));
     return shown.empty() ? child.object->name : shown;
 }
 
@@ -266,20 +267,13 @@ std::u16string AccessibleReport::description(const Child& child) const {
 }
 
 std::u16string AccessibleReport::shortcut(const Child& child) const {
-    const RVColumnGob* column = this->column(child);
-    std::u16string shown;
-    if (child.object->kind() == RVGobKind::Button)
-        shown = text(child, static_cast<const RVButtonGob*>(child.object)->text);
-    else if (column && column->editStyle == RVEditStyleKind::CheckBox)
-        shown = column->checkBox.text;
-    else if (child.button >= 0)
-        shown = instance_.table->codeTable(column->column)
-                    .entries()[static_cast<std::size_t>(child.button)]
-                    .display;
-    else
+    const auto shown = label(child);
+    if (!shown) {
+        const RVColumnGob* column = this->column(child);
         return column ? withAlt(column->accelerator) : std::u16string();
-    const auto sign = mnemonicOf(shown);
-    return sign ? withAlt(shown.substr(*sign + 1, 1)) : std::u16string();
+    }
+    const auto sign = mnemonicOf(*shown);
+    return sign ? withAlt(shown->substr(*sign + 1, 1)) : std::u16string();
 }
 
 std::int32_t AccessibleReport::role(const Child& child, std::int32_t entry) const {

@@ -68,6 +68,8 @@ class AccessibleReport {
     DropDownReport::Choice choice(const Child&, std::int32_t entry) const;
     DropDown* openList(const Child&) const;  // null unless people choose there
     std::u16string text(const Child&, const RVAttribute&) const;
+    // What stands on it, with the sign of its access key; none for a field.
+    std::optional<std::u16string> label(const Child&) const;
 
     RVInstance& instance_;
 };

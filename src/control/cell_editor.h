@@ -45,6 +45,10 @@ class CellEditor {
  private:
     void open(const RVColumnGob&, const Rect& place);
     WindowHandle make(const RVColumnGob&, std::uint32_t style) const;
+    // Where a row will have room for all lines, the field has, too: 0 elsewhere.
+    int textHeight() const;
+    void grow(const Rect& cell, int least);
+    void outgrow(int height);
     void close();
     // Whoever is told of it may end the control.
     void moveFocus(WindowHandle) const;
@@ -55,6 +59,15 @@ class CellEditor {
     WindowHandle window_;
     const void* object_ = nullptr;  // for whose cell the field was made
     int column_ = 0;
+    std::int32_t row_ = 0;
+    // A field that goes while people stay in its cell comes back as it was.
+    struct Left {
+        int column;
+        std::int32_t row;
+        std::uint32_t start, end;  // of the selection
+        std::u16string text;
+    };
+    std::optional<Left> left_;
     std::shared_ptr<InkEdit> ink_;  // over the field, where there is one
     std::u16string masked_;         // the value that a field with a mask was last given
     bool isPlacing_ = false, isLoading_ = false;

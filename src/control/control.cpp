@@ -353,7 +353,9 @@ LResult RVRowvaneCtrl::textChanged() {
 }
 
 void RVRowvaneCtrl::resize(Size size) {
-    const bool placesChanged = instance_.print.preview ? size != size_ : size.height != size_.height;
+    // Texts of several pages fill the width of the window.
+    const bool fillsWidth = instance_.print.preview || instance_.style == RVPresentationStyle::RichText;
+    const bool placesChanged = size.height != size_.height || (fillsWidth && size.width != size_.width);
     const bool scrollsByPage = !instance_.groups.empty() || instance_.detail->heightAutosize ||
                                (instance_.table && !instance_.table->rowHeights.empty());
     // Its pages begin elsewhere now.
@@ -438,8 +440,11 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
                                                  endActivation(instance_, AskAgain::Yes, handle) == 0);
         case WM_QUERYENDSESSION:
             return !instance_.printRun.active;
-        case WM_GETDLGCODE:
-            return wantsKeys;
+        case WM_GETDLGCODE: {
+            // Escape takes back what was typed; the next one is for the dialog that the control lies in.
+            const bool isBusy = instance_.editing.changed || input_.dropDown().isOpen();
+            return wParam == VK_ESCAPE && !isBusy ? DLGC_WANTARROWS | DLGC_WANTTAB : wantsKeys;
+        }
         case WM_ACTIVATE:
             return staysInBackground ? noActivation : byDefault();
         case WM_MOUSEACTIVATE:

@@ -174,12 +174,16 @@ LResult UserInput::key(int key) {
         const bool isDropDown =
             style == RVEditStyleKind::DropDownList || style == RVEditStyleKind::DropDownReport;
         if (isDropDown && (key == VK_F4 || opensList)) {
-            if (!list.showList) dropDown_.isOpen() ? dropDown_.close() : dropDown_.open();
+            if (list.showList) return 0;
+            if (dropDown_.isOpen())
+                dropDown_.close();
+            else if (showCurrentCell())
+                dropDown_.open();
             return 0;
         }
         const bool walks =
             isRadio ? isAcross || (isUpDown && instance.table->rowCount() == 1) : isUpDown && isDropDown;
-        if (walks && stepThroughList(*column, step)) return 0;
+        if (walks && (column = showCurrentCell()) && stepThroughList(*column, step)) return 0;
     }
     if (opensList) return 0;
     dropDown_.hide();
@@ -271,6 +275,13 @@ bool UserInput::openNode(bool expand) {
     return true;
 }
 
+// Nobody changes a cell that has been scrolled out of sight. The owner hears of it, and may take the cell away.
+const RVColumnGob* UserInput::showCurrentCell() {
+    RVInstance& instance = this->instance();
+    goToCell(instance, ScrollAction::ToRow, currentDataRow(instance));
+    return currentColumn();
+}
+
 // While no editor has the focus.
 LResult UserInput::character(char16_t unit, LParam lParam) {
     RVInstance& instance = this->instance();
@@ -285,8 +296,11 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         notifyOwner(instance, RVNotifyCode::Clicked);
         return 0;
     }
-    if (unit < VK_SPACE) return 0;
-    switch (*style) {
+    constexpr char16_t paste = u'V' - 64;
+    if (unit < VK_SPACE && unit != VK_BACK && unit != paste) return 0;
+    column = showCurrentCell();
+    if (!column) return 0;
+    switch (styleOf(*column)) {
         case RVEditStyleKind::CheckBox:
             toggle(*column);
             return 0;
@@ -295,14 +309,12 @@ LResult UserInput::character(char16_t unit, LParam lParam) {
         case RVEditStyleKind::DropDownList:
         case RVEditStyleKind::DropDownReport:
             if (dropDownStyle(*column).allowEdit && !isSortCell(instance, currentDataRow(instance))) break;
-            letter(*column, unit);
+            if (unit >= VK_SPACE) letter(*column, unit);
             return 0;
         default:
             break;
     }
     control_.SelectCells(u"");
-    // The cell may have been scrolled out of sight.
-    goToCell(instance, ScrollAction::ToRow, currentDataRow(instance));
     control_.placeEditor();
     if (control_.editor().isOpen()) sendMessage(control_.editor().window(), WM_CHAR, unit, lParam);
     return 1;

@@ -58,6 +58,7 @@ class UserInput {
     bool moveByKey(int key);
     bool walkTree(TreeStep);
     bool openNode(bool expand);
+    const RVColumnGob* showCurrentCell();
     LResult character(char16_t unit, LParam);
     std::optional<LResult> systemCharacter(char16_t unit);
     void letter(const RVColumnGob&, char16_t unit);

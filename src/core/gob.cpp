@@ -180,6 +180,8 @@ Answer RVGob::describe(RVDescribeContext& context, std::u16string_view property)
 
 Answer RVGob::modify(RVSyntaxContext& context, std::u16string_view property) {
     Answer answer = modifyAttribute(context, attributes(), self(), property);
+    // What looks different may be higher.
+    if (heightAutosize && has(context.effects, Effect::Repaint)) context.effects |= Effect::RowHeights;
     if (moveable || resizeable || pointer) context.instance.hasPointers = true;
     return answer;
 }

@@ -1,6 +1,7 @@
 #include "core/program_call.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "core/instance.h"
@@ -12,6 +13,9 @@ namespace rowvane {
 namespace {
 
 thread_local constinit const ProgramCall* innermost = nullptr;
+
+thread_local int libraryCalls = 0;
+thread_local std::vector<std::function<void()>> waitingCalls;
 
 // The control itself, the reports around it and the owners of their rows.
 std::vector<const RVInstance*> withAllAbove(const RVInstance& instance) {
@@ -48,6 +52,20 @@ void ProgramCall::comeBack() const {
 
 bool ProgramCall::isRunning() {
     return innermost != nullptr;
+}
+
+LibraryCall::LibraryCall() {
+    ++libraryCalls;
+}
+
+LibraryCall::~LibraryCall() {
+    if (--libraryCalls > 0 || waitingCalls.empty()) return;
+    for (const auto& call : std::exchange(waitingCalls, {})) call();
+}
+
+void LibraryCall::afterwards(std::function<void()> call) {
+    if (libraryCalls == 0) return call();
+    waitingCalls.push_back(std::move(call));
 }
 
 bool waitsForProgram(const RVInstance& instance) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 namespace rowvane {
 
@@ -28,6 +29,19 @@ class ProgramCall {
 
     const std::uint32_t id_, rowsOwnerId_;
     const ProgramCall* const outer_;
+};
+
+// A call of the program into the library.
+class LibraryCall {
+ public:
+    LibraryCall();
+    ~LibraryCall();
+    LibraryCall(const LibraryCall&) = delete;
+    LibraryCall& operator=(const LibraryCall&) = delete;
+
+    // Calls the program when nothing of the library is at work on this thread any more, so that it may end any
+    // control: behind the outermost call, or at once.
+    static void afterwards(std::function<void()> call);
 };
 
 // Whether nothing of the control may change now. The frame of the exported functions (host/api_frame.h)

@@ -69,7 +69,7 @@ std::unique_ptr<RVInstance> changedCrosstab(RVInstance& crosstab, const Crosstab
     const bool hasRows = root && root->source && root->source->table->rowCount() > 0;
     if (!root || (!hasRows && columns == CrosstabColumns::Stay)) return nullptr;
     std::u16string error;
-    auto changed = rvCompile(describeReport(crosstab, u"rowvane.syntax"), &error, crosstab.host);
+    auto changed = compileFor(crosstab, describeReport(crosstab, u"rowvane.syntax"), &error);
     if (!changed) return nullptr;
     setUpDataStore(*changed);
     changed->table->transaction.bound = crosstab.table->transaction.bound;

@@ -272,7 +272,7 @@ bool keepDefinition(RVCrosstabRV& root, const CrossTable& table) {
         isLaidOut ? rvDescribe(instance, u"rowvane.syntax")
                   : DefinitionLayout(instance, table, root.definition ? *root.definition : instance).write();
     std::u16string error;
-    std::unique_ptr<RVInstance> definition = rvCompile(text, &error, instance.host);
+    std::unique_ptr<RVInstance> definition = compileFor(instance, text, &error);
     if (!definition) return false;
     if (root.definition)
         keepLooks(*root.definition, *definition);

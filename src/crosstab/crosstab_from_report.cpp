@@ -58,7 +58,7 @@ std::unique_ptr<RVInstance> crosstabFromReport(const RVInstance& report, Crossta
     const RVCrosstabGob* described = describedCrosstab(report);
     if (!described || report.table->rowCount() == 0) return nullptr;
     std::u16string error;
-    auto crosstab = rvCompile(definitionFor(report, *described, columns), &error, report.host);
+    auto crosstab = compileFor(report, definitionFor(report, *described, columns), &error);
     if (!crosstab) return nullptr;
     setUpDataStore(*crosstab);
     RVCrosstabRV& root = *crosstabRoot(*crosstab);

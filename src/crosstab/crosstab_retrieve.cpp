@@ -5,6 +5,7 @@
 #include "core/definition/compile_finish.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_definition.h"
 #include "crosstab/generated_columns.h"
@@ -68,6 +69,7 @@ void fillRows(RVInstance& instance, RVInstance& source, const CrossTable& table,
     auto store = [&](RVRowRecord& row, int column, const RVAttribute& value) {
         rows.storeValue(row, column, rvExprEvalValue(*value->tree, context, buffer));
     };
+    const ProgramCall call(instance);
     const std::size_t first = rows.primary.size();
     for (std::int32_t row : table.rows) {
         context.moveTo(row);
@@ -145,7 +147,10 @@ bool calculateCrosstab(RVCrosstabRV& root) {
     tell(text_id::CalculatingCrosstabRows);
     const RVCrosstabGob* crosstab = findCrosstab(instance);
     if (!crosstab) return refuse(instance);
-    const auto table = makeCrossTable(*root.source, listsOf(*crosstab));
+    const auto table = [&] {
+        const ProgramCall call(instance);  // the expressions are those of the source
+        return makeCrossTable(*root.source, listsOf(*crosstab));
+    }();
     if (!table) return refuse(instance, faultOf(listsOf(*crosstab), *root.source));
     const bool hasNoColumns =
         instance.detail->objects().empty() && instance.table->source.crosstabData.empty();

@@ -41,7 +41,7 @@ WindowHandle createReport(WindowHandle window, const State& state) {
     const RVInstance& control = state.control;
     const auto syntax = rvCriteriaSyntax(control, state.select, state.arguments);
     std::u16string error;
-    auto report = syntax ? rvCompile(*syntax, &error, control.host) : nullptr;
+    auto report = syntax ? compileFor(control, *syntax, &error) : nullptr;
     if (!report) return {};
     const WindowHandle frame = childWithId(window, Frame);
     const Rect place = windowRect(frame ? frame : window);

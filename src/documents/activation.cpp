@@ -60,8 +60,9 @@ Status activateDocument(RVInstance& instance, RVDocumentGob& gob, std::int32_t r
     const Error nobody{-1, u"No program is registered that could show this document."};
     if (instance.parent) return Error{-1, u"A report inside another one is only shown."};
     const std::uint64_t names = instance.namesGeneration;
+    const bool isOle = gob.kind() == RVGobKind::Ole;
     if (!rvAcceptText(instance)) return Error{-1, u"The text in the current cell is refused."};
-    if (gob.kind() == RVGobKind::Ole) notifyOwner(instance, RVNotifyCode::OleActivating);
+    if (isOle) notifyOwner(instance, RVNotifyCode::OleActivating);
     if (instance.documentState && instance.documentState->active &&
         endActivation(instance, AskAgain::No) == 0)
         return Error{-1, u"The document that is being edited can't end now."};

@@ -26,12 +26,15 @@ bool registerDocumentServer(std::u16string_view className, const RVDocumentServe
 std::vector<DocumentServerPointer> documentServers(RVDocumentKind);
 
 // A document that a program has open. Whoever calls it holds a pointer of his own: the program may close
-// anything meanwhile. It may end the control as well: InstanceGone.
+// anything meanwhile. It may end the control as well: InstanceGone. It hears of the end when all else is done.
 class ProgramDocument {
  public:
     ProgramDocument(DocumentServerPointer server, void* document)
         : server_(std::move(server)), document_(document) {}
-    ~ProgramDocument() { server_->functions.close(document_); }
+    ~ProgramDocument() {
+        LibraryCall::afterwards(
+            [server = server_, document = document_] { server->functions.close(document); });
+    }
     ProgramDocument(const ProgramDocument&) = delete;
     ProgramDocument& operator=(const ProgramDocument&) = delete;
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -13,8 +15,11 @@ T literalOf(const RVExprRoot& root, T absent) {
     return value ? *value : absent;
 }
 
+// Within limits, so that places can be added up.
 std::int32_t toPixels(const RVInstance& instance, const RVExprRoot& root, std::int32_t length) {
-    return root.axis == Axis::None ? length : rvUnitsToPixels(instance, root.axis, length);
+    constexpr std::int32_t most = 10'000'000;
+    if (root.axis == Axis::None) return length;
+    return std::clamp(rvUnitsToPixels(instance, root.axis, length), -most, most);
 }
 
 }  // namespace

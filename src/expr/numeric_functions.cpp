@@ -1,10 +1,10 @@
-#include <array>
 #include <cmath>
 #include <numbers>
 
 #include "core/definition/resource_name.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "expr/evaluations.h"
 #include "expr/evaluator.h"
 #include "platform/profile_file.h"
 #include "platform/random.h"
@@ -52,17 +52,6 @@ double drawNumber(double upTo) {
     return upTo <= 0 ? nullNumber : std::ceil(randomNumbers().next() / 32768.0 * upTo);
 }
 
-double ofNumbers(Op function, double a, double b) {
-    switch (function) {
-        case Op::Mod:
-            return std::fmod(a, b);
-        case Op::Round:
-            return roundTo(a, b);
-        default:
-            return truncateTo(a, b);
-    }
-}
-
 double textToWhole(std::u16string_view text) {
     if (!shrNumberTextPrepare(text).isValid) return 0;
     const std::u16string number = shrNumberTextPrepare(text, NumberForm::Either).text;
@@ -76,6 +65,15 @@ double textToSmallWhole(std::u16string_view text) {
     return !isNull(value) && (value > INT16_MAX || value < INT16_MIN) ? 0 : value;
 }
 
+double textToNumber(std::u16string_view text) {
+    return textToDouble(shrNumberTextPrepare(text).text);
+}
+
+double textToReal(std::u16string_view text) {
+    const PlainNumber number = shrNumberTextPrepare(text);
+    return number.isValid ? textToDouble(number.text) : 0;
+}
+
 double firstByte(std::u16string_view text) {
     auto bytes = CodePage::current().encode(text.substr(0, 1));
     if (!bytes) return -1;
@@ -86,90 +84,6 @@ double byteCount(std::u16string_view text) {
     auto bytes = CodePage::current().encode(text);
     return bytes ? static_cast<double>(bytes->size()) : -1;
 }
-
-// --- Functions of one argument, by its type
-
-template <typename Argument>
-struct Evaluation {
-    Op function;
-    double (*of)(Argument);
-};
-
-constexpr Evaluation<double> ofNumber[] = {
-    {Op::Abs, [](double x) { return std::fabs(x); }},
-    {Op::Acos, [](double x) { return std::acos(x); }},
-    {Op::Asin, [](double x) { return std::asin(x); }},
-    {Op::Atan, [](double x) { return std::atan(x); }},
-    {Op::Ceiling, [](double x) { return std::ceil(x); }},
-    {Op::Cos, [](double x) { return std::cos(x); }},
-    {Op::Exp, [](double x) { return std::exp(x); }},
-    {Op::Fact, factorial},
-    {Op::Int, [](double x) { return std::floor(x); }},
-    {Op::Log, [](double x) { return std::log(x); }},
-    {Op::LogTen, [](double x) { return std::log10(x); }},
-    {Op::Pi, [](double x) { return x * std::numbers::pi; }},
-    {Op::Rand, drawNumber},
-    {Op::Sign, [](double x) { return x < 0    ? -1.0
-                                     : x == 0 ? 0.0
-                                              : 1.0; }},
-    {Op::Sin, [](double x) { return std::sin(x); }},
-    {Op::Sqrt, [](double x) { return x < 0 ? nullNumber : std::sqrt(x); }},
-    {Op::Tan, [](double x) { return std::tan(x); }},
-};
-
-constexpr Evaluation<std::u16string_view> ofText[] = {
-    {Op::Asc, [](std::u16string_view text) { return text.empty() ? 0.0 : text[0]; }},
-    {Op::AscByte, firstByte},
-    {Op::Len, [](std::u16string_view text) { return static_cast<double>(text.size()); }},
-    {Op::LenBytes, byteCount},
-    {Op::TextToInteger, textToSmallWhole},
-    {Op::TextToLong, textToWhole},
-    {Op::TextToNumber,
-     [](std::u16string_view text) { return textToDouble(shrNumberTextPrepare(text).text); }},
-    {Op::TextToReal,
-     [](std::u16string_view text) {
-         const PlainNumber number = shrNumberTextPrepare(text);
-         return number.isValid ? textToDouble(number.text) : 0;
-     }},
-};
-
-using Moment = const RVDateTime&;
-constexpr Evaluation<Moment> ofDate[] = {
-    {Op::Day, [](Moment date) { return date.hasDate() ? date.day : nullNumber; }},
-    {Op::DayNumber, [](Moment date) { return date.hasDate() ? shrDateDayOfWeek(date) + 1 : nullNumber; }},
-    {Op::Month, [](Moment date) { return date.hasDate() ? date.month + 1 : nullNumber; }},
-    {Op::Year, [](Moment date) { return date.hasDate() ? date.year + 1900 : nullNumber; }},
-    {Op::Hour, [](Moment time) { return time.hasTime() ? time.hour : nullNumber; }},
-    {Op::Minute, [](Moment time) { return time.hasTime() ? time.minute : nullNumber; }},
-    {Op::Second, [](Moment time) { return time.hasTime() ? time.second : nullNumber; }},
-};
-
-template <typename Argument, std::size_t count>
-constexpr double (*find(const Evaluation<Argument> (&known)[count], Op function))(Argument) {
-    for (const Evaluation<Argument>& evaluation : known)
-        if (evaluation.function == function) return evaluation.of;
-    return nullptr;
-}
-
-// A function that nobody evaluates doesn't compile.
-#define OPCODE(number, name, layout, type)                                                             \
-    static_assert(NodeLayout::layout != NodeLayout::Unary || RVExprType::type != RVExprType::Number || \
-                      Op::name == Op::Negate || find(ofNumber, Op::name) || find(ofText, Op::name) ||  \
-                      find(ofDate, Op::name),                                                          \
-                  #name " has no evaluation");
-#include "expr/opcodes.def"
-
-// By opcode, so that no row has to search.
-template <typename Argument, std::size_t count>
-constexpr auto byOpcode(const Evaluation<Argument> (&known)[count]) {
-    std::array<double (*)(Argument), opcodeCount> all{};
-    for (const Evaluation<Argument>& evaluation : known)
-        all[static_cast<std::size_t>(evaluation.function)] = evaluation.of;
-    return all;
-}
-constexpr auto numberFunctions = byOpcode(ofNumber);
-constexpr auto textFunctions = byOpcode(ofText);
-constexpr auto dateFunctions = byOpcode(ofDate);
 
 // Places count from 1; 0 is nowhere.
 template <typename View>
@@ -219,57 +133,127 @@ double color(const RVExprNode& node, const RVExprEvalContext& context) {
     return value;
 }
 
+double daysAfter(const RVExprNode& node, const RVExprEvalContext& context) {
+    const RVDateTime from = rvExprEvalDateTime(node[0], context), to = rvExprEvalDateTime(node[1], context);
+    return from.hasDate() && to.hasDate() ? shrDateDaysAfter(to, from) : nullNumber;
+}
+
+double secondsAfter(const RVExprNode& node, const RVExprEvalContext& context) {
+    const RVDateTime from = rvExprEvalDateTime(node[0], context), to = rvExprEvalDateTime(node[1], context);
+    return from.hasTime() && to.hasTime() ? shrDateSecondsAfter(to, from) : nullNumber;
+}
+
+// --- Functions that only need the values of their arguments; null where one of them is
+
+template <double (*of)(double)>
+double ofNumber(const RVExprNode& node, const RVExprEvalContext& context) {
+    const double x = rvExprEvalDouble(node[0], context);
+    return isNull(x) ? nullNumber : of(x);
+}
+
+template <double (*of)(double, double)>
+double ofNumbers(const RVExprNode& node, const RVExprEvalContext& context) {
+    const double a = rvExprEvalDouble(node[0], context), b = rvExprEvalDouble(node[1], context);
+    return isNull(a) || isNull(b) ? nullNumber : of(a, b);
+}
+
+template <double (*of)(std::u16string_view)>
+double ofText(const RVExprNode& node, const RVExprEvalContext& context) {
+    TextBuffer buffer;
+    const std::u16string_view text = rvExprEvalString(node[0], context, buffer);
+    return isNull(text) ? nullNumber : of(text);
+}
+
+using Moment = const RVDateTime&;
+template <int (*of)(Moment)>
+double ofDate(const RVExprNode& node, const RVExprEvalContext& context) {
+    const RVDateTime date = rvExprEvalDateTime(node[0], context);
+    return date.hasDate() ? of(date) : nullNumber;
+}
+
+template <int (*of)(Moment)>
+double ofTime(const RVExprNode& node, const RVExprEvalContext& context) {
+    const RVDateTime time = rvExprEvalDateTime(node[0], context);
+    return time.hasTime() ? of(time) : nullNumber;
+}
+
+using NumberEvaluation = double (*)(const RVExprNode&, const RVExprEvalContext&);
+struct NumberFunction {
+    Op opcode;
+    NumberEvaluation evaluation;
+};
+
+constexpr NumberFunction functions[] = {
+    {Op::Abs, ofNumber<[](double x) { return std::fabs(x); }>},
+    {Op::Acos, ofNumber<[](double x) { return std::acos(x); }>},
+    {Op::Asc, ofText<[](std::u16string_view text) { return text.empty() ? 0.0 : text[0]; }>},
+    {Op::AscByte, ofText<firstByte>},
+    {Op::Asin, ofNumber<[](double x) { return std::asin(x); }>},
+    {Op::Atan, ofNumber<[](double x) { return std::atan(x); }>},
+    {Op::Ceiling, ofNumber<[](double x) { return std::ceil(x); }>},
+    {Op::Cos, ofNumber<[](double x) { return std::cos(x); }>},
+    {Op::CurrentRow, positionFunction},
+    {Op::Day, ofDate<[](Moment date) { return int{date.day}; }>},
+    {Op::DayNumber, ofDate<[](Moment date) { return shrDateDayOfWeek(date) + 1; }>},
+    {Op::DaysAfter, daysAfter},
+    {Op::Exp, ofNumber<[](double x) { return std::exp(x); }>},
+    {Op::Fact, ofNumber<factorial>},
+    {Op::GetRow, positionFunction},
+    {Op::Hour, ofTime<[](Moment time) { return int{time.hour}; }>},
+    {Op::Int, ofNumber<[](double x) { return std::floor(x); }>},
+    {Op::LastPos, place},
+    {Op::Len, ofText<[](std::u16string_view text) { return static_cast<double>(text.size()); }>},
+    {Op::LenBytes, ofText<byteCount>},
+    {Op::Log, ofNumber<[](double x) { return std::log(x); }>},
+    {Op::LogTen, ofNumber<[](double x) { return std::log10(x); }>},
+    {Op::Minute, ofTime<[](Moment time) { return int{time.minute}; }>},
+    {Op::Mod, ofNumbers<[](double a, double b) { return std::fmod(a, b); }>},
+    {Op::Month, ofDate<[](Moment date) { return date.month + 1; }>},
+    {Op::Page, positionFunction},
+    {Op::PageAbs, positionFunction},
+    {Op::PageAcross, positionFunction},
+    {Op::PageCount, positionFunction},
+    {Op::PageCountAcross, positionFunction},
+    {Op::Pi, ofNumber<[](double x) { return x * std::numbers::pi; }>},
+    {Op::Pos, place},
+    {Op::PosBytes, place},
+    {Op::ProfileInt, profileEntry},
+    {Op::Rand, ofNumber<drawNumber>},
+    {Op::Rgb, color},
+    {Op::Round, ofNumbers<roundTo>},
+    {Op::RowCount, positionFunction},
+    {Op::RowHeight, positionFunction},
+    {Op::Second, ofTime<[](Moment time) { return int{time.second}; }>},
+    {Op::SecondsAfter, secondsAfter},
+    {Op::Sign, ofNumber<[](double x) { return x < 0    ? -1.0
+                                              : x == 0 ? 0.0
+                                                       : 1.0; }>},
+    {Op::Sin, ofNumber<[](double x) { return std::sin(x); }>},
+    {Op::Sqrt, ofNumber<[](double x) { return x < 0 ? nullNumber : std::sqrt(x); }>},
+    {Op::Tan, ofNumber<[](double x) { return std::tan(x); }>},
+    {Op::TextToInteger, ofText<textToSmallWhole>},
+    {Op::TextToLong, ofText<textToWhole>},
+    {Op::TextToNumber, ofText<textToNumber>},
+    {Op::TextToReal, ofText<textToReal>},
+    {Op::Truncate, ofNumbers<truncateTo>},
+    {Op::Year, ofDate<[](Moment date) { return date.year + 1900; }>},
+};
+
+constexpr auto evaluations = evaluationsByOpcode<NumberEvaluation>(functions);
+#define OPCODE(number, name, layout, type)                                            \
+    static_assert(evaluations[number] || !isFunction(Op::name, NodeLayout::layout) || \
+                      RVExprType::type != RVExprType::Number,                         \
+                  #name " has no evaluation");
+#include "expr/opcodes.def"
+
 }  // namespace
 
 double numberFunction(const RVExprNode& node, const RVExprEvalContext& context) {
-    switch (node.opcode) {
-        case Op::Pos:
-        case Op::PosBytes:
-        case Op::LastPos:
-            return place(node, context);
-        case Op::Rgb:
-            return color(node, context);
-        case Op::ProfileInt:
-            return profileEntry(node, context);
-        case Op::DaysAfter:
-        case Op::SecondsAfter: {
-            RVDateTime from = rvExprEvalDateTime(node[0], context), to = rvExprEvalDateTime(node[1], context);
-            if (node.opcode == Op::DaysAfter)
-                return from.hasDate() && to.hasDate() ? shrDateDaysAfter(to, from) : nullNumber;
-            return from.hasTime() && to.hasTime() ? shrDateSecondsAfter(to, from) : nullNumber;
-        }
-        case Op::GetRow:
-            return context.row - context.firstRow + 1 + node.rowOffset;
-        case Op::RowCount:
-            return context.table ? context.table->rowCount() : 0;
-        default:
-            break;
-    }
-    NodeLayout layout = infoOf(node.opcode).layout;
-    if (layout == NodeLayout::Leaf) return positionFunction(node, context);
+    const NodeLayout layout = infoOf(node.opcode).layout;
     if (layout == NodeLayout::CrosstabValue || layout == NodeLayout::CrosstabHeader)
         return crosstabNumber(node, context);
-    if (layout == NodeLayout::Binary) {
-        double a = rvExprEvalDouble(node[0], context), b = rvExprEvalDouble(node[1], context);
-        return isNull(a) || isNull(b) ? nullNumber : ofNumbers(node.opcode, a, b);
-    }
-    if (layout != NodeLayout::Unary) return nullNumber;
-    const auto function = static_cast<std::size_t>(node.opcode);
-    switch (rvExprStaticType(node[0])) {
-        case RVExprType::String: {
-            TextBuffer buffer;
-            auto text = rvExprEvalString(node[0], context, buffer);
-            return isNull(text) || !textFunctions[function] ? nullNumber : textFunctions[function](text);
-        }
-        case RVExprType::DateTime:
-        case RVExprType::Time:
-            return dateFunctions[function] ? dateFunctions[function](rvExprEvalDateTime(node[0], context))
-                                           : nullNumber;
-        default: {
-            double x = rvExprEvalDouble(node[0], context);
-            return isNull(x) || !numberFunctions[function] ? nullNumber : numberFunctions[function](x);
-        }
-    }
+    const NumberEvaluation evaluation = evaluations[static_cast<std::size_t>(node.opcode)];
+    return evaluation ? evaluation(node, context) : nullNumber;
 }
 
 }  // namespace rowvane

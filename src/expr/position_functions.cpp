@@ -41,6 +41,10 @@ double positionFunction(const RVExprNode& node, const RVExprEvalContext& context
         case Op::CurrentRow:
             return context.table && context.table->currentRow >= 0 ? context.table->currentRow + 1
                                                                    : nullNumber;
+        case Op::GetRow:
+            return context.row - context.firstRow + 1 + node.rowOffset;
+        case Op::RowCount:
+            return context.table ? context.table->rowCount() : 0;
         case Op::RowHeight:
             return context.record(0) ? pages.rowHeight(context.row).value_or(instance.detail->height)
                                      : nullNumber;

@@ -5,6 +5,7 @@
 #include "core/definition/resource_name.h"
 #include "core/instance.h"
 #include "core/program_call.h"
+#include "expr/evaluations.h"
 #include "expr/evaluator.h"
 #include "platform/profile_file.h"
 #include "platform/text/code_page.h"
@@ -87,14 +88,8 @@ class Function {
         return buffer_.join(buffer_.join(head, added), tail);
     }
 
-    std::u16string_view changeCase(char16_t (*change)(char16_t)) const {
-        auto text = operand(0);
-        if (isNull(text)) return {};
-        char16_t* changed = buffer_.copy(text);
-        for (std::size_t i = 0; i < text.size(); ++i) changed[i] = change(changed[i]);
-        return {changed, text.size()};
-    }
-
+    std::u16string_view lower() const { return changeCase(toLower); }
+    std::u16string_view upper() const { return changeCase(toUpper); }
     std::u16string_view wordCap() const {
         auto text = operand(0);
         if (isNull(text)) return {};
@@ -197,6 +192,8 @@ class Function {
             itemDisplayText(instanceOf(context_), context_.row + column.rowOffset, column.column));
     }
 
+    std::u16string_view formatted() const { return formatFunction(node_, context_, buffer_); }
+
     std::u16string_view typedText() const {
         auto& instance = context_.instance;
         std::optional<std::u16string> text = instance.evaluation.validationText;
@@ -217,6 +214,14 @@ class Function {
         return isNull(text) || (isNull(numbers) || ...);
     }
 
+    std::u16string_view changeCase(char16_t (*change)(char16_t)) const {
+        auto text = operand(0);
+        if (isNull(text)) return {};
+        char16_t* changed = buffer_.copy(text);
+        for (std::size_t i = 0; i < text.size(); ++i) changed[i] = change(changed[i]);
+        return {changed, text.size()};
+    }
+
     // The text over and over, to this length.
     std::u16string_view filled(std::u16string_view text, std::size_t length) const {
         if (text.empty()) return emptyText;
@@ -235,61 +240,56 @@ class Function {
     TextBuffer& buffer_;
 };
 
+struct TextFunction {
+    Op opcode;
+    std::u16string_view (Function::*evaluation)() const;
+};
+
+constexpr TextFunction functions[] = {
+    {Op::Char, &Function::character},
+    {Op::CharByte, &Function::bytes},
+    {Op::DateToText, &Function::formatted},
+    {Op::DayName, &Function::formatted},
+    {Op::DecimalToText, &Function::formatted},
+    {Op::Describe, &Function::describe},
+    {Op::Fill, &Function::fill},
+    {Op::FillBytes, &Function::bytes},
+    {Op::GetText, &Function::typedText},
+    {Op::Left, &Function::left},
+    {Op::LeftBytes, &Function::bytes},
+    {Op::LeftTrim, &Function::trim},
+    {Op::LookupDisplay, &Function::lookUpDisplay},
+    {Op::Lower, &Function::lower},
+    {Op::Mid, &Function::mid},
+    {Op::MidBytes, &Function::bytes},
+    {Op::NumberToText, &Function::formatted},
+    {Op::ProfileString, &Function::profile},
+    {Op::Replace, &Function::replace},
+    {Op::ReplaceBytes, &Function::bytes},
+    {Op::Right, &Function::right},
+    {Op::RightBytes, &Function::bytes},
+    {Op::RightTrim, &Function::trim},
+    {Op::Space, &Function::space},
+    {Op::TextToText, &Function::formatted},
+    {Op::TimeToText, &Function::formatted},
+    {Op::Trim, &Function::trim},
+    {Op::Upper, &Function::upper},
+    {Op::WordCap, &Function::wordCap},
+};
+
+constexpr auto evaluations = evaluationsByOpcode<decltype(TextFunction::evaluation)>(functions);
+#define OPCODE(number, name, layout, type)                                            \
+    static_assert(evaluations[number] || !isFunction(Op::name, NodeLayout::layout) || \
+                      RVExprType::type != RVExprType::String,                         \
+                  #name " has no evaluation");
+#include "expr/opcodes.def"
+
 }  // namespace
 
 std::u16string_view textFunction(const RVExprNode& node, const RVExprEvalContext& context,
                                  TextBuffer& buffer) {
-    Function function(node, context, buffer);
-    switch (node.opcode) {
-        case Op::Left:
-            return function.left();
-        case Op::Right:
-            return function.right();
-        case Op::Mid:
-            return function.mid();
-        case Op::Fill:
-            return function.fill();
-        case Op::Replace:
-            return function.replace();
-        case Op::Lower:
-            return function.changeCase(toLower);
-        case Op::Upper:
-            return function.changeCase(toUpper);
-        case Op::WordCap:
-            return function.wordCap();
-        case Op::LeftTrim:
-        case Op::RightTrim:
-        case Op::Trim:
-            return function.trim();
-        case Op::Char:
-            return function.character();
-        case Op::Space:
-            return function.space();
-        case Op::CharByte:
-        case Op::FillBytes:
-        case Op::LeftBytes:
-        case Op::RightBytes:
-        case Op::MidBytes:
-        case Op::ReplaceBytes:
-            return function.bytes();
-        case Op::ProfileString:
-            return function.profile();
-        case Op::Describe:
-            return function.describe();
-        case Op::LookupDisplay:
-            return function.lookUpDisplay();
-        case Op::GetText:
-            return function.typedText();
-        case Op::DayName:
-        case Op::NumberToText:
-        case Op::DecimalToText:
-        case Op::DateToText:
-        case Op::TimeToText:
-        case Op::TextToText:
-            return formatFunction(node, context, buffer);
-        default:
-            return {};
-    }
+    const auto evaluation = evaluations[static_cast<std::size_t>(node.opcode)];
+    return evaluation ? (Function(node, context, buffer).*evaluation)() : std::u16string_view();
 }
 
 }  // namespace rowvane

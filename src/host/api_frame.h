@@ -38,6 +38,7 @@ Answer refusal(int code) {
 
 template <typename Work>
 auto guarded(Work work) noexcept -> decltype(work()) {
+    const LibraryCall call;
     try {
         return work();
     } catch (...) {  // the owner ended the control meanwhile, or there is no memory

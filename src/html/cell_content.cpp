@@ -24,6 +24,16 @@ namespace rowvane {
 
 namespace {
 
+constexpr int solidBrush = 6;  // below it are those that only draw lines
+
+std::optional<Color> colorBehind(const RVInstance& instance, const RVBackground& background) {
+    constexpr int transparentMode = 1;
+    if (!background.color || rvExprEvalIntAttr(instance, background.mode) == transparentMode)
+        return std::nullopt;
+    const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance, background.color));
+    return isTransparent(color) ? std::nullopt : std::optional(rvColorToRGB(color));
+}
+
 class ContentReader {
  public:
     ContentReader(RVInstance& instance, RVPaintContext& context) : instance_(instance), context_(context) {}
@@ -60,12 +70,9 @@ class ContentReader {
     int number(const RVAttribute& attribute) const { return rvExprEvalIntAttr(instance_, attribute); }
 
     void readLook(const RVFont& font, const RVBackground& background, const RVAttribute& color) {
-        constexpr int transparentMode = 1;
         content_.font = &context_.font(font);
         content_.color = content_.borderColor = rvColorToRGB(static_cast<RVColor>(number(color)));
-        if (!background.color || number(background.mode) == transparentMode) return;
-        const auto behind = static_cast<RVColor>(number(background.color));
-        if (!isTransparent(behind)) content_.background = rvColorToRGB(behind);
+        content_.background = colorBehind(instance_, background);
     }
 
     void readLink(const RVHtmlLink& link) {
@@ -191,19 +198,30 @@ std::optional<CellContent> cellContent(RVInstance& instance, RVPaintContext& con
 }
 
 std::optional<Color> fillColor(const RVInstance& instance, const RVRectGob& shape) {
-    constexpr int solid = 6;
-    if (shape.visible && rvExprEvalIntAttr(instance, shape.visible) == 0) return std::nullopt;
-    if (rvExprEvalIntAttr(instance, shape.brush.hatch) != solid) return std::nullopt;
+    const int hatch = rvExprEvalIntAttr(instance, shape.brush.hatch);
+    const bool isHidden = shape.visible && rvExprEvalIntAttr(instance, shape.visible) == 0;
+    if (isHidden || hatch < 0 || hatch > solidBrush) return std::nullopt;
+    if (hatch < solidBrush) return colorBehind(instance, shape.background);
     return rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, shape.brush.color)));
 }
 
-Outline outlineOf(const RVInstance& instance, const RVPen& pen) {
-    constexpr std::u16string_view styles[] = {u"solid",  u"dashed", u"dotted", u"dashed",
-                                              u"dashed", u"none",   u"solid"};
+Outline outlineOf(const RVInstance& instance, const RVPen& pen, int pixel) {
+    struct Style {
+        std::u16string_view name, dashes;
+    };
+    constexpr Style styles[] = {{u"solid"},
+                                {u"dashed", u"18 6"},
+                                {u"dotted", u"3 3"},
+                                {u"dashed", u"9 6 3 6"},
+                                {u"dashed", u"9 3 3 3 3 3"},
+                                {u"none"},
+                                {u"solid"}};
     const auto number = static_cast<std::size_t>(rvExprEvalIntAttr(instance, pen.style));
-    const std::u16string_view style = styles[number < std::size(styles) ? number : 0];
-    if (style == u"none") return {};
-    return {std::max(rvExprEvalIntAttr(instance, pen.width), 1), style,
+    const Style& style = styles[number < std::size(styles) ? number : 0];
+    if (style.name == u"none") return {};
+    // Only thin pens have dashes.
+    const int width = style.dashes.empty() ? std::max(rvExprEvalIntAttr(instance, pen.width), 1) : pixel;
+    return {width, style.name, style.dashes,
             rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, pen.color)))};
 }
 

@@ -40,10 +40,11 @@ std::u16string withoutAccessKeys(std::u16string_view);
 std::optional<Color> fillColor(const RVInstance&, const RVRectGob&);
 // How a pen draws, as styles of borders have it.
 struct Outline {
-    int width = 0;  // 0: nothing is drawn
-    std::u16string_view style;
+    int width = 0;                      // 0: nothing is drawn
+    std::u16string_view style, dashes;  // the latter as drawings have it, "3 3"
     Color color = 0;
 };
-Outline outlineOf(const RVInstance&, const RVPen&);
+// Dashes are as wide as a pixel.
+Outline outlineOf(const RVInstance&, const RVPen&, int pixel = 1);
 
 }  // namespace rowvane

@@ -103,6 +103,13 @@ void numberTabOrder(const std::vector<RVGridColumnOrder::Column>& columns) {
     for (RVColumnGob* object : reached) object->tabSequence = next += 10;
 }
 
+// In a tree the first column has room for the nodes, and each level stands further in.
+int nodeIndent(const RVInstance& instance, const RVBand& band) {
+    if (band.kind() == RVBandKind::Detail)
+        return rvTreeIndentPixels(instance, static_cast<int>(instance.groups.size()));
+    return band.kind() == RVBandKind::GroupHeader ? rvTreeIndentPixels(instance, band.groupLevel) : 0;
+}
+
 bool belongsToColumns(const RVBand& band) {
     return band.kind() != RVBandKind::Foreground && band.kind() != RVBandKind::Background;
 }
@@ -151,16 +158,45 @@ void RVGridColumnOrder::attachObjects(const RVInstance& instance) {
     for (const Column& column : columns_) attached.insert(column.objects.begin(), column.objects.end());
     for (const RVBand* band : instance.bands()) {
         if (!belongsToColumns(*band)) continue;
-        for (auto& object : band->objects())
-            if (object->kind() != RVGobKind::Crosstab && !attached.contains(object.get()))
-                columns_[columnOf(instance, *object)].objects.push_back(object.get());
+        for (auto& object : band->objects()) {
+            if (object->kind() == RVGobKind::Crosstab || attached.contains(object.get())) continue;
+            const std::optional<std::size_t> own = ownColumnOf(instance, *object);
+            columns_[own ? *own : columnOf(instance, *object)].objects.push_back(object.get());
+        }
     }
 }
 
-// The column over which the left half of an object stands.
+// The column whose key the object is, or whose place and width it has. Several can have them, since a hidden
+// column stays where its neighbour moved: then each takes one object of a line, in the order of the
+// definition.
+std::optional<std::size_t> RVGridColumnOrder::ownColumnOf(const RVInstance& instance,
+                                                          const RVGob& object) const {
+    const auto indexOf = [this](const RVGob* key) {
+        const auto found = std::ranges::find(columns_, key, &Column::key);
+        return found == columns_.end() ? std::nullopt : std::optional<std::size_t>(found - columns_.begin());
+    };
+    if (const auto own = indexOf(&object)) return own;
+    if (followsColumn(object.kind()) != Follows::PlaceAndWidth) return std::nullopt;
+    const auto isBeside = [&](const RVGob* other) {
+        return other->band == object.band && other->y(instance) == object.y(instance);
+    };
+    const int left = object.x(instance), width = object.width(instance);
+    // Titles begin above the nodes of a tree, and are only as wide as their column while it's hidden.
+    const int nodes = nodeIndent(instance, *instance.detail) - nodeIndent(instance, *object.band);
+    const auto hasPlaceOf = [&](const RVGob& key) {
+        const int before = key.x(instance) - left, more = width - key.width(instance);
+        return (before == 0 || before == nodes) && (more == 0 || more == before);
+    };
+    for (const auto& key : instance.detail->objects()) {
+        if (!hasPlaceOf(*key)) continue;
+        const auto column = indexOf(key.get());
+        if (column && std::ranges::none_of(columns_[*column].objects, isBeside)) return column;
+    }
+    return std::nullopt;
+}
+
+// The column over which the left half of an object stands; a hidden one only where no other is.
 std::size_t RVGridColumnOrder::columnOf(const RVInstance& instance, const RVGob& object) const {
-    auto own = std::ranges::find(columns_, &object, &Column::key);
-    if (own != columns_.end()) return static_cast<std::size_t>(own - columns_.begin());
     const int left = object.x(instance), middle = left + std::max(object.width(instance) / 2, 0);
     auto isOver = [&](const Column& column) {
         const int begin = column.key->x(instance), end = begin + column.key->width(instance);
@@ -172,18 +208,15 @@ std::size_t RVGridColumnOrder::columnOf(const RVInstance& instance, const RVGob&
         return first == columns_.end() ? columns_.size() - 1
                                        : static_cast<std::size_t>(first - columns_.begin());
     }
-    std::size_t column = columns_.size() - 1;
-    while (column > 0 && !isOver(columns_[column])) --column;
-    return column;
+    const auto isShown = [](const Column& column) { return !isHidden(*column.key); };
+    const auto hidden = std::ranges::partition_point(columns_, isShown);
+    for (auto [begin, end] : {std::pair(columns_.begin(), hidden), std::pair(hidden, columns_.end())})
+        while (end != begin)
+            if (isOver(*--end)) return static_cast<std::size_t>(end - columns_.begin());
+    return 0;
 }
 
 void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
-    // In a tree the first column has room for the nodes, and each level stands further in.
-    auto indentOf = [&](const RVBand& band) {
-        if (band.kind() == RVBandKind::Detail)
-            return rvTreeIndentPixels(instance, static_cast<int>(instance.groups.size()));
-        return band.kind() == RVBandKind::GroupHeader ? rvTreeIndentPixels(instance, band.groupLevel) : 0;
-    };
     // A page header above another one holds titles over several columns.
     auto keepsWidth = [&](const RVBand& band) {
         return band.kind() == RVBandKind::Header &&
@@ -193,7 +226,8 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
     int x = gap;
     for (Column& column : columns_) {
         const bool isFirst = &column == &columns_.front();
-        const int width = column.key->width(instance) + (isFirst ? indentOf(*instance.detail) : 0);
+        const int width =
+            column.key->width(instance) + (isFirst ? nodeIndent(instance, *instance.detail) : 0);
         const bool isLeftOut = isHidden(*column.key);
         if (pageWidth > 0 && x % pageWidth > gap && x % pageWidth + width > pageWidth)
             x += pageWidth - x % pageWidth + gap;
@@ -204,7 +238,7 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
             // Where shapes stand in the definition they were put with care; from then on they go along.
             if (follows == Follows::Place) shift(instance, *object, left - column.left.value_or(left));
             if (follows != Follows::PlaceAndWidth) continue;
-            const int indent = isFirst ? indentOf(*object->band) : 0;
+            const int indent = isFirst ? nodeIndent(instance, *object->band) : 0;
             if (!isLeftOut) setLength(instance, object->place.x, rvPixelsToUnitsX(instance, x + indent));
             if (object != column.key && !keepsWidth(*object->band))
                 setLength(instance, object->place.width,

@@ -36,6 +36,7 @@ class RVGridColumnOrder {
  private:
     void findKeys(RVInstance&, Objects);
     void attachObjects(const RVInstance&);
+    std::optional<std::size_t> ownColumnOf(const RVInstance&, const RVGob&) const;
     std::size_t columnOf(const RVInstance&, const RVGob&) const;
     void keepNodesOnTheLeft(const RVInstance&, const RVGob* formerFirst);
     void placeColumns(RVInstance&, int pageWidth = 0);

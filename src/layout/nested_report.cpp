@@ -398,7 +398,11 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     shown_->arguments = source.argumentValues;
     if (result != retrieveFailed) return true;
     failed_ = true;
-    return !asksUser && tellDatabaseError(report, own.errorCode, child_->messageText);
+    if (!asksUser) return tellDatabaseError(report, own.errorCode, child_->messageText);
+    report.messageText =
+        definition_ + u": " +
+        rvMessageFormat(text_id::ArgumentCountDiffers, {source.arguments.size(), 0}).value_or(u"");
+    return false;
 }
 
 void RVNestedReport::turnTo(Rows& rows) {
@@ -427,7 +431,8 @@ void RVNestedReport::followParent() {
     child_->print.preview = parent_.print.preview;
     if (scaleGeneration_ == parent_.scaleGeneration) return;
     scaleGeneration_ = parent_.scaleGeneration;
-    child_->screen = parent_.screen;
+    // A page that counts more exactly than a screen has no other pixels.
+    child_->screen = child_->units == RVUnits::Pixels ? DeviceScale() : parent_.screen;
     child_->device = parent_.device;
     child_->zoom = parent_.zoom;
     child_->scalesForDevice = parent_.scalesForDevice;

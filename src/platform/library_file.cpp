@@ -189,6 +189,12 @@ Status LibraryFile::write(std::u16string_view entry, std::string_view content, s
     return ok();
 }
 
+std::u16string reportEntry(std::u16string_view name) {
+    std::u16string entry(name);
+    if (name.find(u'.') == name.npos) entry += entryExtension;
+    return entry;
+}
+
 Result<std::string> readLibraryEntry(std::span<const std::u16string> libraries, std::u16string_view entry) {
     Error problem = noEntry(entry);
     for (const std::u16string& name : libraries) {
@@ -210,8 +216,7 @@ Result<std::string> readLibraryEntry(std::span<const std::u16string> libraries, 
             continue;
         }
         if (Result<std::string> content = library->read(entry)) return content;
-        if (entry.find(u'.') != entry.npos) continue;
-        if (auto content = library->read(std::u16string(entry).append(entryExtension))) return content;
+        if (auto content = library->read(reportEntry(entry))) return content;
     }
     return problem;
 }

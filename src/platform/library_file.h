@@ -40,6 +40,8 @@ class LibraryFile {
     std::unique_ptr<sqlite3, Close> connection_;
 };
 
+// The entry in which a library keeps a report of this name: without an ending it gets ".rvo".
+std::u16string reportEntry(std::u16string_view name);
 // The content of an entry from the first of these libraries that has it. A folder is a library as well: its
 // entries are the files in it, whose names may end in ".rv". A name without an ending also finds the entry
 // that ends in ".rvo". Two libraries are always there: the lists of the dialogs come from "qfvm105.dll", and

@@ -196,7 +196,7 @@ class InnerReports {
         names_.emplace_back(name);
         const int number = static_cast<int>(names_.size());
         const std::u16string text = describeReport(report, u"rowvane.syntax");
-        auto compiled = rvCompile(text, nullptr, report.host);
+        auto compiled = compileFor(report, text);
         if (!compiled) return Error{-1, u"The definition of a report inside this one can't be written."};
         if (documents_)
             if (Status saved = saveDocuments(*documents_, report, number); !saved) return saved;
@@ -273,7 +273,7 @@ Status saveDefinition(RVStorage& storage, std::u16string_view text, RVInstance* 
 Status SaveHLXToStorage(RVInstance& instance, RVStorage& storage, RowStates states) {
     if (!instance.table) return Error{-1, u"The report has no rows."};
     const std::u16string text = describeReport(instance, u"rowvane.syntax");
-    auto compiled = rvCompile(text, nullptr, instance.host);
+    auto compiled = compileFor(instance, text);
     if (!compiled) return Error{-1, u"The definition of the report can't be written."};
     if (Status status = writeFormat(storage); !status) return status;
     if (Status status = saveDefinition(storage, text, compiled.get()); !status) return status;

@@ -5,6 +5,7 @@
 #include "core/attributes/colors.h"
 #include "core/instance.h"
 #include "html/page/looks.h"
+#include "platform/settings.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -60,10 +61,15 @@ CellStyles::CellStyles(const RVInstance& instance, PageUnits units, bool isInsid
     : units_(units),
       reportColor_(rvColorToRGB(instance.color)),
       isGridLike_(instance.isGridLike()),
-      isInsideOther_(isInsideOther) {}
+      isInsideOther_(isInsideOther),
+      thinsBorders_(settings().flag(u"VodoDuvod Behavior", u"HTMLThinBorder", false)) {}
 
 bool CellStyles::isOwnBackground(const CellContent& content) const {
     return content.background && *content.background != reportColor_;
+}
+
+bool CellStyles::isThinned(BorderStyle border) const {
+    return thinsBorders_ && border >= BorderStyle::Underline;
 }
 
 // The family behind the face stands in where it isn't installed.
@@ -109,7 +115,10 @@ Declarations CellStyles::look(const CellContent& content) const {
     look.add(u"border-style", borderStyle(content.border));
     const bool isThin = content.border == BorderStyle::Box ||
                         (isGridLike_ && content.font && content.border != BorderStyle::None);
-    if (isThin) look.add(u"border-width", u"0.01in");
+    if (isThinned(content.border))
+        look.add(u"border-width", u"2px");
+    else if (isThin)
+        look.add(u"border-width", u"0.01in");
     return look;
 }
 
@@ -122,7 +131,12 @@ Declarations CellStyles::place(const Rect& place) const {
         rules.add(u"width", units_.text(place.width())).add(u"height", units_.text(place.height())));
 }
 
-Declarations CellStyles::place(const Rect& place, const CellContent& content, bool hasHeight) const {
+Declarations CellStyles::place(const Rect& given, const CellContent& content, bool hasHeight) const {
+    Rect place = given;
+    if (isThinned(content.border) && !isGridLike_ && content.border != BorderStyle::Underline) {
+        const int shift = units_.ofPixels(2);
+        place = place.movedBy(-std::clamp(place.left, 0, shift), -std::clamp(place.top, 0, shift));
+    }
     if (hasHeight) return this->place(place);
     Declarations rules;
     rules.add(u"position", u"absolute")
@@ -131,6 +145,9 @@ Declarations CellStyles::place(const Rect& place, const CellContent& content, bo
     rules.add(u"width", units_.text(place.width()));
     if (content.border != BorderStyle::None || isOwnBackground(content))
         rules.add(u"min-height", units_.text(place.height()));
+    // Down to the end of the row, not as high as the whole of it.
+    if (isGridLike_ && isOwnBackground(content) && place.top > 0)
+        rules.add(u"height", u"calc(100% - " + units_.text(place.top) + u")");
     return rules;
 }
 

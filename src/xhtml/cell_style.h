@@ -39,10 +39,13 @@ class CellStyles {
  private:
     std::u16string font(const RealFont&) const;
     bool isOwnBackground(const CellContent&) const;
+    // The settings may ask for it: where borders are thicker than a line, they get two pixels outside the
+    // text.
+    bool isThinned(BorderStyle) const;
 
     const PageUnits units_;
     const Color reportColor_;
-    const bool isGridLike_, isInsideOther_;
+    const bool isGridLike_, isInsideOther_, thinsBorders_;
 };
 
 std::u16string colorText(Color);

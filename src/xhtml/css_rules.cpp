@@ -173,11 +173,17 @@ void CssRules::forEach(const Selector& selector, const End& end) const {
 }
 
 void CssRules::appendTo(std::u16string& text) const {
-    forEach([&text](std::u16string_view selector) { text.append(selector).append(u","); },
-            [&text](std::u16string_view declarations) {
-                text.back() = u'{';
-                text.append(declarations).append(u"}\r\n");
-            });
+    const auto append = [&text](std::u16string_view selector) {
+        if (std::ranges::all_of(selector, [](char16_t unit) { return unit < 0x80; }))
+            text += selector;
+        else
+            appendCssText(text, selector);
+        text += u',';
+    };
+    forEach(append, [&text](std::u16string_view declarations) {
+        text.back() = u'{';
+        text.append(declarations).append(u"}\r\n");
+    });
 }
 
 std::u16string CssRules::document() const {

@@ -52,9 +52,9 @@ bool isMark(std::u16string_view attribute) {
 }
 
 bool isConstant(const XmlNode& element, std::u16string_view name) {
-    constexpr std::u16string_view known[] = {u"type",         u"maxlength", u"xmlns",  u"x1",
-                                             u"y1",           u"x2",        u"y2",     u"stroke",
-                                             u"stroke-width", u"hidden",    u"onclick"};
+    constexpr std::u16string_view known[] = {
+        u"type",         u"maxlength",        u"xmlns",  u"x1",     u"y1", u"x2", u"y2", u"stroke",
+        u"stroke-width", u"stroke-dasharray", u"hidden", u"onclick"};
     if (name == u"value")
         return element.name == u"option" || element.name == u"button" || typeOf(element) == u"radio";
     return (name.starts_with(u"data-") && name != u"data-row") ||

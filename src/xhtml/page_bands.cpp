@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "column/column_gob.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/units.h"
 #include "core/expression.h"
@@ -12,7 +13,6 @@
 #include "html/page_scope.h"
 #include "layout/device_scale.h"
 #include "layout/label_sheet.h"
-#include "layout/nested_report.h"
 #include "layout/report_root.h"
 #include "objects/button_gob.h"
 #include "objects/groupbox_gob.h"
@@ -75,15 +75,15 @@ void TextSink::band(XmlNode& element, const BandOnRow&) {
     objects_.clear();
 }
 
-PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const InsidePlace* inside)
+PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const std::int32_t* rowAround)
     : work_(work),
       instance_(work.instance),
       rules_(rules),
       out_(out),
-      inside_(inside),
+      rowAround_(rowAround),
       hasLines_(hasGridLines(instance_, GridLinesOn::Screen)),
       template_(work.settings.isTemplate ? nullptr : RVXHTMLTemplateParser::of(instance_)),
-      styles_(instance_, PageUnits(instance_), inside != nullptr),
+      styles_(instance_, PageUnits(instance_), rowAround != nullptr),
       clipsTexts_(settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false)),
       context_(instance_),
       places_(instance_, context_),
@@ -108,28 +108,27 @@ void PageBands::writeEmptyRow() {
 
 std::u16string PageBands::frameStyle() const {
     const PageUnits units = styles_.units();
-    std::u16string style = inside_ ? u"position:absolute; height:" : u"position:relative; height:";
+    std::u16string style = rowAround_ ? u"position:absolute; height:" : u"position:relative; height:";
     style.append(units.text(height_)).append(u"; width:");
     style.append(width_ > 0 ? units.text(width_) : u"100%").append(u";");
     if (!isTransparent(instance_.color))
         style.append(u";background-color:").append(colorText(rvColorToRGB(instance_.color))).append(u";");
     if (hasLines_) style += u"border-style:ridge;border-width:1px;overflow:hidden;";
-    if (inside_)
-        style.append(u" left:")
-            .append(units.text(inside_->left))
-            .append(u"; top:")
-            .append(units.text(inside_->top))
-            .append(u";");
     return style;
 }
 
+std::u16string PageBands::formName() const {
+    return template_ ? template_->GetTemplateControlName() + u"_dataForm"
+                     : work_.names.ofControl(u"dataForm");
+}
+
 std::u16string PageBands::prefix() const {
-    return template_ ? template_->GetTemplateControlName() + u"_" : work_.settings.prefix;
+    return template_ ? prefixOf(template_->GetTemplateControlName()) : work_.settings.prefix;
 }
 
 std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number) const {
     std::u16string name = prefix();
-    if (inside_) appendNumber(name, inside_->row), name += u'_';
+    if (rowAround_) appendNumber(name, *rowAround_), name += u'_';
     appendNumber(name += kind, number);
     return name;
 }
@@ -170,8 +169,7 @@ void PageBands::writeBand(const BandOnRow& shown) {
             own != instance_.table->rowHeights.end())
             height = rvUnitsToPixelsY(instance_, own->second);
     if (height <= 0) return;
-    if (isDetail)
-        repeated_.markOnPage(shown.row, work_.settings.written().first);
+    if (isDetail) repeated_.markOnPage(shown.row, work_.settings.written().first);
     const CssRules::Position position = rules_.reserve();
     writeObjects(shown, height);
     const PageUnits units = styles_.units();
@@ -190,7 +188,9 @@ void PageBands::writeLayer(const RVBand* band) {
     const CssRules::Position position = rules_.reserve();
     int bottom = 0;
     writeObjects(shown, bottom);
-    finishBand(shown, place.add(u"width", u"100%").add(u"height", u"100%"), position);
+    // The one above the others must not take their clicks.
+    place.add(u"width", u"100%").add(u"height", band == instance_.foreground.get() ? u"0" : u"100%");
+    finishBand(shown, place, position);
 }
 
 // Objects give way to the reports above them that need more room than they were given.
@@ -201,7 +201,9 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
     for (const PlacedObject& placed : objects)
         if (placed.gob->kind() == RVGobKind::Report) inner.push_back(innerReport(placed));
     if (hasLines_ && bands_ + details_ == 0 && gridLines_ == 0) writeGridLines(objects);
+    const int height = bottom;
     for (const PlacedObject& placed : objects) {
+        if (isBelowBand(shown.band, height, placed.rect)) continue;
         instance_.evaluation.row = placed.row;
         int moved = 0;
         for (const Inner& report : inner) {
@@ -211,16 +213,23 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
             if (isBelow && placed.gob->slideUp == SlideUp::No) moved += report.growth;
         }
         const PlacedObject object{placed.gob, below(placed.rect, moved), placed.row};
-        width_ = std::max(width_, object.rect.right);
+        // Grids cut off what is wider, and borders stand around their cells.
+        const bool hasBorder =
+            hasLines_ && placed.gob->border && rvExprEvalIntAttr(instance_, placed.gob->border) != 0;
+        width_ = std::max(width_, object.rect.right + (hasBorder ? styles_.units().ofPixels(2) : 0));
         if (moved > 0) bottom = std::max(bottom, object.rect.bottom);
         if (object.gob->suppressed) continue;
         if (object.gob->kind() != RVGobKind::Report) {
             writeObject(object, shown);
             continue;
         }
-        for (const Inner& report : inner)
+        for (Inner& report : inner)
             if (report.object == object.gob && !report.text.empty()) {
+                const PageUnits units = styles_.units();
+                report.text.insert(report.styleEnd, u" left:" + units.text(object.rect.left) + u"; top:" +
+                                                        units.text(object.rect.top) + u";");
                 out_.report(keyOf(*object.gob), report.text);
+                writeFrame(*object.gob, object.rect);
                 bottom = std::max(bottom, object.rect.top + report.height);
             }
     }
@@ -229,10 +238,10 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
 PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     auto& object = static_cast<RVReportGob&>(*placed.gob);
     instance_.evaluation.row = placed.row;
-    Inner result{&object, {}, placed.rect, 0, 0};
+    Inner result{&object, {}, 0, placed.rect, 0, 0};
     result.designed.bottom = placed.rect.top + std::max(object.height(instance_), 0);
     result.growth = std::max(placed.rect.bottom - result.designed.bottom, 0);
-    RVInstance* report = RVNestedReport::of(instance_, object).showRow(placed.row);
+    RVInstance* report = reportShown(instance_, object);
     if (!report) return result;
     const PageScope scope(*report);
     const PageScale scale(*report);
@@ -244,16 +253,17 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     settings.namesBands = !own.empty();  // otherwise they would be called like ours
     LookClasses unused;
     PageWork work(*report, settings, unused);
-    const InsidePlace inside{placed.rect.left, placed.rect.top, placed.row - work_.settings.firstRow};
+    const std::int32_t row = placed.row - work_.settings.firstRow;
     LongText text;
     TextSink sink(text);
-    PageBands bands(work, rules_, sink, &inside);
+    PageBands bands(work, rules_, sink, &row);
     bands.write();
-    result.text.append(u"<div style=\"").append(bands.frameStyle()).append(u"\"");
+    result.styleEnd = result.text.append(u"<div style=\"").append(bands.frameStyle()).size();
+    result.text += u'"';
     if (!own.empty()) result.text.append(u" id=\"").append(work.names.ofControl(u"rowvane")).append(u"\"");
     text.appendTo(result.text += u'>');
     result.text += u"</div>";
-    result.height = bands.height();
+    result.height = bands.height() * styles_.units().perInch / PageUnits(*report).perInch;
     return result;
 }
 
@@ -300,9 +310,15 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
         if (other == appearance) return style;
     Declarations look = styles_.look(content);
     if (isButton) look.change(u"border-style", u"");  // browsers have one for it
-    if (keepsBlanks) look.add(u"white-space", u"pre-wrap");
+    // Choices beside each other stay in their line.
+    const bool isLine =
+        object.kind() == RVGobKind::Column && isChoice(static_cast<const RVColumnGob&>(object));
+    if (keepsBlanks) look.add(u"white-space", isLine ? u"pre" : u"pre-wrap");
     const bool clips = clipsTexts_ && !isButton && !content.isPicture && !object.heightAutosize;
     if (clips) look.add(u"overflow", u"hidden");
+    // The only line shows as much as it can.
+    if (clips && content.font && place.height() < 2 * content.font->em())
+        look.add(u"word-break", u"break-all");
     const CssRules::Style style =
         styleOf(work_.names.of(object), std::move(look),
                 styles_.place(place, content, isButton || content.isPicture || clips));
@@ -392,9 +408,10 @@ XmlNode PageBands::area(std::u16string_view element, std::u16string_view key, st
 
 void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
     const auto fill = fillColor(instance_, shape);
-    const Outline outline = outlineOf(instance_, shape.pen);
+    const Outline outline = outlineOf(instance_, shape.pen, styles_.units().ofPixels(1));
     Declarations look;
     look.add(u"background-color", fill ? colorText(*fill) : u"transparent");
+    look.add(u"background-image", hatchOf(instance_, shape));
     if (outline.width > 0) {
         look.add(u"color", colorText(outline.color)).add(u"border-style", outline.style);
         look.add(u"border-width", styles_.units().text(outline.width)).add(u"box-sizing", u"border-box");
@@ -412,7 +429,7 @@ void PageBands::writeShape(const RVRectGob& shape, const Rect& place) {
 }
 
 void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
-    const Outline outline = outlineOf(instance_, line.pen);
+    const Outline outline = outlineOf(instance_, line.pen, styles_.units().ofPixels(1));
     if (outline.width == 0) return;
     const int x1 = rvExprEvalIntAttr(instance_, line.x1), x2 = rvExprEvalIntAttr(instance_, line.x2);
     const int y1 = rvExprEvalIntAttr(instance_, line.y1), y2 = rvExprEvalIntAttr(instance_, line.y2);
@@ -426,13 +443,16 @@ void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
         Declarations look;
         XmlNode drawing = area(u"svg", key, name, look.add(u"overflow", u"visible"), styles_.place(place));
         drawing.attributes.insert(drawing.attributes.begin(), {u"xmlns", u"http://www.w3.org/2000/svg"});
-        drawing.children.push_back({.name = u"line",
-                                    .attributes = {{u"x1", u"0"},
-                                                   {u"y1", falls ? u"0" : height},
-                                                   {u"x2", width},
-                                                   {u"y2", falls ? height : u"0"},
-                                                   {u"stroke", color},
-                                                   {u"stroke-width", units.text(outline.width)}}});
+        drawing.children.push_back(
+            {.name = u"line",
+             .attributes = {{u"x1", u"0"},
+                            {u"y1", falls ? u"0" : height},
+                            {u"x2", width},
+                            {u"y2", falls ? height : u"0"},
+                            {u"stroke", color},
+                            {u"stroke-width", units.text(std::max(outline.width, units.ofPixels(1)))}}});
+        if (!outline.dashes.empty())
+            drawing.children.back().attributes.emplace_back(u"stroke-dasharray", outline.dashes);
         return out_.object({name, name, {&drawing, 1}});
     }
     const bool isFlat = y1 == y2, isSolid = outline.style == u"solid";
@@ -453,6 +473,29 @@ void PageBands::writeLine(const RVLineGob& line, const Rect& place) {
     out_.object({name, name, {&element, 1}});
 }
 
+Declarations PageBands::frameLook(BorderStyle border, Color color) const {
+    CellContent frame;
+    frame.border = border;
+    Declarations look = styles_.look(frame);
+    if (border == BorderStyle::Box)
+        look.add(u"border-color", colorText(color));
+    else if (border != BorderStyle::None)
+        look.add(u"border-width", u"1px");
+    return std::move(look.add(u"box-sizing", u"border-box"));
+}
+
+// Over a report, which is only as large as what it shows.
+void PageBands::writeFrame(const RVGob& object, const Rect& place) {
+    const auto border = object.border ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, object.border))
+                                      : BorderStyle::None;
+    if (border == BorderStyle::None) return;
+    const std::u16string name = work_.names.ofField(object, instance_.evaluation.row);
+    XmlNode element =
+        area(u"div", work_.names.of(object), name,
+             std::move(frameLook(border, 0).add(u"pointer-events", u"none")), styles_.place(place));
+    put(object, name, {&element, 1});
+}
+
 // The frame runs through the middle of its caption, which covers it.
 void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
     const std::u16string caption = withoutAccessKeys(rvExprEvalStringAttr(instance_, box.text));
@@ -462,12 +505,9 @@ void PageBands::writeGroupBox(const RVGroupBoxGob& box, const Rect& place) {
                         .color = rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance_, box.color)))};
     const int half = content.font->em() / 2;
     const std::u16string name = work_.names.ofField(box, instance_.evaluation.row);
-    CellContent frame;
-    frame.border = border;
     std::u16string frameName = work_.settings.prefix + std::u16string(work_.names.of(box)) + u"_0";
     frameName += name.substr(work_.settings.prefix.size() + work_.names.of(box).size());
-    XmlNode elements[2] = {area(u"div", work_.names.of(box), frameName,
-                                styles_.look(frame).add(u"box-sizing", u"border-box"),
+    XmlNode elements[2] = {area(u"div", work_.names.of(box), frameName, frameLook(border, content.color),
                                 styles_.place({place.left, place.top + half, place.right, place.bottom}))};
     const PageUnits units = styles_.units();
     Declarations at, look = styles_.look(content);

@@ -59,22 +59,17 @@ class TextSink final : public PageSink {
     std::u16string objects_;
 };
 
-// Where a report stands in the page of another one.
-struct InsidePlace {
-    int left = 0, top = 0;
-    std::int32_t row = 0;  // of the other's page
-};
-
 // The bands of a report as elements of an XHTML page, one below the other. Their looks and places are rules.
 class PageBands {
  public:
-    PageBands(PageWork&, CssRules&, PageSink&, const InsidePlace* inside);
+    // A report inside another one stands on a row of its page.
+    PageBands(PageWork&, CssRules&, PageSink&, const std::int32_t* rowAround);
 
     void write();
     // The detail band of a row that isn't there.
     void writeEmptyRow();
     // What the form around them is called.
-    std::u16string formName() const { return prefix() + u"dataForm"; }
+    std::u16string formName() const;
     // The style of the element around them.
     std::u16string frameStyle() const;
     int height() const { return height_; }
@@ -83,6 +78,7 @@ class PageBands {
     struct Inner {
         const RVGob* object;
         std::u16string text;
+        std::size_t styleEnd;  // in the text, where its place belongs
         Rect designed;
         int height, growth;
     };
@@ -115,6 +111,8 @@ class PageBands {
     void writeGraph(RVGob&, const Rect&, const BandOnRow&);
     void writeShape(const RVRectGob&, const Rect&);
     void writeLine(const RVLineGob&, const Rect&);
+    Declarations frameLook(BorderStyle, Color) const;
+    void writeFrame(const RVGob&, const Rect&);
     void writeGroupBox(const RVGroupBoxGob&, const Rect&);
     void writeGridLines(const std::vector<PlacedObject>&);
     void writeElement(XmlNode& holder, const RVGob&, CssRules::Style, const BandOnRow&);
@@ -136,7 +134,7 @@ class PageBands {
     RVInstance& instance_;
     CssRules& rules_;
     PageSink& out_;
-    const InsidePlace* const inside_;
+    const std::int32_t* const rowAround_;
     const bool hasLines_;  // a grid between its columns and rows
     const std::unique_ptr<RVXHTMLTemplateParser> template_;
     CellStyles styles_;

@@ -10,6 +10,7 @@
 #include "platform/text/text.h"
 #include "xhtml/css_rules.h"
 #include "xhtml/element_tree.h"
+#include "xhtml/page_scale.h"
 #include "xml/export_rows.h"
 #include "xml/export_settings.h"
 #include "xml/template_lists.h"
@@ -83,26 +84,26 @@ std::vector<XmlNode> buttonsFor(const XmlNode& box, const XmlNode& wanted) {
     return buttons;
 }
 
-// A check box in place of radio buttons: it stands for the first when both have the same label, otherwise for
-// the one behind it.
-std::vector<XmlNode> boxFor(std::vector<XmlNode>& buttons, const XmlNode& wanted, bool hasSameLabel) {
+// What stands in place of radio buttons, with the value of the chosen one.
+std::vector<XmlNode> fieldFor(std::vector<XmlNode>& buttons, std::vector<XmlNode> wanted, bool hasSameLabel) {
     std::vector<const XmlNode*> all;
     forEachInput(buttons, [&](const XmlNode& button) { all.push_back(&button); });
-    const XmlNode* chosen = all.front();
-    for (const XmlNode* button : all)
-        if (button->attribute(u"checked")) chosen = button;
+    const auto chosen = std::ranges::find_if(
+        all, [](const XmlNode* button) { return button->attribute(u"checked") != nullptr; });
+    const bool isChosen = chosen != all.end();
+    // A check box stands for the first button when both have the same label, otherwise for the one behind it.
     std::u16string_view on = valueOf(*all.front(), u"value"),
                         off = valueOf(*all[all.size() > 1 ? 1 : 0], u"value");
     if (!hasSameLabel) std::swap(on, off);
-    std::vector<XmlNode> result = wanted.children;
-    forEachInput(result, [&](XmlNode& box) {
-        takeOver(*all.front(), box);
-        setAttribute(box, u"value", valueOf(*chosen, u"value"));
-        setAttribute(box, u"data-on", on);
-        setAttribute(box, u"data-off", off);
-        check(box, (all.front()->attribute(u"checked") != nullptr) == hasSameLabel);
+    forEachInput(wanted, [&](XmlNode& field) {
+        takeOver(*all.front(), field);
+        setAttribute(field, u"value", isChosen ? valueOf(**chosen, u"value") : u"");
+        if (valueOf(field, u"type") != u"checkbox") return;
+        setAttribute(field, u"data-on", on);
+        setAttribute(field, u"data-off", off);
+        check(field, isChosen && (chosen == all.begin()) == hasSameLabel);
     });
-    return result;
+    return wanted;
 }
 
 // None for a report that uses no template.
@@ -161,12 +162,12 @@ const RVXHTMLTemplateParser::Control* RVXHTMLTemplateParser::FindElement(Identit
                                                                          std::u16string_view object) const {
     const auto& controls = controls_[identity];
     auto found = controls.find(std::u16string(object));
-    if (found == controls.end()) found = controls.find(controlName_ + u"_" + std::u16string(object));
+    if (found == controls.end()) found = controls.find(prefixOf(controlName_) + std::u16string(object));
     return found == controls.end() ? nullptr : &found->second;
 }
 
 bool RVXHTMLTemplateParser::isOurs(std::u16string_view text, std::u16string_view object) const {
-    return text == controlName_ + u"_" + std::u16string(object);
+    return text == prefixOf(controlName_) + std::u16string(object);
 }
 
 void RVXHTMLTemplateParser::changeLook(std::u16string_view object, Declarations& look,
@@ -235,13 +236,19 @@ bool RVXHTMLTemplateParser::MergeControl(std::u16string_view object, const Contr
         element = std::move(input);
         return true;
     }
-    const bool isBox = type == u"checkbox" && wantedType == u"radio",
-               isButton = type == u"radio" && wantedType == u"checkbox";
-    if ((isBox || isButton) && control.group && isGroupOf(group, element)) {
+    const bool isBox = type == u"checkbox" && wantedType == u"radio";
+    const bool isGroup = isGroupOf(group, element);
+    if (isBox && control.group && isGroup) {
+        group->children = buttonsFor(element, *control.group);
+        return true;
+    }
+    if (type == u"radio" && isGroup) {
         const bool hasSameLabel = labelOf(element, around) == labelOf(wanted, control.around);
-        std::vector<XmlNode> buttons = isBox ? buttonsFor(element, *control.group)
-                                             : boxFor(group->children, *control.group, hasSameLabel);
-        group->children = std::move(buttons);
+        XmlNode field{.name = u"input"};
+        copyAttributes(object, wanted, field);
+        group->children =
+            fieldFor(group->children, control.group ? control.group->children : std::vector{std::move(field)},
+                     hasSameLabel);
         return true;
     }
     copyAttributes(object, wanted, element);
@@ -249,6 +256,8 @@ bool RVXHTMLTemplateParser::MergeControl(std::u16string_view object, const Contr
         const std::u16string_view value = valueOf(wanted, u"value");
         if (!value.empty()) check(element, valueOf(element, u"value") == value);
         setAttribute(element, u"value", value);
+    } else {
+        removeAttribute(element, u"checked");
     }
     return true;
 }

@@ -99,6 +99,18 @@ TEST(Control, MovesRowsWhenOthersGrow) {
     EXPECT_EQ(rvInstanceGetCtrl(control.instance)->view().layout.line(6)->top, before + 40);
 }
 
+TEST(Control, GrowsARowWithAnotherFormat) {
+    ControlWindow control(
+        report(u"rowvane(units=1) header(height=0) detail(height=20 height.autosize=yes) footer(height=0) "
+               u"compute(band=detail name=c x=\"0\" y=\"0\" width=\"40\" height=\"18\" height.autosize=yes "
+               u"expression=\"a\")",
+               {1, 2}));
+    RVRowvaneCtrl& shown = *rvInstanceGetCtrl(control.instance);
+    EXPECT_EQ(shown.view().layout.line(1)->top, 20);
+    EXPECT_EQ(rvModify(control.instance, u"c.format='0 \"and and and and\"'"), u"");
+    EXPECT_GT(shown.view().layout.line(1)->top, 20);
+}
+
 TEST(Control, PutsAChangedRowIntoItsGroup) {
     ControlWindow control(
         report(u"rowvane(units=1) detail(height=10) group(level=1 by=(\"a\")) "

@@ -1,6 +1,7 @@
 #include "control/scroll_bars.h"
 
 #include "core/control_styles.h"
+#include "data/editing/accept_text.h"
 #include "objects/tree_settings.h"
 #include "platform/window/scroll_bar.h"
 #include "tests/control/typed_cells.h"
@@ -95,6 +96,38 @@ TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
             EXPECT_EQ(instance->table->currentRow, row);
         }
     EXPECT_EQ(rvDescribe(*instance, u"rowvane.verticalscrollposition"), u"0");  // with its header
+}
+
+TEST_F(ScrolledCells, GoOnWhereSomebodyTyped) {
+    open(cell(1, 0) + cell(1, 1) + cell(1, 2) + cell(2, 3) + cell(1, 4) + cell(2, 5), u"", 30);
+    click(window, {10, 30});
+    typeKey(VK_END);
+    for (char16_t letter : {u'x', u'y', u'z'}) {
+        typeText({&letter, 1});
+        sendMessage(window, letter == u'x' ? WM_VSCROLL : WM_HSCROLL, SB_RIGHT);
+        dispatchMessages();
+        EXPECT_FALSE(rvInstanceGetCtrl(*instance)->editor().isOpen());
+    }
+    typeKey(VK_BACK);
+    EXPECT_EQ(instance->editing.typedText, u"xxy");
+    EXPECT_EQ(firstRow() + across(), 0);
+}
+
+TEST_F(ScrolledCells, AreSeenWhenTheyChange) {
+    using Case = std::pair<std::u16string_view, int>;
+    for (auto [style, key] : {Case{u"checkbox.text=\"\" checkbox.on=\"x\" checkbox.off=\"y\"", VK_SPACE},
+                              Case{u"radiobuttons.columns=1", VK_RIGHT}, Case{u"ddlb.limit=0", VK_DOWN}}) {
+        open(cell(2, 0) + cell(1, 1, style), u"", 30);
+        click(window, {10, 30});
+        typeKey(VK_TAB);
+        sendMessage(window, WM_VSCROLL, SB_BOTTOM);
+        ASSERT_GT(firstRow(), 0);
+        typeKey(key);
+        EXPECT_EQ(firstRow(), 0);
+        EXPECT_TRUE(rvAcceptText(*instance));
+        EXPECT_NE(item(1, 1), u"x") << key;
+        destroyWindow(window);
+    }
 }
 
 TEST_F(ScrolledCells, StayWhereThereIsSomethingToSee) {

@@ -175,6 +175,8 @@ TEST(WebPage, PagesAndEditsWithoutAScript) {
     EXPECT_EQ(rvHtmlGen(*instance).firstRow, 17);
     EXPECT_EQ(post(*instance, u"PageNext", "(htmlrv 1000000000)"), 0);
     EXPECT_EQ(rvHtmlGen(*instance).firstRow, 27);
+    EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 10)"), -1);
+    EXPECT_EQ(post(*instance, u"DeleteRow", "(htmlrv 0)"), 1);
     EXPECT_EQ(post(*instance, u"NoSuch", ""), -5);
 }
 

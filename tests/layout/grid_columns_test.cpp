@@ -74,6 +74,29 @@ TEST(GridColumns, HideWithTheirTitlesAndComeBack) {
     EXPECT_EQ(instance->designWidth, 114);
 }
 
+// The hidden column stays where its neighbour moved.
+TEST(GridColumns, KeepTheirTitlesInADefinitionWithAHiddenOne) {
+    auto instance = grid();
+    EXPECT_EQ(rvModify(*instance, u"a.width=60 n.visible=0"), u"");
+    auto again = rvCompile(rvDescribe(*instance, u"rowvane.syntax"));
+    ASSERT_TRUE(again);
+    setUpDataStore(*again);
+    EXPECT_EQ(describe(*again, places), "2 2 60 2 2 60");
+    EXPECT_FALSE(again->findObject(u"at")->visible);  // nothing hides it
+    EXPECT_EQ(rvExprEvalIntAttr(*again, again->findObject(u"nt")->visible), 0);
+}
+
+// There the titles of the first column begin above the nodes.
+TEST(GridColumns, KeepTheirTitlesInATreeWithAHiddenOne) {
+    auto instance = grid(u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) tree(indent=20)");
+    EXPECT_EQ(rvModify(*instance, u"n.visible=0"), u"");
+    auto again = rvCompile(rvDescribe(*instance, u"rowvane.syntax"));
+    ASSERT_TRUE(again);
+    setUpDataStore(*again);
+    EXPECT_EQ(describe(*again, places), describe(*instance, places));
+    EXPECT_EQ(rvExprEvalIntAttr(*again, again->findObject(u"nt")->visible), 0);
+}
+
 TEST(GridColumns, SurviveTheirObjects) {
     auto instance = grid();
     EXPECT_EQ(rvModify(*instance, u"destroy n destroy at"), u"");

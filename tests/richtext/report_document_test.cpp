@@ -105,5 +105,7 @@ TEST(ReportDocument, LetsPeopleTypeIntoTheDocumentOfTheCurrentRow) {
 
     EXPECT_EQ(rvModify(*instance, u"rowvane.detail.text=\"just text\""), u"");
     EXPECT_TRUE(holds(shown(), "\"just text\"")) << shown();
+    moveWindow(window, 0, 0, 60, 200);
+    EXPECT_FALSE(holds(shown(), "\"just text\"")) << shown();
     destroyWindow(window);
 }

@@ -21,7 +21,7 @@ table(column=(type=long name=id dbname="id" key=yes) column=(type=char(40) name=
 data(1, "Ann {1}", "Y", 2, "B'ob ~"x~" <b>", "N", 3, null, "Y")
 text(band=footer text="Total & more" x="0" y="0" width="200" height="18" font.face="Liberation Sans" font.height="-10")
 rectangle(band=detail x="300" y="2" width="30" height="30" brush.color="255" brush.hatch="6" pen.color="0" pen.width="1")
-column(band=detail id=2 name=name x="0" y="0" width="200" height="18" border="2" font.face="Liberation Sans"
+column(band=detail id=2 name=größe x="0" y="0" width="200" height="18" border="2" font.face="Liberation Sans"
     font.height="-10" tabsequence=10)
 column(band=detail id=3 name=paid x="210" y="0" width="60" height="18" checkbox.text="Paid" checkbox.on="Y" checkbox.off="N"
     font.face="Liberation Sans" font.height="-10" tabsequence=20)
@@ -38,7 +38,9 @@ const newest = ending => join(folder, readdirSync(folder).filter(name => name.st
 test("browsers understand each rule", () => {
     page("xhtml");
     const problems = [];
-    const rules = css.parse(readFileSync(newest(".css"), "utf8"), {onParseError: error => problems.push(error.message)});
+    const text = readFileSync(newest(".css"), "utf8");
+    assert.match(text, /^[\0-\x7f]*$/);  // whatever encoding the server names
+    const rules = css.parse(text, {onParseError: error => problems.push(error.message)});
     css.walk(rules, {visit: "Declaration", enter: node => {
         const {error} = css.lexer.matchDeclaration(node);
         if (error) problems.push(error.message);
@@ -50,6 +52,7 @@ test("an XSLT processor makes the same page", () => {
     // Bands have their places, whatever their order. Names and texts count, not how XML is written.
     const bands = markup => markup.match(/<form name="razIV_dataForm"[^>]*>([^]*)<\/form>/)[1]
         .replace(/razIV_(band|detail)_\d+/g, "band").replace(/<(\w+)([^>]*?) ?\/>/g, "<$1$2></$1>")
+        .replace(/&#x(\w+);/g, (_, code) => String.fromCodePoint(parseInt(code, 16)))
         .replace(/&#34;|&quot;/g, '"').replace(/&#39;|&apos;/g, "'").replace(/>\s+</g, "><").trim()
         .split(/(?=<div class="band")/).sort();
     const whole = page("xhtml");

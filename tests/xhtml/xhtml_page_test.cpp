@@ -193,6 +193,14 @@ TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
     EXPECT_THAT(files(), testing::UnorderedElementsAreArray(shared));
 }
 
+// A style sheet that was made of "<b>one</b>" can't make "<i>two</i>".
+TEST_F(XhtmlPage, HasAStyleSheetForEachPageOfMarkup) {
+    auto instance = compile(people(nameColumn + u"html.valueishtml=\"1\") ", people25()) +
+                            u"htmlgen(pagesize=\"10\") " + published({u"cssgen", u"xsltgen"}));
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    EXPECT_THAT(files(), Not(testing::Contains("razIV.xsl")));
+}
+
 TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     auto instance = compile(people(openName, people25()) +
                             u"htmlgen(generatejavascript=\"1\" pagesize=\"10\" pagingmethod=1) " +
@@ -230,6 +238,30 @@ TEST_F(XhtmlPage, IsXmlWhateverIsInTheRows) {
     }
 }
 
+// Long pages are put together of pieces.
+TEST_F(XhtmlPage, HasAllRowsHoweverLongItIs) {
+    constexpr int rows = 60, length = 700;
+    std::u16string data, value;
+    std::string inPage, inScript;
+    for (int row = 0; row < rows; ++row)
+        data += (row > 0 ? u"," : u"") + fromUtf8(std::to_string(row)) + u",null";
+    for (int i = 0; i < length; ++i)
+        value += u"<\u00E9", inPage += "&lt;\u00E9", inScript += "\\u0026lt;\\u00E9";
+    auto instance = compile(people(name, data) + u"htmlgen(generatejavascript=\"0\") ");
+    for (int row = 0; row < rows; ++row)
+        instance->table->rows().storeValue(*instance->table->row(row), 2,
+                                           fromUtf8(std::to_string(row)) + value);
+    for (const auto& [write, expected] :
+         {std::pair(&rvXhtmlPage, inPage), std::pair(&rvXmlWebPage, inScript)}) {
+        const std::string text = toUtf8(*write(*instance));
+        std::size_t at = 0;
+        for (int row = 0; row < rows; ++row) {
+            at = text.find(std::to_string(row) + expected, at);
+            ASSERT_NE(at, text.npos) << row;
+        }
+    }
+}
+
 TEST_F(XhtmlPage, TakesAttributesOfTheDefinitionInPlaceOfItsOwn) {
     const auto text = rvXhtmlPage(
         *compile(people(nameColumn + u"tabsequence=10 html.appendedhtml=\"type='search' tabindex=7\") ")));
@@ -249,6 +281,31 @@ TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
                                "type=\"checkbox\"[^>]* value=\"\" onclick=\"\\{return false;\\}\" />Paid"));
     ASSERT_TRUE(rvXmlWebPage(*instance));
     EXPECT_THAT(content(files().at(0)), testing::ContainsRegex("<razIV_name[^>]*>Y</.*<razIV_name[^>]*></"));
+}
+
+TEST_F(XhtmlPage, TakesMarkupAsHtmlHasIt) {
+    const std::string text = shown(*compile(
+        people(nameColumn + u"html.valueishtml=\"1\" html.appendedhtml=\"data_x=1 a:b=2 lang='de'\") ",
+               u"1,\"<b>a</b><br>&nbsp;&no;<img>\"")));
+    EXPECT_THAT(text, HasSubstr("data_x=\"1\" lang=\"de\"><b>a</b><br />\u00A0&amp;no;&lt;img&gt;</div>"));
+}
+
+TEST_F(XhtmlPage, HidesWhatLiesBelowItsBand) {
+    EXPECT_THAT(shown(*compile(people(replaced(hello(), u"y=\"8\"", u"y=\"90\"")))), Not(HasSubstr("Hello")));
+}
+
+// Only thin pens have dashes, however wide they are in the definition.
+TEST_F(XhtmlPage, DrawsPensAndBrushesAsPrinted) {
+    const std::u16string pen = u"pen.style=\"1\" pen.width=\"20\" pen.color=\"255\") ";
+    const std::string text =
+        shown(*compile(people(u"rectangle(band=detail x=\"0\" y=\"0\" width=\"40\" height=\"40\" "
+                              u"brush.color=\"0\" brush.hatch=\"0\" " +
+                              pen + u"line(band=detail x1=\"0\" y1=\"0\" x2=\"99\" y2=\"60\" " + pen)));
+    EXPECT_THAT(
+        text,
+        HasSubstr("background-image:repeating-linear-gradient(0deg,#000000 0 1px,transparent 1px 8px);"));
+    EXPECT_THAT(text, HasSubstr("border-style:dashed;border-width:0.010in;"));
+    EXPECT_THAT(text, HasSubstr("stroke-width=\"0.010in\" stroke-dasharray=\"18 6\""));
 }
 
 TEST_F(XhtmlPage, EscapesNamesOfFonts) {
@@ -323,6 +380,8 @@ TEST_F(XhtmlPage, TakesTheKindsOfInputsFromTheTemplate) {
         {nameColumn + buttons,
          u"<div class=\"name\"><input type=\"checkbox\" name=\"name\" value=\"Y\"/>Yes</div>",
          "<input type=\"checkbox\"[^>]*value=\"Y\"[^>]*data-on=\"Y\" data-off=\"N\" checked=\"checked\""},
+        {nameColumn + buttons, u"<input type=\"text\" name=\"name\"/>",
+         "<div class=\"razIV_name_0\"[^>]*><input type=\"text\"[^>]*value=\"Y\"[^>]*/></div>"},
     };
     for (const auto& [report, control, expected] : cases) {
         const std::string text = shown(*compile(

@@ -6,6 +6,7 @@
 #include "core/definition/compile_finish.h"
 #include "core/definition/statement.h"
 #include "core/definition/syntax_read.h"
+#include "core/program_call.h"
 #include "platform/host_vm.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -86,6 +87,14 @@ std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* 
                         .caption = stringOrNotice(text_id::RowvaneError),
                         .style = MessageBox::taskModal | MessageBox::exclamation});
     return nullptr;
+}
+
+std::unique_ptr<RVInstance> compileFor(const RVInstance& control, std::u16string_view text,
+                                       std::u16string* error) {
+    const ProgramCall call(control);
+    auto compiled = rvCompile(text, error, control.host);
+    call.comeBack();
+    return compiled;
 }
 
 }  // namespace rowvane

@@ -12,5 +12,9 @@ namespace rowvane {
 // with its line and column, goes to `error`, or without one to the user. An empty text is no error.
 std::unique_ptr<RVInstance> rvCompile(std::u16string_view text, std::u16string* error = nullptr,
                                       HostVm* host = nullptr);
+// The same for the work of a control, with the functions of its program. These may end the control meanwhile:
+// InstanceGone.
+std::unique_ptr<RVInstance> compileFor(const RVInstance& control, std::u16string_view text,
+                                       std::u16string* error = nullptr);
 
 }  // namespace rowvane

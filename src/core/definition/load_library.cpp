@@ -1,6 +1,7 @@
 #include "core/definition/load_library.h"
 
 #include "core/definition/compile.h"
+#include "core/program_call.h"
 #include "core/rows/snapshot_record.h"
 #include "platform/host_vm.h"
 #include "platform/library_file.h"
@@ -55,18 +56,24 @@ std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> librar
     return instance;
 }
 
-std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view entry) {
+std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view name) {
     // Reports inside each other without an end would take all memory.
     constexpr int mostLevels = 32;
     int level = 1;
     for (const RVInstance* around = from.parent; around; around = around->parent) ++level;
     if (level > mostLevels) return nullptr;
-    if (RVSnapshotRecord* snapshot = snapshotOf(from))
-        if (auto report = snapshot->loadReport(entry)) return report;
-    std::vector<std::u16string> libraries = from.libraries;
-    if (libraries.empty() && from.host) libraries = from.host->vmSessionGetLibraryList();
-    std::u16string error;  // whoever shows the report tells in its own words
-    return rvLoadLibrary(libraries, entry, &error, from.host);
+    const std::u16string entry(name);
+    const ProgramCall call(from);
+    std::unique_ptr<RVInstance> report;
+    if (RVSnapshotRecord* snapshot = snapshotOf(from)) report = snapshot->loadReport(entry);
+    if (!report) {
+        std::vector<std::u16string> libraries = from.libraries;
+        if (libraries.empty() && from.host) libraries = from.host->vmSessionGetLibraryList();
+        std::u16string error;  // whoever shows the report tells in its own words
+        report = rvLoadLibrary(libraries, entry, &error, from.host);
+    }
+    call.comeBack();
+    return report;
 }
 
 }  // namespace rowvane

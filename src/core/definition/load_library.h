@@ -18,8 +18,9 @@ std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> librar
                                           std::u16string_view entry, std::u16string* error = nullptr,
                                           HostVm* host = nullptr);
 
-// The report that another one names, from where that one looks for reports. Null when there is none.
-std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view entry);
+// The report that another one names, from where that one looks for reports. Null when there is none. The program
+// behind that one may end it meanwhile: InstanceGone.
+std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view name);
 
 // A compiled definition, as libraries and snapshots keep it, ready to be started like one that was just
 // compiled. The bytes may come from anywhere; null when they are no sound definition. Implemented in image/.

@@ -25,7 +25,7 @@ RVHandle makeControl(const RVInstance& from, std::u16string_view definition, RVH
     constexpr std::uint32_t hidden = 0x80000000;  // a window of its own that isn't shown
     if (made) *made = nullptr;
     std::u16string error;
-    auto instance = rowvane::rvCompile(definition, &error, from.host);
+    auto instance = compileFor(from, definition, &error);
     if (!instance) return nullptr;
     instance->table->transaction.bound = from.table->transaction.bound;
     instance->selectedMouse = instance->gridColumnMove = false;

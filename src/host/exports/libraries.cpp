@@ -21,8 +21,7 @@ namespace {
 std::string storedDefinition(RVInstance& instance) {
     if (!instance.running) return rvInstanceImageOut(instance);
     std::u16string error;
-    const auto definition =
-        rowvane::rvCompile(describeReport(instance, u"rowvane.syntax"), &error, instance.host);
+    const auto definition = compileFor(instance, describeReport(instance, u"rowvane.syntax"), &error);
     return definition ? rvInstanceImageOut(*definition) : std::string();
 }
 
@@ -44,7 +43,7 @@ int32_t rvSaveLibrary(RVHandle control, const char16_t* library, const char16_t*
         if (!file) return 0;
         const std::string documents = rvOleImageOutContent(*instance);
         if (!documents.empty() && !file->write(documentsEntry(textOf(entry)), documents)) return 0;
-        return bool{file->write(textOf(entry), definition)};
+        return bool{file->write(reportEntry(textOf(entry)), definition)};
     });
     return saved > 0;
 }

@@ -1,10 +1,12 @@
 #include "html/page/object_writer.h"
 
 #include "column/column_gob.h"
+#include "core/attributes/colors.h"
 #include "core/definition/resource_name.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/program_call.h"
+#include "core/rows/table_block.h"
 #include "html/markup.h"
 #include "html/page/element_writer.h"
 #include "html/page/expression_script.h"
@@ -17,6 +19,7 @@
 #include "objects/compute_gob.h"
 #include "objects/graph_gob.h"
 #include "objects/report_gob.h"
+#include "objects/shape_gobs.h"
 #include "objects/text_gob.h"
 #include "paint/graph_paint.h"
 #include "platform/draw/image.h"
@@ -97,6 +100,25 @@ std::u16string lookOf(const CellContent& content) {
         appendColor(look += u";border-color:", content.borderColor);
     if (look.starts_with(u';')) look.erase(0, 1);
     return look;
+}
+
+std::u16string hatchOf(const RVInstance& instance, const RVRectGob& shape) {
+    constexpr std::u16string_view directions[][2] = {{u"0deg"},           {u"135deg"}, {u"90deg"},
+                                                     {u"0deg", u"90deg"}, {u"45deg"},  {u"45deg", u"135deg"}};
+    const int hatch = rvExprEvalIntAttr(instance, shape.brush.hatch);
+    std::u16string image;
+    if (hatch < 0 || hatch >= std::ssize(directions)) return image;
+    for (std::u16string_view direction : directions[hatch]) {
+        if (direction.empty()) break;
+        if (!image.empty()) image += u',';
+        image.append(u"repeating-linear-gradient(").append(direction).append(u",");
+        appendColor(image,
+                    rvColorToRGB(static_cast<RVColor>(rvExprEvalIntAttr(instance, shape.brush.color))));
+        // Lines stand eight pixels apart from left to right.
+        const bool isDiagonal = direction.starts_with(u"45") || direction.starts_with(u"135");
+        image += isDiagonal ? u" 0 1px,transparent 1px 5.66px)" : u" 0 1px,transparent 1px 8px)";
+    }
+    return image;
 }
 
 bool hasButton(const PageWork& work, const RVButtonGob& button) {
@@ -249,9 +271,14 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
 }
 
 void ObjectWriter::writeReport(ElementWriter& out, RVGob& object) {
-    auto& report = RVNestedReport::of(work_.instance, static_cast<RVReportGob&>(object));
-    if (RVInstance* inside = report.showRow(work_.instance.evaluation.row))
+    if (RVInstance* inside = reportShown(work_.instance, object))
         out.markup(reportInside(*inside, work_.looks));
+}
+
+RVInstance* reportShown(RVInstance& instance, RVGob& object) {
+    RVInstance* report =
+        RVNestedReport::of(instance, static_cast<RVReportGob&>(object)).showRow(instance.evaluation.row);
+    return report && report->table->rowCount() > 0 ? report : nullptr;
 }
 
 }  // namespace rowvane

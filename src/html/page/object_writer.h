@@ -10,6 +10,8 @@ class ElementWriter;
 class RVButtonGob;
 class RVGob;
 class RVGraphGob;
+class RVInstance;
+class RVRectGob;
 struct PageWork;
 
 // Writes what stands in the element of an object, whether that is a cell of a table or has a place of its
@@ -33,6 +35,10 @@ class ObjectWriter {
 
 // Declarations for the element of an object: font, colours, alignment, border.
 std::u16string lookOf(const CellContent&);
+// The lines of a hatched brush, as an image over the colour of the shape; empty for other brushes.
+std::u16string hatchOf(const RVInstance&, const RVRectGob&);
+// The report inside that an object shows on the evaluation row; null when it has no rows.
+RVInstance* reportShown(RVInstance&, RVGob&);
 // Whether the page has a button for this action of the definition.
 bool hasButton(const PageWork&, const RVButtonGob&);
 

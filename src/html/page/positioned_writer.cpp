@@ -87,7 +87,7 @@ void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
     look_.append(u"px").append(bandBackground(work_, shown));
     openWithLook(out, u"div");
     describeBand(out, work_, shown);
-    writeObjects(out, shown);
+    writeObjects(out, shown, height);
     out.close();
     out.markup(u"\n");
 }
@@ -96,17 +96,20 @@ void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
 void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
     if (!band) return;
     const BandOnRow shown{*band, std::max(work_.settings.firstRow, 0), false};
-    look_ = u"position:absolute;left:0;top:0;width:100%;height:100%";
+    // The one above the others must not take their clicks.
+    look_ = u"position:absolute;left:0;top:0;width:100%;height:";
+    look_ += band == instance_.foreground.get() ? u"0" : u"100%";
     openWithLook(out, u"div");
     describeBand(out, work_, shown);
-    writeObjects(out, shown);
+    writeObjects(out, shown, 0);
     out.close();
     out.markup(u"\n");
 }
 
-void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown) {
+void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, int bandHeight) {
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
     for (const PlacedObject& placed : places_.place(shown.band, line)) {
+        if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
         instance_.evaluation.row = placed.row;
         width_ = std::max(width_, placed.rect.right);
         writeObject(out, placed, shown);
@@ -136,6 +139,7 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     RVGob& object = *placed.gob;
     const auto content = cellContent(instance_, context_, object);
     if (!content) return;
+    if (object.kind() == RVGobKind::Report && !reportShown(instance_, object)) return;
     // Borders stand around the place of an object.
     const bool isButton = object.kind() == RVGobKind::Button;
     appendPlace(look_ = u"position:absolute;",
@@ -162,6 +166,8 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
 void PositionedWriter::writeShape(ElementWriter& out, const RVRectGob& shape, const Rect& place) {
     appendPlace(look_ = u"position:absolute;", place);
     if (const auto fill = fillColor(instance_, shape)) appendColor(look_ += u";background:", *fill);
+    if (const std::u16string hatch = hatchOf(instance_, shape); !hatch.empty())
+        look_.append(u";background-image:").append(hatch);
     if (const Outline outline = outlineOf(instance_, shape.pen); outline.width > 0)
         appendOutline(look_ += u";border:", outline);
     if (shape.kind() == RVGobKind::Ellipse) look_ += u";border-radius:50%";
@@ -194,6 +200,7 @@ void PositionedWriter::writeLine(ElementWriter& out, const RVLineGob& line, cons
         appendColor(color, outline.color);
         out.attribute(u"stroke", color);
         out.number(u"stroke-width", outline.width);
+        if (!outline.dashes.empty()) out.attribute(u"stroke-dasharray", outline.dashes);
         out.close();
         return out.close();
     }
@@ -215,6 +222,7 @@ void PositionedWriter::writeGroupBox(ElementWriter& out, const RVGroupBoxGob& bo
                         .border = box.border
                                       ? static_cast<BorderStyle>(rvExprEvalIntAttr(instance_, box.border))
                                       : BorderStyle::None};
+    content.borderColor = content.color;
     appendPlace(look_ = u"position:absolute;margin:0;padding:0 6px;", place);
     look_.append(u";").append(lookOf(content));
     openWithLook(out, u"fieldset");

@@ -103,6 +103,9 @@ class PostedAction {
  private:
     int rowCount() const { return instance_.table->rowCount(); }
     int firstRow() const { return std::clamp(gen_.firstRow, 0, rowCount()); }
+    bool isOnPage(int row) const {
+        return rowsOnPage_ == 0 || (row >= firstRow() && row - firstRow() < rowsOnPage_);
+    }
 
     void goToCell() {
         const RVTableBlock& table = *instance_.table;
@@ -134,6 +137,8 @@ class PostedAction {
         for (const PostedChange& change : context_.done)
             if (change.kind == PostedChange::Kind::CheckRow && changes_.rowWithKey(change.key) >= 0)
                 row = changes_.rowWithKey(change.key);
+        // Without a row it is the current one, but none that the page doesn't show.
+        if (row < 0 && context_.firstRow >= 0 && !isOnPage(instance_.table->currentRow)) return RV_ERR_ROW;
         const int answer = rvTableDeleteRow(instance_, row + 1, RVBuffer::Primary);
         regroup();
         if (firstRow() >= rowCount()) gen_.firstRow = std::max(rowCount() - 1, 0);

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <string>
 
-#include "rowvane/rowvane.h"
+#include "rowvane/engine_functions.h"
 
 // Library files as programs use them.
 
@@ -32,7 +32,10 @@ TEST(Libraries, KeepReportsUnderTheirNames) {
         u"text(name=t band=detail text=\"Hi\" x=\"1\" y=\"1\" height=\"9\" width=\"9\")",
         nullptr, nullptr, nullptr);
     EXPECT_EQ(rvSaveLibrary(report, u"/nowhere/there.qfl", u"items"), 0);
-    EXPECT_EQ(rvSaveLibrary(report, name.c_str(), u"items.rvo"), 1);
+    EXPECT_EQ(rvSaveLibrary(report, name.c_str(), u"items"), 1);
+    char16_t names[20] = {};
+    CreateExternalFunctions()->LibraryReportNames(name.c_str(), names, 20);
+    EXPECT_EQ(std::u16string(names), u"items");
 
     for (const char16_t* entry : {u"items", u"ITEMS.rvo"}) {
         RVHandle loaded = rvLoadLibrary(libraries, 2, entry, nullptr);

@@ -84,6 +84,9 @@ test("stops at a value that can't be", async () => {
     assert.match(message, /after this day/);
     await browser.click("[data-action=Update]");
     assert.strictEqual(sql('SELECT shipped FROM "order" WHERE id = 51200'), "");
+    await browser.press("Escape");
+    assert.strictEqual(await browser.evaluate("document.activeElement.validationMessage"), "");
+    assert.notStrictEqual(await valueOf("shipped", 0), "01.01.2025");
 });
 
 test("inserts and deletes orders", async () => {
@@ -140,6 +143,8 @@ test("turns pages, inserts and deletes without the server", async () => {
     await browser.open(served.address);
     const isShown = row => browser.evaluate(`document.querySelector("#orders_detail_${row}").offsetHeight > 0`);
     assert.deepStrictEqual([await isShown(0), await isShown(20)], [true, false]);
+    const topOf = selector => browser.evaluate(`document.querySelector("${selector}").getBoundingClientRect().top`);
+    assert.ok(await topOf("[data-action=PageNext]") > await topOf("#orders_detail_19"));
     await browser.click("[data-action=PageNext]");
     assert.deepStrictEqual([await isShown(0), await isShown(20)], [false, true]);
 

@@ -78,7 +78,6 @@ test("Events call functions of the page, which can stop what comes next", () => 
     scripts.myrv_Clicked = (row, name) => heard.push(["Clicked", row, name]) && 0;
     scripts.myrv_ButtonClicking = (row, name) => heard.push(["ButtonClicking", row, name]) && Number(row === 1);
     control.buttonPress("DeleteRow", 0, "remove", 0);
-    control.uneventfulButtonPress("DeleteRow", -1, "remove", 2);
     assert.deepStrictEqual(submitted, []);
     control.buttonPress("DeleteRow", 3, "remove", 0);
     assert.strictEqual(submitted[0][0], "DeleteRow");
@@ -102,6 +101,16 @@ test("A column refuses what it has no room for", () => {
         [3, "-2147483647", true], [3, "2147483648", false], [4, "2147483648", true], [4, "4294967296", false],
         [5, "1e9", true], [5, "1e39", false], [3, "", true]])
         assert.strictEqual(control.cols[column].hasRoom(text), expected, text);
+});
+
+test("A text that nobody changed keeps its line ends", () => {
+    const {control} = createControl();
+    const field = {
+        get value() { return this.text; },
+        set value(text) { this.text = text.replace(/\r\n/g, "\n"); },
+    };
+    control.showForEditing(field, {column: 2, editText: () => "a\r\nb"}, 0);
+    assert.strictEqual(field.shownText, field.value);
 });
 
 test("Criteria are checked as a person types them", () => {

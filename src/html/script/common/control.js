@@ -216,8 +216,6 @@ var HTRV_RowvaneClass = class {
     }
 
     performAction(action) {
-        // Without a row the server would delete one that the person may not see.
-        if (action === "DeleteRow" && this.actionRow === -1) return;
         this.action = action;
         if (this.pagingMode === RV_PAGING_XMLCLIENTSIDE && this.performOnPage(action)) return;
         // What a callback brings goes by the style sheet that the page has.

@@ -16,6 +16,12 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             if (isField(target) && !this.holdsFocus(relatedTarget)) this.itemLoseFocus(target);
         });
         on("input", ({target}) => isField(target) && this.typed(target));
+        // Gives up what was typed.
+        on("keydown", ({key, target}) => {
+            if (key !== "Escape" || target !== this.currentControl || RV_isChoice(target)) return;
+            target.setCustomValidity("");
+            this.showForEditing(target, this.objectOf(target), this.currRow);
+        });
         // What is chosen with one click is complete.
         on("change", ({target}) => {
             if (!isField(target) || !RV_isChoice(target)) return;
@@ -70,7 +76,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         if (RV_isChoice(element)) return object.show(element, value, row);
         const text = object.password ? "" : object.editText(value, row);
         if (element.value !== text) element.value = text;
-        element.shownText = text;
+        element.shownText = element.value;  // fields have line ends of their own
     },
 
     // The click that brought the focus would take the selection away again.
