@@ -165,9 +165,16 @@ TEST_F(Interface, WritesChangesBack) {
         });
     EXPECT_EQ(send(RV_MSG_UPDATE), 0);
     EXPECT_EQ(sent, u"DELETE FROM emp WHERE rowid = 1 ; UPDATE emp SET amt = 99 WHERE rowid = 2 ; ");
-    DS_SetNotifyFunc(control, nullptr);
     EXPECT_EQ(rvTransactionRollback(transaction, nullptr), 0);
+    // A row on its way keeps its columns.
+    DS_SetNotifyFunc(control, [](RVHandle teller, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
+        char16_t* refusal = rvModify(teller, u"table(column=(type=number name=n dbname=\"n\"))");
+        EXPECT_NE(refusal, nullptr);
+        rvStgFree(teller, refusal);
+        return 0;
+    });
     EXPECT_EQ(send(RV_MSG_RESELECT_ROW, 1), 1);
+    DS_SetNotifyFunc(control, nullptr);
     EXPECT_EQ(item(1, 2), u"20");
 }
 
