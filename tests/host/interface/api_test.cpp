@@ -365,6 +365,24 @@ TEST_F(Interface, LetsItsOwnerEndItInTheMiddle) {
     EXPECT_EQ(rowCountFromC(control), RV_ERR_HANDLE);
 }
 
+TEST_F(Interface, MayEndWhenItsWindowGetsTheFocusBack) {
+    retrieve(0);
+    const RVHandle window =
+        rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 100, 100, nullptr, 0, nullptr, control);
+    ASSERT_NE(window, nullptr);
+    rvWinProc(window, 0x201, 1, 0);  // a click
+    rvSetEventFlags(nullptr, ~0u, ~0u, control);
+    DS_SetNotifyFunc(control,
+                     [](RVHandle teller, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void*) {
+                         if (wParam >> 16 == RV_EVENT_FOCUS_GAINED) rvFree(teller);
+                         return 0;
+                     });
+    const std::u16string file(path.begin(), path.end());
+    EXPECT_EQ(rvSaveAs(control, RV_SAVE_PDF, (file + u".pdf").c_str(), 0), -1);
+    EXPECT_EQ(rowCountFromC(control), RV_ERR_HANDLE);
+    std::remove((path + ".pdf").c_str());
+}
+
 TEST_F(Interface, ChangesPropertiesAndColumnsWhileItRuns) {
     retrieve(0);
     auto modify = [this](const char16_t* statements) {
