@@ -37,6 +37,13 @@ std::string readAll(const std::string& name) {
     return content.starts_with(byteOrderMark) ? content.substr(byteOrderMark.size()) : content;
 }
 
+std::u16string readDefinition(const std::string& name) {
+    const std::string content = readAll(name);
+    if (content.starts_with("SQLite format 3"))
+        throw std::runtime_error(name + ": This is a database; name it with --database.");
+    return toUtf16(content, name);
+}
+
 // In UTF-8, whatever Unicode form the file has.
 std::string firstLine(const std::string& file) {
     std::string line;
@@ -196,7 +203,7 @@ Report::Report(const Options& options)
     else if (!options.library.empty())
         take(options.definition, options.library);
     else if (!load(options.definition))
-        compile(options.definition, toUtf16(readAll(options.definition), options.definition));
+        compile(options.definition, readDefinition(options.definition));
     const std::u16string library = toUtf16(options.library), folder = toUtf16(folder_.string());
     const char16_t* libraries[] = {folder.empty() ? u"." : folder.c_str(), library.c_str()};
     rvSetLibrary(control_.get(), libraries, library.empty() ? 1 : 2);
@@ -210,7 +217,9 @@ void Report::compile(const std::string& name, const std::u16string& definition) 
     control_.reset(rvCompile(definition.c_str(), error, this, nullptr));
     if (control_) return;
     std::string reason = toUtf8(error);
-    throw std::runtime_error(name + ": " + (reason.empty() ? "There is no definition." : reason));
+    if (reason.find("release") != reason.npos) reason += " A definition begins with 'release 10.5;'.";
+    throw std::runtime_error(
+        name + ": " + (reason.empty() ? "There is no definition." : reason + placeIn(definition, reason)));
 }
 
 void Report::take(const std::string& name, const std::string& library) {
@@ -250,12 +259,18 @@ std::u16string Report::definitionFor(const std::string& select, const std::strin
     for (const Argument& argument : named)
         arguments.push_back({argument.name.c_str(), RV_TEXT, argument.isList});
     char16_t error[errorLength] = {};
+    const std::string usual = "style(type=tabular horizontal_spread=50) text(font.weight=700)";
     char16_t* text = rvSyntaxFromSQL(transaction_.get(), toUtf16(select).c_str(), arguments.data(),
-                                     static_cast<int>(arguments.size()), toUtf16(style).c_str(), error);
+                                     static_cast<int>(arguments.size()),
+                                     toUtf16(style.empty() ? usual : style).c_str(), error);
     const std::u16string definition = text ? text : u"";
     rvStgFree(nullptr, text);
-    if (*error || definition.empty()) throw std::runtime_error(toUtf8(error));
-    return definition;
+    if (!*error && !definition.empty()) return definition;
+    std::string reason = toUtf8(error);
+    if (reason.find("data type") != reason.npos) reason += " Leave pictures and documents out of the select.";
+    if (reason.starts_with("Style string"))
+        reason += " Its types are tabular, grid, form, label, group, crosstab and tree: 'style(type=grid)'.";
+    throw std::runtime_error(reason);
 }
 
 void Report::connect(const std::string& database) {
@@ -416,9 +431,9 @@ void Report::import(const std::string& file) {
 void Report::modify(const std::string& statements) {
     char16_t* error = rvModify(control_.get(), toUtf16(statements).c_str());
     if (!error) return;
-    std::string reason = toUtf8(error);
+    const std::string reason = toUtf8(error);
     rvStgFree(control_.get(), error);
-    throw std::runtime_error(statements + ": " + reason);
+    throw std::runtime_error(reason + placeIn(toUtf16(statements), reason));
 }
 
 void Report::filter(const std::string& expression) {
@@ -491,7 +506,8 @@ void Report::write(const Output& output, const Options& options) {
         const bool isData = output.format->saveAs == Format::xmlWeb;
         modify("rowvane.htmlgen.displayonly=yes" + asPrinted);
         const std::string page = property(isData ? "rowvane.data.xmlweb" : "rowvane.data.xhtml");
-        if (page.empty() || page == "!") fail(name + ": ", "This report has no such page.");
+        if (page.empty() || page == "!")
+            fail(name + ": ", "This report can't be saved as a web page. PDF shows it as it is printed.");
         std::ofstream file(name, std::ios::binary);
         file << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!DOCTYPE html>\n"
                 "<html xmlns=\"http://www.w3.org/1999/xhtml\"><head><title>Report</title></head><body>\n"
@@ -513,10 +529,12 @@ void Report::write(const Output& output, const Options& options) {
         if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
         passOnMessage();
         // They may belong to another report, so nobody takes them away.
-        for (const PageFile& page : laterPages(name))
-            if (std::ranges::find(before, page) != before.end())
-                std::cerr << "rowvane: " << page.name
-                          << " is no page of this report, but was there before.\n";
+        std::vector<PageFile> others = laterPages(name);
+        std::erase_if(others,
+                      [&](const PageFile& page) { return std::ranges::find(before, page) == before.end(); });
+        if (!others.empty())
+            std::cerr << "rowvane: Not of this report, but there before: " << others.front().name
+                      << (others.size() > 1 ? " to " + others.back().name : "") << '\n';
         return;
     }
     // Fields that lead nowhere would only be in the way.

@@ -190,9 +190,13 @@ class _Link:
         setattr(_read(self._part, self._name, (), False), name, given)
 
 
+_REASONS = {20506: "no number", 20536: "no column or object has this name", 20537: "the value doesn't fit",
+            20538: "too many or too few numbers in brackets", 20559: "no such column", 20560: "no such row"}
+
+
 def _check(number, name):
     if number:
-        raise Error(number, name)
+        raise Error(number, name + ": " + _REASONS.get(number, "refused"))
 
 
 def _read(part, name, indexes, is_last):

@@ -15,7 +15,9 @@
 #include "data/row_watch.h"
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
+#include "platform/text/message_format.h"
 #include "platform/text/pattern.h"
+#include "platform/text/string_table.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -34,6 +36,11 @@ std::u16string keyOf(const CellValue& value, RVColumnType type) {
 
 const RVInstance& outermost(const RVInstance& report) {
     return report.parent ? outermost(*report.parent) : report;
+}
+
+// Cells show their plain values then; people who wonder why find the reason in the control's message.
+void tell(const RVInstance& parent, std::u16string reason) {
+    const_cast<RVInstance&>(outermost(parent)).messageText = std::move(reason);
 }
 
 // A typed text as the key of the value that it means; none when it can't be a value of the column.
@@ -80,7 +87,7 @@ void DropDownReport::load(const RVInstance& parent, const RVColumnGob& column) {
     if (isShownInside(parent, name_) || equalCaseBlind(outermost(parent).libraryEntry, name_)) return;
 
     child_.reset(loadNamedReport(parent, name_).release());
-    if (!child_) return;
+    if (!child_) return tell(parent, rvMessageFormat(text_id::NestedReportLoadFailed, {name_}).value_or(u""));
     child_->parent = const_cast<RVInstance*>(&parent);
     child_->noUserPrompt = true;
     if (child_->table->rowCount() > 0) arrangeRows(*child_);
@@ -104,7 +111,9 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
         transaction.bound = own.bound;
         transaction.login = own.login;
     }
+    child_->messageText.clear();
     rvTableRetrieve(*child_);
+    if (!child_->messageText.empty()) tell(parent, name_ + u": " + child_->messageText);
     if (isLent) transaction.bound = nullptr;
     isListed_ = false;
 }
@@ -129,7 +138,12 @@ bool DropDownReport::makeReady(const RVInstance& parent, const RVColumnGob& colu
     const RVTableBlock& table = *child_->table;
     const bool hasRows = table.rowCount() > 0 || !table.data().filtered.empty() || table.sharePrimary;
     if (!hasRows) retrieve(parent, column);
-    if (!isListed_) listRows(parent.table->column(column.column).type);
+    if (!isListed_) {
+        listRows(parent.table->column(column.column).type);
+        const bool isShown = display_ > 0 || child_->findObject(toLower(displayName_));
+        if (data_ == 0 || !isShown)
+            tell(parent, name_ + u" has no column \"" + (data_ == 0 ? dataName_ : displayName_) + u"\".");
+    }
     return data_ > 0;
 }
 

@@ -27,6 +27,7 @@
 #include "paint/cell_focus.h"
 #include "platform/settings.h"
 #include "platform/window/masked_edit.h"
+#include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "richtext/report_document.h"
 
@@ -81,6 +82,8 @@ std::u16string textThroughMask(MaskedEdit& editor, WindowHandle window, RVColumn
     std::u16string text;
     if (auto* plain = std::get_if<std::u16string_view>(&typed))
         text = *plain;
+    else if (dateKindOf(type))
+        rvValueToText(text, typed, type);  // the short form of the day would lose its century
     else if (!isNull(typed))
         rvValueFormatText(text, typed, std::holds_alternative<double>(typed) ? RVColumnType::Number : type);
     return text;
@@ -229,6 +232,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
                 return 0;
             }
             break;
+        case WM_GETDLGCODE:
         case WM_SYSKEYDOWN:
         case WM_SYSCHAR:
             return sendMessage(control, message, wParam, lParam);
@@ -239,8 +243,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
                 ownerTakes([&] { return notifyOwner(*instance, RVNotifyCode::KeyAction); }))
                 return 0;
             break;
-        case WM_GETDLGCODE:
-            return DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS;
+        case WM_SETFOCUS:  // people come back from another program, say
         case WM_KILLFOCUS: {
             const LResult answer = own(editor, message, wParam, lParam);
             if (WindowHandle(wParam) != control) sendMessage(control, message, wParam, lParam);
@@ -347,13 +350,13 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     RVPaintContext context(instance);
     const auto ofText = fieldFont(instance, column, currentDataRow(instance));
     const RealFont& font = ofText ? *ofText : context.font(column.font);
-    const int height = std::max(cell.height(), font.metrics().height);
+    const int least = std::max(cell.height(), font.metrics().height);
     const Point corner = screenToClient(control, {windowRect(window_).left, windowRect(window_).top});
     const Size size = clientSize(window_);
     if (isNew || corner.x != cell.left || corner.y != cell.top || size.width != cell.width() ||
-        size.height != height || ofText != fieldFont_) {
+        size.height != std::max(least, view_.fieldHeight) || ofText != fieldFont_) {
         sendMessage(window_, WM_SETFONT, reinterpret_cast<WParam>(&font));
-        moveWindow(window_, cell.left, cell.top, cell.width(), height);
+        moveWindow(window_, cell.left, cell.top, cell.width(), least);
         fieldFont_ = ofText;
     }
     // The row may be another by now, or somebody has changed its item.
@@ -364,11 +367,40 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     row_ = currentDataRow(instance);
     if (isNew) {
         const auto left = std::exchange(left_, std::nullopt);
-        if (left && left->text == windowText(window_)) sendMessage(window_, EM_SETSEL, left->start, left->end);
-        sendMessage(window_, EM_SCROLLCARET);
-        showWindow(window_, true);
+        if (left && left->text == windowText(window_)) {
+            sendMessage(window_, EM_SETSEL, left->start, left->end);
+            sendMessage(window_, EM_SCROLLCARET);
+        }
     }
+    grow(cell, least);
+    if (isNew) showWindow(window_, true);
     if (focusWindow() == control) moveFocus(window_);
+}
+
+void CellEditor::grow(const Rect& cell, int least) {
+    const int height = std::max(least, textHeight());
+    if (height != clientSize(window_).height) {
+        moveWindow(window_, cell.left, cell.top, cell.width(), height);
+        const LResult above = sendMessage(window_, EM_GETFIRSTVISIBLELINE);
+        sendMessage(window_, EM_LINESCROLL, 0, -above);
+        sendMessage(window_, EM_SCROLLCARET);
+    }
+    outgrow(height > least ? height : 0);
+}
+
+int CellEditor::textHeight() const {
+    const RVColumnGob* column = currentColumnObject(view_.instance);
+    if (!isOpen() || !column || !column->heightAutosize || !(windowStyle(window_) & ES_MULTILINE)) return 0;
+    const PageFrame::Span& rows = view_.frame().rows;
+    const Point corner = screenToClient(parentOf(window_), clientToScreen(window_, {}));
+    const int lineHeight = RVPaintContext(view_.instance).font(column->font).metrics().height;
+    return std::min(static_cast<int>(sendMessage(window_, EM_GETLINECOUNT)) * lineHeight,
+                    view_.origin.y + rows.bottom() - corner.y);
+}
+
+void CellEditor::outgrow(int height) {
+    if (height != std::exchange(view_.fieldHeight, height))
+        invalidateWindow(static_cast<WindowHandle>(view_.instance.window), Erase::No);
 }
 
 void CellEditor::moveFocus(WindowHandle window) const {
@@ -384,6 +416,7 @@ void CellEditor::close() {
         ink.reset();
         call.comeBack();
     }
+    outgrow(0);
     const WindowHandle editor = std::exchange(window_, {});
     if (!isWindow(editor)) return;
     left_ = {.column = column_, .row = row_, .start = 0, .end = 0, .text = windowText(editor)};
@@ -407,7 +440,10 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
     const int row = currentDataRow(instance);
     if (instance.queryMode) return std::u16string(text);
     if (isTypedAsListed(column)) {
-        const auto* entry = table.codeTable(column.column).findData(text.empty() ? u"null!" : text);
+        const RVCodeTable& codes = table.codeTable(column.column);
+        const auto* entry = codes.findData(text.empty() ? u"null!" : text);
+        if (!entry && text == rvCurrentItemGetText(instance))
+            entry = codes.findData(storedText(instance, column, row));
         if (entry) return entry->display;
     } else if (column.editStyle == RVEditStyleKind::DropDownReport &&
                text == rvCurrentItemGetText(instance)) {
@@ -499,6 +535,9 @@ LResult CellEditor::textChanged() {
     instance.editing.typedText =
         masked ? textThroughMask(*masked, window_, table.column(column_).type) : windowText(window_);
     instance.editing.changed = true;
+    if (const int height = textHeight();
+        height > clientSize(window_).height || (view_.fieldHeight > 0 && height != view_.fieldHeight))
+        invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);  // which places it anew
     if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(instance, *instance.editing.typedText);
     instance.owner.notify.words[0] = currentDataRow(instance) + 1;
     instance.owner.notify.words[3] = table.currentColumn;

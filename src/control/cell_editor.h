@@ -45,6 +45,10 @@ class CellEditor {
  private:
     void open(const RVColumnGob&, const Rect& place);
     WindowHandle make(const RVColumnGob&, std::uint32_t style) const;
+    // Where a row will have room for all lines, the field has, too: 0 elsewhere.
+    int textHeight() const;
+    void grow(const Rect& cell, int least);
+    void outgrow(int height);
     void close();
     // Whoever is told of it may end the control.
     void moveFocus(WindowHandle) const;

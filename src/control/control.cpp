@@ -440,8 +440,11 @@ LResult RVRowvaneCtrl::HandleMessage(unsigned message, WParam wParam, LParam lPa
                                                  endActivation(instance_, AskAgain::Yes, handle) == 0);
         case WM_QUERYENDSESSION:
             return !instance_.printRun.active;
-        case WM_GETDLGCODE:
-            return wantsKeys;
+        case WM_GETDLGCODE: {
+            // Escape takes back what was typed; the next one is for the dialog that the control lies in.
+            const bool isBusy = instance_.editing.changed || input_.dropDown().isOpen();
+            return wParam == VK_ESCAPE && !isBusy ? DLGC_WANTARROWS | DLGC_WANTTAB : wantsKeys;
+        }
         case WM_ACTIVATE:
             return staysInBackground ? noActivation : byDefault();
         case WM_MOUSEACTIVATE:

@@ -15,6 +15,9 @@ class RVInstance;
 
 // Whether the text may be "literal, tab, expression" or is an expression as a whole.
 enum class Split : std::uint8_t { Whole, LiteralOrExpression };
+constexpr Split splitInDefinition(RootKind kind) {
+    return kind == RootKind::Any || kind == RootKind::Number ? Split::Whole : Split::LiteralOrExpression;
+}
 
 // Compiles a text against the columns, computed fields and arguments of the instance. Null when it doesn't
 // compile; the reason then goes to `message` when one is given.
@@ -23,7 +26,8 @@ RVAttribute rvExprCompile(RVInstance&, std::u16string_view text, RootKind, Split
 
 // Compiles "name A, price * qty D": expressions with an order word. An empty text gives no keys; nothing when
 // it doesn't compile.
-std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance&, std::u16string_view text);
+std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance&, std::u16string_view text,
+                                                          std::u16string* message = nullptr);
 
 // The value of an attribute for the instance's evaluation row; the literal stands in for null. An absent
 // attribute gives 0 or an empty text.

@@ -15,6 +15,7 @@
 #include "expr/depends.h"
 #include "expr/evaluate.h"
 #include "platform/parallel.h"
+#include "platform/values/double_sum.h"
 
 namespace rowvane {
 
@@ -35,6 +36,7 @@ struct Rows {
 
 struct Numbers {
     using Value = double;
+    using Sum = DoubleSum;
     static constexpr bool canBeAdded = true;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         return rvExprEvalDouble(node, context);
@@ -47,8 +49,19 @@ struct Numbers {
     static Value from(double value) { return value; }
 };
 
+class DecimalSum {
+ public:
+    void add(const RVDecimal& value) { total_ = total_ + value; }
+    void add(const DecimalSum& more) { add(more.total_); }
+    const RVDecimal& value() const { return total_; }
+
+ private:
+    RVDecimal total_ = shrDecimalFromLong(0);
+};
+
 struct Decimals {
     using Value = RVDecimal;
+    using Sum = DecimalSum;
     static constexpr bool canBeAdded = true;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         return rvExprEvalDecimal(node, context);
@@ -62,6 +75,7 @@ struct Decimals {
 
 struct Moments {
     using Value = RVDateTime;
+    struct Sum {};
     static constexpr bool canBeAdded = false;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         return rvExprEvalDateTime(node, context);
@@ -74,6 +88,7 @@ struct Moments {
 
 struct Texts {
     using Value = std::optional<std::u16string>;
+    struct Sum {};
     static constexpr bool canBeAdded = false;
     static Value evaluate(const RVExprNode& node, const RVExprEvalContext& context) {
         TextBuffer buffer;
@@ -174,8 +189,8 @@ void forValues(const RVInstance& instance, const RVExprNode& call, Rows rows, bo
 template <typename Type>
 struct Summary {
     double count = 0;
-    typename Type::Value value = Type::null();  // the sum, the first, last, least or greatest
-    typename Type::Value squares = Type::null();
+    typename Type::Value value = Type::null();  // the first, last, least or greatest
+    typename Type::Sum sum, squares;
 };
 
 bool addsUp(Op function) {
@@ -195,15 +210,13 @@ void take(Op function, Summary<Type>& into, Summary<Type>&& more) {
     if (isExtreme(function) && !isFirst)
         replaces = Type::compare(more.value, into.value) * (function == Op::Max ? 1 : -1) > 0;
     if constexpr (Type::canBeAdded) {
-        if (addsUp(function) && !isFirst) {
-            into.value = into.value + more.value;
-            into.squares = into.squares + more.squares;
+        if (addsUp(function)) {
+            into.sum.add(more.sum);
+            into.squares.add(more.squares);
             return;
         }
     }
-    if (!replaces) return;
-    into.value = std::move(more.value);
-    into.squares = std::move(more.squares);
+    if (replaces) into.value = std::move(more.value);
 }
 
 template <typename Type>
@@ -212,21 +225,18 @@ Summary<Type> summaryOf(const RVInstance& instance, const RVExprNode& call, Op f
     if constexpr (Type::canBeAdded) {
         if (addsUp(function)) {
             const bool withSquares = function != Op::Sum && function != Op::Average;
-            typename Type::Value sum = Type::from(0), squares = Type::from(0);
             forValues<Type>(instance, call, rows, false, [&](auto value) {
                 ++summary.count;
-                sum = sum + value;
-                if (withSquares) squares = squares + value * value;
+                summary.sum.add(value);
+                if (withSquares) summary.squares.add(value * value);
                 return true;
             });
-            summary.value = sum;
-            summary.squares = squares;
             return summary;
         }
     }
     forValues<Type>(instance, call, rows, function == Op::Last, [&](auto&& value) {
         if (!isExtreme(function) || Type::hasOrder(value))
-            take<Type>(function, summary, {1, std::move(value), Type::null()});
+            take<Type>(function, summary, {1, std::move(value), {}, {}});
         return function != Op::First && function != Op::Last;
     });
     return summary;
@@ -236,14 +246,15 @@ template <typename Type>
 typename Type::Value resultOf(Op function, const Summary<Type>& summary) {
     if constexpr (Type::canBeAdded) {
         const double count = summary.count;
+        const typename Type::Value sum = summary.sum.value();
         if (function == Op::Count) return Type::from(count);
-        if (function == Op::Sum) return count == 0 ? Type::from(0) : summary.value;
+        if (function == Op::Sum) return sum;
         if (count == 0) return Type::null();
-        if (function == Op::Average) return summary.value / Type::from(count);
+        if (function == Op::Average) return sum / Type::from(count);
         if (addsUp(function)) {
             if (count == 1) return Type::from(0);
             const bool ofAll = function == Op::VariancePopulation || function == Op::StdDevPopulation;
-            auto spread = Type::from(count) * summary.squares - summary.value * summary.value;
+            auto spread = Type::from(count) * summary.squares.value() - sum * sum;
             auto variance = spread / Type::from(count * (ofAll ? count : count - 1));
             if constexpr (std::is_same_v<Type, Numbers>)
                 if (function == Op::StdDev || function == Op::StdDevPopulation)
@@ -508,16 +519,16 @@ class Computation {
         results.reserve(static_cast<std::size_t>(all_.count()));
         RVExprEvalContext context(instance_, 0);
         for (std::size_t i = 0; i < rangeCount(); ++i) {
-            typename Type::Value sum = Type::from(0);
+            typename Type::Sum sum;
             Distinct distinct(call_, 1);
             const Rows rows = range(i);
             for (std::int32_t place = rows.first; place < rows.end; ++place) {
                 if (!moveTo(context, rows.at(place))) continue;
                 if (distinct.accepts(context)) {
                     typename Type::Value value = Type::evaluate(call_[0], context);
-                    if (!Type::isNull(value)) sum = sum + value;
+                    if (!Type::isNull(value)) sum.add(value);
                 }
-                results.push_back(sum);
+                results.push_back(sum.value());
             }
         }
         aggregate_.everyRow = true;

@@ -5,6 +5,7 @@
 #include "core/instance.h"
 #include "expr/expr_dialog.h"
 #include "platform/window/window_messages.h"
+#include "rowvane/input_events.h"
 
 namespace rowvane {
 
@@ -49,7 +50,11 @@ LResult ItemDialog::procedure(WindowHandle window, unsigned message, WParam wPar
     if (!self) return 0;
     if (self->drag_->handle(message, [=](const ItemDrag::Drop& drop) { self->take(drop); })) return 1;
     if (message != WM_COMMAND) return 0;
-    self->command(lowWord(wParam), static_cast<unsigned>(highWord(wParam)));
+    const auto event = static_cast<unsigned>(highWord(wParam));
+    if (event == RV_EVENT_TAB_OUT || event == RV_EVENT_BACK_TAB_OUT)
+        leaveControl(childWithId(window, lowWord(wParam)), event == RV_EVENT_BACK_TAB_OUT);
+    else
+        self->command(lowWord(wParam), event);
     return 1;
 }
 

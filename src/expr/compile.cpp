@@ -44,24 +44,28 @@ RootKind kindFor(Type type) {
 
 // The message that an expression of this type can't stand for such a value; 0 when it can.
 int mismatch(RootKind wanted, Type type) {
-    RootKind kind = kindFor(type);
-    if (wanted == kind || (wanted == RootKind::Any && kind != RootKind::Untyped)) return 0;
-    switch (kind) {
-        case RootKind::Text:
-            return wanted == RootKind::Format || wanted == RootKind::Pointer ? 0 : text_id::StringExpected;
+    const RootKind kind = kindFor(type);
+    const bool isNumber = kind == RootKind::Number || kind == RootKind::Decimal;
+    switch (wanted) {
+        case RootKind::Any:
+            return kind == RootKind::Untyped ? text_id::BitmapExpected : 0;
         case RootKind::Number:
+        case RootKind::Measure:
         case RootKind::Decimal:
-            return wanted == RootKind::Number || wanted == RootKind::Measure || wanted == RootKind::Decimal
-                       ? 0
-                       : text_id::NumberExpected;
+            return isNumber ? 0 : text_id::NumberExpected;
+        case RootKind::Text:
+        case RootKind::Format:
+        case RootKind::Pointer:
+            return kind == RootKind::Text ? 0 : text_id::StringExpected;
         case RootKind::Boolean:
-            return text_id::BooleanExpected;
+            return kind == RootKind::Boolean ? 0 : text_id::BooleanExpected;
         case RootKind::Time:
-            return text_id::TimeExpected;
+            return kind == RootKind::Time ? 0 : text_id::TimeExpected;
+        case RootKind::Date:
         case RootKind::DateTime:
-            return text_id::DateTimeExpected;
+            return kind == wanted ? 0 : text_id::DateTimeExpected;
         default:
-            return text_id::BitmapExpected;
+            return wanted == kind ? 0 : text_id::BitmapExpected;
     }
 }
 
@@ -178,14 +182,21 @@ std::u16string messageCaption(const RVInstance& instance) {
     return instance.messageTitle.empty() ? stringOrNotice(text_id::Rowvane) : instance.messageTitle;
 }
 
-std::u16string expressionFault(RVInstance& instance, std::u16string_view text, RootKind kind) {
+// The word or sign at which an expression ends to be one.
+static std::u16string whereToLook(RVExprParser& parser) {
+    const TokenKind kind = parser.tokens.peek();
+    if (kind == TokenKind::End) return {};
+    const auto token = parser.tokens.next(kind);
+    return token && !token->empty() ? u" Look at \"" + std::u16string(*token) + u"\"." : std::u16string();
+}
+
+std::u16string expressionFault(RVInstance& instance, std::u16string_view text, RootKind kind, Split split) {
     std::u16string fault;
-    if (rvExprCompile(instance, text, kind, Split::Whole, &fault) || fault.empty()) return fault;
-    RVExprParser parser(instance, text);
+    if (rvExprCompile(instance, text, kind, split, &fault) || fault.empty()) return fault;
+    const std::size_t tab = split == Split::Whole ? text.npos : text.find(u'\t');
+    RVExprParser parser(instance, tab == text.npos ? text : text.substr(tab + 1));
     parser.expression();
-    if (auto word = parser.tokens.next(TokenKind::Word))
-        fault += u" Look at \"" + std::u16string(*word) + u"\".";
-    return fault;
+    return fault + whereToLook(parser);
 }
 
 RVAttribute rvExprCompileReport(RVInstance& instance, std::u16string_view text, RootKind kind) {
@@ -253,7 +264,8 @@ std::optional<SortKey> numberedSortKey(const RVInstance& instance, TokenStream& 
 
 }  // namespace
 
-std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance& instance, std::u16string_view text) {
+std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance& instance, std::u16string_view text,
+                                                          std::u16string* message) {
     struct Order {
         std::u16string_view word;
         bool descending, codeOrder;
@@ -273,7 +285,11 @@ std::optional<std::vector<SortKey>> rvExprCompileSortKeys(RVInstance& instance, 
         if (!numbered) {
             std::size_t start = parser.tokens.mark();
             RVExprNode tree = parser.expression();
-            if (!tree) return std::nullopt;
+            if (!tree) {
+                parser.fail(text_id::ExpressionNotValid);
+                if (message) *message = rvMessageFormat(parser.error).value_or(u"") + whereToLook(parser);
+                return std::nullopt;
+            }
             RootKind kind = kindFor(rvExprStaticType(tree));
             if (kind == RootKind::Bitmap || kind == RootKind::Untyped) break;
             std::u16string_view source = trimSpace(text.substr(start, parser.tokens.mark() - start));

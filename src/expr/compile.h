@@ -9,7 +9,7 @@ namespace rowvane {
 
 // Why a text is no expression of this kind, for people: also the word at which it ends to be one. Empty when
 // it is one.
-std::u16string expressionFault(RVInstance&, std::u16string_view text, RootKind);
+std::u16string expressionFault(RVInstance&, std::u16string_view text, RootKind, Split = Split::Whole);
 
 // Compiles a whole text and shows people the reason when it doesn't compile.
 RVAttribute rvExprCompileReport(RVInstance&, std::u16string_view text, RootKind);

@@ -2,6 +2,7 @@
 #include "core/rows/table_block.h"
 #include "expr/evaluator.h"
 #include "platform/values/decimal.h"
+#include "platform/values/double_sum.h"
 
 namespace rowvane {
 
@@ -26,7 +27,8 @@ void forColumns(const RVExprNode& node, const RVExprEvalContext& context, Add&& 
 }
 
 struct Totals {
-    double sum = 0, count = 0, least = nullNumber, greatest = nullNumber;
+    DoubleSum sum;
+    double count = 0, least = nullNumber, greatest = nullNumber;
 };
 
 struct DecimalTotals {
@@ -43,7 +45,7 @@ double crosstabNumber(const RVExprNode& node, const RVExprEvalContext& context) 
     forColumns(node, context, [&](int column) {
         double value = context.table->number(*record, column);
         if (isNull(value)) return;
-        totals.sum += value;
+        totals.sum.add(value);
         if (totals.count == 0 || value < totals.least) totals.least = value;
         if (totals.count == 0 || value > totals.greatest) totals.greatest = value;
         ++totals.count;
@@ -51,10 +53,10 @@ double crosstabNumber(const RVExprNode& node, const RVExprEvalContext& context) 
     switch (node.opcode) {
         case Op::CrosstabSum:
         case Op::CrosstabHeaderSum:
-            return totals.sum;
+            return totals.sum.value();
         case Op::CrosstabAverage:
         case Op::CrosstabHeaderAverage:
-            return totals.count == 0 ? nullNumber : totals.sum / totals.count;
+            return totals.count == 0 ? nullNumber : totals.sum.value() / totals.count;
         case Op::CrosstabCount:
         case Op::CrosstabHeaderCount:
             return totals.count;

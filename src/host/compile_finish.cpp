@@ -70,16 +70,28 @@ void nameComputedColumns(RVSyntaxContext& context) {
     }
 }
 
-// Such a field stays empty; people who wonder why find the reason in the control's message.
-void noteWrongFields(RVInstance& instance) {
-    for (RVBand* band : instance.bands())
-        for (const auto& object : band->objects()) {
-            const RVExprRoot* value = object->computedValue();
-            if (!value || !value->placeholder || value->tree) continue;
-            if (!instance.messageText.empty()) instance.messageText += u'\n';
-            instance.messageText +=
-                object->name + u": " + expressionFault(instance, value->source, RootKind::Any);
-        }
+// The report does without them; people who wonder why find the reasons in the control's message.
+void noteWrongExpressions(const RVSyntaxContext& context) {
+    RVInstance& instance = context.instance;
+    const auto note = [&](const std::u16string& source, const std::u16string& fault) {
+        if (fault.empty()) return;
+        if (!instance.messageText.empty()) instance.messageText += u'\n';
+        instance.messageText += source + u": " + fault;
+    };
+    const bool isCrosstab = findCrosstab(instance) != nullptr;
+    for (const RVAttribute& attribute : context.placeholders) {
+        const RootKind kind = attribute->kind;
+        if (isCrosstab && kind == RootKind::List) continue;  // its data source has what its lists name
+        note(attribute->source, expressionFault(instance, attribute->source, kind, splitInDefinition(kind)));
+    }
+    const auto noteSort = [&](const std::vector<SortKey>& keys) {
+        if (keys.empty() || !keys[0].expression->placeholder) return;
+        std::u16string fault;
+        rvExprCompileSortKeys(instance, keys[0].expression->source, &fault);
+        note(keys[0].expression->source, fault);
+    };
+    noteSort(instance.table->source.sort);
+    for (const auto& group : instance.groups) noteSort(group->sort);
 }
 
 }  // namespace
@@ -100,7 +112,7 @@ bool finishDefinition(RVSyntaxContext& context) {
     retryPlaceholders(context);
     retrySort(instance, instance.table->source.sort);
     for (auto& group : instance.groups) retrySort(instance, group->sort);
-    noteWrongFields(instance);
+    noteWrongExpressions(context);
     return true;
 }
 

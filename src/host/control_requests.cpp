@@ -47,7 +47,7 @@ namespace {
 
 // Without a text people are asked.
 int setSort(RVInstance& instance, const char16_t* text) {
-    auto keys = text ? rvExprCompileSortKeys(instance, text) : rvSortDialog(instance);
+    auto keys = text ? rvExprCompileSortKeys(instance, text, &instance.messageText) : rvSortDialog(instance);
     if (!keys) return RV_ERR_ROW;
     instance.table->source.sort = std::move(*keys);
     return RV_DONE;

@@ -5,6 +5,9 @@
 #include "core/attributes/attribute_table.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/statement.h"
+#include "core/definition/syntax_context.h"
+#include "core/instance.h"
+#include "core/rows/table_block.h"
 #include "expr/function_table.h"
 #include "platform/text/text.h"
 
@@ -13,34 +16,66 @@ namespace rowvane {
 namespace {
 
 // What a value means, where neither its name nor its kind tells. "table.sort" is that of one statement alone.
+// A text that begins with a colon stands behind the kind, others in its place.
 struct Meaning {
     std::u16string_view attribute;
     std::u16string_view text;
 };
 constexpr Meaning meanings[] = {
+    {u"accelerator", u": the key that leads to it, together with Alt"},
     {u"action",
      u"what a click does: 1, 2 retrieve, 3 cancel it, 4 next page, 5 prior page, 6 first row, 7 last row, 8 "
-     u"sort, "
-     u"9 filter, 10 delete row, 11 append row, 12 insert row, 13 update, 14 save as, 15 print, 16 preview"},
+     u"sort, 9 filter, 10 delete row, 11 append row, 12 insert row, 13 update, 14 save as, 15 print, 16 "
+     u"preview"},
     {u"alignment", u"0 left, 1 right, 2 centred, 3 justified"},
     {u"background.mode", u"0 filled, 1 transparent"},
     {u"band",
      u"where it stands: header, detail, footer, summary, header.1, trailer.1, background, foreground"},
+    {u"bitmap.filename", u": a picture; it may stand beside the definition"},
+    {u"bitmapname", u": whether its value names a picture"},
     {u"border", u"0 none, 1 shadow, 2 box, 3 thick frame, 4 line below, 5 lowered, 6 raised"},
     {u"brush.hatch",
      u"0 to 5 lines: across, rising, upright, crossed, falling, diagonally crossed; 6 filled, 7 none"},
+    {u"button.filename", u": a picture; it may stand beside the definition"},
+    {u"checkbox.off", u": the value when it isn't checked"},
+    {u"checkbox.on", u": the value when it is checked"},
     {u"color", u"red + 256 * green + 65536 * blue"},
     {u"column.id", u"the number of the column in the table, from 1"},
+    {u"crosstab.columns", u": each of their values gets a column, \"year, quarter\""},
     {u"crosstab.ignorenew", u"yes or no, the opposite of crosstab.dynamic"},
+    {u"crosstab.rows", u": each of their values gets a row, \"category, product\""},
+    {u"crosstab.sourcenames", u": names for what is selected, with commas between them"},
+    {u"crosstab.values", u": what the cells show, \"sum(amount for crosstab)\""},
+    {u"dataobject", u": the name of that report, orders for an orders.rv beside this one"},
+    {u"dbname", u": its name in the database, \"customer.name\""},
+    {u"ddrv.datacolumn", u": the column whose value is stored"},
+    {u"ddrv.displaycolumn", u": the column that people see"},
+    {u"ddrv.name", u": the report whose rows are the choices, customers for a customers.rv beside this one"},
+    {u"edit.limit", u": the most characters, 0 for any number"},
+    {u"editmask.mask", u": what can be typed, \"##.##.####\""},
     {u"font.escapement", u"the angle of the text, in tenths of a degree"},
     {u"font.height", u"below 0 in points, otherwise in units of the report"},
     {u"font.weight", u"400 normal, 700 bold"},
     {u"format", u"a display format, \"#,##0.00\" or \"dd.mm.yyyy\""},
+    {u"graph.category", u": its values stand along the axis, \"quarter\""},
+    {u"graph.series", u": each of its values gets a colour, \"region\""},
+    {u"graph.values", u": what is measured, \"sum(amount for graph)\""},
+    {u"graphtype",
+     u": 1 area, 2 bars, 3 3D, 4 solid, 5 stacked, 6 solid stacked bars, 7 to 11 the same with columns, "
+     u"12 lines, 13 pie, 14 scatter, 15 3D area, 16 3D lines, 17 3D pie"},
     {u"grid.lines", u"0 always, 1 never, 2 on the screen, 3 on paper"},
     {u"group.by", u"expressions, (\"region\", \"year(day)\"): a new value starts a new group"},
     {u"group.level", u"its place among the groups, 1 for the outermost"},
+    {u"height.autosize", u": whether it is as high as what it shows; its band needs it, too"},
     {u"htextalign", u"0 centred, 1 left, 2 right"},
+    {u"initial", u": the value in new rows; also today, empty, spaces or null"},
+    {u"key", u": whether it finds the row again when changes are saved"},
+    {u"keyclause", u": finds its row again, \"id = :id\""},
+    {u"label.height", u": that of one label; without it nothing is seen"},
+    {u"label.width", u": that of one label; without it nothing is seen"},
+    {u"legend", u": 0 none, 1 left, 2 right, 3 top, 4 bottom"},
     {u"nest_arguments", u"an expression for each retrieval argument of that report: ((\"id\"), (\"year\"))"},
+    {u"oleclass", u": picture, or which program shows the document"},
     {u"pen.style", u"0 solid, 1 dashes, 2 dots, 3, 4 both, 5 none"},
     {u"print.color", u"0 as the printer has it, 1 coloured, 2 black"},
     {u"print.duplex",
@@ -51,19 +86,25 @@ constexpr Meaning meanings[] = {
      u"0 as the printer has it, 1 letter, 5 legal, 8 A3, 9 A4, 11 A5, 256 as print.custompage says"},
     {u"processing",
      u"0 table or form, 1 grid, 2 labels, 3 graph, 4 crosstab, 5 only reports, 6 document, 7 rich text, 8 "
-     u"tree, "
-     u"9 tree with a grid"},
+     u"tree, 9 tree with a grid"},
+    {u"protect", u": 1 when people can't change it"},
     {u"rotation", u"in degrees: 0, 90, 180 or 270"},
     {u"sort", u"\"region A, amount D\": up and down"},
     {u"table.arguments",
-     u"(\"name\", type) for each \":name\" in the select: string, number, decimal, date, time or "
-     u"datetime, with \"list\" behind it for several values"},
+     u"(\"name\", type) for each \":name\" in the select: string, number, decimal, date, time or datetime, "
+     u"with \"list\" behind it for several values"},
     {u"table.column.type",
      u"char(20), decimal(2), number, long, ulong, real, date, time, datetime, timestamp or blob"},
+    {u"table.column.update", u": whether its changes are saved"},
     {u"table.column.values", u"what is shown for a value: \"Open~to/Closed~tc\""},
+    {u"table.filter", u": for the rows that are shown, \"amount > 0\""},
     {u"table.procedure", u"the call of a stored procedure that brings the rows"},
     {u"table.retrieve", u"the select that brings the rows"},
     {u"table.update", u"the table to which changes are written"},
+    {u"tableblob.clientname", u": its title, \"'photo'\""},
+    {u"tableblob.id", u": that of its column in the table, which is of type blob and not selected"},
+    {u"tableblob.table", u": the table that holds it"},
+    {u"tabsequence", u": its place in the order of the Tab key; 0 when people don't get there"},
     {u"transparentcolor", u"the colour that isn't painted"},
     {u"tree.level", u"the icons of a level, from the outermost"},
     {u"units",
@@ -71,6 +112,9 @@ constexpr Meaning meanings[] = {
     {u"updatewhere",
      u"what has to be unchanged for a row to be written: 0 its key, 1 all updatable columns, 2 those that "
      u"were changed"},
+    {u"validation", u": for what is typed, \"number(gettext()) > 0\""},
+    {u"validationmsg", u": what people are told otherwise, \"'This is too small.'\""},
+    {u"visible", u": 1 shown, 0 hidden"},
     {u"vtextalign", u"0 in the middle, 1 top, 2 bottom, 3 several lines"},
 };
 
@@ -151,6 +195,14 @@ void appendDefault(std::u16string& out, const Attribute& attribute, void* holder
         field);
 }
 
+// Only a reader knows it, who may take the value.
+bool standsInQuotes(const AttributeTable::Entry& entry, void* object) {
+    RVInstance report;
+    report.table = makeOwned<RVTableBlock>();
+    RVSyntaxContext context(report, u"\"0\"", RVSyntaxContext::Mode::Definition);
+    return readAttribute(context, entry, object);
+}
+
 void appendAttributes(std::u16string& out, const Statement& statement) {
     if (!statement.attributes) return;
     out += u'\n';
@@ -161,21 +213,24 @@ void appendAttributes(std::u16string& out, const Statement& statement) {
             (around += u'.') += inside;
             ((out += u"\n    Inside ") += inside) += u"=( ):\n\n";
         }
-        for (const AttributeTable::Entry& entry : table.entries()) {
+        // Before any is read, since some are two names for one value.
+        std::vector<std::u16string> defaults;
+        for (const AttributeTable::Entry& entry : table.entries())
+            appendDefault(defaults.emplace_back(), *entry.attribute, entry.holder(object));
+        for (std::size_t i = 0; i < defaults.size(); ++i) {
+            const AttributeTable::Entry& entry = table.entries()[i];
             const Attribute& attribute = *entry.attribute;
             if (!attribute.inStatement) continue;
             std::u16string line = u"    ";
             (line += toLower(attribute.name)) += u'=';
-            appendDefault(line, attribute, entry.holder(object));
+            line += standsInQuotes(entry, object) ? u'"' + defaults[i] + u'"' : defaults[i];
             line.resize(std::max(line.size() + 2, width), u' ');
             const std::u16string name = toLower(attribute.name);
             const Meaning* meaning = findMeaning(around + u'.' + name);
             if (!meaning) meaning = findMeaning(name);
             if (!meaning && name.ends_with(u"color")) meaning = findMeaning(u"color");
-            if (meaning)
-                line += meaning->text;
-            else
-                appendKind(line, attribute);
+            if (!meaning || meaning->text.starts_with(u':')) appendKind(line, attribute);
+            if (meaning) line += meaning->text;
             (out += line) += u'\n';
         }
     });
@@ -188,8 +243,10 @@ std::u16string reference() {
         u"# Definitions\n\n"
         u"A definition begins with `release 10.5;`. Its statements follow: `text(band=header text=\"Sales\" "
         u"x=\"0\")`.\n"
-        u"Behind each attribute stands its default. Numbers and texts of objects may depend on the row: a value, "
-        u"a tab\n(~t) and an expression, `color=\"0~tif(amount < 0, 255, 0)\"`.\n";
+        u"Behind each attribute stands its default; where that has quotes, each value needs them. Numbers "
+        u"and\n"
+        u"texts of objects may depend on the row: a value, a tab (~t) and an expression,\n"
+        u"`color=\"0~tif(amount < 0, 255, 0)\"`. Each object needs a band, x, y, width and height.\n";
     for (const Statement& statement : statements()) {
         ((out += u"\n## ") += statement.keyword) += u"\n\n";
         (out += statement.meaning) += u'\n';

@@ -9,6 +9,7 @@
 #include "core/instance.h"
 #include "core/rich_text.h"
 #include "data/exchange/stored_rows.h"
+#include "data/retrieve/table_column.h"
 #include "data/retrieve/table_statement.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
@@ -180,8 +181,9 @@ constexpr Statement all[] = {
     {u"summary", u"What follows the last row.", band<RVBandKind::Summary>, ofBand<RVBandKind::Summary>},
     {u"table", u"Where the rows come from, which columns they have, and how changes go back.", table,
      ofTable},
-    {u"group", u"Rows that belong together, with a header above and a trailer below them.", group, ofGroup,
-     needsTable},
+    {u"group",
+     u"Rows that belong together, with a header above and a trailer below them. A sort brings them together.",
+     group, ofGroup, needsTable},
     {u"tree", u"How the groups look as a tree.", tree, ofTree, needsTable},
     {u"sparse", u"Columns whose value is left out while it repeats: names=\"region~tcity\".", sparse},
     {u"combine", u"Of older definitions; it has no effect.", combine},

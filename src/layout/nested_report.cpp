@@ -398,7 +398,11 @@ bool RVNestedReport::retrieve(const std::vector<RVArgumentValue>& arguments) {
     shown_->arguments = source.argumentValues;
     if (result != retrieveFailed) return true;
     failed_ = true;
-    return !asksUser && tellDatabaseError(report, own.errorCode, child_->messageText);
+    if (!asksUser) return tellDatabaseError(report, own.errorCode, child_->messageText);
+    report.messageText =
+        definition_ + u": " +
+        rvMessageFormat(text_id::ArgumentCountDiffers, {source.arguments.size(), 0}).value_or(u"");
+    return false;
 }
 
 void RVNestedReport::turnTo(Rows& rows) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "column/column_gob.h"
+#include "core/attributes/value_text.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
@@ -40,7 +41,13 @@ Rect textBeside(const RVColumnGob& gob, Rect line, int glyphSize) {
 std::u16string storedText(RVInstance& instance, const RVColumnGob& gob, std::int32_t row) {
     const RVRowRecord* record = instance.table->row(row);
     if (!record || instance.table->isNull(*record, gob.column)) return u"null!";
-    return rvItemGetDisplayText(instance, row, gob.column);
+    std::u16string text = rvItemGetDisplayText(instance, row, gob.column), plain;
+    // A list may name days as they are shown or as they are.
+    const RVCodeTable& codes = instance.table->codeTable(gob.column);
+    const RVColumnType type = instance.table->column(gob.column).type;
+    if (!dateKindOf(type) || codes.findData(text)) return text;
+    rvValueToText(plain, instance.table->rows().value(*record, gob.column), type);
+    return codes.findData(plain) ? plain : text;
 }
 
 GlyphState checkState(const CheckBoxStyle& style, std::u16string_view value) {

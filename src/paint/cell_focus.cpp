@@ -91,7 +91,7 @@ std::optional<Rect> currentCellFocusRect(const ReportView& view, RVPaintContext&
         }
         default:
             if (instance.isGridLike() || (!isPlain && !asksForFocusRectangle(*gob))) return std::nullopt;
-            rect.bottom = std::max(rect.bottom, rect.top + line);
+            rect.bottom = std::max(rect.bottom, rect.top + std::max(line, view.fieldHeight));
     }
     return Rect{rect.left - 1, rect.top - 1, rect.right + 1, rect.bottom + 1};
 }

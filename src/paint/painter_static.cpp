@@ -41,7 +41,9 @@ std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
         auto color = static_cast<RVColor>(number(transparentColor));
         if (!isTransparent(color)) request.transparentColor = rvColorToRGB(color);
     }
-    return view_.pictures.load(request);
+    auto loaded = view_.pictures.load(request);
+    if (!loaded && instance_.printRun.active) instance_.messageText = file + u": This picture can't be read.";
+    return loaded;
 }
 
 void RVPainter::drawPicture(const RVGob& gob, const std::shared_ptr<Picture>& image, Point corner) {

@@ -60,6 +60,7 @@ struct ReportView {
     int scrollX = 0, rightScrollX = 0;  // what lies to the left of each pane
     int splitX = 0;                     // the left edge of the split bar; 0: not split
     Pane editedPane = Pane::Left;       // in which people are in the current cell
+    int fieldHeight = 0;                // of the field there, where its text has outgrown the cell
 
     PictureCache pictures;
     std::vector<RVAnimatedPicture> animations;

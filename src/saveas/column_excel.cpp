@@ -124,12 +124,16 @@ class ExcelWriter final : public ColumnWriter {
     static constexpr std::uint16_t generalCell = 15;
     static constexpr std::uint16_t firstDateCell = 16;  // date, time, both
     static constexpr std::uint16_t headingCell = 19;
+    static constexpr std::uint16_t mostDecimals = 6;  // one behind it for each number of decimals
 
     std::uint32_t mostRows() const { return is97_ ? 65536 : 16384; }
     std::size_t longestText() const { return is97_ ? 32767 : 255; }
 
     Status begin() override {
         if (columns_.size() > mostColumns) return Error{-1, u"The worksheet has room for 256 columns."};
+        // Texts need as much room as the longest of them, not as the database allows.
+        for (Column& column : columns_)
+            if (column.kind == Kind::Text) column.width = 0;
         return ok();
     }
 
@@ -140,6 +144,10 @@ class ExcelWriter final : public ColumnWriter {
         SavedValue saved(value);
         if (saved.form == SavedValue::Form::Null) return ok();
         std::uint16_t format = options_.headings && row() == 0 ? headingCell : generalCell;
+        Column& known = columns_[column];
+        const bool isDecimal = known.kind == Kind::Decimal && saved.form != SavedValue::Form::Text;
+        if (isDecimal && known.width > 0 && known.width <= mostDecimals)
+            format = static_cast<std::uint16_t>(headingCell + known.width);
         std::u16string unknownDate;
         if (saved.form == SavedValue::Form::Moment) {
             if (const auto date = spreadsheetDate(saved.moment)) {
@@ -159,6 +167,8 @@ class ExcelWriter final : public ColumnWriter {
             append(cells_, Number, data);
             return ok();
         }
+        if (known.kind == Kind::Text)
+            known.width = std::max(known.width, static_cast<int>(saved.text.size()) + 1);
         if (saved.text.size() > longestText())
             return Error{-1, u"A text is longer than the " + fromUtf8(std::to_string(longestText())) +
                                  u" characters that a cell of the worksheet holds."};
@@ -224,8 +234,15 @@ class ExcelWriter final : public ColumnWriter {
 
     void appendFormats(std::string& book) const {
         constexpr std::uint16_t firstFormat = 164;
-        constexpr std::u16string_view dateFormats[] = {u"yyyy\\-mm\\-dd", u"hh:mm:ss",
-                                                       u"yyyy\\-mm\\-dd\\ hh:mm:ss"};
+        constexpr std::u16string_view formats[] = {u"yyyy\\-mm\\-dd",
+                                                   u"hh:mm:ss",
+                                                   u"yyyy\\-mm\\-dd\\ hh:mm:ss",
+                                                   u"0.0",
+                                                   u"0.00",
+                                                   u"0.000",
+                                                   u"0.0000",
+                                                   u"0.00000",
+                                                   u"0.000000"};
         // There is no number 4: the fifth font has the number 5.
         constexpr std::uint16_t boldFont = 5;
         for (std::uint16_t weight : {400, 400, 400, 400, 700}) {
@@ -233,18 +250,19 @@ class ExcelWriter final : public ColumnWriter {
             appendAll(font, {200, static_cast<std::uint16_t>(weight == 700), 0x7FFF, weight, 0, 0, 0});
             append(book, Font, font + shortText(u"Arial"));
         }
-        for (std::uint16_t i = 0; i < std::size(dateFormats); ++i) {
+        for (std::uint16_t i = 0; i < std::size(formats); ++i) {
             std::string format;
             appendAll(format, {static_cast<std::uint16_t>(firstFormat + i)});
-            std::string text = shortText(dateFormats[i]);
+            std::string text = shortText(formats[i]);
             if (is97_) text.insert(1, 1, '\0');  // the length has two bytes here
             append(book, Format, format + text);
         }
-        for (std::uint16_t i = 0; i <= headingCell; ++i) {
+        for (std::uint16_t i = 0; i <= headingCell + mostDecimals; ++i) {
             const bool isStyle = i < generalCell, isHeading = i == headingCell;
-            const bool isDate = i >= firstDateCell && !isHeading;
+            const bool hasFormat = i >= firstDateCell && !isHeading;
             const std::uint16_t font = isHeading ? boldFont : 0;
-            const auto number = static_cast<std::uint16_t>(isDate ? firstFormat + i - firstDateCell : 0);
+            const auto number = static_cast<std::uint16_t>(
+                hasFormat ? firstFormat + i - firstDateCell - (i > headingCell) : 0);
             const std::uint16_t kind = isStyle ? 0xFFF5 : 0x0001;
             // What the cell doesn't take from its style.
             const std::uint16_t own = isStyle ? 0xF400 : isHeading ? 0x0800 : 0x0400;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "html/markup.h"
+#include "html/page/markup_filter.h"
 #include "platform/text/text.h"
 
 namespace rowvane {
@@ -37,7 +38,7 @@ void TreeWriter::text(std::u16string_view text) {
 }
 
 void TreeWriter::markup(std::u16string_view text) {
-    Result<XmlDocument> read = parseXml(u"<x>" + std::u16string(text) + u"</x>");
+    Result<XmlDocument> read = parseXml(u"<x>" + markupAsXml(text) + u"</x>");
     if (!read) return this->text(text);
     for (XmlNode& node : read->root.children) nextChild(node.kind) = std::move(node);
 }

@@ -13,7 +13,6 @@
 #include "html/page_scope.h"
 #include "layout/device_scale.h"
 #include "layout/label_sheet.h"
-#include "layout/nested_report.h"
 #include "layout/report_root.h"
 #include "objects/button_gob.h"
 #include "objects/groupbox_gob.h"
@@ -76,15 +75,15 @@ void TextSink::band(XmlNode& element, const BandOnRow&) {
     objects_.clear();
 }
 
-PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const InsidePlace* inside)
+PageBands::PageBands(PageWork& work, CssRules& rules, PageSink& out, const std::int32_t* rowAround)
     : work_(work),
       instance_(work.instance),
       rules_(rules),
       out_(out),
-      inside_(inside),
+      rowAround_(rowAround),
       hasLines_(hasGridLines(instance_, GridLinesOn::Screen)),
       template_(work.settings.isTemplate ? nullptr : RVXHTMLTemplateParser::of(instance_)),
-      styles_(instance_, PageUnits(instance_), inside != nullptr),
+      styles_(instance_, PageUnits(instance_), rowAround != nullptr),
       clipsTexts_(settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false)),
       context_(instance_),
       places_(instance_, context_),
@@ -109,18 +108,12 @@ void PageBands::writeEmptyRow() {
 
 std::u16string PageBands::frameStyle() const {
     const PageUnits units = styles_.units();
-    std::u16string style = inside_ ? u"position:absolute; height:" : u"position:relative; height:";
+    std::u16string style = rowAround_ ? u"position:absolute; height:" : u"position:relative; height:";
     style.append(units.text(height_)).append(u"; width:");
     style.append(width_ > 0 ? units.text(width_) : u"100%").append(u";");
     if (!isTransparent(instance_.color))
         style.append(u";background-color:").append(colorText(rvColorToRGB(instance_.color))).append(u";");
     if (hasLines_) style += u"border-style:ridge;border-width:1px;overflow:hidden;";
-    if (inside_)
-        style.append(u" left:")
-            .append(inside_->units.text(inside_->left))
-            .append(u"; top:")
-            .append(inside_->units.text(inside_->top))
-            .append(u";");
     return style;
 }
 
@@ -135,7 +128,7 @@ std::u16string PageBands::prefix() const {
 
 std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number) const {
     std::u16string name = prefix();
-    if (inside_) appendNumber(name, inside_->row), name += u'_';
+    if (rowAround_) appendNumber(name, *rowAround_), name += u'_';
     appendNumber(name += kind, number);
     return name;
 }
@@ -195,7 +188,9 @@ void PageBands::writeLayer(const RVBand* band) {
     const CssRules::Position position = rules_.reserve();
     int bottom = 0;
     writeObjects(shown, bottom);
-    finishBand(shown, place.add(u"width", u"100%").add(u"height", u"100%"), position);
+    // The one above the others must not take their clicks.
+    place.add(u"width", u"100%").add(u"height", band == instance_.foreground.get() ? u"0" : u"100%");
+    finishBand(shown, place, position);
 }
 
 // Objects give way to the reports above them that need more room than they were given.
@@ -206,7 +201,9 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
     for (const PlacedObject& placed : objects)
         if (placed.gob->kind() == RVGobKind::Report) inner.push_back(innerReport(placed));
     if (hasLines_ && bands_ + details_ == 0 && gridLines_ == 0) writeGridLines(objects);
+    const int height = bottom;
     for (const PlacedObject& placed : objects) {
+        if (isBelowBand(shown.band, height, placed.rect)) continue;
         instance_.evaluation.row = placed.row;
         int moved = 0;
         for (const Inner& report : inner) {
@@ -226,8 +223,11 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
             writeObject(object, shown);
             continue;
         }
-        for (const Inner& report : inner)
+        for (Inner& report : inner)
             if (report.object == object.gob && !report.text.empty()) {
+                const PageUnits units = styles_.units();
+                report.text.insert(report.styleEnd, u" left:" + units.text(object.rect.left) + u"; top:" +
+                                                        units.text(object.rect.top) + u";");
                 out_.report(keyOf(*object.gob), report.text);
                 writeFrame(*object.gob, object.rect);
                 bottom = std::max(bottom, object.rect.top + report.height);
@@ -238,10 +238,10 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
 PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     auto& object = static_cast<RVReportGob&>(*placed.gob);
     instance_.evaluation.row = placed.row;
-    Inner result{&object, {}, placed.rect, 0, 0};
+    Inner result{&object, {}, 0, placed.rect, 0, 0};
     result.designed.bottom = placed.rect.top + std::max(object.height(instance_), 0);
     result.growth = std::max(placed.rect.bottom - result.designed.bottom, 0);
-    RVInstance* report = RVNestedReport::of(instance_, object).showRow(placed.row);
+    RVInstance* report = reportShown(instance_, object);
     if (!report) return result;
     const PageScope scope(*report);
     const PageScale scale(*report);
@@ -253,17 +253,17 @@ PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     settings.namesBands = !own.empty();  // otherwise they would be called like ours
     LookClasses unused;
     PageWork work(*report, settings, unused);
-    const PageUnits units = styles_.units();
-    const InsidePlace inside{placed.rect.left, placed.rect.top, units, placed.row - work_.settings.firstRow};
+    const std::int32_t row = placed.row - work_.settings.firstRow;
     LongText text;
     TextSink sink(text);
-    PageBands bands(work, rules_, sink, &inside);
+    PageBands bands(work, rules_, sink, &row);
     bands.write();
-    result.text.append(u"<div style=\"").append(bands.frameStyle()).append(u"\"");
+    result.styleEnd = result.text.append(u"<div style=\"").append(bands.frameStyle()).size();
+    result.text += u'"';
     if (!own.empty()) result.text.append(u" id=\"").append(work.names.ofControl(u"rowvane")).append(u"\"");
     text.appendTo(result.text += u'>');
     result.text += u"</div>";
-    result.height = bands.height() * units.perInch / PageUnits(*report).perInch;
+    result.height = bands.height() * styles_.units().perInch / PageUnits(*report).perInch;
     return result;
 }
 

@@ -59,17 +59,11 @@ class TextSink final : public PageSink {
     std::u16string objects_;
 };
 
-// Where a report stands in the page of another one.
-struct InsidePlace {
-    int left = 0, top = 0;
-    PageUnits units;       // of the other
-    std::int32_t row = 0;  // of its page
-};
-
 // The bands of a report as elements of an XHTML page, one below the other. Their looks and places are rules.
 class PageBands {
  public:
-    PageBands(PageWork&, CssRules&, PageSink&, const InsidePlace* inside);
+    // A report inside another one stands on a row of its page.
+    PageBands(PageWork&, CssRules&, PageSink&, const std::int32_t* rowAround);
 
     void write();
     // The detail band of a row that isn't there.
@@ -84,6 +78,7 @@ class PageBands {
     struct Inner {
         const RVGob* object;
         std::u16string text;
+        std::size_t styleEnd;  // in the text, where its place belongs
         Rect designed;
         int height, growth;
     };
@@ -139,7 +134,7 @@ class PageBands {
     RVInstance& instance_;
     CssRules& rules_;
     PageSink& out_;
-    const InsidePlace* const inside_;
+    const std::int32_t* const rowAround_;
     const bool hasLines_;  // a grid between its columns and rows
     const std::unique_ptr<RVXHTMLTemplateParser> template_;
     CellStyles styles_;

@@ -1,5 +1,6 @@
 #include "xml/xml_reader.h"
 
+#include <libxml/HTMLparser.h>
 #include <libxml/parser.h>
 #include <libxml/parserInternals.h>
 
@@ -202,6 +203,12 @@ Status readXml(std::u16string_view text, XmlEvents& events) {
         return length;
     };
     return readXml(source, events, "UTF-8");
+}
+
+char16_t htmlCharacter(std::u16string_view name) {
+    const std::string key = toUtf8(name);
+    const htmlEntityDesc* found = htmlEntityLookup(reinterpret_cast<const xmlChar*>(key.c_str()));
+    return found ? static_cast<char16_t>(found->value) : u'\0';
 }
 
 }  // namespace rowvane

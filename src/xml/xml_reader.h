@@ -39,4 +39,7 @@ Status readXml(const XmlSource& source, XmlEvents& events, const char* encoding 
 // The text says what it is itself: the encoding that it declares is meant for files.
 Status readXml(std::u16string_view text, XmlEvents& events);
 
+// The character that HTML has under this name, as "nbsp"; 0 when there is none.
+char16_t htmlCharacter(std::u16string_view name);
+
 }  // namespace rowvane

@@ -295,6 +295,33 @@ TEST_F(TypedCells, ShowAnotherReportUntilTheyEnd) {
     std::filesystem::remove_all(folder);
 }
 
+TEST_F(TypedCells, ShowAllLinesWhereTheRowGrows) {
+    open(cell(1, 0, u"height.autosize=yes"));
+    click(window, {10, 30});
+    auto height = [&] {
+        dispatchMessages();
+        return clientSize(rvInstanceGetCtrl(*instance)->editor().window()).height;
+    };
+    const int before = height();
+    typeKey(VK_RETURN);
+    typeText(u"a");
+    EXPECT_GT(height(), before);
+    typeKey(VK_ESCAPE);
+    EXPECT_EQ(height(), before);
+}
+
+TEST_F(TypedCells, HearWhenPeopleComeBackToTheirText) {
+    open(cell(1, 0));
+    click(window, {10, 30});
+    typeText(u"a");
+    listen();
+    activateWindow(window, false);
+    activateWindow(window, true);
+    EXPECT_EQ(events, (std::vector{RVNotifyCode::FocusLost, RVNotifyCode::FocusGained}));
+    typeText(u"b");
+    EXPECT_EQ(instance->editing.typedText, u"ab");
+}
+
 TEST_F(TypedCells, GoWhenTheProgramEndsTheControlInAnExpression) {
     struct Leaver : HostVm {
         Function vmFunctionFind(std::u16string_view, std::span<const Type>) override {

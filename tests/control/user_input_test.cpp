@@ -300,7 +300,7 @@ TEST_F(Hands, ChooseFromLists) {
 
 TEST_F(Hands, TypeThroughMasks) {
     click(window, {390, 30});
-    typeText(u"24122026");
+    typeText(u"24121926");
     typeKey(VK_TAB);
     EXPECT_EQ(cell(), Cell(2, 8));
     auto value = [&](int column) {
@@ -309,12 +309,36 @@ TEST_F(Hands, TypeThroughMasks) {
         rvValueToText(text, table.rows().value(*table.row(1), column), table.column(column).type);
         return text;
     };
-    EXPECT_EQ(value(7), u"2026-12-24");
+    EXPECT_EQ(value(7), u"1926-12-24");
     sendMessage(focusWindow(), EM_SETSEL, 0, -1);
     typeText(u"12.25");
     typeKey(VK_TAB);
     EXPECT_EQ(value(8), u"12.25");
     EXPECT_EQ(cell(), Cell(3, 1));
+
+    // Without a mask the day is typed as it is shown, but for its century.
+    ASSERT_EQ(rvModify(*instance, u"d.edit.autoselect=no"), u"");
+    auto goBack = [] {
+        setKeyDown(VK_SHIFT, true);
+        typeKey(VK_TAB);
+        setKeyDown(VK_SHIFT, false);
+    };
+    goBack();
+    goBack();
+    typeKey(VK_END);
+    typeText(u"1");
+    typeKey(VK_BACK);
+    typeKey(VK_TAB);
+    EXPECT_EQ(cell(), Cell(2, 8));
+    EXPECT_EQ(value(7), u"1926-12-24");
+
+    ASSERT_EQ(rvModify(*instance, u"d.values=\"then\t1926-12-24/now\t2026-12-24\" d.radiobuttons.3d=no"),
+              u"");
+    goBack();
+    typeKey(VK_RIGHT);
+    EXPECT_EQ(value(7), u"2026-12-24");
+    typeKey(VK_LEFT);
+    EXPECT_EQ(value(7), u"1926-12-24");
 }
 
 TEST_F(Hands, DragWhatCanBeMoved) {

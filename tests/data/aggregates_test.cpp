@@ -44,6 +44,7 @@ TEST(Aggregates, SumUpRows) {
     constexpr const char16_t
         *fourRows = u"4,\"b\",1.50,2003-07-04 1,\"B\",2.25,null 3,\"a\",null,2003-07-05 2,null,1.00,null",
         *pairs = u"1,\"ab\",1,null 2,\"a\",1,null 2,\"a\",2,null 3,\"c\",2,null 3,\"c\",3,null",
+        *large = u"10000000000000000,null,null,null 1,null,null,null -10000000000000000,null,null,null",
         *nothing = u"null,null,null,null null,null,null,null", *one = u"5,\"x\",5,2003-07-04";
     struct Case {
         const char16_t *rows, *expression;
@@ -74,6 +75,8 @@ TEST(Aggregates, SumUpRows) {
         {pairs, u"sum(v for all distinct t)", 1, u"6"},
         {pairs, u"count(v for all distinct t, d)", 1, u"5"},
         {pairs, u"sum(v for group 1)", 3, u"4"},
+        {large, u"sum(v)", 1, u"1"},
+        {large, u"cumulativesum(v)", 3, u"1"},
         {nothing, u"sum(v)", 1, u"0"},
         {nothing, u"count(v)", 1, u"0"},
         {nothing, u"avg(v)", 1, u""},

@@ -6,6 +6,7 @@
 #include "crosstab/crosstab_requests.h"
 #include "data/retrieve/retrieve.h"
 #include "layout/control_setup.h"
+#include "platform/window/window_messages.h"
 #include "tests/dialogs/person.h"
 
 using namespace rowvane;
@@ -73,4 +74,18 @@ TEST(CrosstabDialog, KeepsAValueThatCanStandNowhereElse) {
     };
     EXPECT_FALSE(rvCrosstabDLG(*crosstab)) << "nobody pressed OK";
     EXPECT_EQ(toUtf8(describeReport(*crosstab, u"rowvane.crosstab.rows")), "city");
+}
+
+TEST(CrosstabDialog, IsLeftWithKeys) {
+    auto crosstab = sales();
+    Person person;
+    UserPresence here{person};
+    person.does = [](Dialog& dialog) {
+        for (int key = 0; key < 20 && windowId(focusWindow()) != acceptButton; ++key) typeKey(VK_TAB);
+        EXPECT_EQ(windowId(focusWindow()), acceptButton) << "the lists keep the key";
+        while (windowId(focusWindow()) != source) typeKey(VK_TAB);
+        typeKey(VK_ESCAPE);
+        EXPECT_FALSE(dialog.isOpen());
+    };
+    EXPECT_FALSE(rvCrosstabDLG(*crosstab));
 }

@@ -148,6 +148,14 @@ TEST_F(ColumnWriterTest, WritesWorksheetCells) {
     }
 }
 
+TEST_F(ColumnWriterTest, ShowsDecimalsInWorksheets) {
+    const std::string file = write(ColumnFormat::Excel8, {{u"price", 2, Kind::Decimal}}, {2.5});
+    const std::string_view number("\x03\x02\x0E\0\1\0\0\0", 8);  // the format follows
+    const std::size_t at = file.find(number);
+    ASSERT_NE(at, file.npos);
+    EXPECT_EQ(file[at + number.size()], 21);  // "0.00"
+}
+
 // Many rows are written by several threads, and look the same.
 TEST_F(ColumnWriterTest, WritesManyRowsAsItWritesFew) {
     constexpr std::size_t rows = 20'000;

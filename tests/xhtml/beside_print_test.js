@@ -17,12 +17,12 @@ const look = 'border="0" font.face="Liberation Sans" font.height="-10"';
 writeFileSync(file("inside.rv"), `release 10.5;
 rowvane(units=1 processing=1) header(height=19) detail(height=19)
 table(column=(type=long name=id dbname="id") column=(type=date name=ordered dbname="ordered")
-    retrieve="SELECT id, ordered FROM ~"order~" WHERE customer = :customer LIMIT 3" arguments=(("customer", number)))
+    retrieve="SELECT id, ordered FROM ~"order~" WHERE customer = :customer AND customer <> 5 LIMIT 3" arguments=(("customer", number)))
 text(band=header text="Order" x="0" y="2" width="94" height="17" ${look})
 text(band=header text="Ordered" x="96" y="2" width="132" height="17" ${look})
 column(band=detail id=1 x="0" y="2" width="94" height="17" ${look})
 column(band=detail id=2 x="96" y="2" width="132" height="17" format="d mmm yyyy" ${look})`);
-// Two objects of one name, and a grid inside, whose lengths are pixels.
+// Two objects of one name, and a grid inside, whose lengths are pixels; one customer has none.
 writeFileSync(file("customers.rv"), `release 10.5;
 rowvane(units=3) detail(height=1800 height.autosize=yes)
 table(column=(type=long name=id dbname="id") column=(type=char(60) name=name dbname="name")

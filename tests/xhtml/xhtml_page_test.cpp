@@ -193,6 +193,14 @@ TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
     EXPECT_THAT(files(), testing::UnorderedElementsAreArray(shared));
 }
 
+// A style sheet that was made of "<b>one</b>" can't make "<i>two</i>".
+TEST_F(XhtmlPage, HasAStyleSheetForEachPageOfMarkup) {
+    auto instance = compile(people(nameColumn + u"html.valueishtml=\"1\") ", people25()) +
+                            u"htmlgen(pagesize=\"10\") " + published({u"cssgen", u"xsltgen"}));
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    EXPECT_THAT(files(), Not(testing::Contains("razIV.xsl")));
+}
+
 TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     auto instance = compile(people(openName, people25()) +
                             u"htmlgen(generatejavascript=\"1\" pagesize=\"10\" pagingmethod=1) " +
@@ -273,6 +281,17 @@ TEST_F(XhtmlPage, ShowsCheckBoxesThatNobodyChanges) {
                                "type=\"checkbox\"[^>]* value=\"\" onclick=\"\\{return false;\\}\" />Paid"));
     ASSERT_TRUE(rvXmlWebPage(*instance));
     EXPECT_THAT(content(files().at(0)), testing::ContainsRegex("<razIV_name[^>]*>Y</.*<razIV_name[^>]*></"));
+}
+
+TEST_F(XhtmlPage, TakesMarkupAsHtmlHasIt) {
+    const std::string text = shown(*compile(
+        people(nameColumn + u"html.valueishtml=\"1\" html.appendedhtml=\"data_x=1 a:b=2 lang='de'\") ",
+               u"1,\"<b>a</b><br>&nbsp;&no;<img>\"")));
+    EXPECT_THAT(text, HasSubstr("data_x=\"1\" lang=\"de\"><b>a</b><br />\u00A0&amp;no;&lt;img&gt;</div>"));
+}
+
+TEST_F(XhtmlPage, HidesWhatLiesBelowItsBand) {
+    EXPECT_THAT(shown(*compile(people(replaced(hello(), u"y=\"8\"", u"y=\"90\"")))), Not(HasSubstr("Hello")));
 }
 
 // Only thin pens have dashes, however wide they are in the definition.

@@ -1,5 +1,7 @@
 #include "core/definition/compile_finish.h"
 
+#include <algorithm>
+
 #include "core/expression.h"
 #include "core/instance.h"
 #include "platform/host_vm.h"
@@ -9,9 +11,8 @@ namespace rowvane {
 void retryPlaceholders(RVSyntaxContext& context) {
     auto compiles = [&](const RVAttribute& attribute) {
         RootKind kind = attribute->kind;
-        bool whole = kind == RootKind::Any || kind == RootKind::Number;
-        RVAttribute compiled = rvExprCompile(context.instance, attribute->source, kind,
-                                             whole ? Split::Whole : Split::LiteralOrExpression);
+        RVAttribute compiled =
+            rvExprCompile(context.instance, attribute->source, kind, splitInDefinition(kind));
         if (!compiled) return false;
         compiled->axis = attribute->axis;
         if (!compiled->isLiteral()) context.instance.hasExpressionAttributes = true;
@@ -19,8 +20,8 @@ void retryPlaceholders(RVSyntaxContext& context) {
         *attribute = std::move(*compiled);
         return true;
     };
-    while (std::erase_if(context.placeholders, compiles) > 0) {
-    }
+    // To and fro: a long chain of fields that each use the next one takes two passes, not one for each.
+    while (std::erase_if(context.placeholders, compiles) > 0) std::ranges::reverse(context.placeholders);
 }
 
 void completeInstance(RVInstance& instance, const HostVm* host) {

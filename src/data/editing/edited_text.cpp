@@ -58,9 +58,19 @@ std::u16string rvCurrentItemGetText(RVInstance& instance) {
         const RVCodeTable::Entry* nothing = table.codeTable(column).findData(u"null!");
         return nothing ? nothing->display : std::u16string();
     }
-    if (!editRules(instance, column).isDropDownReport) return rvItemGetDisplayText(instance, row, column);
+    const EditRules rules = editRules(instance, column);
+    const RVColumnType type = table.column(column).type;
+    const CellValue value = table.rows().value(*record, column);
     std::u16string text;
-    rvValueToText(text, table.rows().value(*record, column), table.column(column).type);
+    if (!rules.isDropDownReport) {
+        text = rvItemGetDisplayText(instance, row, column);
+        // The short form of a day may leave out its century: whoever types on in it would move the day.
+        const auto* day = std::get_if<RVDateTime>(&value);
+        if (!day || !day->hasDate() || rules.format || shrDateTimeParse(text, *dateKindOf(type)).year == day->year)
+            return text;
+        text.clear();
+    }
+    rvValueToText(text, value, type);
     return text;
 }
 

@@ -185,4 +185,15 @@ bool matchColumns(RVTableBlock& table, std::span<const int> wanted, DbCursor& cu
     return true;
 }
 
+std::u16string whatDiffers(const RVTableBlock& table, std::span<const int> wanted,
+                           std::span<const DbColumn> results) {
+    if (results.size() < wanted.size())
+        return formatText(u"The table has %d columns, the result %d.", {wanted.size(), results.size()});
+    for (std::size_t i = 0; i < wanted.size(); ++i)
+        if (wanted[i] != 0 && results[i].fetchAs == DbType::Unknown)
+            return formatText(u"\"%s\" in the result is of another type than \"%s\" in the table.",
+                              {results[i].name, table.column(wanted[i]).name});
+    return {};
+}
+
 }  // namespace rowvane

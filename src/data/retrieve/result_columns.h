@@ -32,5 +32,8 @@ Status takeColumns(RVTableBlock&, std::span<const DbColumn>, const Database&, bo
 // Asks for the columns of a result in the forms in which the columns of the data source hold them; 0 stands
 // for one that isn't wanted. False when there are too few, or one doesn't fit.
 bool matchColumns(RVTableBlock&, std::span<const int> columns, DbCursor&);
+// Why it was false, for people.
+std::u16string whatDiffers(const RVTableBlock&, std::span<const int> columns,
+                           std::span<const DbColumn> results);
 
 }  // namespace rowvane

@@ -191,8 +191,12 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     transaction.columns = selectedColumns(table);
     leaveOutAddedColumns(table, transaction.columns, cursor.columns().size());
     skipOtherResults(table, transaction.columns, cursor.columns());
-    if (!matchColumns(table, transaction.columns, cursor))
-        return reportDatabaseError(instance, text_id::SelectColumnsDiffer);
+    if (!matchColumns(table, transaction.columns, cursor)) {
+        const std::u16string reason = whatDiffers(table, transaction.columns, cursor.columns());
+        reportDatabaseError(instance, text_id::SelectColumnsDiffer);
+        if (instance.messageText == transaction.errorText) (instance.messageText += u' ') += reason;
+        return false;
+    }
     if (auto executed = cursor.execute(); !executed) return failed(executed.error());
     const bool fetched = fetchRows(instance, asNeededLimit(instance), messages);
     transaction.processesMessages = false;

@@ -55,6 +55,10 @@ void describeObject(ElementWriter& out, const PageWork& work, const RVGob& objec
     if (const std::int32_t row = work.instance.evaluation.row; row != shown.row) out.number(u"data-row", row);
 }
 
+bool isBelowBand(const RVBand& band, int bandHeight, const Rect& place) {
+    return bandHeight > 0 && !band.heightAutosize && place.top > bandHeight;
+}
+
 int heightOfCovering(const PageWork& work) {
     int height = 0;
     for (const RVBand* band : work.instance.bands())

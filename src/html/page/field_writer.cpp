@@ -123,11 +123,12 @@ void FieldWriter::placeInTabOrder(ElementWriter& out, const RVColumnGob& column)
 
 void FieldWriter::writeText(ElementWriter& out, const RVColumnGob& column, const CellContent& content) {
     const bool isPassword = column.editStyle == RVEditStyleKind::Edit && column.edit.password;
-    const bool hasLines = column.editStyle != RVEditStyleKind::EditMask && !isPassword && content.font &&
-                          (column.height(instance_) >= 2 * content.font->em() ||
-                           content.text.find(u'\n') != std::u16string_view::npos);
+    const bool isTall = content.font && column.height(instance_) >= 2 * content.font->em();
+    const bool hasLines = column.editStyle != RVEditStyleKind::EditMask && !isPassword &&
+                          (isTall || content.text.find(u'\n') != std::u16string::npos);
     out.open(hasLines ? u"textarea" : u"input");
     if (!hasLines) out.attribute(u"type", isPassword ? u"password" : u"text");
+    if (hasLines && !isTall) out.number(u"rows", 1);
     describe(out, column);
     out.flag(u"readonly", !isOpen_);
     if (column.limit > 0 && isOpen_) out.number(u"maxlength", column.limit);

@@ -7,6 +7,7 @@
 #include "html/markup.h"
 #include "html/page/element_writer.h"
 #include "platform/text/text.h"
+#include "xml/markup.h"
 
 namespace rowvane {
 
@@ -16,7 +17,7 @@ struct MarkupAttribute {
     std::u16string name, value;
 };
 
-// The letters, digits and hyphens at the start.
+// The letters, digits and hyphens at the start, as elements and characters have them.
 std::u16string_view takeName(std::u16string_view& text) {
     std::size_t length = 0;
     while (length < text.size() && text[length] < 0x80 &&
@@ -31,12 +32,20 @@ void skipBlanks(std::u16string_view& text) {
     while (!text.empty() && isSpace(text.front())) text.remove_prefix(1);
 }
 
+// Up to a sign that ends one. What isn't a name, or would need a namespace, is passed over by whoever writes
+// it.
+std::u16string_view takeAttributeName(std::u16string_view& text) {
+    const std::u16string_view name = text.substr(0, text.find_first_of(u" \t\r\n=<>/"));
+    text.remove_prefix(name.size());
+    return name;
+}
+
 // The attributes up to the first sign that belongs to none.
 std::vector<MarkupAttribute> takeAttributes(std::u16string_view& text) {
     std::vector<MarkupAttribute> attributes;
     for (;;) {
         skipBlanks(text);
-        const std::u16string_view name = takeName(text);
+        const std::u16string_view name = takeAttributeName(text);
         if (name.empty()) return attributes;
         MarkupAttribute attribute{toLower(name), {}};
         skipBlanks(text);
@@ -148,12 +157,43 @@ std::u16string harmlessMarkup(std::u16string_view text) {
     return MarkupFilter(text).read();
 }
 
+std::u16string markupAsXml(std::u16string_view text) {
+    constexpr std::u16string_view lineBreak = u"<br>", known[] = {u"amp", u"lt", u"gt", u"quot", u"apos"};
+    std::u16string result;
+    while (!text.empty()) {
+        const std::size_t end = std::min(text.find_first_of(u"<&"), text.size());
+        result += text.substr(0, end);
+        text.remove_prefix(end);
+        if (text.starts_with(lineBreak)) {
+            result += u"<br/>";
+            text.remove_prefix(lineBreak.size());
+            continue;
+        }
+        std::u16string_view rest = text.substr(std::min<std::size_t>(1, text.size()));
+        const std::u16string_view name = text.starts_with(u'&') ? takeName(rest) : std::u16string_view();
+        const bool isOfHtml =
+            rest.starts_with(u';') && !name.empty() && std::ranges::find(known, name) == std::end(known);
+        if (isOfHtml) {
+            if (const char16_t character = htmlCharacter(name))
+                result += character;
+            else
+                result.append(u"&amp;").append(name).append(u";");
+            text = rest.substr(1);
+        } else if (!text.empty()) {
+            result += text.front();
+            text.remove_prefix(1);
+        }
+    }
+    return result;
+}
+
 void writeAppendedAttributes(ElementWriter& out, const RVInstance& instance, const RVAttribute& appended) {
     if (!appended) return;
     const std::u16string text = rvExprEvalStringAttr(instance, appended);
     std::u16string_view rest = text;
     for (const MarkupAttribute& attribute : takeAttributes(rest))
-        if (appended->isLiteral() || isHarmless(attribute)) out.attribute(attribute.name, attribute.value);
+        if (isXmlName(attribute.name) && (appended->isLiteral() || isHarmless(attribute)))
+            out.attribute(attribute.name, attribute.value);
 }
 
 }  // namespace rowvane

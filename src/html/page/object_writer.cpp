@@ -6,6 +6,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/program_call.h"
+#include "core/rows/table_block.h"
 #include "html/markup.h"
 #include "html/page/element_writer.h"
 #include "html/page/expression_script.h"
@@ -270,9 +271,14 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
 }
 
 void ObjectWriter::writeReport(ElementWriter& out, RVGob& object) {
-    auto& report = RVNestedReport::of(work_.instance, static_cast<RVReportGob&>(object));
-    if (RVInstance* inside = report.showRow(work_.instance.evaluation.row))
+    if (RVInstance* inside = reportShown(work_.instance, object))
         out.markup(reportInside(*inside, work_.looks));
+}
+
+RVInstance* reportShown(RVInstance& instance, RVGob& object) {
+    RVInstance* report =
+        RVNestedReport::of(instance, static_cast<RVReportGob&>(object)).showRow(instance.evaluation.row);
+    return report && report->table->rowCount() > 0 ? report : nullptr;
 }
 
 }  // namespace rowvane

@@ -37,6 +37,8 @@ class ObjectWriter {
 std::u16string lookOf(const CellContent&);
 // The lines of a hatched brush, as an image over the colour of the shape; empty for other brushes.
 std::u16string hatchOf(const RVInstance&, const RVRectGob&);
+// The report inside that an object shows on the evaluation row; null when it has no rows.
+RVInstance* reportShown(RVInstance&, RVGob&);
 // Whether the page has a button for this action of the definition.
 bool hasButton(const PageWork&, const RVButtonGob&);
 

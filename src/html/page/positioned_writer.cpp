@@ -87,7 +87,7 @@ void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
     look_.append(u"px").append(bandBackground(work_, shown));
     openWithLook(out, u"div");
     describeBand(out, work_, shown);
-    writeObjects(out, shown);
+    writeObjects(out, shown, height);
     out.close();
     out.markup(u"\n");
 }
@@ -96,17 +96,20 @@ void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
 void PositionedWriter::writeLayer(ElementWriter& out, const RVBand* band) {
     if (!band) return;
     const BandOnRow shown{*band, std::max(work_.settings.firstRow, 0), false};
-    look_ = u"position:absolute;left:0;top:0;width:100%;height:100%";
+    // The one above the others must not take their clicks.
+    look_ = u"position:absolute;left:0;top:0;width:100%;height:";
+    look_ += band == instance_.foreground.get() ? u"0" : u"100%";
     openWithLook(out, u"div");
     describeBand(out, work_, shown);
-    writeObjects(out, shown);
+    writeObjects(out, shown, 0);
     out.close();
     out.markup(u"\n");
 }
 
-void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown) {
+void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, int bandHeight) {
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
     for (const PlacedObject& placed : places_.place(shown.band, line)) {
+        if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
         instance_.evaluation.row = placed.row;
         width_ = std::max(width_, placed.rect.right);
         writeObject(out, placed, shown);
@@ -136,6 +139,7 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
     RVGob& object = *placed.gob;
     const auto content = cellContent(instance_, context_, object);
     if (!content) return;
+    if (object.kind() == RVGobKind::Report && !reportShown(instance_, object)) return;
     // Borders stand around the place of an object.
     const bool isButton = object.kind() == RVGobKind::Button;
     appendPlace(look_ = u"position:absolute;",

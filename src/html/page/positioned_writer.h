@@ -31,7 +31,7 @@ class PositionedWriter {
  private:
     void writeBand(ElementWriter&, const BandOnRow&);
     void writeLayer(ElementWriter&, const RVBand*);
-    void writeObjects(ElementWriter&, const BandOnRow&);
+    void writeObjects(ElementWriter&, const BandOnRow&, int bandHeight);
     void writeObject(ElementWriter&, const PlacedObject&, const BandOnRow&);
     void writeContent(ElementWriter&, const PlacedObject&, const BandOnRow&);
     void writeShape(ElementWriter&, const RVRectGob&, const Rect&);

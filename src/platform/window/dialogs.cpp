@@ -184,6 +184,11 @@ void endDialog(WindowHandle dialog, int result) {
     showWindow(dialog, false);
 }
 
+void leaveControl(WindowHandle control, bool backwards) {
+    if (const DialogWindow* dialog = findDialog(topLevelOf(control)))
+        enterControl(dialog->nextStop(control, backwards));
+}
+
 bool handleDialogKey(WindowHandle window, int virtualKey) {
     WindowHandle dialog = topLevelOf(window);
     if (!findDialog(dialog)) return false;
@@ -193,7 +198,7 @@ bool handleDialogKey(WindowHandle window, int virtualKey) {
     if (wanted & (DLGC_WANTALLKEYS | (virtualKey == VK_TAB ? DLGC_WANTTAB : 0))) return false;
     switch (virtualKey) {
         case VK_TAB:
-            enterControl(control->nextStop(window, keyIsDown(VK_SHIFT)));
+            leaveControl(window, keyIsDown(VK_SHIFT));
             return true;
         case VK_RETURN:
             sendMessage(control->defaultButton(), BM_CLICK);

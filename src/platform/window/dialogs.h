@@ -45,6 +45,9 @@ WindowHandle createDialog(int templateNumber, WindowHandle owner, DialogProcedur
 // Handles a message that is for this dialog or something in it, its keys too. False when it is for others.
 bool isDialogMessage(WindowHandle dialog, const Message& message);
 
+// To the next control, as Tab does.
+void leaveControl(WindowHandle control, bool backwards);
+
 // For procedures. Texts and visibility go through the child window: childWithId(dialog, id).
 void checkButton(WindowHandle dialog, int id, int state);  // 0 off, 1 on, 2 neither
 int buttonState(WindowHandle dialog, int id);

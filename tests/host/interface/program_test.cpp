@@ -253,7 +253,18 @@ TEST_F(Program, TellsWhatAReportLacks) {
     std::ofstream(folder + "late.rv")
         << start << one
         << "compute(name=late band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" "
-           "expression=\"id + nosuch\")";
+           "expression=\"id + nosuch\" color=\"reds\") group(level=1 by=(\"id\") sort=\"idd D\")";
+    std::ofstream(folder + "types.rv")
+        << start
+        << "table(column=(type=long name=amount dbname=\"amount\") retrieve=\"SELECT dept FROM staff\")";
+    std::ofstream(folder + "picture.rv")
+        << start << one
+        << "bitmap(band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" filename=\"logo.png\")";
+    const std::string chosen =
+        "column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" ddrv.displaycolumn=";
+    std::ofstream(folder + "choice.rv") << start << one << chosen << "id ddrv.datacolumn=id ddrv.name=none)";
+    std::ofstream(folder + "choices.rv")
+        << start << one << chosen << "idd ddrv.datacolumn=id ddrv.name=late)";
     struct {
         const char* arguments;
         int status;
@@ -262,7 +273,13 @@ TEST_F(Program, TellsWhatAReportLacks) {
         {"absent.rv -d staff.db -o a.pdf", 1, "rowvane: Load of the nested report none failed."},
         {"broken.rv -d staff.db -o b.pdf", 1, "no such table: nowhere"},
         {"wide.rv -d staff.db -o c.csv", 1, "Crosstab can hold only up to 300 columns."},
-        {"late.rv -o d.pdf", 0, "rowvane: late: Expression is not valid. Look at \"nosuch\"."},
+        {"late.rv -o d.pdf", 0, "rowvane: id + nosuch: Expression is not valid. Look at \"nosuch\"."},
+        {"late.rv -o d.pdf", 0, "\nreds: Expecting NUMBER expression."},
+        {"late.rv -o d.pdf", 0, "\nidd D: Expression is not valid. Look at \"idd\"."},
+        {"types.rv -d staff.db -o d.pdf", 1, "\"dept\" in the result is of another type than \"amount\""},
+        {"choice.rv -o d.pdf", 1, "Load of the nested report none failed."},
+        {"choices.rv -o d.pdf", 1, "late has no column \"idd\"."},
+        {"picture.rv -o d.pdf", 1, "logo.png: This picture can't be read."},
     };
     for (auto& report : cases) {
         EXPECT_THAT(run(report.arguments), testing::HasSubstr(report.message)) << report.arguments;
@@ -291,7 +308,10 @@ TEST_F(Program, TellsWhatWentWrong) {
     } cases[] = {
         {"", "Which definition?"},
         {"none.rv", "none.rv: No such file or directory"},
-        {"wrong.rv", "wrong.rv: Line 2 "},
+        {"wrong.rv",
+         "wrong.rv: Line 2  Column 14: incorrect syntax.\n    rowvane(unitz=1)\n                 ^\n'unitz' "
+         "has no place here"},
+        {"staff.db", "staff.db: This is a database; name it with --database."},
         {"staff.rv", "staff.rv: The rows are in a database"},
         {"staff.rv -d none.db", "none.db: No such file or directory"},
         {"staff.rv -d staff.rv -a 1", "not a database"},
@@ -301,11 +321,15 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"staff.rv -d staff.db -a 1 -q 'rowvane.units nosuch.x dept.x'",
          "1\nrowvane: There is no such property: nosuch.x"},
         {"staff.rv -d staff.db -a 1 -f 'amnt > 2'", "Look at \"amnt\"."},
+        {"staff.rv -d staff.db -a 1 -s 'amnt D'", "amnt D: Expression is not valid. Look at \"amnt\"."},
+        {"staff.rv -d staff.db -a 1 -f amt", "amt: Expecting TRUE/FALSE expression."},
+        {"staff.rv -d staff.db -a 1 -f 'lenth(dept) > 2'", "User function was not found. Look at \"lenth\"."},
         {"staff.rv -d staff.db -a 1 -f 'amt <'", "amt <: Expression is not valid."},
         {"staff.rv -d staff.db -a 1 -t csv -o /dev/full", "/dev/full: No space left"},
         {"staff.rv -d staff.db -a 1 -o none/staff.csv", "none/staff.csv"},
         {"staff.rv -d staff.db -a 1 -o none/staff.pdf", "none/staff.pdf"},
         {"staff.rv -d staff.db -a 1 -o staff.xyz", "There is no format 'xyz'."},
+        {"-d staff.db -c \"SELECT dept, x'01' AS photo FROM staff\"", "Leave pictures and documents out"},
         {"staff.rv --size 3", "There is no option '--size'."},
     };
     setenv("ROWVANE_SETTINGS", "none.ini", 1);

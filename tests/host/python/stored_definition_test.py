@@ -89,7 +89,7 @@ class Attributes:
         environment = {name: value for name, value in os.environ.items() if name != "LD_PRELOAD"}
         text = subprocess.run([os.environ["ROWVANE"], "--reference"], capture_output=True, text=True, check=True,
                               env=environment).stdout
-        self.statements = {part.partition("\n")[0]: re.findall(r"^    ([\w.]+)=(\S*)  +(.*)", part, re.M)
+        self.statements = {part.partition("\n")[0]: re.findall(r'^    ([\w.]+)="?([^\s"]*)"?  +([^:\n]*)', part, re.M)
                            for part in re.split("^## ", text, flags=re.M)[1:]}
         self.count = 0
 

@@ -28,8 +28,8 @@ def modify(name, statements):
     return _text(_library.rvModify(control(name), _wide(statements)))
 
 
-def page(name):
-    return _text(_library.rvDescribe(control(name), _wide("rowvane.data.html")))
+def page(name, kind="html"):
+    return _text(_library.rvDescribe(control(name), _wide("rowvane.data." + kind)))
 
 
 def post(name, action, context):

@@ -143,6 +143,8 @@ test("turns pages, inserts and deletes without the server", async () => {
     await browser.open(served.address);
     const isShown = row => browser.evaluate(`document.querySelector("#orders_detail_${row}").offsetHeight > 0`);
     assert.deepStrictEqual([await isShown(0), await isShown(20)], [true, false]);
+    const topOf = selector => browser.evaluate(`document.querySelector("${selector}").getBoundingClientRect().top`);
+    assert.ok(await topOf("[data-action=PageNext]") > await topOf("#orders_detail_19"));
     await browser.click("[data-action=PageNext]");
     assert.deepStrictEqual([await isShown(0), await isShown(20)], [false, true]);
 

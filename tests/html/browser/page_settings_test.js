@@ -31,7 +31,7 @@ const fields = `column(band=detail id=1 name=id ${place(0, 90)} tabsequence=10)
     compute(band=detail name=gross expression="price * 2" ${place(4, 90)})`;
 const buttons = Object.entries({next: 4, save: 13, look: 18, order: 19, load: 2}).map(([name, action], number) =>
     `button(band=footer name=${name} text="${name}" action="${action}" ${place(number, 90)})`).join(" ");
-const articles = report("shop", 20, fields + buttons);
+const articles = report("shop", 20, fields + buttons + ` text(band=foreground text="Draft" ${place(0, 90)})`);
 
 let browser, controls, answers;
 const call = async (...words) => {
@@ -94,27 +94,31 @@ test("A control that was made anew goes on where the page is", async () => {
     assert.strictEqual(sql("SELECT price FROM article WHERE id = 1"), "11");
 });
 
-test("A framework brings the next page without another document", async () => {
-    await make("shop", articles, "rowvane.htmlgen.clientcallbackable=yes rowvane.htmlgen.pagingmethod=1");
-    await open(await call("page", "shop"));
-    await browser.evaluate(`shop.callback = (show, action) => {
-        window.asked = [action, shop.GetFullContext()];
-        window.show = show;
-    }, 0`);
-    const turn = async button => {
-        await browser.click("button", button);
-        assert.ok(await call("post", "shop", ...await browser.evaluate("asked")) >= 0);
-        await call("modify", "shop", "rowvane.htmlgen.pagecallbackrendering=yes");
-        await browser.evaluate(`show(${JSON.stringify(await call("page", "shop"))}, shop)`);
-    };
-    await type("price_1", "21");
-    await turn("next");
-    assert.strictEqual(await valueOf("price_2"), "30");
-    await type("price_2", "31");
-    assert.strictEqual(await valueOf("gross_2"), "62");
-    await turn("save");
-    assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,21,31,40");
-});
+for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"]])
+    test(`A framework brings the next page without another document, as ${kind}`, async () => {
+        await make("shop", articles, ["clientcallbackable=yes", "pagingmethod=1", "renderforeground=yes"]
+            .map(setting => `rowvane.htmlgen.${setting}`).join(" "));
+        await open(await call("page", "shop", kind));
+        await browser.evaluate(`shop.callback = (show, action) => {
+            window.asked = [action, shop.GetFullContext()];
+            window.show = show;
+        }, 0`);
+        const turn = async button => {
+            await browser.click("button", button);
+            assert.ok(await call("post", "shop", ...await browser.evaluate("asked")) >= 0);
+            await call("modify", "shop", "rowvane.htmlgen.pagecallbackrendering=yes");
+            await browser.evaluate(`show(${JSON.stringify(await call("page", "shop", kind))}, shop)`);
+            assert.ok(await browser.evaluate("document.getElementById('shop_stylesheet') !== null"));
+        };
+        await type(`${prefix}price_1`, "21");
+        await turn("next");
+        const first = kind === "html" ? 2 : 0;  // rows in names count from that of the page
+        assert.strictEqual(await valueOf(`${prefix}price_${first}`), "30");
+        await type(`${prefix}price_${first}`, "31");
+        assert.strictEqual(await valueOf(`${prefix}gross_${first}`), "62");
+        await turn("save");
+        assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,21,31,40");
+    });
 
 test("Tables take new rows in the browser, too", async () => {
     await make("shop", articles.replace("4.0", "3.2"), "rowvane.htmlgen.pagingmethod=2");

@@ -103,6 +103,16 @@ test("A column refuses what it has no room for", () => {
         assert.strictEqual(control.cols[column].hasRoom(text), expected, text);
 });
 
+test("A text that nobody changed keeps its line ends", () => {
+    const {control} = createControl();
+    const field = {
+        get value() { return this.text; },
+        set value(text) { this.text = text.replace(/\r\n/g, "\n"); },
+    };
+    control.showForEditing(field, {column: 2, editText: () => "a\r\nb"}, 0);
+    assert.strictEqual(field.shownText, field.value);
+});
+
 test("Criteria are checked as a person types them", () => {
     const rows = [[0, "()", 0, null, null, null], [1, "()", 0, null, "x", null]];
     const {control} = createControl({}, {queryMode: true, rows});

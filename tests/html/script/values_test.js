@@ -43,6 +43,7 @@ test("Dates appear in their formats", () => {
         ["RV_FormatDate('mm/dd/yyyy', null)", "00/00/0000"],
         ["RV_FormatDate('mmm d, yyyy;\\'none\\'', null)", "none"],
         ["RV_FormatDate('ddddd', new RV_DateClass(103, 6, 4))", "7/4/03"],
+        ["RV_FormatDate('[shortdate] [time]', '7/4/03')", "7/4/03"],
         ["RV_plainDate(new RV_DatetimeClass(103, 6, 4, 9, 5, 0, 500000))", "7/4/03 09:05:00:5"],
     ]);
 });

@@ -76,7 +76,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         if (RV_isChoice(element)) return object.show(element, value, row);
         const text = object.password ? "" : object.editText(value, row);
         if (element.value !== text) element.value = text;
-        element.shownText = text;
+        element.shownText = element.value;  // fields have line ends of their own
     },
 
     // The click that brought the focus would take the selection away again.

@@ -32,7 +32,8 @@ function HTRV_callbackHandler(result, control) {
 // Puts what is new on a page into this one. Answers the script of its rows.
 function RV_takePage(name, text) {
     const page = new DOMParser().parseFromString(text, "text/html");
-    for (const id of [name + "_stylesheet", name]) {
+    // Styles may stand in the control.
+    for (const id of [name, name + "_stylesheet"]) {
         const own = page.getElementById(id);
         if (own) document.getElementById(id)?.replaceWith(own);
     }
@@ -58,6 +59,7 @@ function RV_compareValues(a, b) {
 Object.assign(HTRV_RowvaneClass.prototype, {
     startPaging() {
         this.pageSize = this.settings.pageSize ?? Math.max(this.lastRow - this.firstRow + 1, 1);
+        if (this.renderFormat > 0) this.orderBands();
         this.showRows();
     },
 
@@ -119,11 +121,29 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         for (const object of Object.values(this.gobs)) if ([1, 2, 3].includes(object.region)) object.update(0);
     },
 
+    // One below the other, without the two that cover them all.
+    stackedBands() {
+        const covering = ["_background", "_foreground"].map((part) => this.name + part);
+        return [...this.area.querySelectorAll("[data-region]")].filter(
+            (band) => !covering.includes(band.id) && !band.closest("template"));
+    },
+
+    // A page that was made of data has its rows behind all other bands.
+    orderBands() {
+        const bands = this.stackedBands(), tops = new Map(bands.map((band) => [band, band.offsetTop]));
+        const ordered = [...bands].sort((a, b) => tops.get(a) - tops.get(b));
+        if (ordered.every((band, index) => band === bands[index])) return;
+        const start = document.createComment("");
+        bands[0].before(start);
+        start.after(...ordered);
+        start.remove();
+    },
+
     // Where each band has a place of its own, they move together.
     stackBands() {
         let top = 0;
-        for (const band of this.area.querySelectorAll("[data-region]")) {
-            if (band.style.display === "none" || band.closest("template")) continue;
+        for (const band of this.stackedBands()) {
+            if (band.style.display === "none") continue;
             band.style.top = top + "px";
             top += band.getBoundingClientRect().height;
         }

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cmath>
+
+namespace rowvane {
+
+// A sum of many numbers that keeps what each addition rounds away, so that prices add up to the cent.
+class DoubleSum {
+ public:
+    void add(double value) {
+        const double next = total_ + value;
+        rest_ += std::abs(total_) >= std::abs(value) ? total_ - next + value : value - next + total_;
+        total_ = next;
+    }
+    void add(const DoubleSum& more) {
+        add(more.total_);
+        rest_ += more.rest_;
+    }
+    double value() const { return std::isfinite(rest_) ? total_ + rest_ : total_; }
+
+ private:
+    double total_ = 0, rest_ = 0;
+};
+
+}  // namespace rowvane
