@@ -5,6 +5,7 @@
 
 #include "platform/draw/canvas.h"
 #include "platform/draw/region.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 
 // Every window draws on a surface of its own; seen from outside they lie over each other as the tree says. So
