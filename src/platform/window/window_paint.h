@@ -32,21 +32,6 @@ class Painting {
     Region region_;
 };
 
-// For drawing at other times: feedback while something is dragged.
-class WindowCanvas {
- public:
-    explicit WindowCanvas(WindowHandle window);
-    ~WindowCanvas();
-    WindowCanvas(const WindowCanvas&) = delete;
-    WindowCanvas& operator=(const WindowCanvas&) = delete;
-
-    Canvas& canvas() const;
-
- private:
-    WindowHandle window_;
-    std::shared_ptr<WindowSurface> surface_;
-};
-
 // What a window and all in it look like, in pixels of the desktop. Paints nothing: dispatchMessages() first,
 // or updateWindow.
 Image windowImage(WindowHandle window);

@@ -126,7 +126,6 @@ struct WindowThread {
     } scrollDrag;
     std::optional<std::u16string> clipboard;
     std::optional<Image> clipboardPicture;
-    bool clipboardBusy = false;
     struct {
         WindowHandle window;
         Rect place;

@@ -52,8 +52,9 @@ TEST(WindowPaint, PaintsOnlyWhatIsInvalid) {
     WindowHandle top = make({0, 0, 20, 20});
     dispatchMessages();
     {
-        WindowCanvas drawing(top);
-        drawing.canvas().fillRect({0, 0, 20, 20}, {.color = blue});
+        invalidateWindow(top, Erase::No);
+        Painting painting(top);
+        painting.canvas().fillRect({0, 0, 20, 20}, {.color = blue});
     }
     invalidateRect(top, {5, 5, 10, 10}, Erase::No);
     updateWindow(top);
