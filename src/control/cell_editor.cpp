@@ -351,15 +351,13 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     const auto ofText = fieldFont(instance, column, currentDataRow(instance));
     const RealFont& font = ofText ? *ofText : context.font(column.font);
     const int least = std::max(cell.height(), font.metrics().height);
-    const int height = std::max(least, textHeight());
     const Point corner = screenToClient(control, {windowRect(window_).left, windowRect(window_).top});
     const Size size = clientSize(window_);
     if (isNew || corner.x != cell.left || corner.y != cell.top || size.width != cell.width() ||
-        size.height != height || ofText != fieldFont_) {
+        size.height != std::max(least, view_.fieldHeight) || ofText != fieldFont_) {
         sendMessage(window_, WM_SETFONT, reinterpret_cast<WParam>(&font));
-        moveWindow(window_, cell.left, cell.top, cell.width(), height);
+        moveWindow(window_, cell.left, cell.top, cell.width(), least);
         fieldFont_ = ofText;
-        if (!isNew) showWholeText();
     }
     // The row may be another by now, or somebody has changed its item.
     const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
@@ -369,14 +367,25 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     row_ = currentDataRow(instance);
     if (isNew) {
         const auto left = std::exchange(left_, std::nullopt);
-        if (left && left->text == windowText(window_)) sendMessage(window_, EM_SETSEL, left->start, left->end);
-        if (const int all = textHeight(); all > height)
-            moveWindow(window_, cell.left, cell.top, cell.width(), all);
-        showWholeText();
-        showWindow(window_, true);
+        if (left && left->text == windowText(window_)) {
+            sendMessage(window_, EM_SETSEL, left->start, left->end);
+            sendMessage(window_, EM_SCROLLCARET);
+        }
     }
-    outgrow(clientSize(window_).height > least ? clientSize(window_).height : 0);
+    grow(cell, least);
+    if (isNew) showWindow(window_, true);
     if (focusWindow() == control) moveFocus(window_);
+}
+
+void CellEditor::grow(const Rect& cell, int least) {
+    const int height = std::max(least, textHeight());
+    if (height != clientSize(window_).height) {
+        moveWindow(window_, cell.left, cell.top, cell.width(), height);
+        const LResult above = sendMessage(window_, EM_GETFIRSTVISIBLELINE);
+        sendMessage(window_, EM_LINESCROLL, 0, -above);
+        sendMessage(window_, EM_SCROLLCARET);
+    }
+    outgrow(height > least ? height : 0);
 }
 
 int CellEditor::textHeight() const {
@@ -392,11 +401,6 @@ int CellEditor::textHeight() const {
 void CellEditor::outgrow(int height) {
     if (height != std::exchange(view_.fieldHeight, height))
         invalidateWindow(static_cast<WindowHandle>(view_.instance.window), Erase::No);
-}
-
-void CellEditor::showWholeText() const {
-    sendMessage(window_, EM_LINESCROLL, 0, -static_cast<LParam>(sendMessage(window_, EM_GETFIRSTVISIBLELINE)));
-    sendMessage(window_, EM_SCROLLCARET);
 }
 
 void CellEditor::moveFocus(WindowHandle window) const {

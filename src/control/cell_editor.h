@@ -47,8 +47,8 @@ class CellEditor {
     WindowHandle make(const RVColumnGob&, std::uint32_t style) const;
     // Where a row will have room for all lines, the field has, too: 0 elsewhere.
     int textHeight() const;
+    void grow(const Rect& cell, int least);
     void outgrow(int height);
-    void showWholeText() const;
     void close();
     // Whoever is told of it may end the control.
     void moveFocus(WindowHandle) const;

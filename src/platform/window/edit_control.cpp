@@ -252,6 +252,7 @@ void EditControl::undo() {
     std::swap(text_, undo_.text);
     std::swap(anchor_, undo_.anchor);
     std::swap(caret_, undo_.caret);
+    typedTo_.reset();
     modified_ = true;
     lines_.clear();
     changed();
@@ -342,7 +343,13 @@ void EditControl::character(char16_t unit) {
         if (isMultiLine()) replaceSelection(u"\r\n", true);
         return;
     }
-    if (unit >= u' ' || (unit == u'\t' && isMultiLine())) replaceSelection({&unit, 1}, true);
+    if (unit < u' ' && (unit != u'\t' || !isMultiLine())) return;
+    // What is typed in one go is taken back in one go.
+    const bool goesOn = undo_.possible && anchor_ == caret_ && caret_ == typedTo_;
+    const Undo before = goesOn ? undo_ : Undo();
+    replaceSelection({&unit, 1}, true);
+    if (goesOn && undo_.possible) undo_ = before;
+    typedTo_ = caret_;
 }
 
 void EditControl::move(std::size_t position, bool keepAnchor) {

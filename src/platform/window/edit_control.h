@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -86,12 +87,13 @@ class EditControl : public Control {
     int leftMargin_ = 0;
     int rightMargin_ = 0;
 
-    struct {
+    struct Undo {
         std::u16string text;
         std::size_t anchor = 0;
         std::size_t caret = 0;
         bool possible = false;
     } undo_;
+    std::optional<std::size_t> typedTo_;  // where the last letter ended
 
     mutable std::vector<TextLine> lines_;  // empty until somebody asks
 };

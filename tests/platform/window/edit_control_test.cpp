@@ -66,6 +66,10 @@ TEST_F(EditControlTest, TypesOverTheSelectionAndUndoesOnce) {
     EXPECT_EQ(selection(), (std::pair{0, 1}));
     sendMessage(edit, EM_UNDO);
     EXPECT_EQ(windowText(edit), u"North");
+    select(5, 5);
+    type(u"ern");
+    sendMessage(edit, EM_UNDO);
+    EXPECT_EQ(windowText(edit), u"North") << "letters typed in one go";
     setWindowText(edit, u"new");
     EXPECT_FALSE(sendMessage(edit, EM_CANUNDO));
     EXPECT_FALSE(sendMessage(edit, EM_GETMODIFY));
