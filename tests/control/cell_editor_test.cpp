@@ -13,6 +13,7 @@
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "platform/settings.h"
+#include "platform/window/message_queue.h"
 #include "tests/control/typed_cells.h"
 
 using namespace rowvane;
