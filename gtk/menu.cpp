@@ -38,6 +38,7 @@ void zoomBy(Front&, RVHandle control) {
 }
 void print(Front&, RVHandle control) {
     constexpr std::uintptr_t showsProgress = 1, asks = 0x10;
+    if (rvSendMessage(control, RV_MSG_ACCEPT_TEXT, 0, 0) != RV_DONE) return;
     rvSendMessage(control, RV_MSG_PRINT, showsProgress | asks, 0);
 }
 // People go on working while the database does.

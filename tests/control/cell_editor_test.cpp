@@ -9,6 +9,7 @@
 #include "column/column_gob.h"
 #include "core/band.h"
 #include "core/control_styles.h"
+#include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
@@ -308,6 +309,26 @@ TEST_F(TypedCells, ShowAllLinesWhereTheRowGrows) {
     EXPECT_GT(height(), before);
     typeKey(VK_ESCAPE);
     EXPECT_EQ(height(), before);
+}
+
+TEST_F(TypedCells, GoOnWithATextThatWasAccepted) {
+    open(cell(1, 0) + cell(2, 1, u"editmask.mask=\"##0\""));
+    click(window, {10, 30});
+    for (int column : {1, 2}) {
+        for (char16_t digit : {u'4', u'5'}) {
+            typeText({&digit, 1});
+            EXPECT_TRUE(rvAcceptText(*instance));
+            dispatchMessages();
+        }
+        typeKey(VK_TAB);
+        EXPECT_EQ(item(1, column), column == 1 ? u"45" : u"451");
+    }
+    // In the next cell they begin anew, even when it holds the same.
+    click(window, {10, 70});
+    typeKey(VK_END);
+    typeKey(VK_DOWN);
+    typeText(u"y");
+    EXPECT_EQ(instance->editing.typedText, u"y");
 }
 
 TEST_F(TypedCells, HearWhenPeopleComeBackToTheirText) {
