@@ -12,7 +12,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/retrieve/table_statement.h"
+#include "data/retrieve/table_column.h"
 #include "objects/column_number.h"
 #include "objects/paint_context.h"
 #include "platform/draw/system_table.h"

@@ -70,9 +70,9 @@ void RVRowvane::writeSyntax(RVDescribeContext& context) {
     else
         writeContents(context);
     if (!instance.sparseNames.empty()) {
-        context.output += u"sparse(names=\"";
-        appendEscapedSyntax(context.output, instance.sparseNames);
-        context.output += u"\")\r\n";
+        context.output += u"sparse(names=";
+        appendQuotedSyntax(context.output, instance.sparseNames);
+        context.output += u")\r\n";
     }
     for (const Statement& statement : statements())
         if (statement.defaults) reportPart(instance, statement.keyword)->writeSyntax(context);

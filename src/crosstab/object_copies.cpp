@@ -52,9 +52,9 @@ std::u16string withHeader(std::u16string_view text, std::u16string_view header) 
 }
 
 std::u16string asConstant(std::u16string_view text) {
-    std::u16string constant = u"\"";
-    appendEscapedSyntax(constant, text);
-    return constant + u'"';
+    std::u16string constant;
+    appendQuotedSyntax(constant, text);
+    return constant;
 }
 
 std::u16string changedExpression(std::u16string_view expression, const CopyChanges& changes) {

@@ -43,24 +43,28 @@ RootKind kindFor(Type type) {
 
 // The message that an expression of this type can't stand for such a value; 0 when it can.
 int mismatch(RootKind wanted, Type type) {
-    RootKind kind = kindFor(type);
-    if (wanted == kind || (wanted == RootKind::Any && kind != RootKind::Untyped)) return 0;
-    switch (kind) {
-        case RootKind::Text:
-            return wanted == RootKind::Format || wanted == RootKind::Pointer ? 0 : text_id::StringExpected;
+    const RootKind kind = kindFor(type);
+    const bool isNumber = kind == RootKind::Number || kind == RootKind::Decimal;
+    switch (wanted) {
+        case RootKind::Any:
+            return kind == RootKind::Untyped ? text_id::BitmapExpected : 0;
         case RootKind::Number:
+        case RootKind::Measure:
         case RootKind::Decimal:
-            return wanted == RootKind::Number || wanted == RootKind::Measure || wanted == RootKind::Decimal
-                       ? 0
-                       : text_id::NumberExpected;
+            return isNumber ? 0 : text_id::NumberExpected;
+        case RootKind::Text:
+        case RootKind::Format:
+        case RootKind::Pointer:
+            return kind == RootKind::Text ? 0 : text_id::StringExpected;
         case RootKind::Boolean:
-            return text_id::BooleanExpected;
+            return kind == RootKind::Boolean ? 0 : text_id::BooleanExpected;
         case RootKind::Time:
-            return text_id::TimeExpected;
+            return kind == RootKind::Time ? 0 : text_id::TimeExpected;
+        case RootKind::Date:
         case RootKind::DateTime:
-            return text_id::DateTimeExpected;
+            return kind == wanted ? 0 : text_id::DateTimeExpected;
         default:
-            return text_id::BitmapExpected;
+            return wanted == kind ? 0 : text_id::BitmapExpected;
     }
 }
 
@@ -177,10 +181,12 @@ std::u16string messageCaption(const RVInstance& instance) {
     return instance.messageTitle.empty() ? stringOrNotice(text_id::Rowvane) : instance.messageTitle;
 }
 
-// The word at which an expression ends to be one.
+// The word or sign at which an expression ends to be one.
 static std::u16string whereToLook(RVExprParser& parser) {
-    auto word = parser.tokens.next(TokenKind::Word);
-    return word ? u" Look at \"" + std::u16string(*word) + u"\"." : std::u16string();
+    const TokenKind kind = parser.tokens.peek();
+    if (kind == TokenKind::End) return {};
+    const auto token = parser.tokens.next(kind);
+    return token && !token->empty() ? u" Look at \"" + std::u16string(*token) + u"\"." : std::u16string();
 }
 
 std::u16string expressionFault(RVInstance& instance, std::u16string_view text, RootKind kind, Split split) {

@@ -73,11 +73,16 @@ std::vector<std::u16string> functionTemplates(int scope) {
 }
 
 RVExprNode RVExprParser::function() {
+    const std::size_t start = tokens.mark();
     auto word = tokens.next(TokenKind::Word);
     if (!word) return {};
     const RVBuiltinFunction* known = findFunction(*word);
     if (!known) {
-        if (instance_.host && tokens.peek() == TokenKind::OpenParen) return userCall(*word);
+        if (instance_.host && tokens.peek() == TokenKind::OpenParen) {
+            RVExprNode call = userCall(*word);
+            if (error == text_id::UserFunctionNotFound) tokens.rewind(start);  // people are told of its name
+            return call;
+        }
         tokens.pushBack();
         return {};
     }

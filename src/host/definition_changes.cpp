@@ -14,6 +14,7 @@
 #include "data/query/query_mode.h"
 #include "data/retrieve/result_columns.h"
 #include "data/retrieve/retrieve.h"
+#include "data/retrieve/table_column.h"
 #include "data/retrieve/table_statement.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"

@@ -9,6 +9,7 @@
 #include "core/instance.h"
 #include "core/rich_text.h"
 #include "data/exchange/stored_rows.h"
+#include "data/retrieve/table_column.h"
 #include "data/retrieve/table_statement.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"

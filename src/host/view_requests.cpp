@@ -11,7 +11,7 @@
 #include "data/editing/accept_text.h"
 #include "data/editing/edit_rules.h"
 #include "data/retrieve/retrieve.h"
-#include "data/retrieve/table_statement.h"
+#include "data/retrieve/source_text.h"
 #include "host/api_frame.h"
 #include "host/test_automation.h"
 #include "layout/nested_report.h"

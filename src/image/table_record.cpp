@@ -4,6 +4,7 @@
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_read.h"
 #include "core/rows/table_block.h"
+#include "data/retrieve/table_column.h"
 #include "data/retrieve/table_statement.h"
 #include "expr/depends.h"
 #include "image/definition_records.h"

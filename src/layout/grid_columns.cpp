@@ -103,6 +103,13 @@ void numberTabOrder(const std::vector<RVGridColumnOrder::Column>& columns) {
     for (RVColumnGob* object : reached) object->tabSequence = next += 10;
 }
 
+// In a tree the first column has room for the nodes, and each level stands further in.
+int nodeIndent(const RVInstance& instance, const RVBand& band) {
+    if (band.kind() == RVBandKind::Detail)
+        return rvTreeIndentPixels(instance, static_cast<int>(instance.groups.size()));
+    return band.kind() == RVBandKind::GroupHeader ? rvTreeIndentPixels(instance, band.groupLevel) : 0;
+}
+
 bool belongsToColumns(const RVBand& band) {
     return band.kind() != RVBandKind::Foreground && band.kind() != RVBandKind::Background;
 }
@@ -174,8 +181,14 @@ std::optional<std::size_t> RVGridColumnOrder::ownColumnOf(const RVInstance& inst
         return other->band == object.band && other->y(instance) == object.y(instance);
     };
     const int left = object.x(instance), width = object.width(instance);
+    // Titles begin above the nodes of a tree, and are only as wide as their column while it's hidden.
+    const int nodes = nodeIndent(instance, *instance.detail) - nodeIndent(instance, *object.band);
+    const auto hasPlaceOf = [&](const RVGob& key) {
+        const int before = key.x(instance) - left, more = width - key.width(instance);
+        return (before == 0 || before == nodes) && (more == 0 || more == before);
+    };
     for (const auto& key : instance.detail->objects()) {
-        if (key->x(instance) != left || key->width(instance) != width) continue;
+        if (!hasPlaceOf(*key)) continue;
         const auto column = indexOf(key.get());
         if (column && std::ranges::none_of(columns_[*column].objects, isBeside)) return column;
     }
@@ -204,12 +217,6 @@ std::size_t RVGridColumnOrder::columnOf(const RVInstance& instance, const RVGob&
 }
 
 void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
-    // In a tree the first column has room for the nodes, and each level stands further in.
-    auto indentOf = [&](const RVBand& band) {
-        if (band.kind() == RVBandKind::Detail)
-            return rvTreeIndentPixels(instance, static_cast<int>(instance.groups.size()));
-        return band.kind() == RVBandKind::GroupHeader ? rvTreeIndentPixels(instance, band.groupLevel) : 0;
-    };
     // A page header above another one holds titles over several columns.
     auto keepsWidth = [&](const RVBand& band) {
         return band.kind() == RVBandKind::Header &&
@@ -219,7 +226,8 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
     int x = gap;
     for (Column& column : columns_) {
         const bool isFirst = &column == &columns_.front();
-        const int width = column.key->width(instance) + (isFirst ? indentOf(*instance.detail) : 0);
+        const int width =
+            column.key->width(instance) + (isFirst ? nodeIndent(instance, *instance.detail) : 0);
         const bool isLeftOut = isHidden(*column.key);
         if (pageWidth > 0 && x % pageWidth > gap && x % pageWidth + width > pageWidth)
             x += pageWidth - x % pageWidth + gap;
@@ -230,7 +238,7 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
             // Where shapes stand in the definition they were put with care; from then on they go along.
             if (follows == Follows::Place) shift(instance, *object, left - column.left.value_or(left));
             if (follows != Follows::PlaceAndWidth) continue;
-            const int indent = isFirst ? indentOf(*object->band) : 0;
+            const int indent = isFirst ? nodeIndent(instance, *object->band) : 0;
             if (!isLeftOut) setLength(instance, object->place.x, rvPixelsToUnitsX(instance, x + indent));
             if (object != column.key && !keepsWidth(*object->band))
                 setLength(instance, object->place.width,

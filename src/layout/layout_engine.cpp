@@ -163,7 +163,7 @@ void RVLayoutEngine::placeGroup(const Group& group) {
                 headers = measureHeaders(row, startLevel, true);
                 startPage(anyStarts(&RVGroup::resetPageCount), headers + height + trailers);
                 if (rowsHaveMoved()) return;
-                if (cutsRows_) {
+                if (cutsRows_ || context_.goesOverPages(height)) {
                     measureAt(pageY() + headers);
                     height = lineHeight(line);
                 }
@@ -201,6 +201,8 @@ bool RVLayoutEngine::goesOnHere(const LayoutLine& line, std::int64_t headers, st
 void RVLayoutEngine::measureAt(std::int64_t pageY) {
     const bool hasPages = request_.medium == LayoutRequest::Medium::Pages && breaksPages_;
     objects_.beginAt({.height = hasPages ? result_.pageHeight() : 0, .y = pageY});
+    if (hasPages && instance_.printRun.active && !instance_.parent)
+        context_.cutTextsAtPages(result_.pageHeight(), static_cast<int>(pageY));
 }
 
 std::int32_t RVLayoutEngine::lineHeight(const LayoutLine& line) {

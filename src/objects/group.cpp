@@ -46,9 +46,8 @@ bool readBy(RVSyntaxContext& context, void* holder, const Attribute&) {
 void writeBy(RVDescribeContext& context, void* holder, const Attribute&) {
     context.output += u"by=(";
     for (const RVAttribute& expression : static_cast<RVGroup*>(holder)->by) {
-        context.output += u'"';
-        appendEscapedSyntax(context.output, expression->source);
-        context.output += u"\" ";
+        appendQuotedSyntax(context.output, expression->source);
+        context.output += u' ';
     }
     context.output += u" ) ";
 }

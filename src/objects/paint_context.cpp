@@ -70,7 +70,10 @@ int RVPaintContext::textHeight(const RVGob& gob, const RVFont& font, const RVAtt
     constexpr unsigned byAlignment[] = {0, DT_RIGHT, DT_CENTER, DT_JUSTIFY};
     flags |= DT_WORDBREAK | DT_NOPREFIX |
              byAlignment[static_cast<unsigned>(rvExprEvalIntAttr(instance_, alignment)) & 3];
-    return measureText({.font = &this->font(font)}, text, gob.width(instance_), flags).height;
+    const RealFont& real = this->font(font);
+    const int height = measureText({.font = &real}, text, gob.width(instance_), flags).height;
+    if (!goesOverPages(height)) return height;
+    return heightOnPages(real, height, flags, bandY_ + gob.y(instance_), {.height = pageHeight_});
 }
 
 int RVPaintContext::textWidth(const RVGob& gob, const RVFont& font, const RVAttribute& alignment,

@@ -39,12 +39,22 @@ class RVPaintContext {
     int textWidth(const RVGob&, const RVFont&, const RVAttribute& alignment, std::u16string_view text,
                   unsigned flags);
 
+    // On paper, texts that are higher than a page go on with a whole line on the next one. `y` is where the
+    // band stands on its page.
+    void cutTextsAtPages(int pageHeight, int y) {
+        pageHeight_ = pageHeight;
+        bandY_ = y;
+    }
+    bool goesOverPages(int textHeight) const { return pageHeight_ > 0 && textHeight > pageHeight_; }
+    int pageHeight() const { return pageHeight_; }
+
  private:
     const RVInstance& instance_;
     FontSource source_;
     std::unordered_map<const RVFont*, const RealFont*> constant_;  // fonts without expressions
     std::unordered_map<const RealFont*, std::shared_ptr<const RealFont>> used_;
     std::u16string buffer_;
+    int pageHeight_ = 0, bandY_ = 0;
 };
 
 }  // namespace rowvane

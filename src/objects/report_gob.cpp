@@ -29,9 +29,9 @@ bool readArguments(RVSyntaxContext& context, void* holder, const Attribute&) {
 std::u16string argumentsText(const RVReportGob& report) {
     std::u16string text;
     for (const RVAttribute& argument : report.arguments) {
-        text += text.empty() ? u"((\"" : u",(\"";
-        appendEscapedSyntax(text, argument->source);
-        text += u"\")";
+        text += text.empty() ? u"((" : u",(";
+        appendQuotedSyntax(text, argument->source);
+        text += u')';
     }
     return text.empty() ? text : text += u')';
 }

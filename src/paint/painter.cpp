@@ -175,6 +175,8 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     if (area_.isEmpty()) return;
 
     const RVLayout& layout = view_.layout;
+    if (instance_.printRun.active && !instance_.parent && layout.pageHeight() > 0)
+        context_.cutTextsAtPages(layout.pageHeight(), static_cast<int>(top % layout.pageHeight()));
     const bool hasRows = band.kind() == RVBandKind::Detail, hasGroups = !instance_.groups.empty();
     const bool isFirst = top <= view_.scrollY;
     const bool startsPage = isFirst || (hasGroups && layout.pageAt(top) != layout.pageAt(top - 1));

@@ -133,8 +133,14 @@ void RVPainter::drawText(const TextLook& look, std::u16string_view text, const R
     if (look.background) canvas_.fillRect(rect, {.color = *look.background});
     Rect place = rect;
     // Of a text that goes over several pages, each gets its own lines.
-    const Rect* shown = rect.top < area_.top || rect.bottom > area_.bottom ? &area_ : nullptr;
-    if (!text.empty()) shrDrawText(canvas_, style, text, place, flags | DT_EXPANDTABS | DT_TABSTOP, shown);
+    const bool isPart = rect.top < area_.top || rect.bottom > area_.bottom;
+    TextPart part{.shown = area_};
+    if (context_.goesOverPages(rect.height()))
+        part.page = {.top = rvBandToWindowY(view_, *instance_.detail, view_.scrollY),
+                     .height = context_.pageHeight()};
+    if (!text.empty())
+        shrDrawText(canvas_, style, text, place, flags | DT_EXPANDTABS | DT_TABSTOP,
+                    isPart ? &part : nullptr);
 }
 
 bool RVPainter::isTurned(const RVGob& gob) const {

@@ -10,6 +10,7 @@
 #include "core/rows/table_block.h"
 #include "data/retrieve/result_columns.h"
 #include "data/retrieve/retrieve_statement.h"
+#include "data/retrieve/source_text.h"
 #include "data/retrieve/table_statement.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/lexer.h"

@@ -140,4 +140,10 @@ std::u16string DataSheet::sheet(std::u16string_view before, std::u16string_view 
     return text += u"</xsl:stylesheet>\n";
 }
 
+void DataSheet::addTo(CssRules::Looks& looks) const {
+    for (const Template& known : templates_)
+        if (known.pattern)
+            looks.emplace(u"<" + known.name, std::hash<std::u16string>()(known.pattern->markup()));
+}
+
 }  // namespace rowvane

@@ -35,6 +35,9 @@ class DataSheet final : public PageSink {
     LongText data(std::u16string_view sheetAddress);
     // `before` and `after` are the markup around the bands.
     std::u16string sheet(std::u16string_view before, std::u16string_view after) const;
+    // What tells how each template makes its elements, beside the looks of classes: another sheet will do for
+    // the data when it has the same.
+    void addTo(CssRules::Looks&) const;
 
  private:
     struct Template {

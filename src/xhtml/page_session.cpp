@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/attributes/attribute_table.h"
+#include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "html/markup.h"
@@ -12,6 +13,7 @@
 #include "html/page/row_context.h"
 #include "platform/text/text.h"
 #include "platform/values/format_code.h"
+#include "xhtml/data_sheet.h"
 #include "xml/web_settings.h"
 
 namespace rowvane {
@@ -21,8 +23,9 @@ namespace {
 // Longer texts are split: some browsers read no more rules from one file.
 constexpr std::size_t longestStyleSheet = 180224;
 
-// Whether an object may look different on each row, or stand elsewhere.
-bool looksDependOnRows(const RVInstance& instance) {
+// Whether an object may look different on each row, or stand elsewhere; of pages that are made of data, also
+// whether it may have other elements, which the style sheet of another row couldn't make.
+bool looksDependOnRows(const RVInstance& instance, bool isData) {
     if (!instance.selectedRows.empty() || !instance.table->rowHeights.empty()) return true;
     constexpr std::u16string_view others[] = {u"text", u"expression", u"visible",
                                               u"tag",  u"protect",    u"pointer"};
@@ -35,6 +38,10 @@ bool looksDependOnRows(const RVInstance& instance) {
                                   const std::u16string_view name = row.name;
                                   if (name == u"format")
                                       depends = depends || !value->isLiteral() || hasColour(value->source);
+                                  else if (isData && name == u"html.valueishtml")
+                                      depends = depends || rvExprEvalIntAttr(instance, value) != 0;
+                                  else if (isData && name == u"html.link")
+                                      depends = depends || !value->isLiteral();
                                   else if (!name.starts_with(u"html.") &&
                                            std::ranges::find(others, name) == std::end(others))
                                       depends = depends || !value->isLiteral();
@@ -47,6 +54,12 @@ bool looksDependOnRows(const RVInstance& instance) {
 
 std::u16string text(std::uint64_t number) {
     return number == 0 ? std::u16string() : fromUtf8(std::to_string(number));
+}
+
+CssRules::Looks looksOf(const CssRules& rules, const DataSheet* sheet) {
+    CssRules::Looks looks = rules.looks();
+    if (sheet) sheet->addTo(looks);
+    return looks;
 }
 
 }  // namespace
@@ -70,21 +83,21 @@ PageSession::PageSession(RVInstance& instance, const PageSettings& settings, con
     ofSession_ = files.areSessionSpecific() ? text(gen.session) : std::u16string();
 }
 
-void PageSession::choose(const CssRules& rules) {
+void PageSession::choose(const CssRules& rules, const DataSheet* sheet) {
     const RVHTMLGen& gen = settings_.gen;
     const auto isOther = [&] {
         const auto isKnown = [&gen](const auto& look) {
             const auto known = gen.publishedLooks.find(look.first);
             return known != gen.publishedLooks.end() && known->second == look.second;
         };
-        return !gen.publishedLooks.empty() && !std::ranges::all_of(rules.looks(), isKnown);
+        return !gen.publishedLooks.empty() && !std::ranges::all_of(looksOf(rules, sheet), isKnown);
     };
     const bool isData = form_ == Form::Data,
                hasSummary = instance_.summary && !instance_.summary->objects().empty();
     const std::int32_t lastPage = settings_.rowCount - settings_.rowsOnPage;
     const bool isLast = settings_.firstRow >= lastPage;
     const bool isAlone = settings_.rowsOnPage == 0 || !instance_.groups.empty() || (isLast && hasSummary) ||
-                         looksDependOnRows(instance_) || isOther();
+                         looksDependOnRows(instance_, isData) || isOther();
     const bool hasReports =
         instance_.holdsReports() && instance_.style != RVPresentationStyle::Composite && !isData;
     isNumbered_ = isAlone || settings_.rowCount < settings_.rowsOnPage || hasReports ||
@@ -93,8 +106,8 @@ void PageSession::choose(const CssRules& rules) {
     ofStyles_ = isNumbered_ ? number_ : ofSession_;
 }
 
-bool PageSession::needsStyles(const CssRules& rules) {
-    choose(rules);
+bool PageSession::needsStyles(const CssRules& rules, const DataSheet& sheet) {
+    choose(rules, &sheet);
     return writesStyles_ || settings_.gen.ownStyles != 0;
 }
 
@@ -114,12 +127,13 @@ void PageSession::takeBack() {
     if (!isFirst_) --settings_.gen.pagesBefore;
 }
 
-Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, std::u16string_view id) {
-    choose(rules);
+Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, const DataSheet* sheet,
+                               std::u16string_view id) {
+    choose(rules, sheet);
     RVHTMLGen& gen = settings_.gen;
     if (!isFirst_) removeOldStyles();
     gen.ownStyles = isNumbered_ ? gen.session + gen.pagesBefore : 0;
-    if (!isNumbered_ && writesStyles_) gen.publishedLooks = rules.looks();
+    if (!isNumbered_ && writesStyles_) gen.publishedLooks = looksOf(rules, sheet);
     const PageFile file = files_.styleSheet(ofStyles_), second = files_.secondStyleSheet(ofStyles_);
     if (!file.isPublished()) {
         rules.appendTo(page.append(u"<style id=\"").append(id).append(u"\" type=\"text/css\">"));

@@ -10,6 +10,7 @@
 
 namespace rowvane {
 
+class DataSheet;
 class PageShell;
 class RVInstance;
 struct PageSettings;
@@ -30,18 +31,18 @@ class PageSession {
     const std::u16string& ofStyles() const { return ofStyles_; }
     // Whether the shared files have to be written, once it is known how the page looks.
     bool writesStyles() const { return writesStyles_; }
-    bool needsStyles(const CssRules&);
+    bool needsStyles(const CssRules&, const DataSheet&);
     // There is no page after all.
     void takeBack();
 
     // Puts the style sheet into the page, or a link to its file.
-    Status linkStyles(std::u16string& page, const CssRules&, std::u16string_view id);
+    Status linkStyles(std::u16string& page, const CssRules&, const DataSheet*, std::u16string_view id);
     // The same for a script; `isNew` when its file has to be written.
     Status writeScript(std::u16string& page, const PageShell&, const PageFile&, std::u16string_view id,
                        std::u16string_view code, bool isNew) const;
 
  private:
-    void choose(const CssRules&);
+    void choose(const CssRules&, const DataSheet*);
     void removeOldStyles() const;
 
     RVInstance& instance_;

@@ -89,7 +89,8 @@ class XhtmlPage {
         // The script has the rows again.
         page.reserve(report.size() * 3 / 2 + rules_.length());
         page += frame(bands);
-        if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
+        if (Status linked = session_.linkStyles(page, rules_, nullptr, work_.names.ofControl(u"stylesheet"));
+            !linked)
             return linked;
         page.append(u"\n").append(formStart(bands)).append(u"\n");
         report.appendTo(page);
@@ -106,7 +107,7 @@ class XhtmlPage {
         // A page in the browser that keeps its style sheet needs only the data, and the script of the rows.
         if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && !session_.isFirst() &&
             !settings_.gen.wantsStyleSheet) {
-            if (session_.needsStyles(rules_)) {
+            if (session_.needsStyles(rules_, sheet)) {
                 session_.takeBack();
                 callbackAnswer_ = u"<XSL-Required />";
                 return ok();
@@ -120,7 +121,8 @@ class XhtmlPage {
         // Scripts write many signs in a longer way, and have the rows again.
         page.reserve(sheet.length() * 3 + rules_.length());
         page += u'>';
-        if (Status linked = session_.linkStyles(page, rules_, work_.names.ofControl(u"stylesheet")); !linked)
+        if (Status linked = session_.linkStyles(page, rules_, &sheet, work_.names.ofControl(u"stylesheet"));
+            !linked)
             return linked;
         page.append(u"\n<div id=\"")
             .append(work_.names.ofControl(u"place"))

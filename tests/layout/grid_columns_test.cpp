@@ -86,6 +86,17 @@ TEST(GridColumns, KeepTheirTitlesInADefinitionWithAHiddenOne) {
     EXPECT_EQ(rvExprEvalIntAttr(*again, again->findObject(u"nt")->visible), 0);
 }
 
+// There the titles of the first column begin above the nodes.
+TEST(GridColumns, KeepTheirTitlesInATreeWithAHiddenOne) {
+    auto instance = grid(u"group(level=1 by=(\"a\") header.height=20 trailer.height=0) tree(indent=20)");
+    EXPECT_EQ(rvModify(*instance, u"n.visible=0"), u"");
+    auto again = rvCompile(rvDescribe(*instance, u"rowvane.syntax"));
+    ASSERT_TRUE(again);
+    setUpDataStore(*again);
+    EXPECT_EQ(describe(*again, places), describe(*instance, places));
+    EXPECT_EQ(rvExprEvalIntAttr(*again, again->findObject(u"nt")->visible), 0);
+}
+
 TEST(GridColumns, SurviveTheirObjects) {
     auto instance = grid();
     EXPECT_EQ(rvModify(*instance, u"destroy n destroy at"), u"");

@@ -193,6 +193,14 @@ TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
     EXPECT_THAT(files(), testing::UnorderedElementsAreArray(shared));
 }
 
+// A style sheet that was made of "<b>one</b>" can't make "<i>two</i>".
+TEST_F(XhtmlPage, HasAStyleSheetForEachPageOfMarkup) {
+    auto instance = compile(people(nameColumn + u"html.valueishtml=\"1\") ", people25()) +
+                            u"htmlgen(pagesize=\"10\") " + published({u"cssgen", u"xsltgen"}));
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    EXPECT_THAT(files(), Not(testing::Contains("razIV.xsl")));
+}
+
 TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     auto instance = compile(people(openName, people25()) +
                             u"htmlgen(generatejavascript=\"1\" pagesize=\"10\" pagingmethod=1) " +

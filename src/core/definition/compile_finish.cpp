@@ -1,5 +1,7 @@
 #include "core/definition/compile_finish.h"
 
+#include <algorithm>
+
 #include "core/expression.h"
 #include "core/instance.h"
 #include "platform/host_vm.h"
@@ -18,8 +20,8 @@ void retryPlaceholders(RVSyntaxContext& context) {
         *attribute = std::move(*compiled);
         return true;
     };
-    while (std::erase_if(context.placeholders, compiles) > 0) {
-    }
+    // To and fro: a long chain of fields that each use the next one takes two passes, not one for each.
+    while (std::erase_if(context.placeholders, compiles) > 0) std::ranges::reverse(context.placeholders);
 }
 
 void completeInstance(RVInstance& instance, const HostVm* host) {

@@ -57,10 +57,9 @@ void writeWord(std::u16string& out, std::u16string_view name, std::u16string_vie
 }
 
 void writeQuoted(std::u16string& out, std::u16string_view name, std::u16string_view text) {
-    out += name;
-    out += u"=\"";
-    appendEscapedSyntax(out, text);
-    out += u"\" ";
+    out.append(name).append(u"=");
+    appendQuotedSyntax(out, text);
+    out += u' ';
 }
 
 void answerNumber(RVDescribeContext& context, std::int64_t number) {

@@ -97,9 +97,7 @@ void writeStoredRows(RVDescribeContext& context) {
             switch (table.column(column).type) {
                 case RVColumnType::Char:
                 case RVColumnType::Timestamp:
-                    out += u'"';
-                    appendEscapedSyntax(out, rows.text(row, column));
-                    out += u'"';
+                    appendQuotedSyntax(out, rows.text(row, column));
                     break;
                 case RVColumnType::DateTime:
                     out += shrDateTimeToText(rows.dateTime(row, column), DateTimeKind::DateTime);

@@ -273,9 +273,9 @@ void TextPage::takeLook() {
 void TextPage::takeExpression() {
     edited().expression = text(Expression);
     if (GraphTexts(graph()).isExpression(kind_)) return;
-    std::u16string quoted(u"\"");
-    appendEscapedSyntax(quoted, edited().expression);
-    edited().expression = quoted + u'"';
+    std::u16string quoted;
+    appendQuotedSyntax(quoted, edited().expression);
+    edited().expression = quoted;
 }
 
 void TextPage::takeFormat() {

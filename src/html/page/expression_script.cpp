@@ -274,6 +274,10 @@ class ExpressionTranslator {
         constexpr std::size_t longest = 100'000;
         if (failed_ || out_.size() > longest) return fail();
         const RVDateTime* date = std::get_if<RVDateTime>(&node.value);
+        if (date && date->isNull()) {  // 2004-13-01
+            out_ += u"null";
+            return;
+        }
         switch (node.opcode) {
             case Op::NumberConstant:
                 return number(node.number());

@@ -340,8 +340,22 @@ std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text
     return all;
 }
 
+// Where a line stands that no page cuts.
+static int wholeLineFrom(int y, int step, const TextPart::Page& page) {
+    if (page.height < step) return y;
+    const int below = ((y - page.top) % page.height + page.height) % page.height;
+    return below + step > page.height ? y + page.height - below : y;
+}
+
+int heightOnPages(const RealFont& font, int height, unsigned flags, int top, const TextPart::Page& page) {
+    const int step = lineHeight(font, flags);
+    int y = top;
+    for (int left = height; left > 0 && step > 0; left -= step) y = wholeLineFrom(y, step, page) + step;
+    return y - top;
+}
+
 int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
-                unsigned flags, const Rect* shown) {
+                unsigned flags, const TextPart* part) {
     const int width = rectangle.right - rectangle.left;
     if (flags & DT_CALCRECT) {
         const Size size = measureText(style, text, width, flags);
@@ -364,8 +378,9 @@ int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text
     bool clipped = false;
     int y = top;
     for (Line line; lines.next(line); y += step) {
-        if (shown && y >= shown->bottom) break;
-        if (shown && y + step <= shown->top) continue;
+        if (part) y = wholeLineFrom(y, step, part->page);
+        if (part && y >= part->shown.bottom) break;
+        if (part && y + step <= part->shown.top) continue;
         if (clips && (y >= rectangle.bottom || y + step <= rectangle.top)) continue;
         int x = rectangle.left;
         if (flags & DT_RIGHT) x = rectangle.right - line.width;

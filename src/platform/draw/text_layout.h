@@ -51,11 +51,23 @@ struct TextLine {
 // The lines that measureText counts, for fields in which somebody types: "&" is a character like others.
 std::vector<TextLine> breakText(const TextStyle& style, std::u16string_view text, int width, unsigned flags);
 
+// What is drawn of a text that goes over several pages, all as high as the one that begins at `top`. A line
+// that one of them would cut stands on the next. Without a height there are no pages.
+struct TextPart {
+    Rect shown;
+    struct Page {
+        int top = 0, height = 0;
+    } page = {};
+};
+
+// What a text that is so high without them needs on such pages, if it begins at `top`.
+int heightOnPages(const RealFont&, int height, unsigned flags, int top, const TextPart::Page&);
+
 // Draws a text into a rectangle and returns its height. It measures as measureText does, so that what is
 // drawn fits where it was measured to fit. Lines outside of what is shown, such as those of a long text that
 // belong to other pages, are left out; the height then goes to its lower edge at most.
 int shrDrawText(Canvas& canvas, const TextStyle& style, std::u16string_view text, Rect& rectangle,
-                unsigned flags, const Rect* shown = nullptr);
+                unsigned flags, const TextPart* part = nullptr);
 
 // Draws lines along the font's escapement; what they cover begins at the rectangle's top and lies left,
 // centred or right in it by the code.

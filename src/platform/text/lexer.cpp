@@ -301,4 +301,10 @@ void appendEscapedSyntax(std::u16string& out, std::u16string_view text) {
     }
 }
 
+void appendQuotedSyntax(std::u16string& out, std::u16string_view text) {
+    out += u'"';
+    appendEscapedSyntax(out, text);
+    out += u'"';
+}
+
 }  // namespace rowvane

@@ -110,5 +110,7 @@ class TokenStream {
 std::u16string unescapeSyntax(std::u16string_view text);
 // Appends a text so that it reads back the same between double quotes: "~" goes before every ", \ and ~.
 void appendEscapedSyntax(std::u16string& out, std::u16string_view text);
+// The same with the quotes around it.
+void appendQuotedSyntax(std::u16string& out, std::u16string_view text);
 
 }  // namespace rowvane

@@ -322,6 +322,8 @@ TEST_F(Program, TellsWhatWentWrong) {
          "1\nrowvane: There is no such property: nosuch.x"},
         {"staff.rv -d staff.db -a 1 -f 'amnt > 2'", "Look at \"amnt\"."},
         {"staff.rv -d staff.db -a 1 -s 'amnt D'", "amnt D: Expression is not valid. Look at \"amnt\"."},
+        {"staff.rv -d staff.db -a 1 -f amt", "amt: Expecting TRUE/FALSE expression."},
+        {"staff.rv -d staff.db -a 1 -f 'lenth(dept) > 2'", "User function was not found. Look at \"lenth\"."},
         {"staff.rv -d staff.db -a 1 -f 'amt <'", "amt <: Expression is not valid."},
         {"staff.rv -d staff.db -a 1 -t csv -o /dev/full", "/dev/full: No space left"},
         {"staff.rv -d staff.db -a 1 -o none/staff.csv", "none/staff.csv"},

@@ -69,13 +69,22 @@ TEST(TextLayout, MeasuresLines) {
 // Each page of a long text draws its own lines.
 TEST(TextLayout, LeavesOutLinesThatArentShown) {
     struct Lines final : MeasuringCanvas {
-        void drawGlyphs(Point origin, const GlyphRun&, Color) override { tops.push_back(origin.y / 10); }
+        void drawGlyphs(Point origin, const GlyphRun&, Color) override {
+            tops.push_back(origin.y - plainStyle().font->metrics().ascent);
+        }
         std::vector<int> tops;
     } canvas;
-    Rect whole{0, 0, 50, 50};
-    const Rect page{0, 20, 50, 40};
-    shrDrawText(canvas, plainStyle(), u"a\nb\nc\nd\ne", whole, DT_WORDBREAK, &page);
-    EXPECT_EQ(canvas.tops, (std::vector{2, 3}));
+    Rect whole{0, 0, 50, 70};
+    TextPart part{.shown = {0, 20, 50, 40}};
+    shrDrawText(canvas, plainStyle(), u"a\nb\nc\nd\ne", whole, DT_WORDBREAK, &part);
+    EXPECT_EQ(canvas.tops, (std::vector{20, 30}));
+
+    // Two lines fit on a page; the third begins the next one.
+    canvas.tops.clear();
+    part = {.shown = {0, 0, 50, 70}, .page = {.top = 25, .height = 25}};
+    shrDrawText(canvas, plainStyle(), u"a\nb\nc\nd\ne", whole, DT_WORDBREAK, &part);
+    EXPECT_EQ(canvas.tops, (std::vector{0, 10, 25, 35, 50}));
+    EXPECT_EQ(heightOnPages(*plainStyle().font, 50, 0, 0, part.page), 60);
 }
 
 TEST(TextLayout, TakesTabLengthAndCharacterExtra) {

@@ -1,0 +1,82 @@
+#include "data/retrieve/source_text.h"
+
+#include <algorithm>
+
+#include "core/instance.h"
+#include "core/rows/table_block.h"
+#include "data/query/query_select.h"
+#include "platform/database/graphic_select.h"
+#include "platform/database/sql_text.h"
+#include "platform/text/text.h"
+
+namespace rowvane {
+
+namespace {
+
+std::u16string withReferences(const RVTableSource& source, std::u16string_view statement) {
+    std::u16string text;
+    auto reference = source.references.begin();
+    for (char16_t c : statement) {
+        if (c != RVTableSource::referenceMark)
+            text += c;
+        else if (reference != source.references.end())
+            text += (reference++)->text;
+    }
+    return text;
+}
+
+}  // namespace
+
+void splitReferences(RVTableSource& source, std::u16string_view text) {
+    source.text.clear();
+    source.references.clear();
+    source.selected.clear();
+    // A graphic query has its expressions in quotes.
+    std::u16string read(text);
+    if (isGraphicSelect(text)) std::ranges::replace(read, u'"', u' ');
+    std::size_t end = 0;
+    for (const SqlRange& reference : shrSqlFindArguments(read)) {
+        source.text += text.substr(end, reference.start - end);
+        source.text += RVTableSource::referenceMark;
+        end = reference.end;
+        source.references.push_back(
+            {std::u16string(text.substr(reference.start, end - reference.start)), -1});
+    }
+    source.text += text.substr(end);
+}
+
+bool resolveReferences(RVTableSource& source) {
+    // The mark itself would be taken for an argument's place.
+    if (std::ranges::count(source.text, RVTableSource::referenceMark) !=
+        static_cast<std::ptrdiff_t>(source.references.size()))
+        return false;
+    for (RVTableSource::Reference& reference : source.references) {
+        auto found =
+            std::find_if(source.arguments.begin(), source.arguments.end(), [&](const RVArgument& argument) {
+                return equalCaseBlind(argument.name, std::u16string_view(reference.text).substr(1));
+            });
+        if (found == source.arguments.end()) return false;
+        reference.argument = static_cast<int>(found - source.arguments.begin());
+    }
+    return true;
+}
+
+bool setSourceText(RVTableSource& source, std::u16string_view text) {
+    splitReferences(source, text);
+    return resolveReferences(source);
+}
+
+std::u16string sourceTextWithReferences(const RVTableSource& source) {
+    return withReferences(source, source.text);
+}
+
+std::optional<std::u16string> rvSelectStatement(RVInstance& instance) {
+    RVTableBlock& table = *instance.table;
+    if (table.source.kind != RVTableSource::Kind::Retrieve) return std::nullopt;
+    const Database* database = table.transaction.bound.get();
+    if (!database || !isGraphicSelect(table.source.text)) return sourceTextWithReferences(table.source);
+    auto sql = shrQFSelectToSql(retrieveTextWithCriteria(instance, *database), *database);
+    return sql ? std::optional(withReferences(table.source, *sql)) : std::nullopt;
+}
+
+}  // namespace rowvane

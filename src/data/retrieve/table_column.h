@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "core/definition/syntax_context.h"
+#include "core/rows/table_block.h"
+
+// The columns of a data source: "column=(type=char(20) name=city dbname=…)".
+
+namespace rowvane {
+
+class AttributeTable;
+
+// Of an RVColumnDef.
+const AttributeTable& columnAttributes();
+// Reads what describes one column, up to the closing parenthesis.
+std::optional<RVColumnDef> readTableColumn(RVSyntaxContext&);
+// Puts the next column of a definition into its data source. One with an expression becomes a computed field.
+void addTableColumn(RVSyntaxContext&, RVColumnDef);
+
+// The attributes of a column of the data source: dbname, key, validation, coltype.
+Answer describeTableColumn(RVDescribeContext&, int column, std::u16string_view property);
+Answer modifyTableColumn(RVSyntaxContext&, int column, std::u16string_view property);
+
+// An empty text is no rule, and takes one away.
+void dropIfEmpty(RVAttribute& rule);
+
+}  // namespace rowvane
