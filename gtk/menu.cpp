@@ -42,9 +42,10 @@ void print(Front&, RVHandle control) {
     rvSendMessage(control, RV_MSG_PRINT, showsProgress | asks, 0);
 }
 // People go on working while the database does.
-void reload(Front&, RVHandle control) {
+void reload(Front& front, RVHandle control) {
     constexpr int retrieveMeanwhile = 1;  // a button of reports, too
-    rvRunAction(control, retrieveMeanwhile);
+    if (front.mayLoseChanges(control, "Save the changes in “%s” before reloading?", "Reload _without Saving"))
+        rvRunAction(control, retrieveMeanwhile);
 }
 void cancel(Front&, RVHandle control) {
     rvDBCancel(control);
