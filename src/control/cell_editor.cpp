@@ -334,8 +334,10 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     const std::uint32_t style = styleFor(instance, column);
     const bool isNew = !isOpen() || object_ != &column || column_ != column.column ||
                        (windowStyle(window_) & ~WS_VISIBLE) != style;
+    const std::optional<Left> left = isOpen() ? std::nullopt : std::exchange(left_, std::nullopt);
     if (isNew) {
         close();
+        left_.reset();
         window_ = make(column, style);
         if (!window_) return;
         object_ = &column;
@@ -364,12 +366,13 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
                                                          : shown(column, rvCurrentItemGetText(instance));
     const bool isKnown = text == typed() || (hasMask(instance, column) && text == masked_);
     if (isNew || (!instance.editing.changed && !isKnown)) load(column, text);
-    if (isNew) {
-        const auto left = std::exchange(left_, std::nullopt);
-        if (left && left->text == windowText(window_)) {
-            sendMessage(window_, EM_SETSEL, left->start, left->end);
-            sendMessage(window_, EM_SCROLLCARET);
-        }
+    if (left && instance.editing.changed && findMaskedEdit(window_)) {
+        const FlagRaised loading(instance, isLoading_);
+        setWindowText(window_, left->text);  // not all of it may be a value yet
+    }
+    if (left && left->text == windowText(window_)) {
+        sendMessage(window_, EM_SETSEL, left->start, left->end);
+        sendMessage(window_, EM_SCROLLCARET);
     }
     grow(cell, least);
     if (isNew) showWindow(window_, true);

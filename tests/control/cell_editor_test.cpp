@@ -324,11 +324,19 @@ TEST_F(TypedCells, GoOnWithATextThatWasAccepted) {
         EXPECT_EQ(item(1, column), column == 1 ? u"45" : u"451");
     }
     // In the next cell they begin anew, even when it holds the same.
-    click(window, {10, 70});
-    typeKey(VK_END);
-    typeKey(VK_DOWN);
-    typeText(u"y");
-    EXPECT_EQ(instance->editing.typedText, u"y");
+    destroyWindow(window);
+    open(cell(1, 0) + cell(1, 1));
+    click(window, {10, 30});
+    for (int key : {VK_DOWN, VK_TAB}) {
+        typeKey(VK_END);
+        typeKey(key);
+        typeText(u"y");
+        EXPECT_EQ(instance->editing.typedText, u"y");
+        typeKey(VK_ESCAPE);
+    }
+    typeText(u"z");
+    EXPECT_EQ(rvTableDeleteRow(*instance, 1, RVBuffer::Primary), 1);
+    EXPECT_EQ(item(1, 1), u"z");
 }
 
 TEST_F(TypedCells, HearWhenPeopleComeBackToTheirText) {
