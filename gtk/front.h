@@ -41,7 +41,6 @@ class Front {
     void windowChanged(RVHandle, const RVWindowState*);
     void runDialog(RVHandle);
     void work();
-    void wakeIn(std::int32_t milliseconds);
     void showPointer(std::int32_t shape, const char16_t* file);
     void copy(const char16_t* text, const RVPixels* picture);
     void takeClipboard();

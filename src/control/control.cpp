@@ -30,6 +30,7 @@
 #include "platform/draw/resource_images.h"
 #include "platform/window/input.h"
 #include "platform/window/masked_edit.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"

@@ -34,6 +34,7 @@
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 

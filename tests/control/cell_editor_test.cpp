@@ -15,6 +15,7 @@
 #include "data/editing/row_edit.h"
 #include "platform/settings.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/user_interface.h"
 #include "rowvane/codes.h"
 #include "tests/control/typed_cells.h"
