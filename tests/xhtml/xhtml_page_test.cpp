@@ -198,7 +198,7 @@ TEST_F(XhtmlPage, WritesItsFilesOnceThereIsRoom) {
     for (const std::string inTheWay : shared) {
         auto instance = compile(people(openName, people25()) + u"htmlgen(pagesize=\"10\") " +
                                 published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
-        std::filesystem::create_directory(folder_ + "/" + inTheWay);
+        std::filesystem::create_directories(folder_ + "/" + inTheWay);
         EXPECT_FALSE(rvXmlWebPage(*instance)) << inTheWay;
         std::filesystem::remove_all(folder_);
         ASSERT_TRUE(rvXmlWebPage(*instance)) << inTheWay;
