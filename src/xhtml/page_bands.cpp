@@ -372,10 +372,12 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
     put(object, name, {&holder, 1});
 }
 
-// In a grid it begins where its column does.
+// In a grid it begins where its column does. Rows stay in their groups, and below the values that they don't
+// repeat.
 const RVGob* PageBands::sortedBy(const RVGob& heading) const {
     const PageSettings& settings = work_.settings;
-    if (!settings.makesData || !settings.hasScript || !instance_.isGridLike()) return nullptr;
+    if (!settings.makesData || !settings.hasScript) return nullptr;
+    if (!instance_.isGridLike() || !instance_.groups.empty() || !repeated_.isEmpty()) return nullptr;
     if (heading.kind() != RVGobKind::Text || heading.band->kind() != RVBandKind::Header) return nullptr;
     const auto& objects = instance_.detail->objects();
     const auto found = std::ranges::find_if(objects, [&](const auto& object) {

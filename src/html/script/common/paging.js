@@ -216,8 +216,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     orderBy(name, isNumber) {
         const hasAll = this.pagingMode === RV_PAGING_XMLCLIENTSIDE;
         const bands = this.stackedBands().filter((band) => band.dataset.region === "0");
-        const isGrouped = this.area.querySelector('[data-region="4"]') !== null;
-        if (bands.length === 0 || isGrouped || (hasAll && !this.rows.every((row) => this.hasKey(row)))) return;
+        if (bands.length === 0 || (hasAll && !this.rows.every((row) => this.hasKey(row)))) return;
         this.leaveField();
         this.sortAscending = this.sortCol !== name || !this.sortAscending;
         this.sortCol = name;
