@@ -372,7 +372,8 @@ void RVRowvaneCtrl::resize(Size size) {
 
 LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
     resize(size);
-    // There may be room for rows that haven't come yet. Otherwise nobody needs the new layout before it is painted.
+    // There may be room for rows that haven't come yet. Otherwise nobody needs the new layout before it is
+    // painted.
     if (instance_.table->transaction.moreRows) fetchRowsAt(*this, verticalScrollPosition(*this));
     instance_.owner.notify.words[0] = static_cast<std::intptr_t>(kind);
     instance_.owner.notify.words[1] = size.width;

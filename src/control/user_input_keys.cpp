@@ -173,7 +173,7 @@ bool UserInput::openNode(bool expand) {
     return true;
 }
 
-// Nobody changes a cell that has been scrolled out of sight. The owner hears of it, and may take the cell
+// Nobody changes a cell that is out of sight. The owner hears of it, and may take the cell
 // away.
 const RVColumnGob* UserInput::showCurrentCell() {
     RVInstance& instance = this->instance();

@@ -152,10 +152,10 @@ std::optional<PlacedObject> objectAt(const ReportView& view, const HitPlace& pla
 HitPlace rvHitTest(const ReportView& view, Point at) {
     HitPlace place = placeUnder(view, at);
     const RVInstance& instance = view.instance;
-    if (place.row < 0 && place.band == instance.detail.get()) return place;  // between labels
+    const bool isBetweenLabels = place.row < 0 && place.band == instance.detail.get();
     view.instance.evaluation.row = place.row;
     for (const RVBand* band : {instance.foreground.get(), place.band, instance.background.get()}) {
-        if (!band) continue;
+        if (!band || (isBetweenLabels && band == place.band)) continue;
         if (auto object = objectAt(view, place, *band, at)) {
             place.gob = object->gob;
             place.row = object->row;

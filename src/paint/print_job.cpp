@@ -276,7 +276,10 @@ void PrintJob::layOut() {
 
 void PrintJob::pumpMessages() {
     Message message;
-    while (!instance_.printRun.cancelled && takeMessage(message)) {
+    while (!instance_.printRun.cancelled) {
+        const bool isThere = takeMessage(message);
+        checkAlive();
+        if (!isThere) return;
         if (message.message == WM_QUIT) {
             postQuit(static_cast<int>(message.wParam));
             instance_.printRun.cancelled = true;

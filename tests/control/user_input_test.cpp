@@ -463,6 +463,12 @@ TEST_F(Hands, PressButtons) {
     EXPECT_EQ(instance->table->rowCount(), 12);
     doubleClick(window, {10, 90});
     EXPECT_EQ(instance->table->rowCount(), 14);
+
+    ASSERT_EQ(rvModify(*instance, u"more.action=16"), u"");
+    typeText(u"new");
+    click(window, {20, 80});
+    EXPECT_TRUE(instance->print.preview);
+    EXPECT_FALSE(instance->editing.changed) << "the preview shows what was typed";
 }
 
 TEST_F(Hands, PullScrollBars) {
