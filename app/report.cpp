@@ -433,6 +433,7 @@ void Report::modify(const std::string& statements) {
     if (!error) return;
     const std::string reason = toUtf8(error);
     rvStgFree(control_.get(), error);
+    passOnMessage();  // about a wrong expression
     throw std::runtime_error(reason + placeIn(toUtf16(statements), reason));
 }
 

@@ -34,6 +34,7 @@
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 
@@ -275,7 +276,7 @@ bool UserInput::openNode(bool expand) {
     return true;
 }
 
-// Nobody changes a cell that has been scrolled out of sight. The owner hears of it, and may take the cell away.
+// Nobody changes a cell that is out of sight. The owner hears of it, and may take the cell away.
 const RVColumnGob* UserInput::showCurrentCell() {
     RVInstance& instance = this->instance();
     goToCell(instance, ScrollAction::ToRow, currentDataRow(instance));

@@ -48,7 +48,12 @@ void forAllMembers(RVInstance& instance, Changed changed, int row, Work work) {
         if (!member || !member->table) continue;
         enterIntoLog(*member, row);
         // Each control has criteria of its own.
-        if (changed == whatIsShown(*member) && (changed == Changed::Data || id == caller)) work(*member);
+        if (changed != whatIsShown(*member) || (changed != Changed::Data && id != caller)) continue;
+        try {
+            work(*member);
+        } catch (const InstanceGone&) {
+            // The others still have to hear of it.
+        }
     }
     if (!findInstance(caller)) throw InstanceGone{caller};
 }

@@ -77,8 +77,12 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
 bool isConnectionFree(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.bound = Database::inUse(std::move(transaction.bound));
-    const Database* database = transaction.bound ? transaction.bound.get() : transaction.current.get();
-    if (!database || !database->isBusy()) return true;
+    const auto isBusy = [](const std::shared_ptr<Database>& database) {
+        return database && database->isBusy();
+    };
+    // A running retrieve keeps its connection, also when another one was bound since.
+    const bool usesCurrent = transaction.fetching || !transaction.bound;
+    if (!isBusy(transaction.bound) && !(usesCurrent && isBusy(transaction.current))) return true;
     const Error busy = Database::busyError();
     return tellDatabaseError(instance, busy.code, busy.text);
 }

@@ -10,6 +10,7 @@
 #include "core/error_dialog.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
@@ -36,6 +37,7 @@
 #include "paint/column_look.h"
 #include "paint/print_job.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"
@@ -165,7 +167,9 @@ int setRowFocusIndicator(RVInstance& instance, int kind, std::uintptr_t offset) 
 template <typename Change>
 int changeRows(RVInstance& instance, int row, Change change) {
     if (instance.style == RVPresentationStyle::Crosstab) return 0;
+    const std::uint32_t id = instance.id;
     const int answer = change();
+    if (!findInstance(id)) return answer;  // the rows may belong to another control
     if (row == 0 && answer > 0 && instance.tree && !instance.groups.empty()) {
         instance.tree->state.setAllExpanded(instance, false);
         if (instance.view) instance.view->definitionChanged(Effect::Relayout, {});

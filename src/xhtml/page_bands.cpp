@@ -225,14 +225,18 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
         }
         for (Inner& report : inner)
             if (report.object == object.gob && !report.text.empty()) {
-                const PageUnits units = styles_.units();
-                report.text.insert(report.styleEnd, u" left:" + units.text(object.rect.left) + u"; top:" +
-                                                        units.text(object.rect.top) + u";");
-                out_.report(keyOf(*object.gob), report.text);
-                writeFrame(*object.gob, object.rect);
+                writeInner(report, object.rect);
                 bottom = std::max(bottom, object.rect.top + report.height);
             }
     }
+}
+
+void PageBands::writeInner(Inner& report, const Rect& place) {
+    const PageUnits units = styles_.units();
+    report.text.insert(report.styleEnd,
+                       u" left:" + units.text(place.left) + u"; top:" + units.text(place.top) + u";");
+    out_.report(keyOf(*report.object), report.text);
+    writeFrame(*report.object, place);
 }
 
 PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {

@@ -105,6 +105,7 @@ class PageBands {
     void finishBand(const BandOnRow&, const Declarations& place, CssRules::Position);
     void writeObjects(const BandOnRow&, int& bottom);
     Inner innerReport(const PlacedObject&);
+    void writeInner(Inner&, const Rect& place);
     void writeObject(const PlacedObject&, const BandOnRow&);
     void writeContent(RVGob&, const Rect&, const BandOnRow&);
     CssRules::Style styleOf(const RVGob&, const CellContent&, const Rect&, Known&);

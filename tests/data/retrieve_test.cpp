@@ -13,10 +13,12 @@
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
+#include "data/exchange/sharing.h"
 #include "data/exchange/stored_rows.h"
 #include "data/query/query_mode.h"
 #include "data/update/update.h"
 #include "platform/database/database.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
 #include "tests/support/fake_database.h"
@@ -213,6 +215,59 @@ TEST_F(Retrieve, ShowsTheFirstRowsWhileSlowOnesCome) {
     instance->view = std::move(window);
     EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 3);
     EXPECT_NE(std::ranges::find_if(seen, [](int rows) { return rows == 1 || rows == 2; }), seen.end());
+}
+
+TEST_F(Retrieve, RefusesAnotherWhileItWaits) {
+    struct Window : ControlView {
+        Window(RVInstance& shown, std::shared_ptr<Database> connection)
+            : instance(shown), other(std::move(connection)) {}
+        int rowsThatFit() override { return 1; }
+        void rowsReplaced() override {
+            if (instance.table->rowCount() == 0 || instance.table->transaction.bound == other) return;
+            instance.table->transaction.bound = other;
+            answer = rvTableRetrieve(instance);
+        }
+        RVInstance& instance;
+        const std::shared_ptr<Database> other;
+        int answer = 0;
+    };
+    auto instance = report(
+        u"retrieve=\"SELECT id, lname, (WITH RECURSIVE n(a) AS (SELECT id UNION ALL SELECT a + 1 FROM n "
+        u"WHERE a < 500000) SELECT max(a) FROM n) FROM emp\"");
+    auto connected = connectDatabase({.database = u":memory:"});
+    auto window = std::make_unique<Window>(*instance, std::move(*connected));
+    const int& answer = window->answer;
+    instance->view = std::move(window);
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 3);
+    EXPECT_EQ(answer, -1);
+}
+
+TEST_F(Retrieve, EndsWhenTheControlShowsOtherRows) {
+    const std::u16string_view source = u"retrieve=\"SELECT id, lname, pay FROM emp\" retrieve.asneeded=yes";
+    auto owner = report(source), instance = report(source);
+    ASSERT_EQ(rvTableRetrieve(*owner), 3);
+    instance->owner.eventWords[0] = instance->owner.eventWords[1] = ~0u;
+    for (RVNotifyCode moment : {RVNotifyCode::SqlPreview, RVNotifyCode::RowRetrieved}) {
+        instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
+            if (code == moment) rvShareData(*owner, control);
+        };
+        rvTableRetrieve(*instance, nullptr, Messages::Process);
+        EXPECT_EQ(owner->table->rowCount(), 3);
+        EXPECT_EQ(instance->table->sharePrimary, owner.get());
+        rvShareDataOff(*instance);
+    }
+
+    // Also when further rows were still to come.
+    struct SmallWindow : ControlView {
+        int rowsThatFit() override { return 2; }
+    };
+    instance->owner.listener = nullptr;
+    instance->view = std::make_unique<SmallWindow>();
+    ASSERT_EQ(rvTableRetrieve(*instance), 2);
+    EXPECT_EQ(rvShareData(*owner, *instance), 0);
+    EXPECT_FALSE(rvRetrieveContinue(*instance, true));
+    EXPECT_EQ(owner->table->rowCount(), 3);
+    rvShareDataOff(*instance);
 }
 
 TEST_F(Retrieve, LeavesPeopleInTheRowThatTheyEnterMeanwhile) {

@@ -4,9 +4,11 @@
 
 #include "core/control_view.h"
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
+#include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "data/row_moves.h"
 
@@ -41,6 +43,11 @@ int rvShareData(RVInstance& with, RVInstance& secondary) {
     if (secondary.table->sharePrimary == &primary) return 0;
     // The rows of a nested report change with the row in which it stands.
     if (&primary.table->data() != &primary.table->ownRows()) return refused;
+    if (secondary.table->transaction.moreRows && !secondary.table->transaction.fetching) {
+        const std::uint32_t id = with.id;
+        rvRetrieveCloseCursor(secondary);  // its owner hears of it
+        return findInstance(id) ? rvShareData(with, secondary) : refused;
+    }
     rvShareDataOff(secondary);
     secondary.table->ownRows().clear();
     secondary.table->sharePrimary = &primary;

@@ -24,6 +24,7 @@
 #include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/wait_cursor.h"
 #include "platform/window/window.h"
 
@@ -81,7 +82,8 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     FetchMark mark(instance);
     transaction.moreRows = true;
     RowSet& rows = table.data();
-    for (; limit > 0 && !*transaction.cancelled; --limit) {
+    // The owner may let the control show the rows of another one meanwhile.
+    for (; limit > 0 && !*transaction.cancelled && !table.sharePrimary; --limit) {
         auto fetched = transaction.cursor->fetch();
         if (!fetched) {
             transaction.moreRows = false;

@@ -14,6 +14,8 @@
 #include "platform/draw/image.h"
 #include "platform/draw/region.h"
 #include "platform/draw/system_table.h"
+#include "platform/window/cursor.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window.h"
@@ -106,7 +108,6 @@ struct WindowThread {
     WindowHandle focus;
     WindowHandle capture;
     Cursor cursor{arrowCursor, {}};
-    int cursorCount = 0;
     std::bitset<256> keysDown;
     Point mouse;
     WindowHandle underMouse;  // a top-level window; none: whichever lies there
@@ -125,7 +126,6 @@ struct WindowThread {
     } scrollDrag;
     std::optional<std::u16string> clipboard;
     std::optional<Image> clipboardPicture;
-    bool clipboardBusy = false;
     struct {
         WindowHandle window;
         Rect place;

@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <string>
 #include <thread>
+#include <utility>
 
 extern "C" std::int32_t rowCountFromC(RVHandle control);
 
@@ -471,6 +472,25 @@ TEST_F(Interface, SharesRowsUntilTheirOwnerGoes) {
     rvFree(control);
     EXPECT_EQ(rowCountFromC(other), 0);
     rvFree(other);
+}
+
+TEST_F(Interface, LetsAControlEndWhileItChangesTheRowsOfAnother) {
+    static RVHandle other;
+    other = rvCompile(definition, nullptr, nullptr, nullptr);
+    ASSERT_EQ(
+        rvModify(other,
+                 u"create column(id=1 band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" tabsequence=10)"),
+        nullptr);
+    rvCreateWindow(nullptr, u"", 0, 0, 0, 100, 100, nullptr, 0, nullptr, other);
+    ASSERT_EQ(rvShareData(control, other), 0);
+    rvSetEventFlags(nullptr, ~0u, ~0u, other);
+    DS_SetNotifyFunc(other, [](RVHandle, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
+        rvFree(std::exchange(other, nullptr));
+        return 0;
+    });
+    EXPECT_EQ(rvInsertRow(other, 0), 1);
+    EXPECT_EQ(other, nullptr);
+    EXPECT_EQ(rowCountFromC(control), 1);
 }
 
 TEST(Compile, TellsWhereADefinitionIsWrong) {
