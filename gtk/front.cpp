@@ -190,27 +190,29 @@ void Front::runDialog(RVHandle dialog) {
 
 // --- Closing
 
-void Front::close(RVHandle window) {
-    if (!input_->close(window)) return;
+bool Front::mayLoseChanges(RVHandle window, const char* question, const char* withoutSaving) {
     const bool isComplete = rvSendMessage(window, RV_MSG_ACCEPT_TEXT, 0, 0) != -1;
     const bool isChanged = rvSendMessage(window, RV_MSG_MODIFIED_COUNT, 0, 0) > 0 ||
                            rvSendMessage(window, RV_MSG_DELETED_COUNT, 0, 0) > 0;
-    if (program_.save && (isChanged || !isComplete)) {
-        const std::string title = windowOf(window) ? gtk_window_get_title(windowOf(window)) : "";
-        GtkWidget* box =
-            gtk_message_dialog_new(windowOf(window), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE,
-                                   "Save the changes in “%s” before closing?", title.c_str());
-        gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "Without saving, they are lost.");
-        gtk_window_set_title(GTK_WINDOW(box), "Unsaved Changes");
-        gtk_dialog_add_buttons(GTK_DIALOG(box), "Close _without Saving", GTK_RESPONSE_NO, "_Cancel",
-                               GTK_RESPONSE_CANCEL, "_Save", GTK_RESPONSE_YES, nullptr);
-        gtk_dialog_set_default_response(GTK_DIALOG(box), GTK_RESPONSE_YES);
-        const gint answer = gtk_dialog_run(GTK_DIALOG(box));
-        gtk_widget_destroy(box);
-        if (answer != GTK_RESPONSE_YES && answer != GTK_RESPONSE_NO) return;
-        if (answer == GTK_RESPONSE_YES && program_.save(program_.context, window) != 0) return;
-    }
-    rvFree(window);
+    if (!program_.save || (!isChanged && isComplete)) return true;
+    const std::string title = windowOf(window) ? gtk_window_get_title(windowOf(window)) : "";
+    GtkWidget* box = gtk_message_dialog_new(windowOf(window), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION,
+                                            GTK_BUTTONS_NONE, question, title.c_str());
+    gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "Without saving, they are lost.");
+    gtk_window_set_title(GTK_WINDOW(box), "Unsaved Changes");
+    gtk_dialog_add_buttons(GTK_DIALOG(box), withoutSaving, GTK_RESPONSE_NO, "_Cancel", GTK_RESPONSE_CANCEL,
+                           "_Save", GTK_RESPONSE_YES, nullptr);
+    gtk_dialog_set_default_response(GTK_DIALOG(box), GTK_RESPONSE_YES);
+    const gint answer = gtk_dialog_run(GTK_DIALOG(box));
+    gtk_widget_destroy(box);
+    return answer == GTK_RESPONSE_NO ||
+           (answer == GTK_RESPONSE_YES && program_.save(program_.context, window) == 0);
+}
+
+void Front::close(RVHandle window) {
+    if (input_->close(window) &&
+        mayLoseChanges(window, "Save the changes in “%s” before closing?", "Close _without Saving"))
+        rvFree(window);
 }
 
 // --- Pointer and clipboard

@@ -19,7 +19,8 @@ class Front {
     // Null for none that is shown.
     GtkWindow* windowOf(RVHandle) const;
     GtkWidget* pictureOf(RVHandle) const;
-    // What stands above the others and asks: the window given, or without one the window in which people work.
+    // What stands above the others and asks: the window given, or without one the window in which people
+    // work.
     GtkWindow* askingWindow(RVHandle) const;
 
     bool hasMenu() const { return program_.hasMenu; }
@@ -28,6 +29,9 @@ class Front {
 
     void run();
     void quit() { hasQuit_ = true; }
+    // Asks about changes that aren't saved, with the title in the question. False when people want to keep
+    // them.
+    bool mayLoseChanges(RVHandle window, const char* question, const char* withoutSaving);
     // People close a window of the program.
     void close(RVHandle window);
 
@@ -37,7 +41,6 @@ class Front {
     void windowChanged(RVHandle, const RVWindowState*);
     void runDialog(RVHandle);
     void work();
-    void wakeIn(std::int32_t milliseconds);
     void showPointer(std::int32_t shape, const char16_t* file);
     void copy(const char16_t* text, const RVPixels* picture);
     void takeClipboard();

@@ -38,12 +38,14 @@ void zoomBy(Front&, RVHandle control) {
 }
 void print(Front&, RVHandle control) {
     constexpr std::uintptr_t showsProgress = 1, asks = 0x10;
+    if (rvSendMessage(control, RV_MSG_ACCEPT_TEXT, 0, 0) != RV_DONE) return;
     rvSendMessage(control, RV_MSG_PRINT, showsProgress | asks, 0);
 }
 // People go on working while the database does.
-void reload(Front&, RVHandle control) {
+void reload(Front& front, RVHandle control) {
     constexpr int retrieveMeanwhile = 1;  // a button of reports, too
-    rvRunAction(control, retrieveMeanwhile);
+    if (front.mayLoseChanges(control, "Save the changes in “%s” before reloading?", "Reload _without Saving"))
+        rvRunAction(control, retrieveMeanwhile);
 }
 void cancel(Front&, RVHandle control) {
     rvDBCancel(control);

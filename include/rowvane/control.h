@@ -21,7 +21,8 @@ RV_API int32_t DS_Destroy(RVHandle control);
  * belongs to the caller: see rvStgFree. */
 RV_API char16_t *rvDescribe(RVHandle control, const char16_t *request);
 /* Changes properties: "t1.text=\"Hi\" destroy t2 create text(…)". Null when all was applied, otherwise a text that
- * tells where it stopped and belongs to the caller; what stands before that place was applied. */
+ * tells where it stopped and belongs to the caller; what stands before that place was applied. Of a wrong expression,
+ * rvGetMessageText tells more. */
 RV_API char16_t *rvModify(RVHandle control, const char16_t *statements);
 /* As rvStgFree. */
 RV_API void rvSyntaxFree(RVHandle control, void *text);

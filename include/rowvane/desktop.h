@@ -116,7 +116,8 @@ typedef struct RVAccessibleEvent {
 } RVAccessibleEvent;
 
 /* What the library asks of a desktop. Functions may be missing: then the library does without, and questions are answered
- * so that nothing changes. */
+ * so that nothing changes. Where people are let in or asked, controls may be changed and ended. The other functions
+ * leave them as they are: there rvFree takes effect as soon as the library's work is done. */
 typedef struct RVDesktop {
     size_t size; /* sizeof(RVDesktop) */
     void *context; /* handed to every function */

@@ -161,7 +161,7 @@ RV_API int32_t BGR_ShowGraphDirect(RVGraphHandle graph, const RVPixels *referenc
 /* Finds out now how it will look. `device` may be null. */
 RV_API int32_t BGR_UpdateGraph(RVGraphHandle graph, const RVPixels *device);
 
-/* A picture of it for the clipboard. -2 while another program holds that. */
+/* Puts a picture of it into the clipboard. */
 RV_API int32_t BGR_Clipboard(RVGraphHandle graph);
 
 /* What lies at a point of the graph: a BGRElements, series and point, 0 for none. The kind stays as it was where

@@ -80,9 +80,11 @@ class ButtonPress {
                 if (saved == RV_ERR_ROW) rvShowErrorDialog(instance_, u"Save Rows As failed.");
                 return saved;
             }
+            // On paper people expect what they have typed.
             case ButtonAction::Print:
-                return ask(RV_MSG_PRINT);
+                return ask(RV_MSG_ACCEPT_TEXT) == RV_DONE ? ask(RV_MSG_PRINT) : -1;
             case ButtonAction::Preview:
+                if (!instance_.print.preview && ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return 0;
                 return modify(instance_.print.preview ? u"rowvane.print.preview=no"
                                                       : u"rowvane.print.preview=yes");
             case ButtonAction::PreviewRulers:

@@ -333,9 +333,11 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     const auto control = static_cast<WindowHandle>(instance.window);
     const std::uint32_t style = styleFor(instance, column);
     const bool isNew = !isOpen() || object_ != &column || column_ != column.column ||
-                       (windowStyle(window_) & ~WS_VISIBLE) != style;
+                       (windowStyle(window_) & ~(WS_VISIBLE | WS_DISABLED)) != style;
+    const std::optional<Left> left = isOpen() ? std::nullopt : std::exchange(left_, std::nullopt);
     if (isNew) {
         close();
+        left_.reset();
         window_ = make(column, style);
         if (!window_) return;
         object_ = &column;
@@ -362,15 +364,15 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     // The row may be another by now, or somebody has changed its item.
     const std::u16string text = instance.editing.changed ? instance.editing.typedText.value_or(u"")
                                                          : shown(column, rvCurrentItemGetText(instance));
-    const std::u16string known = hasMask(instance, column) ? masked_ : windowText(window_);
-    if (isNew || (!instance.editing.changed && text != known)) load(column, text);
-    row_ = currentDataRow(instance);
-    if (isNew) {
-        const auto left = std::exchange(left_, std::nullopt);
-        if (left && left->text == windowText(window_)) {
-            sendMessage(window_, EM_SETSEL, left->start, left->end);
-            sendMessage(window_, EM_SCROLLCARET);
-        }
+    const bool isKnown = text == typed() || (hasMask(instance, column) && text == masked_);
+    if (isNew || (!instance.editing.changed && !isKnown)) load(column, text);
+    if (left && instance.editing.changed && findMaskedEdit(window_)) {
+        const FlagRaised loading(instance, isLoading_);
+        setWindowText(window_, left->text);  // not all of it may be a value yet
+    }
+    if (left && left->text == windowText(window_)) {
+        sendMessage(window_, EM_SETSEL, left->start, left->end);
+        sendMessage(window_, EM_SCROLLCARET);
     }
     grow(cell, least);
     if (isNew) showWindow(window_, true);
@@ -430,7 +432,19 @@ void CellEditor::close() {
 void CellEditor::show(std::u16string_view text) {
     const RVInstance& instance = view_.instance;
     const RVColumnGob* column = currentColumnObject(instance);
-    if (isOpen() && column && column_ == column->column) load(*column, shown(*column, text));
+    if (!isOpen() || !column || column_ != column->column) return;
+    std::u16string wanted = shown(*column, text);
+    // Who goes on typing after a text was accepted goes on where it ends.
+    if (row_ != currentDataRow(instance) || ink_ || wanted != typed())
+        return load(*column, std::move(wanted));
+    masked_ = wanted;
+    view_.instance.editing.typedText = std::move(wanted);
+}
+
+std::u16string CellEditor::typed() const {
+    MaskedEdit* masked = findMaskedEdit(window_);
+    return masked ? textThroughMask(*masked, window_, view_.instance.table->column(column_).type)
+                  : windowText(window_);
 }
 
 // Where a column lists its values, the user sees and types what stands for them.
@@ -458,10 +472,11 @@ std::u16string CellEditor::shown(const RVColumnGob& column, std::u16string_view 
 
 void CellEditor::load(const RVColumnGob& column, std::u16string text) {
     const RVTableBlock& table = *view_.instance.table;
+    row_ = currentDataRow(view_.instance);
     {
         const FlagRaised loading(view_.instance, isLoading_);
         MaskedEdit* masked = findMaskedEdit(window_);
-        const RVRowRecord* row = table.row(currentDataRow(view_.instance));
+        const RVRowRecord* row = table.row(row_);
         // A host may give a text that isn't the item's.
         if (masked && row && text == rvCurrentItemGetText(view_.instance))
             masked->setValue(maskValue(table.rows().value(*row, column.column)));
@@ -530,17 +545,14 @@ int CellEditor::inkStatus() {
 LResult CellEditor::textChanged() {
     RVInstance& instance = view_.instance;
     if (isLoading_ || !isOpen()) return 0;
-    const RVTableBlock& table = *instance.table;
-    MaskedEdit* masked = findMaskedEdit(window_);
-    instance.editing.typedText =
-        masked ? textThroughMask(*masked, window_, table.column(column_).type) : windowText(window_);
+    instance.editing.typedText = typed();
     instance.editing.changed = true;
     if (const int height = textHeight();
         height > clientSize(window_).height || (view_.fieldHeight > 0 && height != view_.fieldHeight))
         invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);  // which places it anew
     if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(instance, *instance.editing.typedText);
     instance.owner.notify.words[0] = currentDataRow(instance) + 1;
-    instance.owner.notify.words[3] = table.currentColumn;
+    instance.owner.notify.words[3] = instance.table->currentColumn;
     instance.owner.notify.object = currentColumnObject(instance);
     instance.owner.notify.text = *instance.editing.typedText;
     return notifyOwner(instance, RVNotifyCode::EditChanged);

@@ -54,6 +54,7 @@ class CellEditor {
     void moveFocus(WindowHandle) const;
     std::u16string shown(const RVColumnGob&, std::u16string_view text) const;
     void load(const RVColumnGob&, std::u16string text);
+    std::u16string typed() const;
 
     ReportView& view_;
     WindowHandle window_;

@@ -30,6 +30,7 @@
 #include "platform/draw/resource_images.h"
 #include "platform/window/input.h"
 #include "platform/window/masked_edit.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
@@ -371,7 +372,8 @@ void RVRowvaneCtrl::resize(Size size) {
 
 LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
     resize(size);
-    // There may be room for rows that haven't come yet. Otherwise nobody needs the new layout before it is painted.
+    // There may be room for rows that haven't come yet. Otherwise nobody needs the new layout before it is
+    // painted.
     if (instance_.table->transaction.moreRows) fetchRowsAt(*this, verticalScrollPosition(*this));
     instance_.owner.notify.words[0] = static_cast<std::intptr_t>(kind);
     instance_.owner.notify.words[1] = size.width;

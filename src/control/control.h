@@ -10,6 +10,7 @@
 #include "control/user_input.h"
 #include "core/control_view.h"
 #include "paint/report_view.h"
+#include "platform/window/cursor.h"
 #include "platform/window/window.h"
 
 namespace rowvane {

@@ -21,6 +21,7 @@
 #include "paint/cell_buttons.h"
 #include "paint/cell_focus.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "paint/report_view.h"
+#include "platform/window/cursor.h"
 #include "platform/window/window.h"
 
 namespace rowvane {

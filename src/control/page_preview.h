@@ -6,6 +6,7 @@
 #include "layout/device_scale.h"
 #include "layout/page_metrics.h"
 #include "paint/printed_pages.h"
+#include "platform/window/cursor.h"
 #include "platform/window/window.h"
 
 namespace rowvane {

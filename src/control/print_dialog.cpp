@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "control/control.h"
+#include "core/control_dialog.h"
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance.h"
@@ -13,7 +14,6 @@
 #include "platform/print/printer.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
-#include "platform/window/dialogs.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 
@@ -102,7 +102,6 @@ LResult procedure(WindowHandle dialog, unsigned message, WParam wParam, LParam l
     if (message != WM_INITDIALOG && message != WM_COMMAND) return 0;
     State& state = *reinterpret_cast<State*>(windowProperty(dialog, instanceProperty));
     RVInstance* instance = findInstance(state.id);
-    if (!instance) return endDialog(dialog, 0), 1;
     if (message == WM_INITDIALOG) return begin(dialog, *instance), 1;
     switch (lowWord(wParam)) {
         case PageList:
@@ -180,8 +179,7 @@ bool askDesktopHowToPrint(RVInstance& instance) {
 bool rvPrintDialog(RVInstance& instance) {
     State state{instance.id};
     const WindowHandle owner(instance.window);
-    const bool isConfirmed = shrDialogBoxParam(templateNumber, owner, procedure, &state) == 1;
-    if (!findInstance(state.id)) throw InstanceGone{state.id};
+    const bool isConfirmed = controlDialog(instance, templateNumber, owner, procedure, &state) == 1;
     if (!isConfirmed || !state.toFile) return isConfirmed;
     const std::optional<std::u16string> file = choosePrintFile(owner);
     if (!findInstance(state.id)) throw InstanceGone{state.id};

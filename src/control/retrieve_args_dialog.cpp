@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/control_dialog.h"
 #include "core/definition/describe_write.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "core/show_help.h"
 #include "data/retrieve/argument_text.h"
@@ -11,7 +11,6 @@
 #include "data/transaction.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
-#include "platform/window/dialogs.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/window_messages.h"
 
@@ -227,10 +226,8 @@ std::optional<RVRetrieveArgs> rvRetrieveArgsPrompt(RVInstance& instance) {
     if (instance.noUserPrompt || (instance.parent && report->promptsCancelled)) return std::nullopt;
     const std::vector<RVArgument>& arguments = instance.table->source.arguments;
     State state{instance, arguments, std::vector<std::u16string>(arguments.size())};
-    const WindowHandle owner = WindowHandle{instance.window};
-    const std::uint32_t id = instance.id;
-    const auto answer = shrDialogBoxParam(templateNumber, owner, rvSelectArgDlgProc, &state);
-    if (!findInstance(id)) throw InstanceGone{id};
+    const int answer =
+        controlDialog(instance, templateNumber, WindowHandle{instance.window}, rvSelectArgDlgProc, &state);
     report->promptsCancelled = answer == cancelledAll;
     if (answer != accepted) return std::nullopt;
     return rvRetrieveArgsFromTexts(instance, state.texts);

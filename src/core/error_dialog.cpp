@@ -1,9 +1,8 @@
 #include "core/error_dialog.h"
 
+#include "core/control_dialog.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "platform/host_vm.h"
-#include "platform/window/dialogs.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {
@@ -38,9 +37,8 @@ void rvShowErrorDialog(RVInstance& instance, std::u16string_view text) {
     instance.messageText = text;
     if (instance.noUserPrompt || (instance.host && instance.host->showsErrors())) return;
     ErrorMessage error{instance.messageTitle, std::u16string(text)};
-    const std::uint32_t id = instance.id;
-    shrDialogBoxParam(templateNumber, topLevelOf(WindowHandle(instance.window)), rvMessageBoxDlgProc, &error);
-    if (!findInstance(id)) throw InstanceGone{id};
+    controlDialog(instance, templateNumber, topLevelOf(WindowHandle(instance.window)), rvMessageBoxDlgProc,
+                  &error);
 }
 
 }  // namespace rowvane

@@ -14,7 +14,7 @@ namespace {
 
 thread_local constinit const ProgramCall* innermost = nullptr;
 
-thread_local int libraryCalls = 0;
+thread_local int libraryCalls = 0, notices = 0;
 thread_local std::vector<std::function<void()>> waitingCalls;
 
 // The control itself, the reports around it and the owners of their rows.
@@ -66,6 +66,18 @@ LibraryCall::~LibraryCall() {
 void LibraryCall::afterwards(std::function<void()> call) {
     if (libraryCalls == 0) return call();
     waitingCalls.push_back(std::move(call));
+}
+
+ProgramNotice::ProgramNotice() {
+    ++notices;
+}
+
+ProgramNotice::~ProgramNotice() {
+    --notices;
+}
+
+bool ProgramNotice::isRunning() {
+    return notices > 0;
 }
 
 bool waitsForProgram(const RVInstance& instance) {

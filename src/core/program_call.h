@@ -39,9 +39,21 @@ class LibraryCall {
     LibraryCall(const LibraryCall&) = delete;
     LibraryCall& operator=(const LibraryCall&) = delete;
 
-    // Calls the program when nothing of the library is at work on this thread any more, so that it may end any
-    // control: behind the outermost call, or at once.
+    // Calls the program when nothing of the library is at work on this thread any more, so that it may end
+    // any control: behind the outermost call, or at once.
     static void afterwards(std::function<void()> call);
+};
+
+// Tells the program something in the middle of work that can't stop there. Controls that it ends meanwhile
+// end afterwards.
+class ProgramNotice {
+ public:
+    ProgramNotice();
+    ~ProgramNotice();
+    ProgramNotice(const ProgramNotice&) = delete;
+    ProgramNotice& operator=(const ProgramNotice&) = delete;
+
+    static bool isRunning();
 };
 
 // Whether nothing of the control may change now. The frame of the exported functions (host/api_frame.h)

@@ -1,9 +1,9 @@
 #include "dialogs/criteria_dialog.h"
 
 #include "control/window_procedure.h"
+#include "core/control_dialog.h"
 #include "core/definition/compile.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "core/show_help.h"
 #include "data/query/query_mode.h"
@@ -13,7 +13,6 @@
 #include "dialogs/criteria_report.h"
 #include "layout/control_setup.h"
 #include "platform/text/string_table.h"
-#include "platform/window/dialogs.h"
 #include "platform/window/property_page.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
@@ -116,10 +115,7 @@ LResult rvQryDlgProc(WindowHandle dialog, unsigned message, WParam wParam, LPara
 bool run(State& state) {
     RVInstance& control = state.control;
     if (control.noUserPrompt) return false;
-    const std::uint32_t id = control.id;
-    const int answer = shrDialogBoxParam(templateNumber, WindowHandle{control.window}, rvQryDlgProc, &state);
-    if (!findInstance(id)) throw InstanceGone{id};
-    return answer > 0;
+    return controlDialog(control, templateNumber, WindowHandle{control.window}, rvQryDlgProc, &state) > 0;
 }
 
 }  // namespace

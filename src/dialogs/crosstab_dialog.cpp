@@ -18,6 +18,7 @@
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 #include "rowvane/input_events.h"

@@ -1,10 +1,9 @@
 #include "dialogs/item_dialog.h"
 
 #include "control/window_procedure.h"
+#include "core/control_dialog.h"
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "expr/expr_dialog.h"
-#include "platform/window/dialogs.h"
 #include "platform/window/window_messages.h"
 #include "rowvane/input_events.h"
 
@@ -18,10 +17,7 @@ constexpr std::u16string_view selfProperty = u"dialog.items";
 
 bool ItemDialog::run(int templateNumber) {
     controlWindowClass();  // of the lists
-    const std::uint32_t id = report_.id;
-    const int answer = shrDialogBoxParam(templateNumber, WindowHandle{report_.window}, procedure, this);
-    if (!findInstance(id)) throw InstanceGone{id};
-    return answer > 0;
+    return controlDialog(report_, templateNumber, WindowHandle{report_.window}, procedure, this) > 0;
 }
 
 void ItemDialog::end(bool accepted) const {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/window/cursor.h"
 #include "platform/window/input.h"
 #include "platform/window/window_messages.h"
 

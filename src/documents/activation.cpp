@@ -8,6 +8,7 @@
 #include "objects/inkpic_gob.h"
 #include "objects/tableblob_gob.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 
 namespace rowvane {

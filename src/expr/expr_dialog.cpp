@@ -1,5 +1,6 @@
 #include "expr/expr_dialog.h"
 
+#include "core/control_dialog.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "core/show_help.h"
@@ -8,7 +9,6 @@
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
-#include "platform/window/dialogs.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 
@@ -197,7 +197,7 @@ LResult rvModifyExprDlgProc(WindowHandle dialog, unsigned message, WParam wParam
 
 int run(RVExprDialogContext context, WindowHandle owner, std::optional<std::u16string>& text) {
     if (context.instance.noUserPrompt) return 0;
-    int answer = shrDialogBoxParam(context.layout.number, owner, rvModifyExprDlgProc, &context);
+    int answer = controlDialog(context.instance, context.layout.number, owner, rvModifyExprDlgProc, &context);
     if (answer > 0) text = std::move(context.text);
     return std::max(answer, 0);
 }

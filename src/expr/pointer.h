@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/attributes/expr_root.h"
+#include "platform/window/cursor.h"
 #include "platform/window/window.h"
 
 namespace rowvane {

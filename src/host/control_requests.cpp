@@ -37,6 +37,7 @@
 #include "paint/column_look.h"
 #include "paint/print_job.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 #include "saveas/import.h"
 #include "saveas/save_as.h"

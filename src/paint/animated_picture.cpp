@@ -5,6 +5,7 @@
 
 #include "core/instance.h"
 #include "paint/report_view.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 
 namespace rowvane {

@@ -57,6 +57,7 @@ std::optional<PlacedObject> rvHitTestObjects(const ReportView& view, const RVBan
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
     const auto line = band.kind() == RVBandKind::Detail ? view.layout.line(row) : std::nullopt;
+    if (line && line->top + at.y >= line->bottom()) return std::nullopt;  // below the last row
     auto& placed = objects.place(band, line.value_or(LayoutLine{.firstRow = row}));
     for (bool boxes : {false, true}) {
         for (auto object = placed.rbegin(); object != placed.rend(); ++object) {
@@ -152,10 +153,10 @@ std::optional<PlacedObject> objectAt(const ReportView& view, const HitPlace& pla
 HitPlace rvHitTest(const ReportView& view, Point at) {
     HitPlace place = placeUnder(view, at);
     const RVInstance& instance = view.instance;
-    if (place.row < 0 && place.band == instance.detail.get()) return place;  // between labels
+    const bool isBetweenLabels = place.row < 0 && place.band == instance.detail.get();
     view.instance.evaluation.row = place.row;
     for (const RVBand* band : {instance.foreground.get(), place.band, instance.background.get()}) {
-        if (!band) continue;
+        if (!band || (isBetweenLabels && band == place.band)) continue;
         if (auto object = objectAt(view, place, *band, at)) {
             place.gob = object->gob;
             place.row = object->row;

@@ -25,6 +25,7 @@
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
 
@@ -275,7 +276,10 @@ void PrintJob::layOut() {
 
 void PrintJob::pumpMessages() {
     Message message;
-    while (!instance_.printRun.cancelled && takeMessage(message)) {
+    while (!instance_.printRun.cancelled) {
+        const bool isThere = takeMessage(message);
+        checkAlive();
+        if (!isThere) return;
         if (message.message == WM_QUIT) {
             postQuit(static_cast<int>(message.wParam));
             instance_.printRun.cancelled = true;

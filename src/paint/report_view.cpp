@@ -197,24 +197,6 @@ std::optional<Rect> rvColumnCellRect(const ReportView& view, const RVGob& gob, s
     return cell;
 }
 
-DataCell rvNUpToDataRowCol(const ShownCell& cell) {
-    return {cell.row + cell.object->rowInDetail - 1, cell.object->column};
-}
-
-ShownCell rvDataToNUpRowCol(const ReportView& view, const DataCell& cell) {
-    const std::optional<LayoutLine> line = view.layout.line(cell.row);
-    if (!line) return {};
-    // On a sheet of labels each row has the band for itself.
-    bool sharesBand = view.instance.style != RVPresentationStyle::Label;
-    ShownCell shown{.row = sharesBand ? line->firstRow : cell.row};
-    for (auto& gob : view.instance.detail->objects()) {
-        if (gob->tableColumn() != cell.column || gob->kind() != RVGobKind::Column) continue;
-        auto& object = static_cast<RVColumnGob&>(*gob);
-        if (shown.row + object.rowInDetail - 1 == cell.row) shown.object = &object;
-    }
-    return shown;
-}
-
 int rvPrintGetPageColumns(const ReportView& view) {
     int page = view.size.width - view.origin.x;
     if (page <= 0 || view.instance.print.columns > 1 || view.instance.style == RVPresentationStyle::Label)

@@ -99,19 +99,6 @@ Rect rvGobRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::L
 // nothing is left of it.
 std::optional<Rect> rvColumnCellRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
 
-// Where rows stand side by side, a host names a cell by its own row and column, an editor by the line's first
-// row and the object that shows the cell there.
-struct DataCell {
-    std::int32_t row = -1, column = 0;
-};
-struct ShownCell {
-    std::int32_t row = -1;
-    RVColumnGob* object = nullptr;
-};
-DataCell rvNUpToDataRowCol(const ShownCell&);
-// Without an object when none shows the cell.
-ShownCell rvDataToNUpRowCol(const ReportView&, const DataCell&);
-
 // On how many pages side by side the report has room: one for labels and newspaper columns.
 int rvPrintGetPageColumns(const ReportView&);
 

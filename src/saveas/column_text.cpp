@@ -121,11 +121,10 @@ class RVTextDataRenderer final : public ColumnWriter {
     }
 
     Status finish() override {
-        if (!toClipboard_) {
+        if (toClipboard_)
+            Clipboard::setText(std::move(text_));
+        else
             flush();
-        } else if (!Clipboard::setText(std::move(text_))) {
-            return Error{-1, u"Another program holds the clipboard."};
-        }
         return ok();
     }
 

@@ -362,18 +362,33 @@ bool setSource(RVTableSource& source, std::u16string_view text, std::vector<RVAr
 
 }  // namespace
 
-Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Database& database) {
-    RVRetrieveArgs any;
-    for (const RVArgument& argument : source.arguments)
-        any.arguments.push_back({argument.type, argument.list, {anyValue(argument.type)}});
+static Result<std::vector<DbColumn>> describeWith(const RVRetrieveArgs& arguments,
+                                                  const RVTableSource& source, Database& database) {
     auto statement =
-        rvRetrieveStatementBuild(source, source.text, any, database, DbManners::Parameters::Literals);
+        rvRetrieveStatementBuild(source, source.text, arguments, database, DbManners::Parameters::Literals);
     if (!statement) return statement.error();
     std::unique_ptr<DbCursor> cursor = database.openCursor();
     Status status = prepareStatement(*cursor, *statement);
     if (status) status = cursor->describe();
     if (!status) return failure(text_id::TwoParagraphs, {status.error().text, source.text});
-    std::vector<DbColumn> columns = std::move(cursor->columns());
+    return std::move(cursor->columns());
+}
+
+Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Database& database) {
+    RVRetrieveArgs none, any;
+    for (const RVArgument& argument : source.arguments) {
+        none.arguments.push_back({argument.type, argument.list, {std::monostate()}});
+        any.arguments.push_back({argument.type, argument.list, {anyValue(argument.type)}});
+    }
+    // Servers know the types, and don't take every text for a day.
+    auto described = describeWith(none, source, database);
+    const auto isUnknown = [](const DbColumn& column) {
+        return column.isGuess || column.type == DbType::Unknown;
+    };
+    if (described && !source.arguments.empty() && std::ranges::any_of(*described, isUnknown))
+        described = describeWith(any, source, database);
+    if (!described) return described.error();
+    std::vector<DbColumn>& columns = *described;
     for (std::size_t i = 0; i < columns.size(); ++i) {
         DbColumn& column = columns[i];
         if (!column.isGuess) continue;
@@ -382,7 +397,7 @@ Result<std::vector<DbColumn>> describeSelect(const RVTableSource& source, Databa
         else if (column.type == DbType::Unknown && isArithmetic(source.text, static_cast<int>(i) + 1))
             column.type = DbType::Double;
     }
-    return columns;
+    return described;
 }
 
 Result<GeneratedSyntax> rvSyntaxFromSQL(const std::shared_ptr<Database>& database,

@@ -9,10 +9,15 @@
 #include "column/column_gob.h"
 #include "core/band.h"
 #include "core/control_styles.h"
+#include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "platform/settings.h"
+#include "platform/window/dialogs.h"
+#include "platform/window/message_queue.h"
+#include "platform/window/user_interface.h"
+#include "rowvane/codes.h"
 #include "tests/control/typed_cells.h"
 
 using namespace rowvane;
@@ -310,6 +315,34 @@ TEST_F(TypedCells, ShowAllLinesWhereTheRowGrows) {
     EXPECT_EQ(height(), before);
 }
 
+TEST_F(TypedCells, GoOnWithATextThatWasAccepted) {
+    open(cell(1, 0) + cell(2, 1, u"editmask.mask=\"##0\""));
+    click(window, {10, 30});
+    for (int column : {1, 2}) {
+        for (char16_t digit : {u'4', u'5'}) {
+            typeText({&digit, 1});
+            EXPECT_TRUE(rvAcceptText(*instance));
+            dispatchMessages();
+        }
+        typeKey(VK_TAB);
+        EXPECT_EQ(item(1, column), column == 1 ? u"45" : u"451");
+    }
+    // In the next cell they begin anew, even when it holds the same.
+    destroyWindow(window);
+    open(cell(1, 0) + cell(1, 1));
+    click(window, {10, 30});
+    for (int key : {VK_DOWN, VK_TAB}) {
+        typeKey(VK_END);
+        typeKey(key);
+        typeText(u"y");
+        EXPECT_EQ(instance->editing.typedText, u"y");
+        typeKey(VK_ESCAPE);
+    }
+    typeText(u"z");
+    EXPECT_EQ(rvTableDeleteRow(*instance, 1, RVBuffer::Primary), 1);
+    EXPECT_EQ(item(1, 1), u"z");
+}
+
 TEST_F(TypedCells, HearWhenPeopleComeBackToTheirText) {
     open(cell(1, 0));
     click(window, {10, 30});
@@ -320,6 +353,17 @@ TEST_F(TypedCells, HearWhenPeopleComeBackToTheirText) {
     EXPECT_EQ(events, (std::vector{RVNotifyCode::FocusLost, RVNotifyCode::FocusGained}));
     typeText(u"b");
     EXPECT_EQ(instance->editing.typedText, u"ab");
+
+    struct Thinker : UserInterface {
+        void answerDialog(Dialog&) override { dispatchMessages(); }
+    } cancels;
+    UserPresence here{cancels};
+    for (std::u16string_view after : {u"abc", u"c"}) {
+        sendMessage(window, RV_MSG_SET_SORT);
+        typeText(u"c");
+        EXPECT_EQ(instance->editing.typedText, after);
+        rvCurrentEditReload(*instance);
+    }
 }
 
 TEST_F(TypedCells, GoWhenTheProgramEndsTheControlInAnExpression) {

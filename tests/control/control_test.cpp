@@ -12,6 +12,7 @@
 #include "platform/clock.h"
 #include "platform/draw/raster_canvas.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"

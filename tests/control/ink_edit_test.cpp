@@ -14,6 +14,7 @@
 #include "data/exchange/sharing.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 
 using namespace rowvane;

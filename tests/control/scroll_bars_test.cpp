@@ -3,6 +3,7 @@
 #include "core/control_styles.h"
 #include "data/editing/accept_text.h"
 #include "objects/tree_settings.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
 #include "tests/control/typed_cells.h"
 

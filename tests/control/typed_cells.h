@@ -16,6 +16,7 @@
 #include "platform/host_vm.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {

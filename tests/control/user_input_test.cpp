@@ -12,6 +12,7 @@
 #include "data/editing/edited_text.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
@@ -462,6 +463,12 @@ TEST_F(Hands, PressButtons) {
     EXPECT_EQ(instance->table->rowCount(), 12);
     doubleClick(window, {10, 90});
     EXPECT_EQ(instance->table->rowCount(), 14);
+
+    ASSERT_EQ(rvModify(*instance, u"more.action=16"), u"");
+    typeText(u"new");
+    click(window, {20, 80});
+    EXPECT_TRUE(instance->print.preview);
+    EXPECT_FALSE(instance->editing.changed) << "the preview shows what was typed";
 }
 
 TEST_F(Hands, PullScrollBars) {

@@ -14,6 +14,7 @@
 #include "layout/control_setup.h"
 #include "platform/database/database.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"

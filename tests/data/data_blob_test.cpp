@@ -24,8 +24,6 @@ TEST(DataBlob, ReadsWhatWasWrittenAndNoMore) {
     blob.writeString({});
     blob.writeString(u"");
     blob.writeString(u"\u00C4b");
-    blob.writeBool(true);
-    blob.writeByte(2);
     blob.writeUShort(0x1234);
 
     auto reader = RV_MI_DATA_BLOB_ITER::open(blob.bytes());
@@ -38,8 +36,6 @@ TEST(DataBlob, ReadsWhatWasWrittenAndNoMore) {
     EXPECT_FALSE(reader.readString());
     EXPECT_EQ(reader.readString(), u"");
     EXPECT_EQ(reader.readString(), u"\u00C4b");
-    EXPECT_TRUE(reader.readBool());
-    EXPECT_FALSE(reader.readBool()) << "only 1 is true";
     EXPECT_FALSE(reader.failed());
     EXPECT_EQ(reader.readULong(), 0u) << "two bytes are left";
     EXPECT_TRUE(reader.failed());

@@ -22,6 +22,7 @@
 #include "platform/database/odbc_connection.h"
 #include "platform/database/odbc_server.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
 #include "tests/support/one_result_driver.h"

@@ -18,6 +18,7 @@
 #include "data/query/query_mode.h"
 #include "data/update/update.h"
 #include "platform/database/database.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 #include "platform/window/window_messages.h"
 #include "tests/support/fake_database.h"

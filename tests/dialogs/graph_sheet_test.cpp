@@ -1,4 +1,5 @@
 #include "dialogs/graph/graph_editing.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/property_sheet.h"
 #include "platform/window/window_messages.h"
 #include "tests/dialogs/person.h"

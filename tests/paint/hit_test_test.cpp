@@ -75,9 +75,12 @@ TEST(HitTest, FindsBandRowAndObject) {
 }
 
 TEST(HitTest, FindsNoRowThatIsNotShownWhole) {
-    auto instance = report(u"rowvane(units=1) detail(height=30)", 4);
+    auto instance = report(
+        u"rowvane(units=1) detail(height=30) "
+        u"text(name=t band=detail x=\"0\" y=\"20\" width=\"20\" height=\"40\" text=\"a\")",
+        4);
     auto view = shown(instance, {200, 80});
-    EXPECT_EQ(at(*view, 10, 59), "detail 1");
+    EXPECT_EQ(at(*view, 10, 59), "detail 1 t");
     EXPECT_EQ(at(*view, 10, 70), "detail 1");
     EXPECT_EQ(rvHitTestRowColumn(*view, {10, 59}).row, 1);
     EXPECT_EQ(rvHitTestRowColumn(*view, {10, 70}).row, -1);
@@ -131,7 +134,8 @@ TEST(HitTest, FindsTheLabelOfARow) {
     auto instance = report(
         u"rowvane(units=1 processing=2 label.width=50 label.height=30 label.rows=3 label.columns=2 "
         u"label.rows.spacing=10 label.columns.spacing=10 label.topdown=yes) detail(height=30) "
-        u"text(name=t band=detail x=\"0\" y=\"0\" width=\"20\" height=\"20\" text=\"a\")",
+        u"text(name=t band=detail x=\"0\" y=\"0\" width=\"20\" height=\"20\" text=\"a\")"
+        u"text(name=over band=foreground x=\"120\" y=\"0\" width=\"20\" height=\"20\" text=\"a\")",
         5);
     auto view = shown(instance, {200, 200});
     const int top = rvBandToWindowY(*view, *instance->detail, 0);
@@ -139,6 +143,7 @@ TEST(HitTest, FindsTheLabelOfARow) {
     EXPECT_EQ(rvHitTestRowColumn(*view, {100, top + 45}).row, 4);
     EXPECT_EQ(rvHitTestRowColumn(*view, {55, top + 45}).row, -1);  // between the labels
     EXPECT_EQ(rvHitTestRowColumn(*view, {65, top + 85}).row, -1);  // a label without a row
+    EXPECT_EQ(at(*view, 130, 10), "detail -1 over");
 }
 
 TEST(HitTest, FindsNothingWithoutRows) {

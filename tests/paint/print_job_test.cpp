@@ -12,6 +12,7 @@
 #include "data/arrange.h"
 #include "platform/text/text.h"
 #include "platform/window/dialogs.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"

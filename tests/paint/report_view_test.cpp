@@ -67,10 +67,7 @@ TEST(ReportView, RowsSideBySideHaveObjectsOfTheirOwn) {
     ReportView view(*instance);
     view.size = {400, 100};
     view.layOut();
-    ShownCell shown = rvDataToNUpRowCol(view, {.row = 5, .column = 1});
-    EXPECT_EQ(shown.row, 4);
-    ASSERT_EQ(shown.object, instance->findObject(u"two"));
-    EXPECT_EQ(rvNUpToDataRowCol(shown).row, 5);
-    EXPECT_EQ(rvObjectRowRect(view, *shown.object, 5), (Rect{60, 41, 110, 61}));
-    EXPECT_EQ(rvObjectRowRect(view, *shown.object, 6), std::nullopt);
+    const RVGob& second = *instance->findObject(u"two");
+    EXPECT_EQ(rvObjectRowRect(view, second, 5), (Rect{60, 41, 110, 61}));
+    EXPECT_EQ(rvObjectRowRect(view, second, 6), std::nullopt);
 }

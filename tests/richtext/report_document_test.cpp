@@ -14,6 +14,7 @@
 #include "platform/draw/recording_canvas.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"
 

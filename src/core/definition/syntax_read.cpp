@@ -109,10 +109,14 @@ RVAttribute readExpression(RVSyntaxContext& context, RootKind kind, Axis axis) {
 RVAttribute attributeOf(RVSyntaxContext& context, std::u16string text, RootKind kind, Axis axis) {
     const bool definition = context.mode == Mode::Definition;
     const bool whole = kind == RootKind::Any || (definition && kind == RootKind::Number);
-    RVAttribute attribute =
-        rvExprCompile(context.instance, text, kind, whole ? Split::Whole : Split::LiteralOrExpression);
+    std::u16string reason;
+    RVAttribute attribute = rvExprCompile(context.instance, text, kind,
+                                          whole ? Split::Whole : Split::LiteralOrExpression, &reason);
     if (!attribute) {
-        if (!definition) return nullptr;
+        if (!definition) {
+            context.instance.messageText = text + u": " + reason;  // hosts ask for it later
+            return nullptr;
+        }
         attribute = std::make_shared<RVExprRoot>(kind, std::move(text));
         attribute->placeholder = true;
         context.placeholders.push_back(attribute);

@@ -66,7 +66,8 @@ std::u16string rvCurrentItemGetText(RVInstance& instance) {
         text = rvItemGetDisplayText(instance, row, column);
         // The short form of a day may leave out its century: whoever types on in it would move the day.
         const auto* day = std::get_if<RVDateTime>(&value);
-        if (!day || !day->hasDate() || rules.format || shrDateTimeParse(text, *dateKindOf(type)).year == day->year)
+        if (!day || !day->hasDate() || rules.format ||
+            shrDateTimeParse(text, *dateKindOf(type)).year == day->year)
             return text;
         text.clear();
     }

@@ -68,6 +68,8 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     RowSet& rows = table.rows();
     bool primary = code == RVBuffer::Primary;
     if (primary && number == 0) number = currentDataRow(instance) + 1;
+    // What is typed in another row stays; a refused text doesn't stop it.
+    if (primary && number != currentDataRow(instance) + 1) rvAcceptText(instance);
     RVDataBuffer& buffer = rows.buffer(code);
     if (number < 1 || static_cast<std::size_t>(number) > buffer.size())
         return primary ? RV_ERR_ROW : RV_ERR_HANDLE;

@@ -30,11 +30,6 @@ void RV_MI_DATA_BLOB::writeString(std::u16string_view text) {
     writeUShort(0);
 }
 
-void RV_MI_DATA_BLOB::writeCountedBytes(std::span<const std::byte> bytes) {
-    writeULong(static_cast<std::uint32_t>(bytes.size()));
-    writeBytes(bytes);
-}
-
 // --- Reading
 // ------------------------------------------------------------------------------------------------------
 

@@ -23,10 +23,8 @@ class RV_MI_DATA_BLOB : public ByteWriter {
     std::span<const std::byte> content() const { return bytes().subspan(headSize); }
     using ByteWriter::capacity;
 
-    void writeBool(bool value) { writeByte(value); }
     // With its terminating zero; a text without data is null and differs from an empty one.
     void writeString(std::u16string_view text);
-    void writeCountedBytes(std::span<const std::byte> bytes);
 };
 
 // Reads such bytes.
@@ -38,7 +36,6 @@ class RV_MI_DATA_BLOB_ITER : public ByteReader {
     explicit RV_MI_DATA_BLOB_ITER(std::span<const std::byte> content)
         : ByteReader(content, std::endian::big) {}
 
-    bool readBool() { return readByte() == 1; }
     // Nothing for a null text, and after a failure.
     std::optional<std::u16string> readString();
     // Lent from the blob.

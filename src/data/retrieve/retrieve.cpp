@@ -24,6 +24,7 @@
 #include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/wait_cursor.h"
 #include "platform/window/window.h"
 

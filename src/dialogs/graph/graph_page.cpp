@@ -4,6 +4,7 @@
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/property_page.h"
 #include "platform/window/update_region.h"
 #include "platform/window/user_interface.h"

@@ -20,8 +20,6 @@ class BGRViewTransform {
     explicit BGRViewTransform(const Settings&);
 
     PathPoint project(double x, double y, double z) const { return place(x, y, z).point; }
-    // How far behind the middle of the plot a point lies.
-    double depthOf(double x, double y, double z) const { return place(x, y, z).depth; }
     double scale() const { return scale_; }
 
  private:

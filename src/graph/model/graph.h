@@ -130,7 +130,6 @@ class BGRGraph {
 
     // --- Data to show while there are no others
 
-    BGRSampleMode sampleMode() const { return sampleMode_; }
     void setTestData();
     void setSampleData(bool threeSeries);
     // Fills it again, after a change that samples follow. False when it shows its own data.

@@ -40,9 +40,14 @@ std::atomic<std::int32_t> dataStoreWindows = 1;
 
 int32_t end(RVHandle handle) {
     return guarded([=] {
-        if (isGraphWindow(windowOf(handle))) return int{destroyWindow(windowOf(handle))};
-        RVInstance* instance = findControl(handle);
-        if (!instance || instance->parent) return 0;  // it belongs to the report around it
+        const WindowHandle graph = isGraphWindow(windowOf(handle)) ? windowOf(handle) : WindowHandle();
+        RVInstance* instance = graph ? nullptr : findControl(handle);
+        if (!graph && (!instance || instance->parent)) return 0;  // it belongs to the report around it
+        if (ProgramNotice::isRunning()) {
+            LibraryCall::afterwards([=] { end(handle); });
+            return 1;
+        }
+        if (graph) return int{destroyWindow(graph)};
         // The window takes the instance with it.
         if (instance->window)
             destroyWindow(WindowHandle(instance->window));

@@ -12,8 +12,10 @@
 #include "platform/clock.h"
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/cursor.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/user_interface.h"
 #include "platform/window/window_messages.h"
@@ -74,14 +76,13 @@ class ProgramDesktop final : public Desktop, public UserInterface {
         const std::uint32_t now = systemClock().ticks();
         if (isWorking_ || now - lastPump_ < rhythm) return;
         lastPump_ = now;
-        tell(program_.letPeopleIn);
+        if (program_.letPeopleIn) program_.letPeopleIn(program_.context);
     }
     void messageWaits() override {
         if (!isWorking_) tell(program_.workWaits);
     }
     void windowChanged(WindowHandle window) override {
-        if (!program_.windowChanged) return;
-        if (!isWindow(window)) return program_.windowChanged(program_.context, handleOf(window), nullptr);
+        if (!isWindow(window)) return tell(program_.windowChanged, handleOf(window), nullptr);
         const std::u16string title = windowText(window);
         const Rect place = windowRect(window);
         const WindowHandle owner = ownerOf(window);
@@ -98,7 +99,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                                   .height = place.height(),
                                   .anchor = toProgram(anchor.movedBy(-above.left, -above.top)),
                                   .title = title.c_str()};
-        program_.windowChanged(program_.context, handleOf(window), &state);
+        tell(program_.windowChanged, handleOf(window), &state);
     }
     void painted(WindowHandle window) override { tell(program_.painted, handleOf(window)); }
     void cursorChanged(const Cursor& cursor) override {
@@ -119,7 +120,9 @@ class ProgramDesktop final : public Desktop, public UserInterface {
 
     // --- UserInterface
 
-    void answerDialog(Dialog& dialog) override { tell(program_.runDialog, handleOf(dialog.window())); }
+    void answerDialog(Dialog& dialog) override {
+        if (program_.runDialog) program_.runDialog(program_.context, handleOf(dialog.window()));
+    }
 
     BoxAnswer answerMessage(const MessageBox& box) override {
         if (!program_.showMessage) return box.safeChoice();
@@ -222,10 +225,12 @@ class ProgramDesktop final : public Desktop, public UserInterface {
     }
 
     bool hasPrinter(const std::u16string& name) override {
+        const ProgramNotice notice;
         return program_.hasPrinter && program_.hasPrinter(program_.context, name.c_str()) == 1;
     }
     Status printFile(const std::u16string& printer, const std::string& path,
                      const std::u16string& title) override {
+        const ProgramNotice notice;
         const bool isTaken = program_.printFile && program_.printFile(program_.context, printer.c_str(),
                                                                       path.c_str(), title.c_str()) == 1;
         return isTaken ? ok() : Status(Error{-1, u"The printer \"" + printer + u"\" took nothing."});
@@ -239,7 +244,9 @@ class ProgramDesktop final : public Desktop, public UserInterface {
  private:
     template <typename... Types, typename... Arguments>
     void tell(void (*function)(void*, Types...), Arguments... arguments) const {
-        if (function) function(program_.context, arguments...);
+        if (!function) return;
+        const ProgramNotice notice;
+        function(program_.context, arguments...);
     }
 
     RVDesktop program_{};

@@ -21,17 +21,19 @@ using namespace rowvane;
 
 namespace {
 
-// Works on what the window of a control shows.
+// Works on a control that has a window.
 template <typename Work>
-int32_t withView(RVHandle handle, Work work) {
+int32_t withWindow(RVHandle handle, Work work) {
     return withControl(handle, [&](RVInstance& instance) -> int32_t {
         RVRowvaneCtrl* control = rvInstanceGetCtrl(instance);
-        return control ? work(control->view()) : RV_ERR_HANDLE;
+        return control ? work(*control) : RV_ERR_HANDLE;
     });
 }
 
-HitPlace placeUnderMouse(const ReportView& view) {
-    return rvHitTest(view, screenToClient(WindowHandle(view.instance.window), mousePosition()));
+HitPlace placeUnderMouse(RVRowvaneCtrl& control) {
+    const WindowHandle window(control.view().instance.window);
+    const std::optional<Point> at = control.onReport(screenToClient(window, mousePosition()));
+    return at ? rvHitTest(control.view(), *at) : HitPlace();
 }
 
 // Close to how definitions name them; a second page header is header[1] here.
@@ -45,16 +47,17 @@ std::u16string bandText(const RVInstance& instance, const RVBand* band) {
 }  // namespace
 
 int32_t rvGetBandUnderMouse(RVHandle control, char16_t* text, int32_t length) {
-    return withView(control, [=](const ReportView& view) -> int32_t {
-        const HitPlace place = placeUnderMouse(view);
-        const std::u16string found = bandText(view.instance, place.band) + u'\t' + numberText(place.row + 1);
+    return withWindow(control, [=](RVRowvaneCtrl& shown) -> int32_t {
+        const HitPlace place = placeUnderMouse(shown);
+        const std::u16string found =
+            bandText(shown.view().instance, place.band) + u'\t' + numberText(place.row + 1);
         return copyText(found, text, length) == 0 ? RV_DONE : RV_ERR_HANDLE;
     });
 }
 
 int32_t rvGetObjectUnderMouse(RVHandle control, char16_t* text, int32_t length) {
-    return withView(control, [=](const ReportView& view) -> int32_t {
-        const HitPlace place = placeUnderMouse(view);
+    return withWindow(control, [=](RVRowvaneCtrl& shown) -> int32_t {
+        const HitPlace place = placeUnderMouse(shown);
         std::u16string found;
         if (place.gob && !place.gob->name.empty())
             found = place.gob->name + u'\t' + numberText(place.row + 1);
@@ -78,8 +81,9 @@ int32_t rvSetRowFocusIndicator(RVHandle control, const char16_t* picture, int32_
 int32_t rvGetRowColUnderPoint(RVHandle control, int32_t x, int32_t y, int32_t* row, int32_t* column) {
     if (!row || !column) return 0;
     *row = *column = 0;
-    const int32_t found = withView(control, [=](const ReportView& view) {
-        const CellPlace place = rvHitTestRowColumn(view, {x, y});
+    const int32_t found = withWindow(control, [=](RVRowvaneCtrl& shown) {
+        const std::optional<Point> at = shown.onReport({x, y});
+        const CellPlace place = at ? rvHitTestRowColumn(shown.view(), *at) : CellPlace();
         *row = place.row + 1;
         *column = place.column ? place.column->column : 0;
         return place.row >= 0 ? 1 : 0;
@@ -88,21 +92,23 @@ int32_t rvGetRowColUnderPoint(RVHandle control, int32_t x, int32_t y, int32_t* r
 }
 
 int32_t rvIsPointOutsideEditCol(RVHandle control, int32_t x, int32_t y) {
-    const int32_t isOutside = withView(control, [=](const ReportView& view) {
-        return rvHitTestItem(view, {x, y}) ? 0 : 1;
+    const int32_t isOutside = withWindow(control, [=](RVRowvaneCtrl& shown) {
+        const std::optional<Point> at = shown.onReport({x, y});
+        return at && rvHitTestItem(shown.view(), *at) ? 0 : 1;
     });
     return std::max(isOutside, 0);
 }
 
 int32_t rvClientToObject(RVHandle control, const char16_t* object, RVPoint* point, int32_t row) {
-    return withView(control, [=](const ReportView& view) -> int32_t {
+    return withWindow(control, [=](RVRowvaneCtrl& shown) -> int32_t {
         if (!object || !point) return RV_ERR_HANDLE;
+        const ReportView& view = shown.view();
         const RVGob* gob = view.instance.findObject(toLower(textOf(object)));
         if (!gob) return RV_ERR_NAME;
-        const int32_t shown = std::clamp(row, 1, std::max(view.instance.table->rowCount(), 1)) - 1;
-        const Rect place = rvGobRect(view, *gob, shown, paneAt(view, point->x));
-        point->x -= place.left;
-        point->y -= place.top;
+        const Point inWindow{point->x, point->y}, at = shown.onReport(inWindow).value_or(inWindow);
+        const int32_t inRow = std::clamp(row, 1, std::max(view.instance.table->rowCount(), 1)) - 1;
+        const Rect place = rvGobRect(view, *gob, inRow, paneAt(view, at.x));
+        *point = {at.x - place.left, at.y - place.top};
         return 0;
     });
 }

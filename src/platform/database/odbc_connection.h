@@ -45,7 +45,6 @@ namespace rowvane {
     FUNCTION(SQLSetEnvAttr)        \
     FUNCTION(SQLSetPos)            \
     FUNCTION(SQLSetStmtAttr)       \
-    FUNCTION(SQLSpecialColumnsW)
 
 // Loaded when somebody first wants it, so that nobody else needs it.
 struct OdbcLibrary {

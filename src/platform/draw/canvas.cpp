@@ -116,17 +116,6 @@ void Canvas::frameRect(const Rect& box, const Brush& brush) {
     fillRect({box.right - 1, box.top, box.right, box.bottom}, brush);
 }
 
-void Canvas::toggleFrame(const Rect& wanted, int lineWidth, Color color) {
-    const Rect box = nearby(wanted);
-    const int width = std::clamp(lineWidth, 1, farAway);
-    if (box.width() <= 2 * width || box.height() <= 2 * width) return toggleRect(box, color);
-    // Without touching any pixel twice: it would look like none.
-    toggleRect({box.left, box.top, box.right, box.top + width}, color);
-    toggleRect({box.left, box.bottom - width, box.right, box.bottom}, color);
-    toggleRect({box.left, box.top + width, box.left + width, box.bottom - width}, color);
-    toggleRect({box.right - width, box.top + width, box.right, box.bottom - width}, color);
-}
-
 void Canvas::drawImage(const Image& image, Point corner) {
     drawImage(image, image.bounds(), image.bounds().movedBy(corner.x, corner.y));
 }

@@ -142,8 +142,6 @@ class Canvas {
     virtual void invertRect(const Rect&) {}
     // Marks for the moment that vanish when they are drawn a second time. A printed page has none.
     virtual void drawFocusRect(const Rect&) {}
-    virtual void toggleRect(const Rect&, Color = 0) {}
-    void toggleFrame(const Rect& box, int lineWidth, Color color = 0);
 
     // Stretches a part of a picture to the target. Where the picture is transparent, nothing changes.
     virtual void drawImage(const Image& image, const Rect& source, const Rect& target, ImageMode mode) = 0;

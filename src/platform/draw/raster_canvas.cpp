@@ -273,13 +273,8 @@ void RasterCanvas::fillRect(const Rect& rectangle, const Brush& brush) {
 }
 
 void RasterCanvas::invertRect(const Rect& rectangle) {
-    toggleRect(rectangle, 0);
-}
-
-void RasterCanvas::toggleRect(const Rect& rectangle, Color color) {
-    const std::uint32_t mask = ~pixelOf(color) & 0xFFFFFF;
-    eachSpan(place(rectangle), [&](std::uint32_t* pixels, int count, int, int) {
-        for (int i = 0; i < count; ++i) pixels[i] ^= mask;
+    eachSpan(place(rectangle), [](std::uint32_t* pixels, int count, int, int) {
+        for (int i = 0; i < count; ++i) pixels[i] ^= 0xFFFFFF;
     });
 }
 

@@ -37,7 +37,6 @@ class RasterCanvas : public Canvas {
     void roundRectangle(const Rect& box, Size corner, const Pen& pen, const Brush& brush) override;
     void invertRect(const Rect& rectangle) override;
     void drawFocusRect(const Rect& rectangle) override;
-    void toggleRect(const Rect& rectangle, Color color) override;
     using Canvas::drawImage;
     void drawImage(const Image& image, const Rect& source, const Rect& target, ImageMode mode) override;
     void drawGlyphs(Point origin, const GlyphRun& run, Color color) override;

@@ -75,7 +75,6 @@ class Describer : public Canvas {
     }
     void invertRect(const Rect& rectangle) override { mark("invert", rectangle); }
     void drawFocusRect(const Rect& rectangle) override { mark("focus", rectangle); }
-    void toggleRect(const Rect& rectangle, Color) override { mark("toggle", rectangle); }
     void drawImage(const Image& image, const Rect&, const Rect& target, ImageMode) override {
         begin("image");
         add(target);
@@ -228,10 +227,6 @@ void RecordingCanvas::invertRect(const Rect& rectangle) {
 
 void RecordingCanvas::drawFocusRect(const Rect& rectangle) {
     calls_.emplace_back([=](Canvas& canvas) { canvas.drawFocusRect(rectangle); });
-}
-
-void RecordingCanvas::toggleRect(const Rect& rectangle, Color color) {
-    calls_.emplace_back([=](Canvas& canvas) { canvas.toggleRect(rectangle, color); });
 }
 
 void RecordingCanvas::drawImage(const Image& image, const Rect& source, const Rect& target, ImageMode mode) {

@@ -6,12 +6,6 @@
 
 namespace rowvane {
 
-namespace {
-
-thread_local bool screenAvailable = true;
-
-}  // namespace
-
 Color GetSysColor(int index) {
     // Red, green, blue.
     static constexpr std::uint32_t colors[] = {
@@ -21,15 +15,6 @@ Color GetSysColor(int index) {
         0xFFFFE8, 0x000000, 0x1F5FA0, 0xA8C4E0, 0xD0D0D0, 0x2F6DA8, 0xF2F2F2,
     };
     return index >= 0 && index < int{std::size(colors)} ? colorOf(colors[index]) : 0;
-}
-
-const DeviceFacts* screenDevice() {
-    static constexpr DeviceFacts screen;
-    return screenAvailable ? &screen : nullptr;
-}
-
-void setScreenAvailable(bool available) {
-    screenAvailable = available;
 }
 
 }  // namespace rowvane

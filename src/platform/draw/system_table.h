@@ -61,13 +61,4 @@ constexpr int GetSystemMetrics(SystemMetric metric) {
     return values[metric];
 }
 
-// How many lines one step of the mouse wheel scrolls.
-constexpr int shrWheelScrollLines() {
-    return 3;
-}
-
-// Null while this thread has no screen; whoever measures then has constants of its own.
-const DeviceFacts* screenDevice();
-void setScreenAvailable(bool available);
-
 }  // namespace rowvane

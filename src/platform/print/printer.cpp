@@ -93,18 +93,6 @@ std::optional<PrinterName> shrGetDefaultPrinter() {
     return findPrinter(settings().text(u"windows", u"device"));
 }
 
-bool shrPrintAvailable() {
-    return shrGetDefaultPrinter().has_value();
-}
-
-std::optional<DEVMODE> DocumentPropertiesW(std::u16string_view device, const DEVMODE* changes) {
-    if (!findPrinter(device)) return std::nullopt;
-    DEVMODE result;
-    result.dmDeviceName = device;
-    if (changes) result.merge(*changes);
-    return result;
-}
-
 Printer::Printer(PrinterName name, const DEVMODE* settings) : name_(std::move(name)) {
     constexpr std::u16string_view pictures = u".png";
     bool asPictures = !name_.isPdfFile && name_.port.size() > pictures.size() &&
@@ -146,9 +134,7 @@ Status Printer::StartPage() {
 Status Printer::EndPage() {
     if (!page_) return noDocument();
     page_ = nullptr;
-    Status status = pages_->endPage(std::clamp(settings_.dmCopies, 1, maximumCopies));
-    if (status && goesOn_ && !goesOn_()) return Error{-1, u"The print job was cancelled."};
-    return status;
+    return pages_->endPage(std::clamp(settings_.dmCopies, 1, maximumCopies));
 }
 
 Status Printer::EndDoc() {

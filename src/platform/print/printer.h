@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -60,10 +59,7 @@ struct PrinterName {
 // The printer with this name in the "devices" settings, whose entries read driver,port.
 std::optional<PrinterName> findPrinter(std::u16string_view device);
 std::optional<PrinterName> shrGetDefaultPrinter();
-bool shrPrintAvailable();
 
-// A printer's own settings with these changes; none for an unknown printer.
-std::optional<DEVMODE> DocumentPropertiesW(std::u16string_view device, const DEVMODE* changes = nullptr);
 // The most copies that a printer makes by itself (DC_COPIES).
 inline constexpr int maximumCopies = 99;
 
@@ -81,7 +77,6 @@ class Printer {
     // Where the next document goes, in place of the printer's own port.
     void SetPort(std::u16string port) { name_.port = std::move(port); }
     // Asked at the end of each page whether to go on.
-    void SetAbortProc(std::function<bool()> goesOn) { goesOn_ = std::move(goesOn); }
 
     // Where a document goes: to the port when that is a path, else to a file named after the document.
     std::string fileFor(std::u16string_view document) const;
@@ -100,7 +95,6 @@ class Printer {
     MeasuringCanvas measuring_{FontSource::Installed};
     Canvas* page_ = nullptr;
     bool isOpen_ = false;
-    std::function<bool()> goesOn_;
 };
 
 // Null for an unknown printer.

@@ -31,8 +31,6 @@ class CodePage {
     // The same with U+FFFD for such bytes.
     std::u16string decodeLossy(std::string_view bytes) const;
 
-    int longestCharacter() const { return trails_.empty() ? 1 : 2; }
-
     explicit CodePage(int number);
 
  private:

@@ -163,8 +163,4 @@ std::optional<std::u16string> rvMessageFormat(int number, std::initializer_list<
     return result;
 }
 
-std::u16string systemErrorText(int number) {
-    return fromUtf8(std::generic_category().message(number));
-}
-
 }  // namespace rowvane

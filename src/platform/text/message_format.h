@@ -39,7 +39,4 @@ std::u16string formatText(std::u16string_view format, std::initializer_list<Form
 std::optional<std::u16string> rvMessageFormat(int number,
                                               std::initializer_list<FormatArgument> arguments = {});
 
-// What the operating system says about an error number of its own (errno).
-std::u16string systemErrorText(int number);
-
 }  // namespace rowvane

@@ -17,15 +17,6 @@ std::u16string toUpper(std::u16string_view text);
 void makeLower(std::u16string& text);
 void makeUpper(std::u16string& text);
 
-// Both fold to upper case: the first for letters compared with texts in upper case, the second for access
-// keys compared with virtual key codes.
-inline char16_t shrCharFoldCase(char16_t unit) {
-    return toUpper(unit);
-}
-inline char16_t shrAccelFoldCase(char16_t unit) {
-    return toUpper(unit);
-}
-
 bool isLetter(char32_t character);
 bool isLetterOrDigit(char32_t character);
 bool isSpace(char32_t character);

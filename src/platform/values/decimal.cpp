@@ -211,33 +211,6 @@ RVDecimal fromFloat(Float value) {
     return parse(std::string_view(text, end), RVDecimal::mostDecimals);
 }
 
-template <class Float>
-Float toFloat(const RVDecimal& value) {
-    if (value.isNull()) return std::numeric_limits<Float>::max();
-    NumberDigits digits = digitsOf(value);
-    char text[64] = "-0.";
-    char* end = std::copy_n(digits.digits.data(), digits.count, text + 3);
-    *end++ = '0';
-    *end++ = 'e';
-    end = std::to_chars(end, text + sizeof(text), digits.point).ptr;
-    Float result = 0;
-    std::from_chars(text + !digits.negative, end, result);
-    return result;
-}
-
-template <class Integer>
-std::optional<Integer> toInteger(const RVDecimal& value) {
-    if (value.isNull()) return std::nullopt;
-    Wide whole = magnitudeOf(value) / powerOfTen(decimalsOf(value));
-    if (whole > std::numeric_limits<std::uint32_t>::max()) return std::nullopt;
-    auto result = static_cast<std::int64_t>(whole);
-    if (value.isNegative()) result = -result;
-    if (result < std::numeric_limits<Integer>::min() || result > std::numeric_limits<Integer>::max()) {
-        return std::nullopt;
-    }
-    return static_cast<Integer>(result);
-}
-
 }  // namespace
 
 RVDecimal operator-(const RVDecimal& value) {
@@ -318,10 +291,6 @@ RVDecimal shrDecimalSetScale(const RVDecimal& value, int decimals) {
     return fitted(scaled(value, decimals), decimals, value.isNegative());
 }
 
-bool shrDecimalInspect(const RVDecimal& value) {
-    return !value.isNull() && abs(value) > shrDecimalFromLong(std::numeric_limits<std::int32_t>::max());
-}
-
 RVDecimal shrDecimalFromLong(std::int64_t value) {
     auto magnitude = static_cast<std::uint64_t>(value);
     return store(value < 0 ? 0 - magnitude : magnitude, 0, value < 0);
@@ -336,19 +305,16 @@ RVDecimal shrDecimalFromReal(float value) {
 }
 
 double toDouble(const RVDecimal& value) {
-    return toFloat<double>(value);
-}
-
-float toReal(const RVDecimal& value) {
-    return toFloat<float>(value);
-}
-
-std::optional<std::int32_t> toLong(const RVDecimal& value) {
-    return toInteger<std::int32_t>(value);
-}
-
-std::optional<std::uint32_t> toULong(const RVDecimal& value) {
-    return toInteger<std::uint32_t>(value);
+    if (value.isNull()) return std::numeric_limits<double>::max();
+    NumberDigits digits = digitsOf(value);
+    char text[64] = "-0.";
+    char* end = std::copy_n(digits.digits.data(), digits.count, text + 3);
+    *end++ = '0';
+    *end++ = 'e';
+    end = std::to_chars(end, text + sizeof(text), digits.point).ptr;
+    double result = 0;
+    std::from_chars(text + !digits.negative, end, result);
+    return result;
 }
 
 RVDecimal shrDecimalFromText(std::u16string_view text) {

@@ -48,8 +48,6 @@ inline bool operator==(const RVDecimal& a, const RVDecimal& b) {
 
 // With this many decimals, rounded or filled with zeros as far as they fit.
 RVDecimal shrDecimalSetScale(const RVDecimal& value, int decimals);
-// Whether the number lies beyond those of a 32-bit integer.
-bool shrDecimalInspect(const RVDecimal& value);
 
 RVDecimal shrDecimalFromLong(std::int64_t value);
 // The shortest decimal that reads back as the same binary number: 0.1 stays 0.1. The null number, infinite
@@ -58,10 +56,6 @@ RVDecimal shrDecimalFromDouble(double value);
 RVDecimal shrDecimalFromReal(float value);
 // The nearest binary number; of null, the largest one, which stands for null there.
 double toDouble(const RVDecimal& value);
-float toReal(const RVDecimal& value);
-// Without the decimals; none for null and for what doesn't fit.
-std::optional<std::int32_t> toLong(const RVDecimal& value);
-std::optional<std::uint32_t> toULong(const RVDecimal& value);
 
 // Reads "-12.34" or "1.5e-3", with blanks around it; "." is the decimal mark. Any other text gives null.
 RVDecimal shrDecimalFromText(std::u16string_view text);

@@ -14,41 +14,30 @@ void tellDesktop() {
 
 }  // namespace
 
-void Clipboard::setBusy(bool busy) {
-    windowThread().clipboardBusy = busy;
-}
-
-bool Clipboard::setText(std::u16string text) {
+void Clipboard::setText(std::u16string text) {
     WindowThread& thread = windowThread();
-    if (thread.clipboardBusy) return false;
     thread.clipboard = std::move(text);
     thread.clipboardPicture.reset();
     tellDesktop();
-    return true;
 }
 
-bool Clipboard::setPicture(Image picture) {
+void Clipboard::setPicture(Image picture) {
     WindowThread& thread = windowThread();
-    if (thread.clipboardBusy) return false;
     thread.clipboardPicture = std::move(picture);
     thread.clipboard.reset();
     tellDesktop();
-    return true;
 }
 
 std::optional<Image> Clipboard::picture() {
-    WindowThread& thread = windowThread();
-    return thread.clipboardBusy ? std::nullopt : thread.clipboardPicture;
+    return windowThread().clipboardPicture;
 }
 
 std::optional<std::u16string> Clipboard::text() {
-    WindowThread& thread = windowThread();
-    return thread.clipboardBusy ? std::nullopt : thread.clipboard;
+    return windowThread().clipboard;
 }
 
 void Clipboard::clear() {
     WindowThread& thread = windowThread();
-    if (thread.clipboardBusy) return;
     thread.clipboard.reset();
     thread.clipboardPicture.reset();
 }

@@ -11,13 +11,10 @@ namespace rowvane {
 // other's texts. A desktop joins it to its own clipboard.
 class Clipboard {
  public:
-    // While another program holds the clipboard, nothing can be read or written.
-    static void setBusy(bool busy);
-
-    static bool setText(std::u16string text);
+    static void setText(std::u16string text);
     static std::optional<std::u16string> text();
     // A text takes the place of a picture, and a picture that of a text.
-    static bool setPicture(Image picture);
+    static void setPicture(Image picture);
     static std::optional<Image> picture();
     static void clear();
 };

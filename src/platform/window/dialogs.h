@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 
 // Dialogs are windows like all others, made from a numbered template. A procedure of the library runs on them

@@ -6,6 +6,7 @@
 #include "platform/text/text.h"
 #include "platform/window/clipboard.h"
 #include "platform/window/control_look.h"
+#include "platform/window/cursor.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"

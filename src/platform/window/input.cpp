@@ -5,6 +5,7 @@
 
 #include "platform/clock.h"
 #include "platform/text/text.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_state.h"
 

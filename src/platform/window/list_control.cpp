@@ -8,6 +8,7 @@
 #include "platform/text/text.h"
 #include "platform/window/control_look.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"

@@ -103,23 +103,6 @@ bool MaskedEdit::setMask(std::u16string_view mask, EditMask::Kind kind) {
     return true;
 }
 
-void MaskedEdit::setCodes(std::vector<EditMask::Code> codes) {
-    codes_ = std::move(codes);
-    mask_.setCodes(codes_);
-}
-
-void MaskedEdit::setSpin(std::optional<MaskSpin> spin) {
-    spin_ = std::move(spin);
-    if (spin_) calendar_.reset();
-    invalidateWindow(window(), Erase::Yes);
-}
-
-void MaskedEdit::setCalendar(std::optional<DateRequest> calendar) {
-    calendar_ = calendar;
-    if (calendar_) spin_.reset();
-    invalidateWindow(window(), Erase::Yes);
-}
-
 void MaskedEdit::setValue(const EditMask::Value& value) {
     setText(format(value));
 }

@@ -39,10 +39,6 @@ class MaskedEdit final : public EditControl {
 
     // False for a malformed mask; the one before stays, and so does the value.
     bool setMask(std::u16string_view mask, EditMask::Kind kind);
-    void setCodes(std::vector<EditMask::Code> codes);
-    void setAutoSkip(bool autoSkip) { autoSkip_ = autoSkip; }
-    void setSpin(std::optional<MaskSpin> spin);
-    void setCalendar(std::optional<DateRequest> calendar);
 
     bool isOnButtons(Point at) const;
 

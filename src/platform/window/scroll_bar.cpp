@@ -78,13 +78,6 @@ int setScrollInfo(WindowHandle window, int bar, const ScrollInfo& info, EmptyBar
     return kept.position;
 }
 
-void setScrollRange(WindowHandle window, int bar, int minimum, int maximum) {
-    ScrollInfo info = scrollInfo(window, bar);
-    info.minimum = minimum;
-    info.maximum = maximum;
-    setScrollInfo(window, bar, info);
-}
-
 int setScrollPosition(WindowHandle window, int bar, int position) {
     ScrollInfo info = scrollInfo(window, bar);
     info.position = position;

@@ -23,7 +23,6 @@ ScrollInfo scrollInfo(WindowHandle window, int bar);
 // gets it back with the next range.
 enum class EmptyBar : bool { Hide, Keep };
 int setScrollInfo(WindowHandle window, int bar, const ScrollInfo& info, EmptyBar empty = EmptyBar::Hide);
-void setScrollRange(WindowHandle window, int bar, int minimum, int maximum);
 int setScrollPosition(WindowHandle window, int bar, int position);
 
 // SB_BOTH for both edges. A shown or hidden edge changes the client area: WM_SIZE.

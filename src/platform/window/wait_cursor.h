@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/window/cursor.h"
 #include "platform/window/window.h"
 
 namespace rowvane {

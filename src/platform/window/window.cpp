@@ -342,11 +342,6 @@ void setWindowData(WindowHandle handle, void* data) {
     if (Window* window = findWindow(handle)) window->data = data;
 }
 
-WindowProcedure windowProcedure(WindowHandle handle) {
-    Window* window = findWindow(handle);
-    return window ? window->procedure : nullptr;
-}
-
 WindowProcedure setWindowProcedure(WindowHandle handle, WindowProcedure procedure) {
     Window* window = findWindow(handle);
     return window ? std::exchange(window->procedure, procedure) : nullptr;
@@ -654,111 +649,7 @@ LResult defaultWindowProcedure(WindowHandle handle, unsigned message, WParam wPa
     }
 }
 
-void wakeDesktop() {
-    if (Desktop* desktop = windowThread().desktop) desktop->messageWaits();
-}
-
-bool postMessage(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
-    if (window && !isWindow(window)) return false;
-    windowThread().queue.push_back({window, message, wParam, lParam, systemClock().ticks()});
-    wakeDesktop();
-    return true;
-}
-
-void postQuit(int exitCode) {
-    windowThread().quit = exitCode;
-    wakeDesktop();
-}
-
-namespace {
-
-bool isDue(const Timer& timer, std::uint32_t now) {
-    return static_cast<std::int32_t>(now - timer.due) >= 0;
-}
-
-}  // namespace
-
-bool takeMessage(Message& message) {
-    if (Desktop* desktop = windowThread().desktop) desktop->pump();
-    WindowThread& thread = windowThread();
-    std::uint32_t now = systemClock().ticks();
-    while (!thread.queue.empty()) {
-        message = thread.queue.front();
-        thread.queue.pop_front();
-        if (!message.window || isWindow(message.window)) return true;
-    }
-    if (thread.quit) {
-        message = {{}, WM_QUIT, static_cast<WParam>(*std::exchange(thread.quit, std::nullopt)), 0, now};
-        return true;
-    }
-    if (WindowHandle invalid = nextToPaint()) {
-        message = {invalid, WM_PAINT, 0, 0, now};
-        return true;
-    }
-    for (Timer& timer : thread.timers) {
-        if (!isDue(timer, now)) continue;
-        timer.due = now + timer.interval;  // a late one is not made up for
-        message = {timer.window, WM_TIMER, timer.id, 0, now};
-        return true;
-    }
-    return false;
-}
-
-LResult dispatchMessage(const Message& message) {
-    windowThread().messageTime = message.time;
-    Window* window = findWindow(message.window);
-    unsigned validations = window ? window->validations : 0;
-    LResult result = sendMessage(message.window, message.message, message.wParam, message.lParam);
-    // A procedure that ignores WM_PAINT would get it forever.
-    window = findWindow(message.window);
-    if (message.message == WM_PAINT && window && window->validations == validations)
-        validateWindow(message.window);
-    return result;
-}
-
-bool dispatchMessages() {
-    Message message;
-    while (takeMessage(message)) {
-        if (message.message == WM_QUIT) {
-            postQuit(static_cast<int>(message.wParam));
-            return false;
-        }
-        dispatchMessage(message);
-    }
-    return true;
-}
-
-std::uint32_t messageTime() {
-    return windowThread().messageTime;
-}
-
-void setTimer(WindowHandle window, std::uintptr_t id, std::uint32_t milliseconds) {
-    if (!isWindow(window)) return;
-    killTimer(window, id);
-    // Nobody counts finer than 10 ms, and a timer of 0 would keep the queue from ever being empty.
-    milliseconds = std::clamp(milliseconds, 10u, 0x7FFFFFFFu);
-    windowThread().timers.push_back({window, id, milliseconds, systemClock().ticks() + milliseconds});
-    wakeDesktop();
-}
-
-std::optional<std::uint32_t> idleTime() {
-    const WindowThread& thread = windowThread();
-    if (!thread.queue.empty() || thread.quit || nextToPaint()) return 0;
-    const std::uint32_t now = systemClock().ticks();
-    std::optional<std::uint32_t> soonest;
-    for (const Timer& timer : thread.timers) {
-        const std::uint32_t rest = isDue(timer, now) ? 0 : timer.due - now;
-        soonest = std::min(soonest.value_or(rest), rest);
-    }
-    return soonest;
-}
-
-bool killTimer(WindowHandle window, std::uintptr_t id) {
-    return std::erase_if(windowThread().timers,
-                         [&](const Timer& timer) { return timer.window == window && timer.id == id; }) > 0;
-}
-
-// --- Focus, capture, pointer and keys
+// --- Focus, capture and keys
 
 WindowHandle focusWindow() {
     return windowThread().focus;
@@ -797,12 +688,28 @@ void activateWindow(WindowHandle topLevel, bool active) {
     const bool isInside = focus && topLevelOf(focus) == topLevel;
     if (active == isInside) return;
     if (active) {
-        const WindowHandle last = std::exchange(window->lastFocus, {});
-        setFocus(isWindowVisible(last) && isWindowEnabled(last) ? last : topLevel);
+        std::vector<WindowHandle> last = std::exchange(window->lastFocus, {});
+        last.push_back(topLevel);
+        focusAgain(last);
     } else {
-        window->lastFocus = focus;
+        window->lastFocus = focusPath();
         setFocus({});
     }
+}
+
+std::vector<WindowHandle> focusPath() {
+    std::vector<WindowHandle> path;
+    const WindowHandle focus = focusWindow(), top = topLevelOf(focus);
+    for (WindowHandle at = focus; at; at = at == top ? WindowHandle() : parentOf(at)) path.push_back(at);
+    return path;
+}
+
+void focusAgain(const std::vector<WindowHandle>& path) {
+    const auto next = std::ranges::find_if(path, [](WindowHandle window) {
+        return isWindowEnabled(window) &&
+               (window == topLevelOf(window) || (windowStyle(window) & WS_VISIBLE));
+    });
+    if (next != path.end()) setFocus(*next);
 }
 
 void setCaret(WindowHandle window, const Rect& place) {
@@ -814,27 +721,6 @@ std::optional<Rect> caretOnScreen() {
     if (!caret.window || caret.window != focusWindow()) return std::nullopt;
     const Point corner = clientToScreen(caret.window, {});
     return caret.place.movedBy(corner.x, corner.y);
-}
-
-Cursor shrLoadCursor(std::u16string_view file) {
-    std::error_code error;
-    if (file.empty() || !std::filesystem::is_regular_file(toUtf8(file), error)) return {};
-    return {0, std::u16string(file)};
-}
-
-const Cursor& currentCursor() {
-    return windowThread().cursor;
-}
-
-Cursor setCursor(Cursor cursor) {
-    WindowThread& thread = windowThread();
-    Cursor old = std::exchange(thread.cursor, std::move(cursor));
-    if (thread.desktop && old != thread.cursor) thread.desktop->cursorChanged(thread.cursor);
-    return old;
-}
-
-int showCursor(bool show) {
-    return windowThread().cursorCount += show ? 1 : -1;
 }
 
 bool keyIsDown(int virtualKey) {

@@ -17,6 +17,7 @@ namespace rowvane {
 
 class Canvas;
 class RealFont;
+struct Cursor;  // platform/window/cursor.h
 
 using WParam = std::uintptr_t;
 using LParam = std::intptr_t;
@@ -133,7 +134,6 @@ int windowId(WindowHandle window);
 // The pointer that belongs to the window procedure.
 void* windowData(WindowHandle window);
 void setWindowData(WindowHandle window, void* data);
-WindowProcedure windowProcedure(WindowHandle window);
 // Puts another procedure before the window's own, which it answers: pass on to it what isn't handled.
 WindowProcedure setWindowProcedure(WindowHandle window, WindowProcedure procedure);
 // The procedure that all windows of its class begin with.
@@ -177,36 +177,7 @@ LResult sendMessage(WindowHandle window, unsigned message, WParam wParam = 0, LP
 // What a procedure does with all that it doesn't handle.
 LResult defaultWindowProcedure(WindowHandle window, unsigned message, WParam wParam, LParam lParam);
 
-struct Message {
-    WindowHandle window;  // none: for the thread
-    unsigned message = 0;
-    WParam wParam = 0;
-    LParam lParam = 0;
-    std::uint32_t time = 0;
-};
-
-bool postMessage(WindowHandle window, unsigned message, WParam wParam = 0, LParam lParam = 0);
-// Comes out of the queue as WM_QUIT when all posted messages are through.
-void postQuit(int exitCode);
-// Takes the next message: posted ones first, then WM_QUIT, paints and timers that are due. False when there
-// is none; nothing here ever waits.
-bool takeMessage(Message& message);
-LResult dispatchMessage(const Message& message);
-// Takes and dispatches until the queue is empty. False when WM_QUIT came: it is posted again for the caller's
-// caller.
-bool dispatchMessages();
-// When the message that is being handled was made, in ticks of the system clock.
-std::uint32_t messageTime();
-
-// A timer sends WM_TIMER (wParam: id) every so many milliseconds of the system clock, when messages are
-// taken. Another one with the same id replaces it.
-void setTimer(WindowHandle window, std::uintptr_t id, std::uint32_t milliseconds);
-bool killTimer(WindowHandle window, std::uintptr_t id);
-// How many milliseconds takeMessage has nothing to do, unless something new comes; none when it would never
-// have.
-std::optional<std::uint32_t> idleTime();
-
-// --- Focus, capture, pointer and keys
+// --- Focus, capture and keys
 
 WindowHandle focusWindow();
 // WM_KILLFOCUS to the old one, WM_SETFOCUS to the new one. Answers the old one. A window that is disabled or
@@ -223,26 +194,6 @@ void activateWindow(WindowHandle topLevel, bool active);
 // Where people type in the window with the focus, in its client area: a desktop opens the input method there.
 void setCaret(WindowHandle window, const Rect& place);
 std::optional<Rect> caretOnScreen();
-
-// A mouse pointer: one of the system (32512 arrow, 32513 text, 32514 wait, …), one of the library's own
-// (below 32512), or one from a file.
-struct Cursor {
-    int id = 0;
-    std::u16string file;
-
-    explicit operator bool() const { return id != 0 || !file.empty(); }
-    bool operator==(const Cursor&) const = default;
-};
-inline constexpr int arrowCursor = 32512;
-inline constexpr int textCursor = 32513;
-inline constexpr int waitCursor = 32514;
-
-// No cursor when the file is missing.
-Cursor shrLoadCursor(std::u16string_view file);
-const Cursor& currentCursor();
-Cursor setCursor(Cursor cursor);  // answers the one before
-// The pointer is seen while the count is not below 0.
-int showCursor(bool show);
 
 bool keyIsDown(int virtualKey);
 void setKeyDown(int virtualKey, bool down);

@@ -77,19 +77,6 @@ Canvas& Painting::canvas() const {
     return surface_->canvas;
 }
 
-WindowCanvas::WindowCanvas(WindowHandle window) : window_(window), surface_(surfaceOf(window)) {
-    surface_->canvas.save();
-}
-
-WindowCanvas::~WindowCanvas() {
-    surface_->canvas.restore();
-    tellPainted(window_);
-}
-
-Canvas& WindowCanvas::canvas() const {
-    return surface_->canvas;
-}
-
 // --- The view from outside
 
 namespace {

@@ -5,6 +5,7 @@
 
 #include "platform/draw/canvas.h"
 #include "platform/draw/region.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window.h"
 
 // Every window draws on a surface of its own; seen from outside they lie over each other as the tree says. So
@@ -29,21 +30,6 @@ class Painting {
     WindowHandle window_;
     std::shared_ptr<WindowSurface> surface_;
     Region region_;
-};
-
-// For drawing at other times: feedback while something is dragged.
-class WindowCanvas {
- public:
-    explicit WindowCanvas(WindowHandle window);
-    ~WindowCanvas();
-    WindowCanvas(const WindowCanvas&) = delete;
-    WindowCanvas& operator=(const WindowCanvas&) = delete;
-
-    Canvas& canvas() const;
-
- private:
-    WindowHandle window_;
-    std::shared_ptr<WindowSurface> surface_;
 };
 
 // What a window and all in it look like, in pixels of the desktop. Paints nothing: dispatchMessages() first,

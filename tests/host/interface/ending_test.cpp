@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "rowvane/desktop.h"
 #include "rowvane/documents.h"
 #include "rowvane/rowvane.h"
 
@@ -47,6 +48,30 @@ const RVHostServices services{
         everyCall();
         *result = {.type = RV_NUMBER, .number = 1};
     }};
+
+const RVDesktopInput* people = nullptr;
+
+void answerDialog(void*, RVHandle dialog) {
+    everyCall();
+    for (int key : {RV_KEY_TAB, RV_KEY_ENTER}) {
+        if (!people->isOpen(dialog)) break;
+        people->pressKey(key, 1);
+        people->pressKey(key, 0);
+    }
+    everyCall();
+}
+
+const RVDesktop desktop{.size = sizeof desktop,
+                        .windowChanged = [](void*, RVHandle, const RVWindowState*) { everyCall(); },
+                        .painted = [](void*, RVHandle) { everyCall(); },
+                        .workWaits = [](void*) { everyCall(); },
+                        .letPeopleIn = [](void*) { everyCall(); },
+                        .pointerChanged = [](void*, int32_t, const char16_t*) { everyCall(); },
+                        .accessible = [](void*, const RVAccessibleEvent*) { everyCall(); },
+                        .runDialog = answerDialog,
+                        .showMessage = answerWith<int32_t, RV_ANSWER_YES, void*, const RVMessageQuestion*>,
+                        .chooseFile = answerWith<int32_t, 1, void*, RVFileQuestion*>,
+                        .setUpPrint = answerWith<int32_t, 1, void*, RVPrintQuestion*>};
 
 int32_t hear(RVHandle, uint32_t, uintptr_t, intptr_t, void*) {
     everyCall();
@@ -139,4 +164,42 @@ TEST_F(Ending, HarmsNothingInAnyCall) {
         for (int number = 0; number < calls; ++number)
             for (auto* act : acts) work(definition, number, act);
     }
+}
+
+TEST_F(Ending, HarmsNoWorkWithPeople) {
+    const auto work = [this](int number) {
+        int calls = 0;
+        RVHandle control = nullptr;
+        everyCall = [&] {
+            if (calls++ == number) rvFree(control);
+        };
+        people = rvSetDesktop(&desktop);
+        const RVLogin login{.database = database.c_str()};
+        RVTransactionHandle connection = rvTransactionConnect(&login, nullptr);
+        control = rvCompile(
+            u"release 10.5; rowvane(units=1 print.filename=\"/dev/null\") detail(height=20) "
+            u"table(column=(type=long name=id dbname=\"id\") retrieve=\"SELECT id FROM t WHERE id > :low\" "
+            u"arguments=((\"low\", number))) column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"60\" "
+            u"height=\"18\")",
+            nullptr, nullptr, nullptr);
+        control = rvCreateWindow(u"", u"", RV_STYLE_VISIBLE, 0, 0, 200, 200, nullptr, 0, nullptr, control);
+        rvSetTrans(control, connection);
+        rvRetrieve(control, nullptr, 0);
+        rvInsertRow(control, 0);
+        people->work();
+        rvSetSort(control, nullptr);
+        rvSetFilter(control, nullptr);
+        rvSetFilter(control, u"no such thing");
+        rvSaveAs(control, RV_SAVE_CSV, nullptr, RV_UTF8);
+        rvImportFile(control, nullptr);
+        rvSendMessage(control, RV_MSG_PRINT_DIALOG, 1, 0);
+        rvFree(control);
+        EXPECT_EQ(rvRowCount(control), RV_ERR_HANDLE);
+        rvTransactionFree(connection);
+        rvSetDesktop(nullptr);
+        return calls;
+    };
+    const int calls = work(-1);
+    EXPECT_GT(calls, 20);
+    for (int number = 0; number < calls; ++number) work(number);
 }

@@ -90,6 +90,17 @@ TEST_F(Places, TellWhatLiesUnderAPoint) {
     EXPECT_EQ(rvClientToObject(window, u"nobody", &point, 1), RV_ERR_NAME);
 }
 
+TEST_F(Places, StandOnThePaperOfAPreview) {
+    std::int32_t row, column;
+    const auto isOnRow = [&](int x, int y) {
+        return rvGetRowColUnderPoint(window, x, y, &row, &column) == 1;
+    };
+    EXPECT_EQ(rvModify(window, u"rowvane.print.preview=yes rowvane.print.margin.left=60"), nullptr);
+    EXPECT_FALSE(isOnRow(50, 60));
+    EXPECT_TRUE(isOnRow(70, 60));
+    EXPECT_EQ(column, 1);
+}
+
 TEST_F(Places, LetObjectsGoToOtherBands) {
     EXPECT_EQ(rvPosition(window, u"NOTE", u"Foreground", 1), 0);
     EXPECT_EQ(describe(u"note.band"), u"foreground");

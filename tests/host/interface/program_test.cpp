@@ -322,6 +322,7 @@ TEST_F(Program, TellsWhatWentWrong) {
          "1\nrowvane: There is no such property: nosuch.x"},
         {"staff.rv -d staff.db -a 1 -f 'amnt > 2'", "Look at \"amnt\"."},
         {"staff.rv -d staff.db -a 1 -s 'amnt D'", "amnt D: Expression is not valid. Look at \"amnt\"."},
+        {"staff.rv -d staff.db -a 1 -m 'rowvane.detail.color=\"0\tamnt\"'", "amnt: Expression is not valid."},
         {"staff.rv -d staff.db -a 1 -f amt", "amt: Expecting TRUE/FALSE expression."},
         {"staff.rv -d staff.db -a 1 -f 'lenth(dept) > 2'", "User function was not found. Look at \"lenth\"."},
         {"staff.rv -d staff.db -a 1 -f 'amt <'", "amt <: Expression is not valid."},

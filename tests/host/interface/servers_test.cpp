@@ -60,9 +60,10 @@ class Servers : public testing::TestWithParam<std::string> {
         EXPECT_EQ(rvTransactionCommit(connection, error), 0) << narrow(error);
     }
     // The definition that is made for a select, and has become `report`.
-    std::string generate(const std::string& select) {
+    std::string generate(const std::string& select, const std::vector<RVDeclaredArgument>& arguments = {}) {
         char16_t error[256] = {};
-        char16_t* made = rvSyntaxFromSQL(connection, statement(select).c_str(), nullptr, 0, u"", error);
+        char16_t* made = rvSyntaxFromSQL(connection, statement(select).c_str(), arguments.data(),
+                                         static_cast<std::int32_t>(arguments.size()), u"", error);
         const std::u16string definition = made ? made : u"";
         rvStgFree(nullptr, made);
         EXPECT_NE(definition, u"") << narrow(error);
@@ -88,6 +89,13 @@ INSTANTIATE_TEST_SUITE_P(All, Servers, testing::Values("PostgreSQL", "MariaDB"),
                          [](const auto& info) { return info.param; });
 
 }  // namespace
+
+// The program knows no more of an argument than its name.
+TEST_P(Servers, DescribeASelectWithADayForWhichNothingIsGiven) {
+    execute("CREATE TABLE " + schema + ".visit (day DATE, price NUMERIC(8, 2))");
+    EXPECT_THAT(generate("SELECT price FROM " + schema + ".visit WHERE day = :day", {{u"day", RV_TEXT, 0}}),
+                HasSubstr("type=decimal(2)"));
+}
 
 TEST_P(Servers, SaveWhatAGeneratedDefinitionShows) {
     const std::string number = isPostgres ? "SERIAL" : "INTEGER AUTO_INCREMENT";

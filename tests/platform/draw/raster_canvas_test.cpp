@@ -225,8 +225,6 @@ TEST(RasterCanvas, ForgetsMarksThatAreDrawnTwice) {
     const auto marks = [&] {
         canvas.drawFocusRect({1, 1, 12, 9});
         canvas.drawFocusRect({3, 3, 4, 4});
-        canvas.toggleFrame({0, 0, 20, 20}, 3, 0xC1C1C1);
-        canvas.toggleRect({5, 0, 6, 20}, 0);
         canvas.invertRect({2, 2, 30, 4});
     };
     marks();
@@ -276,7 +274,6 @@ TEST(RasterCanvas, StandsAnyCoordinates) {
                     canvas.ellipse(box, pen, filled);
                     canvas.roundRectangle({a, a, b, b}, {a, b}, pen, filled);
                     canvas.polygon(corners, pen, filled);
-                    canvas.toggleFrame(box, width);
                 }
                 canvas.rectangle({a, a, b, b}, {.style = Pen::Style::Dash}, noBrush);
                 canvas.ellipse({a, a, b, b}, {.style = Pen::Style::Dash}, noBrush);

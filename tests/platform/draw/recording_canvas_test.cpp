@@ -24,7 +24,6 @@ void drawEverything(Canvas& canvas) {
     canvas.roundRectangle({20, 20, 40, 40}, {5, 6}, {}, {});
     canvas.invertRect({0, 0, 5, 5});
     canvas.drawFocusRect({0, 0, 9, 9});
-    canvas.toggleRect({9, 0, 10, 9}, 1);
     canvas.drawImage({1, 1, {0xFF123456}}, {0, 0, 1, 1}, {30, 0, 33, 3});
 }
 
@@ -40,7 +39,6 @@ ellipse 1,1 9,9 brush #000000 hatch 0
 round 20,20 40,40 corner 5x6 pen #000000 brush #FFFFFF
 invert 0,0 5,5
 focus 0,0 9,9
-toggle 9,0 10,9
 image 30,0 33,3 of 1x1
 )");
 }

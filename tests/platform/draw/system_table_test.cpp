@@ -15,14 +15,5 @@ TEST(SystemTable, AnswersColorsWithRedInTheLowestByte) {
     EXPECT_EQ(GetSysColor(-1), 0u);
 }
 
-TEST(SystemTable, TellsWhenThereIsNoScreen) {
-    ASSERT_NE(screenDevice(), nullptr);
-    EXPECT_EQ(screenDevice()->dotsPerInchX, 96);
-    setScreenAvailable(false);
-    EXPECT_EQ(screenDevice(), nullptr);
-    setScreenAvailable(true);
-    EXPECT_NE(screenDevice(), nullptr);
-}
-
 }  // namespace
 }  // namespace rowvane

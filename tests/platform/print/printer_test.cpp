@@ -166,8 +166,7 @@ TEST_F(Printing, LeavesNothingBehindWhenAborted) {
     ASSERT_TRUE(job->StartDocW(u"Aborted"));
     ASSERT_TRUE(job->StartPage());
     EXPECT_FALSE(job->StartDocW(u"Another"));  // it would take the place of the first
-    job->SetAbortProc([] { return false; });
-    EXPECT_FALSE(job->EndPage());
+    EXPECT_TRUE(job->EndPage());
     job->AbortDoc();
     EXPECT_EQ(content(), "from before");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder_), {}), 1);
@@ -203,7 +202,7 @@ TEST(Printers, AreFoundInTheSettings) {
     settings().reset();
     EXPECT_FALSE(findPrinter(u"Office"));
     EXPECT_EQ(CreateDCW({u"", u"Office", u""}), nullptr);
-    EXPECT_TRUE(shrPrintAvailable());
+    EXPECT_TRUE(shrGetDefaultPrinter());
 }
 
 TEST_F(Printing, PagesCanBePictures) {

@@ -14,7 +14,6 @@ TEST(CodePage, ConvertsStrictlyOrWithSubstitutes) {
     EXPECT_EQ(western.encode(u"\u4E00"), std::nullopt);
     EXPECT_EQ(western.encode(u"\xD800"), std::nullopt);
     EXPECT_EQ(western.shrWideToMultiByte(u"a\u4E00\U0001F600\xD800z"), "a???z");
-    EXPECT_EQ(western.longestCharacter(), 1);
     EXPECT_EQ(CodePage::of(99999).shrWideToMultiByte(u"a\u00E9"), "a?");
 }
 
@@ -36,7 +35,6 @@ TEST(CodePage, ReadsCharactersOfTwoBytes) {
     EXPECT_EQ(japanese.decode(*bytes), text);
     EXPECT_EQ(japanese.decode("a\x93"), std::nullopt);
     EXPECT_EQ(japanese.decodeLossy("a\x93"), u"a\uFFFD");
-    EXPECT_EQ(japanese.longestCharacter(), 2);
 }
 
 TEST(CodePage, IsChosenInTheSettings) {

@@ -119,12 +119,6 @@ TEST(Decimal, ConvertsToOtherNumbersAndBack) {
         EXPECT_EQ(toDouble(shrDecimalFromDouble(value)), value);
     }
     EXPECT_EQ(toDouble(RVDecimal()), std::numeric_limits<double>::max());
-    EXPECT_EQ(toLong(dec(u"-2147483648.9")), std::numeric_limits<std::int32_t>::min());
-    EXPECT_EQ(toLong(dec(u"2147483648")), std::nullopt);
-    EXPECT_EQ(toULong(dec(u"4294967295.9")), 4294967295u);
-    EXPECT_EQ(toULong(dec(u"-1")), std::nullopt);
-    EXPECT_FALSE(shrDecimalInspect(dec(u"-2147483647")));
-    EXPECT_TRUE(shrDecimalInspect(dec(u"-2147483647.1")));
 }
 
 TEST(Decimal, KeepsItsStoredForm) {

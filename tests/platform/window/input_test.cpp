@@ -143,7 +143,7 @@ TEST_F(InputTest, ScrollBarsTakeRoomAndFollowTheMouse) {
     EXPECT_EQ(take(), "1 scroll 1,0 1 scroll 8,0 1 scroll 3,0 1 scroll 8,0 ");
     drag(top, {290, 20}, {290, 500});
     EXPECT_EQ(take(), "1 scroll 5,80 1 scroll 4,80 1 scroll 8,0 ");
-    setScrollRange(top, SB_VERT, 0, 0);
+    setScrollInfo(top, SB_VERT, {});
     EXPECT_EQ(take(), "1 size 300,200 ");
     EXPECT_FALSE(isScrollBarShown(top, SB_VERT));
 }
@@ -156,7 +156,7 @@ TEST_F(InputTest, AScrollBarWindowTellsItsParent) {
                                      .parent = top});
     click(bar, {5, 95});
     EXPECT_EQ(take(), "");  // nothing to scroll yet
-    setScrollRange(bar, SB_CTL, 0, 10);
+    setScrollInfo(bar, SB_CTL, {.maximum = 10});
     click(bar, {5, 95});
     EXPECT_EQ(take(), "1 scroll 1,0 1 scroll 8,0 ");
     notes = nullptr;

@@ -1,5 +1,6 @@
 #include "platform/draw/system_table.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 #include "platform/window/window_paint.h"

@@ -1,5 +1,6 @@
 #include "platform/window/update_region.h"
 
+#include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {

@@ -1,5 +1,6 @@
 #include "platform/window/window_paint.h"
 
+#include "platform/window/message_queue.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"
 
@@ -51,8 +52,9 @@ TEST(WindowPaint, PaintsOnlyWhatIsInvalid) {
     WindowHandle top = make({0, 0, 20, 20});
     dispatchMessages();
     {
-        WindowCanvas drawing(top);
-        drawing.canvas().fillRect({0, 0, 20, 20}, {.color = blue});
+        invalidateWindow(top, Erase::No);
+        Painting painting(top);
+        painting.canvas().fillRect({0, 0, 20, 20}, {.color = blue});
     }
     invalidateRect(top, {5, 5, 10, 10}, Erase::No);
     updateWindow(top);

@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 #include "platform/window/input.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
 #include "platform/window/update_region.h"
 #include "platform/window/window_messages.h"

@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "platform/clock.h"
+#include "platform/window/message_queue.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {

@@ -69,7 +69,8 @@ int32_t BGR_Clipboard(RVGraphHandle graph) {
         if (size.width < 1 || size.height < 1) return -1;
         RasterCanvas canvas(size);
         shown.show(canvas, {0, 0, size.width, size.height});
-        return Clipboard::setPicture(canvas.image()) ? 0 : -2;
+        Clipboard::setPicture(canvas.image());
+        return 0;
     });
 }
 

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/window/dialogs.h"
+
+namespace rowvane {
+
+class RVInstance;
+
+// shrDialogBoxParam about a control: the dialog closes when that ends. Then it throws InstanceGone.
+int controlDialog(RVInstance&, int templateNumber, WindowHandle owner, DialogProcedure procedure,
+                  void* parameter);
+
+}  // namespace rowvane
