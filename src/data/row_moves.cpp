@@ -1,9 +1,11 @@
 #include "data/row_moves.h"
 
 #include <algorithm>
+#include <array>
 #include <vector>
 
 #include "core/instance.h"
+#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
@@ -56,10 +58,24 @@ namespace {
 
 int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before, int buffer,
              RowTransfer transfer) {
-    RVDataBuffer* from = findBuffer(source, range.buffer);
-    RVDataBuffer* to = findBuffer(target, buffer);
-    if (!from || !to || !sameColumnTypes(source, target) || before < 1) return refused;
-    if (!rvAcceptText(source) || !rvAcceptText(target) || !fitRange(range, *from)) return refused;
+    RVDataBuffer *from = nullptr, *to = nullptr;
+    const auto isPossible = [&] {
+        from = findBuffer(source, range.buffer);
+        to = findBuffer(target, buffer);
+        return from && to && sameColumnTypes(source, target) && before >= 1 && fitRange(range, *from);
+    };
+    if (!isPossible()) return refused;
+    // Whoever hears of one control may end or change the other.
+    const auto checkThere = [ids = std::array{source.id, target.id}] {
+        for (std::uint32_t id : ids)
+            if (!findInstance(id)) throw InstanceGone{id};
+    };
+    for (RVInstance* control : {&source, &target}) {
+        const bool isAccepted = rvAcceptText(*control);
+        checkThere();
+        if (!isAccepted) return refused;
+    }
+    if (!isPossible()) return refused;
 
     RowSet& sourceRows = source.table->data();
     RowSet& targetRows = target.table->data();
@@ -105,6 +121,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
         }
     }
     if (moves && isPrimary(range.buffer)) rowsRemoved(source, first, count, std::max(first - 1, 0));
+    checkThere();
     if (isPrimary(buffer)) rowsArrived(target, at, count);
     return 0;
 }

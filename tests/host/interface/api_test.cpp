@@ -518,6 +518,25 @@ TEST_F(Interface, LetsAControlEndWhileItChangesTheRowsOfAnother) {
     EXPECT_EQ(rowCountFromC(control), 1);
 }
 
+TEST_F(Interface, LetsTheTargetOfRowsEndWhileATextIsAccepted) {
+    ASSERT_EQ(
+        rvModify(control,
+                 u"create column(id=1 band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" tabsequence=10)"),
+        nullptr);
+    retrieve(0);
+    static RVHandle target;
+    target = rvCompile(definition, nullptr, nullptr, nullptr);
+    ASSERT_EQ(rvSetCurrentRowCol(control, 1, 1), 0);
+    rvSetCurrentText(control, u"C");
+    rvSetEventFlags(nullptr, ~0u, ~0u, control);
+    DS_SetNotifyFunc(control, [](RVHandle, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
+        rvFree(std::exchange(target, nullptr));
+        return 0;
+    });
+    EXPECT_EQ(rvRowsMove(control, 1, 2, RV_PRIMARY, target, 1, RV_PRIMARY, 0), -1);
+    EXPECT_EQ(rowCountFromC(control), 5);
+}
+
 TEST(Compile, TellsWhereADefinitionIsWrong) {
     char16_t error[256];
     EXPECT_EQ(rvCompile(u"release 10.5;\nrowvane(unitz=1)", error, nullptr, nullptr), nullptr);
