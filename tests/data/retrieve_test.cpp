@@ -257,6 +257,18 @@ TEST_F(Retrieve, EndsWhenTheControlShowsOtherRows) {
         rvShareDataOff(*instance);
     }
 
+    // The rows of a nested report go with the row around it.
+    auto nested = std::make_unique<RowSet>();
+    for (RVColumnType type : {RVColumnType::Long, RVColumnType::Char, RVColumnType::Number})
+        nested->addColumn(type);
+    instance->table->showData(nested.get());
+    instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
+        if (code != RVNotifyCode::RowRetrieved) return;
+        control.table->showData(nullptr);
+        nested.reset();
+    };
+    EXPECT_EQ(rvTableRetrieve(*instance, nullptr, Messages::Process), 0);
+
     // Also when further rows were still to come.
     struct SmallWindow : ControlView {
         int rowsThatFit() override { return 2; }

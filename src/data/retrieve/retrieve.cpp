@@ -82,9 +82,11 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
     FetchMark mark(instance);
     transaction.moreRows = true;
     RowSet& rows = table.data();
-    // The owner may let the control show the rows of another one meanwhile.
-    for (; limit > 0 && !*transaction.cancelled && !table.sharePrimary; --limit) {
+    // The control may turn to other rows meanwhile: those of another one, or of another row around it.
+    const auto isShown = [&] { return &table.data() == &rows && !table.sharePrimary; };
+    for (; limit > 0 && !*transaction.cancelled && isShown(); --limit) {
         auto fetched = transaction.cursor->fetch();
+        if (!isShown()) break;
         if (!fetched) {
             transaction.moreRows = false;
             return selectFailed(instance, fetched.error());
@@ -108,7 +110,7 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         }
 
         if (messages == Messages::Hold) continue;
-        if (!processMessages(id, transaction.cancelled)) break;
+        if (!processMessages(id, transaction.cancelled) || !isShown()) break;
         instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
         if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
     }
