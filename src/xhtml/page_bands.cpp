@@ -156,7 +156,8 @@ void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, Cs
     std::u16string key = u"detail_0";
     if (!isDetail) appendNumber(key = u"band_", others_++);
     tree_.rewrite(band_);
-    dress(key, name, styleOf(key, std::move(look), place), position);
+    // Its id stays, whatever a template says.
+    tree_.attribute(u"class", rules_.add(name, styleOf(key, std::move(look), place), position));
     describeBand(tree_, work_, shown);
     tree_.close();
     out_.band(band_, shown);
