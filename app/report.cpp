@@ -361,7 +361,8 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
     while (std::getline(declared, line)) {
         const std::size_t tab = line.find('\t');
         if (tab == line.npos) continue;
-        line = "'" + line.substr(0, tab) + "' (" + line.substr(tab + 1) + ")";
+        const bool isDay = line.substr(tab + 1).starts_with("date");
+        line = "'" + line.substr(0, tab) + "' (" + line.substr(tab + 1) + (isDay ? ", as 2025-12-31)" : ")");
         if (count++ == arguments.size()) throw std::runtime_error("There is no --argument for " + line + ".");
         known += (known.empty() ? "" : ", ") + line;
     }

@@ -10,7 +10,7 @@ extern "C" {
 #endif
 
 /* 0, -1 no such row, -2 no such column, -4 the column has other values, -5 no such buffer, RV_ERR_NULL. `original` asks
- * for the value as it was retrieved. */
+ * for the value as it was retrieved. rvGetItemDouble reads every kind of number. */
 RV_API int32_t rvGetItemDouble(RVHandle control, int32_t row, int32_t column, double *value, int32_t buffer,
                                int32_t original);
 RV_API int32_t rvGetItemDecimal(RVHandle control, int32_t row, int32_t column, RVDecimal *value, int32_t buffer,

@@ -36,7 +36,7 @@
 #include "rowvane/old_callers.h" /* nothing that new programs need */
 
 /* Not included here: documents.h, for documents in cells, ink.h, for handwriting, chains.h for scripts,
- * definition_walk.h, which reads definitions as records, graph.h, graph_functions.h, export_settings.h and storage.h;
- * for the desktop gtk.h, desktop.h and accessible.h. */
+ * definition_walk.h, which reads definitions as records, graph.h and graph_functions.h; for the desktop gtk.h, desktop.h
+ * and accessible.h; for C++ alone export_settings.h and storage.h. */
 
 #endif

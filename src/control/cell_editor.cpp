@@ -333,7 +333,7 @@ void CellEditor::open(const RVColumnGob& column, const Rect& cell) {
     const auto control = static_cast<WindowHandle>(instance.window);
     const std::uint32_t style = styleFor(instance, column);
     const bool isNew = !isOpen() || object_ != &column || column_ != column.column ||
-                       (windowStyle(window_) & ~WS_VISIBLE) != style;
+                       (windowStyle(window_) & ~(WS_VISIBLE | WS_DISABLED)) != style;
     const std::optional<Left> left = isOpen() ? std::nullopt : std::exchange(left_, std::nullopt);
     if (isNew) {
         close();

@@ -74,7 +74,7 @@ void nameComputedColumns(RVSyntaxContext& context) {
 void noteWrongExpressions(const RVSyntaxContext& context) {
     RVInstance& instance = context.instance;
     const auto note = [&](const std::u16string& source, const std::u16string& fault) {
-        if (fault.empty()) return;
+        if (fault.empty() || source.empty()) return;
         if (!instance.messageText.empty()) instance.messageText += u'\n';
         instance.messageText += source + u": " + fault;
     };

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <cstring>
 
 #include "core/attributes/units.h"
 #include "core/definition/load_library.h"
@@ -20,6 +19,7 @@
 #include "expr/evaluate.h"
 #include "layout/borders.h"
 #include "layout/control_setup.h"
+#include "layout/nested_arguments.h"
 #include "objects/report_gob.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
@@ -28,116 +28,6 @@
 namespace rowvane {
 
 namespace {
-
-using Value = RVArgumentValue::Value;
-
-// --- Values of the parent's row as arguments
-
-Value numberValue(const CellValue& value) {
-    return std::visit(
-        [](const auto& number) -> Value {
-            using Number = std::decay_t<decltype(number)>;
-            if constexpr (std::is_same_v<Number, RVDecimal>)
-                return toDouble(number);
-            else if constexpr (std::is_arithmetic_v<Number>)
-                return static_cast<double>(number);
-            else
-                return {};
-        },
-        value);
-}
-
-Value decimalValue(const CellValue& value) {
-    if (auto* decimal = std::get_if<RVDecimal>(&value)) return *decimal;
-    Value number = numberValue(value);
-    return isNull(value) ? Value() : Value(shrDecimalFromDouble(std::get<double>(number)));
-}
-
-Value momentValue(const CellValue& value, RVColumnType type) {
-    auto* moment = std::get_if<RVDateTime>(&value);
-    if (!moment) return {};
-    RVDateTime result = *moment;
-    if (type == RVColumnType::Date) {
-        result.hour = RVDateTime::noTime;
-        result.minute = result.second = 0;
-        result.microsecond = 0;
-    }
-    return result;
-}
-
-Value textValue(const CellValue& value) {
-    auto* text = std::get_if<std::u16string_view>(&value);
-    return text ? Value(std::u16string(*text)) : Value();
-}
-
-// Whether an expression of this kind can give such an argument.
-bool fits(RootKind expression, RVColumnType argument) {
-    switch (argument) {
-        case RVColumnType::Number:
-        case RVColumnType::Decimal:
-            return expression == RootKind::Number || expression == RootKind::Measure ||
-                   expression == RootKind::Decimal;
-        case RVColumnType::DateTime:
-            return expression == RootKind::DateTime;
-        case RVColumnType::Date:
-            return expression == RootKind::Date || expression == RootKind::DateTime;
-        case RVColumnType::Time:
-            return expression == RootKind::Time;
-        default:
-            return expression == RootKind::Text || expression == RootKind::Format;
-    }
-}
-
-Value convert(const CellValue& value, RVColumnType type) {
-    switch (type) {
-        case RVColumnType::Number:
-            return numberValue(value);
-        case RVColumnType::Decimal:
-            return decimalValue(value);
-        case RVColumnType::DateTime:
-        case RVColumnType::Date:
-        case RVColumnType::Time:
-            return momentValue(value, type);
-        default:
-            return textValue(value);
-    }
-}
-
-// Equal for equal values only.
-std::string keyOf(const std::vector<RVArgumentValue>& arguments) {
-    std::string key;
-    auto append = [&key](const void* bytes, std::size_t size) {
-        key.append(static_cast<const char*>(bytes), size);
-    };
-    for (const RVArgumentValue& argument : arguments) {
-        const std::size_t count = argument.values.size();
-        append(&count, sizeof count);
-        for (const Value& value : argument.values) {
-            key += static_cast<char>(value.index());
-            std::visit(
-                [&](const auto& content) {
-                    using Content = std::decay_t<decltype(content)>;
-                    if constexpr (std::is_same_v<Content, std::u16string>) {
-                        const std::size_t length = content.size();
-                        append(&length, sizeof length);
-                        append(content.data(), length * sizeof(char16_t));
-                    } else if constexpr (!std::is_same_v<Content, std::monostate>) {
-                        append(&content, sizeof content);
-                    }
-                },
-                value);
-        }
-    }
-    return key;
-}
-
-// Whether rows that were stored with the first arguments are those for the others. Lists aren't stored.
-bool areSame(const std::vector<RVArgumentValue>& stored, const std::vector<RVArgumentValue>& wanted) {
-    if (stored.size() != wanted.size()) return stored.empty();
-    for (std::size_t i = 0; i < stored.size(); ++i)
-        if (!wanted[i].list && keyOf({stored[i]}) != keyOf({wanted[i]})) return false;
-    return true;
-}
 
 constexpr std::int64_t highest = 1 << 28;
 
@@ -237,8 +127,9 @@ std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::in
             if (auto compiled = rvExprCompile(parent_, argument->source, RootKind::Any, Split::Whole))
                 argument = std::move(compiled);
         const RVExprRoot& expression = *argument;
-        const bool isTextOfList = declared[i].list && fits(expression.kind, RVColumnType::Char);
-        if (!expression.tree || (!isTextOfList && !fits(expression.kind, declared[i].type))) return refuse();
+        const bool isTextOfList = declared[i].list && fitsArgument(expression.kind, RVColumnType::Char);
+        if (!expression.tree || (!isTextOfList && !fitsArgument(expression.kind, declared[i].type)))
+            return refuse();
         const CellValue value = rvExprEvalValue(*expression.tree, context, buffer);
         if (isTextOfList) {
             auto* text = std::get_if<std::u16string_view>(&value);
@@ -246,7 +137,7 @@ std::optional<std::vector<RVArgumentValue>> RVNestedReport::argumentsFor(std::in
             if (!list) return refuse();
             values.push_back(std::move(*list));
         } else {
-            values.push_back({declared[i].type, declared[i].list, {convert(value, declared[i].type)}});
+            values.push_back({declared[i].type, declared[i].list, {argumentValue(value, declared[i].type)}});
         }
     }
     return values;
@@ -356,7 +247,7 @@ bool RVNestedReport::fill(std::int32_t row, const std::vector<RVArgumentValue>& 
     RVSnapshotRecord* snapshot = snapshotOf(parent_);
     Found found = snapshot ? snapshot->readNestedRows(*child_, object_, row) : Found::Elsewhere;
     // The values in the row may have changed since.
-    if (found == Found::Read && !areSame(child_->table->source.argumentValues, arguments)) {
+    if (found == Found::Read && !areSameArguments(child_->table->source.argumentValues, arguments)) {
         child_->table->data().clear();
         found = Found::Missing;
     }

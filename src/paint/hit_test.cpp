@@ -57,6 +57,7 @@ std::optional<PlacedObject> rvHitTestObjects(const ReportView& view, const RVBan
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
     const auto line = band.kind() == RVBandKind::Detail ? view.layout.line(row) : std::nullopt;
+    if (line && line->top + at.y >= line->bottom()) return std::nullopt;  // below the last row
     auto& placed = objects.place(band, line.value_or(LayoutLine{.firstRow = row}));
     for (bool boxes : {false, true}) {
         for (auto object = placed.rbegin(); object != placed.rend(); ++object) {

@@ -93,23 +93,19 @@ unsigned RVPainter::cellFlags(const TextLook& look, const Rect& rect, unsigned f
     return (flags & ~DT_WORDBREAK) | DT_SINGLELINE | (instance_.printRun.active ? DT_VCENTER : 0u);
 }
 
-// A number without a format shows as many decimals as there is room for, and "###" where there is none for
-// its whole digits: without the first ones it would be another number.
-void RVPainter::fitNumber(const RVAttribute& format, const TextLook& look, const Rect& rect, unsigned flags) {
-    const auto advance = [&](char16_t unit) { return std::max(look.font->glyph(unit).advance, 1); };
-    const auto surplus = [&] {
-        int width = -rect.width();
-        for (char16_t unit : text_) width += advance(unit);
-        return width;
-    };
-    const int tooWide = flags & DT_WORDBREAK ? 0 : surplus();
-    if (tooWide <= 0) return;
+// A number without a format shows as many decimals as there is room for: without its first digits it would be
+// another one.
+void RVPainter::fitDecimals(const RVAttribute& format, const TextLook& look, const Rect& rect,
+                            unsigned flags) {
+    const char16_t mark = settings().regional().decimalMark;
+    const std::size_t point = text_.find(mark);
+    if (point == text_.npos || flags & DT_WORDBREAK) return;
+    int surplus = -rect.width();
+    for (char16_t unit : text_) surplus += look.font->glyph(unit).advance;
     std::u16string buffer;
-    const std::u16string_view wanted = rvExprTextAttr(instance_, format, buffer);
+    const std::u16string_view wanted = surplus > 0 ? rvExprTextAttr(instance_, format, buffer) : u"0";
     if (!wanted.empty() && !equalCaseBlind(wanted, u"[general]")) return;
 
-    const char16_t mark = settings().regional().decimalMark;
-    const std::size_t point = std::min(text_.find(mark), text_.size());
     std::string digits;
     for (char16_t unit : text_)
         if (isDigit(unit))
@@ -119,12 +115,10 @@ void RVPainter::fitNumber(const RVAttribute& format, const TextLook& look, const
     const bool isNegative = text_.front() == u'-';
     NumberDigits number;
     number.assign(digits, static_cast<int>(point) - isNegative, isNegative);
-    const int digitWidth = advance(u'0');
-    number.round(std::max(number.decimals() - (tooWide + digitWidth - 1) / digitWidth, 0));
+    const int digitWidth = std::max(look.font->glyph(u'0').advance, 1);
+    number.round(std::max(number.decimals() - (surplus + digitWidth - 1) / digitWidth, 0));
     text_.clear();
     number.appendPlain(text_, mark);
-    if (surplus() >= digitWidth)
-        text_.assign(static_cast<std::size_t>(std::max(rect.width() / advance(u'#'), 1)), u'#');
 }
 
 void RVPainter::drawText(const TextLook& look, std::u16string_view text, const Rect& rect, unsigned flags) {
@@ -238,7 +232,7 @@ void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t
     if (isMask) flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
     if (gob.editStyle == RVEditStyleKind::Edit && !gob.edit.codeTable &&
         isNumber(instance_.table->column(gob.column).type))
-        fitNumber(gob.format, look, rect, flags);
+        fitDecimals(gob.format, look, rect, flags);
     if (instance_.tabsAsBlanks && !gob.rightToLeft && (gob.heightAutosize || flags & DT_JUSTIFY))
         for (std::size_t tab; (tab = text_.find(u'\t')) != text_.npos;) text_.replace(tab, 1, u"    ");
     drawText(look, text_, isMask ? drawMaskButtons(gob, rect, look) : rect, flags);
@@ -260,7 +254,7 @@ void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
         if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
         const unsigned flags = cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK);
         const RootKind kind = gob.expression ? gob.expression->kind : RootKind::Text;
-        if (kind == RootKind::Number || kind == RootKind::Decimal) fitNumber(gob.format, look, rect, flags);
+        if (kind == RootKind::Number || kind == RootKind::Decimal) fitDecimals(gob.format, look, rect, flags);
         drawText(look, text_, rect, flags);
     }
     drawBorder(gob, borderOf(gob), rect, borderColor);

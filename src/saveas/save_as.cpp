@@ -96,20 +96,20 @@ ColumnWriter::Column describe(const RVColumnDef& column, int number) {
     }
 }
 
-bool isPlain(ColumnFormat format) {
+bool leavesOutBinary(ColumnFormat format) {
     return format == ColumnFormat::Text || format == ColumnFormat::Excel;
 }
 
-// Adds the columns that the format takes and answers their numbers. Text and the plain worksheet also leave
-// out large values, which stay empty in the others.
+// Adds the columns that the format takes and answers their numbers. Text and the plain worksheet leave out
+// what has no text; the others refuse it, except large values, which they leave empty.
 Result<std::vector<int>> addColumns(ColumnWriter& writer, const RVTableBlock& table, ColumnFormat format) {
     std::vector<int> numbers;
     for (int number = 1; number <= table.columnCount(); ++number) {
         const RVColumnDef& column = table.column(number);
         if (column.destroyed) continue;
-        if (column.type == RVColumnType::Timestamp || column.type == RVColumnType::Blob) continue;
-        if (column.type == RVColumnType::LargeValue && isPlain(format)) continue;
-        if (column.type == RVColumnType::None)
+        bool isBinary = column.type == RVColumnType::Timestamp || column.type == RVColumnType::Blob;
+        if (leavesOutBinary(format) && (isBinary || column.type == RVColumnType::LargeValue)) continue;
+        if (isBinary || column.type == RVColumnType::None)
             return Error{-1, u"The format has no place for the column \"" + column.name + u"\"."};
         if (Status status = writer.addColumn(describe(column, number)); !status) return status.error();
         numbers.push_back(number);
@@ -209,7 +209,7 @@ Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& reque
 
     if (!instance.table) return Error{-1, u"The report has no rows."};
     // Who saves in one of the other formats gets the rows without what was refused.
-    if (!instance.queryMode && !rvAcceptText(instance) && isPlain(*format))
+    if (!instance.queryMode && !rvAcceptText(instance) && leavesOutBinary(*format))
         return Error{-1, u"The value that is being typed isn't valid."};
     const RVTableBlock& table = *instance.table;
     const RowSet& rows = table.data();  // in query mode, others are shown

@@ -1,6 +1,7 @@
 #include "syntaxgen/criteria_edit.h"
 
 #include "column/column_gob.h"
+#include "core/attributes/code_table.h"
 #include "core/definition/describe_write.h"
 
 namespace rowvane {
@@ -11,12 +12,12 @@ void writeYesNo(std::u16string& out, std::u16string_view name, bool value) {
     writeWord(out, name, value ? u"yes" : u"no");
 }
 
-// "Y/N/": a slash inside stands twice.
+// "Y/N/"
 std::u16string valuesOf(const CheckBoxStyle& box) {
     std::u16string values;
     for (const std::u16string* value : {&box.on, &box.off, &box.other}) {
         if (value->empty()) continue;
-        for (char16_t c : *value) values.append(c == u'/' ? 2 : 1, c);
+        appendCodeText(values, *value);
         values += u'/';
     }
     return values;

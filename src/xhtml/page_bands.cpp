@@ -15,6 +15,7 @@
 #include "layout/label_sheet.h"
 #include "layout/report_root.h"
 #include "objects/button_gob.h"
+#include "objects/compute_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
@@ -41,6 +42,13 @@ XmlNode* ownElement(XmlNode& holder) {
     XmlNode& child = holder.children.front();
     if (std::ranges::find(known, child.name) != std::end(known)) return &child;
     return child.name == u"a" ? ownElement(child) : nullptr;
+}
+
+// Of a column or a computed field.
+RVColumnType typeOf(const RVInstance& instance, const RVGob& object) {
+    return object.kind() == RVGobKind::Column
+               ? instance.table->rows().columnType(static_cast<const RVColumnGob&>(object).column)
+               : static_cast<const RVComputeGob&>(object).valueType();
 }
 
 // What rows have of their own would otherwise go from the template into all of them.
@@ -148,7 +156,8 @@ void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, Cs
     std::u16string key = u"detail_0";
     if (!isDetail) appendNumber(key = u"band_", others_++);
     tree_.rewrite(band_);
-    dress(key, name, styleOf(key, std::move(look), place), position);
+    // Its id stays, whatever a template says.
+    tree_.attribute(u"class", rules_.add(name, styleOf(key, std::move(look), place), position));
     describeBand(tree_, work_, shown);
     tree_.close();
     out_.band(band_, shown);
@@ -318,6 +327,7 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
     const bool isLine =
         object.kind() == RVGobKind::Column && isChoice(static_cast<const RVColumnGob&>(object));
     if (keepsBlanks) look.add(u"white-space", isLine ? u"pre" : u"pre-wrap");
+    if (sortedBy(object)) look.add(u"cursor", u"pointer");
     const bool clips = clipsTexts_ && !isButton && !content.isPicture && !object.heightAutosize;
     if (clips) look.add(u"overflow", u"hidden");
     // The only line shows as much as it can.
@@ -348,6 +358,10 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
     tree_.addTo(own ? *own : holder);
     dress(work_.names.of(object), name, style, rules_.reserve());
     describeObject(tree_, work_, object, shown);
+    if (const RVGob* column = sortedBy(object)) {
+        tree_.attribute(u"data-sort", work_.names.of(*column));
+        if (isNumber(typeOf(instance_, *column))) tree_.attribute(u"data-sort-type", u"number");
+    }
     tree_.close();
     if (own) return put(object, name, holder.children);
     // Attributes that the definition adds belong to the element of the object.
@@ -357,6 +371,21 @@ void PageBands::writeElement(XmlNode& holder, const RVGob& object, CssRules::Sty
         holder.children = std::move(span.children);
     }
     put(object, name, {&holder, 1});
+}
+
+// In a grid it begins where its column does. Rows stay in their groups, and below the values that they don't
+// repeat.
+const RVGob* PageBands::sortedBy(const RVGob& heading) const {
+    const PageSettings& settings = work_.settings;
+    if (!settings.makesData || !settings.hasScript) return nullptr;
+    if (!instance_.isGridLike() || !instance_.groups.empty() || !repeated_.isEmpty()) return nullptr;
+    if (heading.kind() != RVGobKind::Text || heading.band->kind() != RVBandKind::Header) return nullptr;
+    const auto& objects = instance_.detail->objects();
+    const auto found = std::ranges::find_if(objects, [&](const auto& object) {
+        const bool hasValue = object->kind() == RVGobKind::Column || object->kind() == RVGobKind::Compute;
+        return hasValue && object->x(instance_) == heading.x(instance_);
+    });
+    return found == objects.end() ? nullptr : found->get();
 }
 
 CssRules::Style PageBands::styleOf(std::u16string_view key, Declarations look, Declarations place) {

@@ -117,6 +117,8 @@ class PageBands {
     void writeGroupBox(const RVGroupBoxGob&, const Rect&);
     void writeGridLines(const std::vector<PlacedObject>&);
     void writeElement(XmlNode& holder, const RVGob&, CssRules::Style, const BandOnRow&);
+    // What the browser sorts the rows by when this heading is clicked; null for other objects.
+    const RVGob* sortedBy(const RVGob& heading) const;
     // Templates know an element by the key.
     CssRules::Style styleOf(std::u16string_view key, Declarations look, Declarations place);
     // Gives the element that is open the rules for its look and place.

@@ -14,12 +14,6 @@
 
 namespace rowvane {
 
-namespace {
-
-constexpr std::u16string_view slashes = u"/\\";
-
-}  // namespace
-
 Status PageFile::write(std::string_view text) const {
     Result<OutputFile> file = OutputFile::create(path);
     if (!file) return file.error();
@@ -65,7 +59,8 @@ PageFiles::PageFiles(RVInstance& instance)
 // The path names a folder, or a file whose name begins those of all others.
 PageFiles::Folder PageFiles::folderOf(const RVInstance& instance, const PublishedFile* settings) const {
     if (!settings) return {};
-    const std::u16string path = rvExprEvalStringAttr(instance, settings->publishPath);
+    std::u16string path = rvExprEvalStringAttr(instance, settings->publishPath);
+    std::ranges::replace(path, u'\\', u'/');
     Folder result{.isPublished = !path.empty(),
                   .base = rvExprEvalStringAttr(instance, settings->resourceBase),
                   .stem = stem_};
@@ -73,7 +68,7 @@ PageFiles::Folder PageFiles::folderOf(const RVInstance& instance, const Publishe
     if (path.empty()) return result;
     std::filesystem::path folder = toUtf8(path);
     std::error_code error;
-    const std::size_t name = path.find_last_of(slashes) + 1;
+    const std::size_t name = path.rfind(u'/') + 1;
     if (!std::filesystem::is_directory(folder, error) && path.find(u'.', name) != path.npos) {
         result.stem = nameForFiles(path.substr(name, path.rfind(u'.') - name));
         folder = toUtf8(path.substr(0, name));

@@ -124,7 +124,12 @@ void PageSession::removeOldStyles() const {
 }
 
 void PageSession::takeBack() {
-    if (!isFirst_) --settings_.gen.pagesBefore;
+    RVHTMLGen& gen = settings_.gen;
+    if (isFirst_)
+        gen.session = 0;
+    else
+        --gen.pagesBefore;
+    if (writesStyles_ && !isNumbered_) gen.publishedLooks.clear();
 }
 
 Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, const DataSheet* sheet,

@@ -51,6 +51,13 @@ class XhtmlPage {
           rules_(settings.prefix.substr(0, settings.prefix.size() - 1)) {}
 
     Result<std::u16string> write() {
+        Result<std::u16string> page = writePage();
+        if (!page) session_.takeBack();
+        return page;
+    }
+
+ private:
+    Result<std::u16string> writePage() {
         shell_.emplace(work_, HtmlWriter::Reader::OfXml);
         if (settings_.hasScript) {
             translateFields(work_, functions_);
@@ -69,7 +76,6 @@ class XhtmlPage {
         return page;
     }
 
- private:
     std::u16string frame(const PageBands& bands) const {
         return u" style=\"" + bands.frameStyle() + u"\" id=\"" + work_.names.ofControl(u"rowvane") + u"\">";
     }

@@ -14,7 +14,10 @@
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "platform/settings.h"
+#include "platform/window/dialogs.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/user_interface.h"
+#include "rowvane/codes.h"
 #include "tests/control/typed_cells.h"
 
 using namespace rowvane;
@@ -350,6 +353,17 @@ TEST_F(TypedCells, HearWhenPeopleComeBackToTheirText) {
     EXPECT_EQ(events, (std::vector{RVNotifyCode::FocusLost, RVNotifyCode::FocusGained}));
     typeText(u"b");
     EXPECT_EQ(instance->editing.typedText, u"ab");
+
+    struct Thinker : UserInterface {
+        void answerDialog(Dialog&) override { dispatchMessages(); }
+    } cancels;
+    UserPresence here{cancels};
+    for (std::u16string_view after : {u"abc", u"c"}) {
+        sendMessage(window, RV_MSG_SET_SORT);
+        typeText(u"c");
+        EXPECT_EQ(instance->editing.typedText, after);
+        rvCurrentEditReload(*instance);
+    }
 }
 
 TEST_F(TypedCells, GoWhenTheProgramEndsTheControlInAnExpression) {

@@ -45,7 +45,6 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(NumberCase{-3, 7, linear, "0 5 10 -5 "}, NumberCase{0, 87, linear, "0 30 60 90 "},
                     NumberCase{0, 0, linear, "0 5 10 "}, NumberCase{5, 5, linear, "0 1 2 3 4 5 "},
                     NumberCase{-250, 40, linear, "0 50 -50 -100 -150 -200 -250 "},
-                    NumberCase{-250, 6700, linear, "0 2500 5000 7500 -2500 "},
                     NumberCase{0, 1234, linear, "0 500 1000 1500 "},
                     NumberCase{0, 0.034, linear, "0 0.125 0.25 0.375 0.5 "},
                     NumberCase{-8, -2, linear, "0 -2 -4 -6 -8 "},

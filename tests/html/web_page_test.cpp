@@ -138,6 +138,17 @@ TEST(WebPage, KeepsTheLinksOfComputedFields) {
                 HasSubstr("<a href=\"/a\">2</a>"));
 }
 
+// No script can have their letters.
+TEST(WebPage, KeepsFieldsApartWhoseNamesAreAlike) {
+    const auto field = [](const std::u16string& name, const std::u16string& expression) {
+        return u"compute(band=detail name=" + name + u" expression=\"" + expression +
+               u"\" x=\"0\" y=\"0\" width=\"40\" height=\"18\") ";
+    };
+    const std::string text = page(*compile(
+        people(u"1,\"Ann\"", field(u"\u0446\u0435", u"id * 2") + field(u"\u0433\u043E", u"id * 3"))));
+    EXPECT_THAT(text, testing::ContainsRegex("compute:htmlrv____compute,(.|\n)*compute:htmlrv____compute2,"));
+}
+
 TEST(WebPage, SaysNothingOfWhatStrangersMustNotSee) {
     auto instance = compile(
         u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=char(9) name=a "

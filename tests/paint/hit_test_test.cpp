@@ -75,9 +75,12 @@ TEST(HitTest, FindsBandRowAndObject) {
 }
 
 TEST(HitTest, FindsNoRowThatIsNotShownWhole) {
-    auto instance = report(u"rowvane(units=1) detail(height=30)", 4);
+    auto instance = report(
+        u"rowvane(units=1) detail(height=30) "
+        u"text(name=t band=detail x=\"0\" y=\"20\" width=\"20\" height=\"40\" text=\"a\")",
+        4);
     auto view = shown(instance, {200, 80});
-    EXPECT_EQ(at(*view, 10, 59), "detail 1");
+    EXPECT_EQ(at(*view, 10, 59), "detail 1 t");
     EXPECT_EQ(at(*view, 10, 70), "detail 1");
     EXPECT_EQ(rvHitTestRowColumn(*view, {10, 59}).row, 1);
     EXPECT_EQ(rvHitTestRowColumn(*view, {10, 70}).row, -1);

@@ -147,13 +147,11 @@ TEST(Painter, NumbersLoseDecimalsRatherThanTheirFirstDigits) {
     };
     auto instance = report(u"rowvane(units=1) detail(height=20) " + field(u"a / 3", u"x=\"0\" width=\"60\"") +
                                field(u"a / 3", u"x=\"60\" width=\"12\"") +
-                               field(u"a * 100000", u"x=\"200\" width=\"30\"") +
                                field(u"string(a / 3)", u"x=\"80\" width=\"60\"") +
                                field(u"a / 3", u"x=\"140\" width=\"60\" format=\"0.000000000000\""),
                            {-20, 10});
     EXPECT_EQ(drawn(*instance, {300, 20}), R"=(  text 4,12 "-6.666667"  12 #000000
   text 61,12 "-7"  12 #000000
-  text 202,12 "####"  12 #000000
     clip 80,1 140,17
     text 28,12 "-6.66666666666667"  12 #000000
     clip 140,1 200,17

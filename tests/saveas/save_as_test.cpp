@@ -99,7 +99,9 @@ TEST_F(SaveAsTest, RefusesWhatHasNoPlace) {
         EXPECT_EQ("no file", file());
     }
     auto instance = compile(employees + u" column=(type=blob name=picture dbname=\"picture\")", u"\"A\",2.5");
-    for (int code : {1, 2, 3, 10, 20}) EXPECT_EQ(1, save(*instance, code)) << code;
+    EXPECT_EQ(-1, save(*instance, 3));
+    EXPECT_EQ("The format has no place for the column \"picture\".", message_);
+    EXPECT_EQ(1, save(*instance, 2));
 
     instance = compile(employees, u"");
     RowSet& rows = instance->table->data();

@@ -193,6 +193,20 @@ TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
     EXPECT_THAT(files(), testing::UnorderedElementsAreArray(shared));
 }
 
+TEST_F(XhtmlPage, WritesItsFilesOnceThereIsRoom) {
+    const char* const shared[] = {"razIV.css", "razIV.xsl", "razIV_control.js"};
+    for (const std::string inTheWay : shared) {
+        auto instance = compile(people(openName, people25()) + u"htmlgen(pagesize=\"10\") " +
+                                published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
+        std::filesystem::create_directories(folder_ + "/" + inTheWay);
+        EXPECT_FALSE(rvXmlWebPage(*instance)) << inTheWay;
+        std::filesystem::remove_all(folder_);
+        ASSERT_TRUE(rvXmlWebPage(*instance)) << inTheWay;
+        EXPECT_THAT(files(), testing::IsSupersetOf(shared)) << inTheWay;
+        std::filesystem::remove_all(folder_);
+    }
+}
+
 // A style sheet that was made of "<b>one</b>" can't make "<i>two</i>".
 TEST_F(XhtmlPage, HasAStyleSheetForEachPageOfMarkup) {
     auto instance = compile(people(nameColumn + u"html.valueishtml=\"1\") ", people25()) +

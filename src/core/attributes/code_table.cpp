@@ -58,6 +58,10 @@ RVCodeTable::RVCodeTable(std::u16string_view values, RVColumnType type) {
     if (display || !text.empty()) endEntry();
 }
 
+void appendCodeText(std::u16string& values, std::u16string_view text) {
+    for (char16_t c : text) values.append(c == u'/' ? 2 : 1, c);
+}
+
 int RVCodeTable::findPrefix(std::u16string_view text, int start) const {
     const int count = static_cast<int>(entries_.size());
     for (int at = std::max(start, 0); at < count; ++at)

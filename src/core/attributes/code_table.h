@@ -45,4 +45,7 @@ class RVCodeTable {
     Index byData_, byDisplay_;
 };
 
+// Appends a text to such a list.
+void appendCodeText(std::u16string& values, std::u16string_view text);
+
 }  // namespace rowvane

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/attributes/attribute_table.h"
+#include "core/attributes/code_table.h"
 #include "core/definition/describe.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/modify.h"
@@ -129,14 +130,12 @@ void dropEmptyRules(RVColumnDef& column) {
 // "Yes\tY/No\tN/": every entry with its data, and its end.
 std::u16string codeTableText(const RVCodeTable& codes) {
     std::u16string text;
-    const auto add = [&](std::u16string_view value, char16_t end) {
-        for (char16_t c : value) text.append(c == u'/' ? 2 : 1, c);
-        text += end;
-    };
     for (const RVCodeTable::Entry& entry : codes.entries()) {
         if (entry.isAdded) continue;
-        add(entry.display, u'\t');
-        add(entry.data, u'/');
+        appendCodeText(text, entry.display);
+        text += u'\t';
+        appendCodeText(text, entry.data);
+        text += u'/';
     }
     return text;
 }

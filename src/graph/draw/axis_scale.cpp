@@ -81,13 +81,20 @@ void scaleNumbers(BGRAxis& axis, double least, double most) {
         // One of the ticks stands at 0.
         count = std::max(count, 2);
         const double share = count * high / range;
-        const int above = std::clamp(static_cast<int>(share + 0.5), 1, count - 1);
-        const double step = above < share ? high / above : -low / (count - above);
-        // Thirds and sevenths of a unit would have false labels.
-        const double grain = axis.scaleType == BGRScaleType::Log10 ? unit : unit / 2;
-        axis.step = std::ceil(step / grain - 1e-9) * grain;
-        low = -(count - above) * axis.step;
-        high = above * axis.step;
+        const int above = static_cast<int>(share + 0.5);
+        if (above == count) {
+            axis.step = high / (count - 1);
+            low = -axis.step;
+        } else if (above == 0) {
+            axis.step = -low / (count - 1);
+            high = axis.step;
+        } else if (above < share) {
+            axis.step = high / above;
+            low = -(count - above) * axis.step;
+        } else {
+            axis.step = -low / (count - above);
+            high = above * axis.step;
+        }
     }
     axis.divisionCount = count;
     if (axis.autoscale) {

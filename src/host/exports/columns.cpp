@@ -1,4 +1,5 @@
 #include "column/column_gob.h"
+#include "core/attributes/code_table.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -79,7 +80,7 @@ void setValues(RVInstance& instance, int column, RVColumnDef& definition,
                const std::vector<std::u16string>& entries) {
     definition.values.clear();
     for (const std::u16string& entry : entries) {
-        for (char16_t sign : entry) definition.values.append(sign == u'/' ? 2 : 1, sign);
+        appendCodeText(definition.values, entry);
         definition.values += u'/';
     }
     RVGob* object = findColumnObject(instance, column);

@@ -391,6 +391,12 @@ std::u16string ScriptFunctions::function(std::u16string_view object, std::u16str
     if (expression.empty()) return {};
     std::u16string name = names_.ofControl(scriptName(object));
     name.append(u"_").append(attribute);
+    // Objects may differ only in letters that a script can't have.
+    const std::size_t length = name.size();
+    for (int number = 2; !named_.insert(name).second; ++number) {
+        name.resize(length);
+        appendNumber(name, number);
+    }
     text_.append(u"function ").append(name).append(u"(exprCtx){return RV_Expr.evaluate(()=>");
     text_.append(expression).append(u");}\n");
     return name;

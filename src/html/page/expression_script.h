@@ -37,6 +37,7 @@ class ScriptFunctions {
     const RVInstance& instance_;
     const PageNames& names_;
     std::unordered_map<const RVComputeGob*, std::u16string> computed_;  // empty for those that can't be
+    std::set<std::u16string> named_;
     std::set<int> columns_;
     std::u16string text_;
 };

@@ -158,7 +158,7 @@ WindowHandle createDialog(int templateNumber, WindowHandle owner, DialogProcedur
 }
 
 int shrDialogBoxParam(int templateNumber, WindowHandle owner, DialogProcedure procedure, void* parameter) {
-    WindowHandle focus = focusWindow();
+    const std::vector<WindowHandle> focus = focusPath();
     WindowHandle window = createDialog(templateNumber, owner, procedure, parameter);
     std::shared_ptr<Window> pinned = pinWindow(window);
     if (!pinned) return -1;
@@ -173,7 +173,7 @@ int shrDialogBoxParam(int templateNumber, WindowHandle owner, DialogProcedure pr
     if (dialog.isOpen()) sendMessage(window, WM_COMMAND, 2);
     if (wasEnabled) enableWindow(below, true);
     destroyWindow(window);
-    if (isWindow(focus)) setFocus(focus);
+    focusAgain(focus);
     return control.result.value_or(0);
 }
 

@@ -688,12 +688,28 @@ void activateWindow(WindowHandle topLevel, bool active) {
     const bool isInside = focus && topLevelOf(focus) == topLevel;
     if (active == isInside) return;
     if (active) {
-        const WindowHandle last = std::exchange(window->lastFocus, {});
-        setFocus(isWindowVisible(last) && isWindowEnabled(last) ? last : topLevel);
+        std::vector<WindowHandle> last = std::exchange(window->lastFocus, {});
+        last.push_back(topLevel);
+        focusAgain(last);
     } else {
-        window->lastFocus = focus;
+        window->lastFocus = focusPath();
         setFocus({});
     }
+}
+
+std::vector<WindowHandle> focusPath() {
+    std::vector<WindowHandle> path;
+    const WindowHandle focus = focusWindow(), top = topLevelOf(focus);
+    for (WindowHandle at = focus; at; at = at == top ? WindowHandle() : parentOf(at)) path.push_back(at);
+    return path;
+}
+
+void focusAgain(const std::vector<WindowHandle>& path) {
+    const auto next = std::ranges::find_if(path, [](WindowHandle window) {
+        return isWindowEnabled(window) &&
+               (window == topLevelOf(window) || (windowStyle(window) & WS_VISIBLE));
+    });
+    if (next != path.end()) setFocus(*next);
 }
 
 void setCaret(WindowHandle window, const Rect& place) {

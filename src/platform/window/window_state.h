@@ -45,8 +45,8 @@ struct Window {
     int y = 0;
     int width = 0;
     int height = 0;
-    Rect anchor;             // of a popup, on the screen
-    WindowHandle lastFocus;  // of a top-level window that isn't active
+    Rect anchor;                          // of a popup, on the screen
+    std::vector<WindowHandle> lastFocus;  // of a top-level window that isn't active
 
     Size toldSize;  // of the client area, by the last WM_SIZE
     std::array<ScrollInfo, 3> bars;
@@ -82,6 +82,10 @@ void pressScrollBar(WindowHandle window, int bar, Point onScreen);
 bool dragScrollBar(Point onScreen, bool released);
 // Those at the edges of a window whose corner is here.
 void drawScrollBars(Canvas& canvas, const Window& window, Point corner);
+// The window with the focus and all that it lies in, up to the top level. Of those the innermost that is
+// still there gets it back: a field may go while people are elsewhere.
+std::vector<WindowHandle> focusPath();
+void focusAgain(const std::vector<WindowHandle>& path);
 // True when the dialog that the window is in has used the key up.
 bool handleDialogKey(WindowHandle window, int virtualKey);
 // The same for a key with Alt, which goes to the control whose text or label has it underlined.

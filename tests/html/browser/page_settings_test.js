@@ -120,6 +120,32 @@ for (const [kind, prefix] of [["html", ""], ["xhtml", "shop_"]])
         assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,21,31,40");
     });
 
+for (const [paging, edits] of [[0, true], [0, false], [2, true], [2, false]])
+    test(`A heading sorts the rows of a grid: paging ${paging}, ${edits ? "with fields" : "only shown"}`, async () => {
+        const headings = ["id", "name", "size", "price", "gross"]
+            .map((name, number) => `text(band=header name=${name}_t text="${name}" ${place(number, 90)})`);
+        const grid = articles.replace("htmlrv=yes", "htmlrv=yes processing=1")
+            .replace("detail(", "header(height=20) detail(");
+        await make("shop", grid + headings.join(" "), `rowvane.htmlgen.pagesize=3 ` +
+            `rowvane.htmlgen.pagingmethod=${paging} rowvane.htmlgen.displayonly=${edits ? "no" : "yes"}`);
+        await open(await call("page", "shop", "xmlweb"));
+        const order = () => browser.evaluate(`[...document.querySelectorAll("[data-region='0'][data-row]")]
+            .filter(band => band.offsetHeight > 0).sort((a, b) => a.offsetTop - b.offsetTop)
+            .map(band => band.querySelector("[data-object=name]")).map(name => name.value ?? name.textContent).join()`);
+        const all = paging === 2;
+        const steps = [["name", all ? "Axe,Hoe,Pot" : "Hoe,Pot,Rake"], ["name", "Rake,Pot,Hoe"],
+                       ["gross", "Hoe,Pot,Rake"], ["gross", all ? "Axe,Rake,Pot" : "Rake,Pot,Hoe"]];
+        for (const [heading, expected] of steps) {
+            await browser.click("[data-sort]", heading);
+            assert.strictEqual(await order(), expected);
+        }
+        if (!edits) return;
+        await browser.replace(`[name=shop_price_${all ? 1 : 2}]`, "33");  // of the rake
+        await browser.press("Tab");
+        assert.ok(await call("post", "shop", ...await posted("save")) >= 0);
+        assert.strictEqual(sql("SELECT group_concat(price) FROM article"), "10,20,33,40");
+    });
+
 test("Tables take new rows in the browser, too", async () => {
     await make("shop", articles.replace("4.0", "3.2"), "rowvane.htmlgen.pagingmethod=2");
     await open(await call("page", "shop"));

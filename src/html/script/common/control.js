@@ -118,6 +118,7 @@ var HTRV_RowvaneClass = class {
         this.firstRow = page.firstRow ?? 0;
         this.namedFrom = this.pagingMode === RV_PAGING_XMLCLIENTSIDE ? 0 : this.firstRow;
         this.lastRow = (page.endRow ?? 0) - 1;
+        this.sortCol = null;
         for (const count of ["rowCount", "filteredCount", "deletedCount", "modifiedCount"])
             this[count] = page[count] ?? 0;
         this.sortString = page.sort || null;

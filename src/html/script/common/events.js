@@ -48,7 +48,8 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         if (target.closest("label") && target.type === undefined) return;
         const [row, column, name] = this.placeOf(target);
         const band = Number(target.closest("[data-region]")?.dataset.region ?? 0);
-        const button = target.closest("[data-action]");
+        const button = target.closest("[data-action]"), heading = target.closest("[data-sort]");
+        if (heading) this.orderBy(heading.dataset.sort, heading.dataset.sortType === "number");
         if (button) {
             event.preventDefault();
             const press = button.closest("[data-quiet]") ? "uneventfulButtonPress" : "buttonPress";

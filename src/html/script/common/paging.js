@@ -54,6 +54,14 @@ function RV_compareValues(a, b) {
     return typeof a === "string" ? a.localeCompare(b) : a - b;
 }
 
+// The number that a formatted text shows: "($1,234.50)" is less than 0. Null without digits.
+function RV_numberIn(text) {
+    const {decimal} = RV_markPatterns();
+    const plain = text.replace(new RegExp(`[^\\d${decimal}]`, "g"), "").replace(RV_decimalChar, ".");
+    if (!/\d/.test(plain)) return null;
+    return /^\s*\(|-/.test(text) ? -parseFloat(plain) : parseFloat(plain);
+}
+
 // With all rows in the page the script shows one page of them, inserts, deletes and sorts; the next post carries
 // what was done.
 Object.assign(HTRV_RowvaneClass.prototype, {
@@ -204,12 +212,43 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         return true;
     },
 
-    // Sorts by a column, in turn up and down.
-    orderBy(column) {
-        this.sortAscending = this.sortCol !== column || !this.sortAscending;
-        this.sortCol = column;
-        this.SetSort(`${column} ${this.sortAscending ? "A" : "D"}`);
-        this.performAction("Sort");
+    // Sorts the rows in the page by a column or a computed field, in turn up and down.
+    orderBy(name, isNumber) {
+        const hasAll = this.pagingMode === RV_PAGING_XMLCLIENTSIDE;
+        const bands = this.stackedBands().filter((band) => band.dataset.region === "0");
+        if (bands.length === 0 || (hasAll && !this.rows.every((row) => this.hasKey(row)))) return;
+        this.leaveField();
+        this.sortAscending = this.sortCol !== name || !this.sortAscending;
+        this.sortCol = name;
+        const sign = this.sortAscending ? 1 : -1;
+        const values = new Map(bands.map((band) => [band, this.valueIn(band, name, isNumber)]));
+        const sorted = [...bands].sort((a, b) => sign * RV_compareValues(values.get(a), values.get(b)));
+        if (hasAll) this.arrangeRows(sorted.map((band) => Number(band.dataset.row)));
+        else this.arrangeBands(bands, sorted);
+    },
+
+    // Pages on which nobody edits have only the texts; so have computed fields.
+    valueIn(band, name, isNumber) {
+        const stored = this.rows[band.dataset.row]?.[this.gobs[name]?.column];
+        if (stored !== undefined) return stored;
+        const shown = band.querySelector(`[data-object="${name}"]`), text = shown?.value ?? shown?.textContent ?? "";
+        return isNumber ? RV_numberIn(text) : text;
+    },
+
+    // The rows keep their numbers, since the server has them in another order.
+    arrangeBands(bands, sorted) {
+        const before = new Map(bands.map((band, place) => [band, place]));
+        const heights = sorted.map((band) => parseFloat(getComputedStyle(band).height));
+        let top = parseFloat(getComputedStyle(bands[0]).top);
+        const start = document.createComment("");
+        bands[0].before(start);
+        start.after(...sorted);
+        start.remove();
+        sorted.forEach((band, place) => {
+            band.style.top = top + "px";
+            top += heights[place];
+            this.moveTabs(band, place - before.get(band));
+        });
     },
 
     // Sorts by columns, "name A, id D"; expressions are left to the server.
@@ -225,19 +264,23 @@ Object.assign(HTRV_RowvaneClass.prototype, {
             return a - b;
         };
         this.leaveField();
-        const order = [...this.rows.keys()].sort(compare);
+        this.arrangeRows([...this.rows.keys()].sort(compare));
+        return true;
+    },
+
+    arrangeRows(order) {
         const bands = order.flatMap((row) => this.rowElements(row));
         const end = document.createComment("");
-        this.rowElements(this.rows.length - 1).at(-1)?.after(end);
+        this.rowElements(order.length - 1).at(-1)?.after(end);
         end.before(...bands);
         end.remove();
         const places = new Map(order.map((row, place) => [row, place]));
-        this.rows.splice(0, order.length, ...order.map((row) => this.rows[row]));
+        // Other controls may share the rows.
+        if (this.rows.length > 0) this.rows.splice(0, order.length, ...order.map((row) => this.rows[row]));
         if (this.rowInfos.length > 0) this.rowInfos = order.map((row) => this.rowInfos[row]);
         this.renumber((row) => places.get(row) ?? row);
         this.firstRow = 0;
         this.showRows();
-        return true;
     },
 
     // Gives the rows in the page other numbers.
@@ -259,9 +302,13 @@ Object.assign(HTRV_RowvaneClass.prototype, {
                 if (text?.endsWith("_" + before))
                     element.setAttribute(attribute, text.slice(0, -before.length) + row);
             }
-            // Tabs go through the rows in their order.
-            if (element.name && !element.readOnly && !element.disabled)
-                element.tabIndex += (row - before) * this.cols.length;
         }
+        this.moveTabs(band, row - before);
+    },
+
+    // Tabs go through the rows in their order.
+    moveTabs(band, distance) {
+        for (const field of band.querySelectorAll("[name]"))
+            if (field.name && !field.readOnly && !field.disabled) field.tabIndex += distance * this.cols.length;
     },
 });

@@ -1,0 +1,291 @@
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "control/button_action.h"
+#include "control/cell_choices.h"
+#include "control/control.h"
+#include "control/scroll_actions.h"
+#include "control/tree_changes.h"
+#include "control/user_input.h"
+#include "core/band.h"
+#include "core/control_styles.h"
+#include "core/expression.h"
+#include "core/notify.h"
+#include "core/rows/table_block.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/current_cell.h"
+#include "objects/button_gob.h"
+#include "objects/tree_settings.h"
+#include "paint/cell_buttons.h"
+#include "platform/settings.h"
+#include "platform/text/text.h"
+#include "platform/window/message_queue.h"
+#include "platform/window/window_messages.h"
+
+namespace rowvane {
+
+namespace {
+
+// The letter behind the last "&" of a text; "&&" shows the sign itself. 0 for none.
+char16_t accessKeyOf(std::u16string_view text) {
+    char16_t key = 0;
+    for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+        if (text[i] != u'&') continue;
+        ++i;
+        if (text[i] != u'&') key = toUpper(text[i]);
+    }
+    return key;
+}
+
+}  // namespace
+
+std::int32_t tellOfKey(RVInstance& instance, int key) {
+    constexpr int shift = 1, ctrl = 2;
+    instance.owner.notify.words[0] = key;
+    instance.owner.notify.words[1] = (keyIsDown(VK_SHIFT) ? shift : 0) + (keyIsDown(VK_CONTROL) ? ctrl : 0);
+    return notifyOwner(instance, RVNotifyCode::KeyPressed);
+}
+
+LResult UserInput::key(int key) {
+    RVInstance& instance = this->instance();
+    wheelRest_ = 0;
+    if (tellOfKey(instance, key) != 0) return 1;
+    if (key == VK_RETURN && notifyOwner(instance, RVNotifyCode::KeyAction) != 0) return 1;
+    if (key == VK_DECIMAL) return character(settings().regional().decimalMark, 0);
+    const RVColumnGob* column = currentColumn();
+    const DropDownStyle list = column ? dropDownStyle(*column) : DropDownStyle();
+    const bool isUpDown = key == VK_UP || key == VK_DOWN, opensList = isUpDown && keyIsDown(VK_MENU);
+    if (key == VK_ESCAPE) {
+        if (dropDown_.isOpen() && !list.showList) {
+            dropDown_.close();
+            return 0;
+        }
+        rvCurrentEditReload(instance);
+    } else if (column) {
+        const RVEditStyleKind style = styleOf(*column);
+        const bool isAcross = key == VK_LEFT || key == VK_RIGHT;
+        const int step = key == VK_UP || key == VK_LEFT ? -1 : 1;
+        const bool isRadio = style == RVEditStyleKind::RadioButtons;
+        const bool isDropDown =
+            style == RVEditStyleKind::DropDownList || style == RVEditStyleKind::DropDownReport;
+        if (isDropDown && (key == VK_F4 || opensList)) {
+            if (list.showList) return 0;
+            if (dropDown_.isOpen())
+                dropDown_.close();
+            else if (showCurrentCell())
+                dropDown_.open();
+            return 0;
+        }
+        const bool walks =
+            isRadio ? isAcross || (isUpDown && instance.table->rowCount() == 1) : isUpDown && isDropDown;
+        if (walks && (column = showCurrentCell()) && stepThroughList(*column, step)) return 0;
+    }
+    if (opensList) return 0;
+    dropDown_.hide();
+    const bool moved = moveByKey(key);
+    control_.placeEditor();
+    return !moved;
+}
+
+bool UserInput::moveByKey(int key) {
+    RVInstance& instance = this->instance();
+    const bool shift = keyIsDown(VK_SHIFT), ctrl = keyIsDown(VK_CONTROL);
+    const bool isList = instance.windowStyle & controlIsPassive;
+    using Action = ScrollAction;
+    auto go = [&](Action action, RVNotifyCode atEnd) {
+        if (goToCell(instance, action)) return true;
+        notifyOwner(instance, atEnd);
+        return false;
+    };
+    // In a list the rows are what the user chooses.
+    auto goToRow = [&](Action action, RVNotifyCode atEnd) {
+        if (!isList) {
+            go(action, atEnd);
+        } else {
+            goToCell(instance, action);
+            notifyOwner(instance, RVNotifyCode::RowReached);
+        }
+        return true;
+    };
+    auto goToEnd = [&](Action inRow, Action ofReport) {
+        const int before = currentDataRow(instance);
+        goToCell(instance, ctrl || isList ? ofReport : inRow);
+        if (isList && !ctrl && currentDataRow(instance) != before)
+            notifyOwner(instance, RVNotifyCode::RowReached);
+        return true;
+    };
+    auto scrollAcross = [&](int code) {
+        scrollBar(WM_HSCROLL, Pane::Left, code, 0);
+        return true;
+    };
+    switch (key) {
+        case VK_TAB:
+            return shift ? go(Action::PriorCell, RVNotifyCode::BackTabOut)
+                         : go(Action::NextCell, RVNotifyCode::TabOut);
+        case VK_RETURN:
+            if (shift)
+                go(Action::PriorRow, RVNotifyCode::UpOut);
+            else
+                go(Action::NextRow, RVNotifyCode::DownOut);
+            return true;
+        case VK_PRIOR:
+        case VK_NEXT:
+            if (!ctrl) goToCell(instance, key == VK_PRIOR ? Action::PriorPage : Action::NextPage);
+            return true;
+        case VK_HOME:
+            return goToEnd(Action::FirstColumn, Action::FirstCell);
+        case VK_END:
+            return goToEnd(Action::LastColumn, Action::LastCell);
+        case VK_LEFT:
+            return openNode(false) || scrollAcross(SB_LINELEFT);
+        case VK_RIGHT:
+            return openNode(true) || scrollAcross(SB_LINERIGHT);
+        case VK_UP:
+            if (walkTree(TreeStep::Up)) return true;
+            return goToRow(Action::PriorRow, RVNotifyCode::UpOut);
+        case VK_DOWN:
+            if (walkTree(TreeStep::Down)) return true;
+            return goToRow(Action::NextRow, RVNotifyCode::DownOut);
+        default:
+            return true;
+    }
+}
+
+// False without a selected node.
+bool UserInput::walkTree(TreeStep step) {
+    RVInstance& instance = this->instance();
+    if (!instance.tree || selectNextTreeNode(instance, step) != 1) return false;
+    if (const auto node = instance.tree->state.selected(instance)) showTreeNode(control_, node->row);
+    return true;
+}
+
+// The selected node of a tree. False where it has nothing to open or close.
+bool UserInput::openNode(bool expand) {
+    RVInstance& instance = this->instance();
+    if (!instance.tree || keyIsDown(VK_MENU)) return false;
+    const auto node = instance.tree->state.selected(instance);
+    const bool isGroup = node && node->level < static_cast<std::int32_t>(instance.groups.size());
+    if (!isGroup || instance.tree->state.isExpanded(instance, node->row, node->level) == expand) return false;
+    expandTreeNodes(instance, expand ? Expand::Yes : Expand::No, TreeNodes::One, node->row, node->level);
+    return true;
+}
+
+// Nobody changes a cell that is out of sight. The owner hears of it, and may take the cell
+// away.
+const RVColumnGob* UserInput::showCurrentCell() {
+    RVInstance& instance = this->instance();
+    goToCell(instance, ScrollAction::ToRow, currentDataRow(instance));
+    return currentColumn();
+}
+
+// While no editor has the focus.
+LResult UserInput::character(char16_t unit, LParam lParam) {
+    RVInstance& instance = this->instance();
+    const RVColumnGob* column = currentColumn();
+    const auto style = column ? std::optional(styleOf(*column)) : std::nullopt;
+    const bool takesText =
+        column && style != RVEditStyleKind::CheckBox && style != RVEditStyleKind::RadioButtons;
+    // Where nobody types, a letter leads on without the alt key.
+    if (!takesText && unit != VK_SPACE) return accessKey(unit);
+    if (!column) {
+        instance.owner.notify.words[2] = currentDataRow(instance) + 1;
+        notifyOwner(instance, RVNotifyCode::Clicked);
+        return 0;
+    }
+    constexpr char16_t paste = u'V' - 64;
+    if (unit < VK_SPACE && unit != VK_BACK && unit != paste) return 0;
+    column = showCurrentCell();
+    if (!column) return 0;
+    switch (styleOf(*column)) {
+        case RVEditStyleKind::CheckBox:
+            toggle(*column);
+            return 0;
+        case RVEditStyleKind::RadioButtons:
+            return 0;
+        case RVEditStyleKind::DropDownList:
+        case RVEditStyleKind::DropDownReport:
+            if (dropDownStyle(*column).allowEdit && !isSortCell(instance, currentDataRow(instance))) break;
+            if (unit >= VK_SPACE) letter(*column, unit);
+            return 0;
+        default:
+            break;
+    }
+    control_.SelectCells(u"");
+    control_.placeEditor();
+    if (control_.editor().isOpen()) sendMessage(control_.editor().window(), WM_CHAR, unit, lParam);
+    return 1;
+}
+
+// Letters that come quickly are searched together; alone they go from entry to entry.
+void UserInput::letter(const RVColumnGob& column, char16_t unit) {
+    constexpr std::uint32_t pause = 1000;
+    if (messageTime() - std::exchange(lastLetter_, messageTime()) >= pause) letters_.clear();
+    letters_ += unit;
+    auto data = choiceByLetters(instance(), column, letters_);
+    if (!data && letters_.size() > 1) {
+        letters_ = unit;
+        data = choiceByLetters(instance(), column, letters_);
+    }
+    if (!data) return letters_.clear();
+    putIntoItem(instance(), *data);
+    if (const RVColumnGob* now = currentColumn()) dropDown_.mark(choicesOf(instance(), *now).chosen);
+}
+
+std::optional<LResult> UserInput::systemCharacter(char16_t unit) {
+    if (accessKey(unit)) {
+        swallowsMenu_ = true;
+        return 0;
+    }
+    systemCharacter_ = unit;
+    const bool isUsed = notifyOwner(instance(), RVNotifyCode::SystemCharacter) != 0;
+    systemCharacter_ = 0;
+    swallowsMenu_ = isUsed;
+    return isUsed ? std::optional<LResult>(0) : std::nullopt;
+}
+
+bool UserInput::accessKey(char16_t unit) {
+    RVInstance& instance = this->instance();
+    const char16_t key = toUpper(unit);
+    const int row = currentDataRow(instance);
+    if (instance.table->rowCount() == 0 || key == 0) return false;
+    for (const auto& object : instance.detail->objects()) {
+        if (object->kind() != RVGobKind::Column) continue;
+        const auto& column = static_cast<const RVColumnGob&>(*object);
+        const bool isCheckBox = column.editStyle == RVEditStyleKind::CheckBox;
+        int entry = -1;  // the radio button that shows it
+        if (column.editStyle == RVEditStyleKind::RadioButtons) {
+            const auto& entries = instance.table->codeTable(column.column).entries();
+            const auto named = std::ranges::find_if(
+                entries, [key](const auto& shown) { return accessKeyOf(shown.display) == key; });
+            if (named != entries.end()) entry = static_cast<int>(named - entries.begin());
+        }
+        const bool isMeant = (!column.accelerator.empty() && toUpper(column.accelerator.front()) == key) ||
+                             (isCheckBox && accessKeyOf(column.checkBox.text) == key) || entry >= 0;
+        if (!isMeant) continue;
+        const int number = column.column;
+        goToCell(instance, ScrollAction::ToColumn, number);
+        control_.takeFocus();
+        const RVColumnGob* entered = currentColumn();
+        if (!entered || entered->column != number) return true;
+        if (isCheckBox) toggle(*entered);
+        if (entry >= 0) chooseEntry(instance, choicesOf(instance, *entered), entry);
+        return true;
+    }
+    instance.evaluation.row = row;
+    std::u16string buffer;
+    for (const RVBand* band : instance.bands()) {
+        for (const auto& object : band->objects()) {
+            if (object->kind() != RVGobKind::Button) continue;
+            const auto& button = static_cast<const RVButtonGob&>(*object);
+            if (accessKeyOf(rvExprTextAttr(instance, button.text, buffer)) != key) continue;
+            press(button, row);
+            return true;
+        }
+    }
+    return false;
+}
+
+}  // namespace rowvane

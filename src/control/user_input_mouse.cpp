@@ -1,0 +1,281 @@
+#include <utility>
+
+#include "column/cell_text.h"
+#include "column/column_gob.h"
+#include "column/current_column.h"
+#include "control/button_action.h"
+#include "control/cell_choices.h"
+#include "control/control.h"
+#include "control/flag_raised.h"
+#include "control/scroll_actions.h"
+#include "control/tree_changes.h"
+#include "control/user_input.h"
+#include "core/band.h"
+#include "core/control_styles.h"
+#include "core/instance_registry.h"
+#include "core/notify.h"
+#include "core/rows/table_block.h"
+#include "data/editing/accept_text.h"
+#include "data/editing/current_cell.h"
+#include "documents/activation.h"
+#include "objects/button_gob.h"
+#include "objects/ole_gob.h"
+#include "objects/paint_context.h"
+#include "objects/tree_settings.h"
+#include "paint/cell_buttons.h"
+#include "paint/hit_test.h"
+#include "platform/window/input.h"
+#include "platform/window/message_queue.h"
+#include "platform/window/update_region.h"
+
+namespace rowvane {
+
+// In a preview the report is smaller than on its paper.
+HitPlace UserInput::placeAt(Point at) {
+    const std::optional<Point> onReport = control_.onReport(at);
+    return onReport ? rvHitTest(control_.view(), *onReport) : HitPlace();
+}
+
+LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
+    RVInstance& instance = this->instance();
+    if (!ownerWants(instance, code)) return 0;
+    const HitPlace place = placeAt(at);
+    const std::optional<Point> onReport = control_.onReport(at);
+    const auto row =
+        place.band == instance.detail.get() ? rvRowRect(control_.view(), place.row) : std::nullopt;
+    clicked_ = {row && row->contains(*onReport) ? place.row + 1 : 0,
+                place.gob ? place.gob->tableColumn() : 0};
+    instance.owner.notify.words[0] = at.x;
+    instance.owner.notify.words[1] = at.y;
+    instance.owner.notify.words[2] = clicked_.row;
+    instance.owner.notify.object = place.gob;
+    const LResult answer = notifyOwner(instance, code);
+    clicked_ = {};
+    return answer;
+}
+
+void UserInput::hold(std::unique_ptr<Drag> drag) {
+    const auto window = static_cast<WindowHandle>(instance().window);
+    const std::uint32_t id = instance().id;
+    setCapture(window);  // may take it from somebody else, who is told
+    if (!findInstance(id)) throw InstanceGone{id};
+    drag_ = std::move(drag);
+    constexpr std::uint32_t interval = 100;
+    setTimer(window, timer, interval);
+    repaint();
+}
+
+// Nothing has happened.
+void UserInput::letGo() {
+    killTimer(static_cast<WindowHandle>(instance().window), timer);
+    control_.view().pressedButton = pressedButton_ = nullptr;
+    if (const std::unique_ptr<Drag> drag = std::exchange(drag_, nullptr)) drag->cancel();
+    repaint();
+}
+
+void UserInput::press(const RVButtonGob& button, std::int32_t row) {
+    lastButton_ = {button.name, row};
+    rvButtonAction(instance(), button, row);
+}
+
+LResult UserInput::press(Point at) {
+    RVInstance& instance = this->instance();
+    wheelRest_ = 0;
+    pressedAt_ = at;
+    // Nobody else wants to hear of what lies beside the report.
+    if (auto frame = dragFrame(control_, at)) {
+        hold(std::move(frame));
+        return 0;
+    }
+    const bool isPreview = instance.print.preview;
+    if (!isPreview) {
+        if (openTreeNodeAt(control_.view(), at)) {
+            control_.placeEditor();
+            return 0;
+        }
+        const std::int32_t row = rvHitTestRowColumn(control_.view(), at).row;
+        if (row > instance.table->lastVisibleRow) at.y += bringIntoView(control_, row);
+    }
+    if (tellOfMouse(RVNotifyCode::Clicked, at) != 0) return 1;
+
+    if (pressButton(at) || isPreview) return 0;
+    if (auto drag = dragObject(control_, at)) {
+        const bool isClick = drag->isClickToo();
+        hold(std::move(drag));
+        if (!isClick) return 1;
+    }
+    const bool isEdited = [&] {
+        const FlagRaised pressing(instance, isPressing_);
+        return enterCellAt(at);
+    }();
+    if (!isEdited) {
+        dropDown_.close();
+        if (selectTreeNodeAt(control_.view(), at)) control_.placeEditor();
+    } else if (instance.tree && instance.tree->state.selected(instance)) {
+        instance.tree->state.select(instance, {});
+        repaint();
+    }
+    if (drag_) return 1;
+    auto cells = isEdited ? nullptr : dragCells(control_, at);
+    if (!cells && !control_.view().selectedCells.isEmpty()) control_.SelectCells(u"");
+    if (instance.windowStyle & controlIsPassive)
+        hold(dragRows(control_, at));
+    else if (cells)
+        hold(std::move(cells));
+    return 0;
+}
+
+// False where there is none. It acts when it is let go.
+bool UserInput::pressButton(Point at) {
+    const HitPlace place = placeAt(at);
+    if (!place.gob || place.gob->kind() != RVGobKind::Button) return false;
+    const bool isHeld = place.gob->moveable || place.gob->resizeable;
+    hold(isHeld ? dragObject(control_, at) : nullptr);
+    control_.view().pressedButton = pressedButton_ = place.gob;
+    control_.view().pressedRow = pressedRow_ = place.row;
+    return true;
+}
+
+// False where the press doesn't lead into a cell.
+bool UserInput::enterCellAt(Point at) {
+    RVInstance& instance = this->instance();
+    ReportView& view = control_.view();
+    const EditCell current = currentCell(instance);
+    const auto cell = rvHitTestItem(view, at, {current.row, static_cast<RVColumnGob*>(current.object)});
+    const std::int32_t row = cell ? cell->row : rvHitTestRowColumn(view, at).row;
+    RVColumnGob* object = cell ? cell->column : nullptr;
+    if (cell && !view.selectedCells.isEmpty()) control_.SelectCells(u"");
+    const Pane pane = paneAt(view, at.x);
+    if (cell && pane != std::exchange(view.editedPane, pane)) repaint();
+    const bool isCurrent = row == current.row && (!cell || object == current.object);
+    const bool wasOpen = isCurrent && control_.editor().isOpen();  // and hears of the press itself
+    if (row >= 0 && !isCurrent) {
+        const int column = cell ? object->column : 0;
+        const bool moved =
+            rvAcceptText(instance) &&
+            // Beside the cells only the row is chosen.
+            (cell ? rvSetEditCell(instance, row, column, object) : rvSetCurrentRow(instance, row));
+        if (!moved) {
+            control_.takeFocus();
+            return true;
+        }
+    }
+    control_.takeFocus();
+    const RVColumnGob* entered = currentColumn();
+    if (!cell || !entered || entered != object || currentDataRow(instance) != row) return false;
+    if (!wasOpen && control_.editor().pressButton(at)) return true;
+    clickCell(*entered, at);
+    return true;
+}
+
+void UserInput::clickCell(const RVColumnGob& column, Point at) {
+    RVInstance& instance = this->instance();
+    if (instance.readOnly) return;
+    const ReportView& view = control_.view();
+    const auto cell = rvObjectRowRect(view, column, currentDataRow(instance), paneAt(view, at.x));
+    switch (styleOf(column)) {
+        case RVEditStyleKind::CheckBox:
+            return toggle(column);
+        case RVEditStyleKind::DropDownList:
+        case RVEditStyleKind::DropDownReport: {
+            const DropDownStyle style = dropDownStyle(column);
+            const bool isSort = isSortCell(instance, currentDataRow(instance));
+            if (!cell || (style.showList && !isSort)) return;
+            const ArrowButton arrow = arrowButton(RVPaintAccentHelper(instance), column, *cell);
+            if (isSort || !style.allowEdit || arrow.outer.contains(at))
+                dropDown_.isOpen() ? dropDown_.close() : dropDown_.open();
+            return;
+        }
+        case RVEditStyleKind::RadioButtons: {
+            const CellChoices choices = choicesOf(instance, column);
+            const int count = static_cast<int>(instance.table->codeTable(column.column).entries().size());
+            if (!cell || count < 2) return;
+            const RadioButtonGrid grid(column, *cell, count);
+            if (!grid.isEmpty()) chooseEntry(instance, choices, grid.at(at));
+            return;
+        }
+        default:
+            return;
+    }
+}
+
+void UserInput::lightUp(const HotItem& item) {
+    HotItem& hot = control_.view().hot;
+    if (item == hot) return;
+    const auto window = static_cast<WindowHandle>(instance().window);
+    for (const Rect& place : {hot.place, item.place})
+        if (!place.isEmpty()) invalidateRect(window, place, Erase::No);
+    hot = item;
+}
+
+LResult UserInput::move(Point at) {
+    const LResult answer = tellOfMouse(RVNotifyCode::MouseMoved, at);
+    if (!drag_ && !instance().print.preview) {
+        lightUp(hotItemAt(control_.view(), at));
+        trackMouseLeave(static_cast<WindowHandle>(instance().window));
+    }
+    if (pressedButton_) {
+        // It looks released while the mouse is beside it.
+        const HitPlace place = placeAt(at);
+        const RVGob* shown =
+            place.gob == pressedButton_ && place.row == pressedRow_ ? pressedButton_ : nullptr;
+        if (shown != std::exchange(control_.view().pressedButton, shown)) repaint();
+    }
+    if (drag_) {
+        drag_->moveTo(at);
+        repaint();
+    }
+    return answer;
+}
+
+LResult UserInput::release(Point at) {
+    RVInstance& instance = this->instance();
+    std::unique_ptr<Drag> drag = std::exchange(drag_, nullptr);
+    const bool isDragged = drag && at != pressedAt_;
+    const RVGob* pressed = std::exchange(pressedButton_, nullptr);
+    control_.view().pressedButton = nullptr;
+    const std::uint32_t id = instance.id;
+    if (captureWindow() == static_cast<WindowHandle>(instance.window)) releaseCapture();
+    if (!findInstance(id)) throw InstanceGone{id};
+    if (pressed || drag) repaint();
+    if (pressed && !isDragged) {
+        const HitPlace place = placeAt(at);
+        if (place.gob == pressed && place.row == pressedRow_ &&
+            (!instance.print.preview || instance.print.previewButtons))
+            press(static_cast<const RVButtonGob&>(*place.gob), place.row);
+    }
+    const LResult answer = tellOfMouse(RVNotifyCode::LeftButtonUp, at);
+    if (!drag) return answer;
+    const bool isList = instance.windowStyle & controlIsPassive;
+    if (answer == 0 && (isDragged || isList))
+        drag->finish(at);
+    else
+        drag->cancel();
+    return answer;
+}
+
+// The second press of a button or a check box counts like the first.
+LResult UserInput::doubleClick(Point at) {
+    if (tellOfMouse(RVNotifyCode::DoubleClicked, at) != 0) return 1;
+    pressedAt_ = at;
+    if (pressButton(at) || instance().print.preview || editDocument(at)) return 0;
+    const CellPlace place = rvHitTestRowColumn(control_.view(), at);
+    const RVColumnGob* column = currentColumn();
+    if (column && place.column == column && place.row == currentDataRow(instance())) clickCell(*column, at);
+    return 0;
+}
+
+// A document opens in the program that it belongs to. False where there is none.
+bool UserInput::editDocument(Point at) {
+    const HitPlace place = rvHitTest(control_.view(), at);
+    if (!place.gob || !showsDocuments(*place.gob) || instance().readOnly || instance().print.preview)
+        return false;
+    auto& gob = static_cast<RVDocumentGob&>(*place.gob);
+    if (gob.kind() == RVGobKind::Ole && static_cast<const RVOleGob&>(gob).activation != 1) return false;
+    const Rect rect = rvGobRect(control_.view(), gob, place.row, paneAt(control_.view(), at.x));
+    if (const Status activated = activateDocument(instance(), gob, place.row, rect); !activated)
+        instance().messageText = activated.error().text;
+    return true;
+}
+
+}  // namespace rowvane

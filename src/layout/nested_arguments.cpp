@@ -1,0 +1,117 @@
+#include "layout/nested_arguments.h"
+
+#include <type_traits>
+
+namespace rowvane {
+
+using Value = RVArgumentValue::Value;
+
+namespace {
+
+Value numberValue(const CellValue& value) {
+    return std::visit(
+        [](const auto& number) -> Value {
+            using Number = std::decay_t<decltype(number)>;
+            if constexpr (std::is_same_v<Number, RVDecimal>)
+                return toDouble(number);
+            else if constexpr (std::is_arithmetic_v<Number>)
+                return static_cast<double>(number);
+            else
+                return {};
+        },
+        value);
+}
+
+Value decimalValue(const CellValue& value) {
+    if (auto* decimal = std::get_if<RVDecimal>(&value)) return *decimal;
+    Value number = numberValue(value);
+    return isNull(value) ? Value() : Value(shrDecimalFromDouble(std::get<double>(number)));
+}
+
+Value momentValue(const CellValue& value, RVColumnType type) {
+    auto* moment = std::get_if<RVDateTime>(&value);
+    if (!moment) return {};
+    RVDateTime result = *moment;
+    if (type == RVColumnType::Date) {
+        result.hour = RVDateTime::noTime;
+        result.minute = result.second = 0;
+        result.microsecond = 0;
+    }
+    return result;
+}
+
+Value textValue(const CellValue& value) {
+    auto* text = std::get_if<std::u16string_view>(&value);
+    return text ? Value(std::u16string(*text)) : Value();
+}
+
+}  // namespace
+
+bool fitsArgument(RootKind expression, RVColumnType argument) {
+    switch (argument) {
+        case RVColumnType::Number:
+        case RVColumnType::Decimal:
+            return expression == RootKind::Number || expression == RootKind::Measure ||
+                   expression == RootKind::Decimal;
+        case RVColumnType::DateTime:
+            return expression == RootKind::DateTime;
+        case RVColumnType::Date:
+            return expression == RootKind::Date || expression == RootKind::DateTime;
+        case RVColumnType::Time:
+            return expression == RootKind::Time;
+        default:
+            return expression == RootKind::Text || expression == RootKind::Format;
+    }
+}
+
+Value argumentValue(const CellValue& value, RVColumnType type) {
+    switch (type) {
+        case RVColumnType::Number:
+            return numberValue(value);
+        case RVColumnType::Decimal:
+            return decimalValue(value);
+        case RVColumnType::DateTime:
+        case RVColumnType::Date:
+        case RVColumnType::Time:
+            return momentValue(value, type);
+        default:
+            return textValue(value);
+    }
+}
+
+std::string keyOf(const std::vector<RVArgumentValue>& arguments) {
+    std::string key;
+    auto append = [&key](const void* bytes, std::size_t size) {
+        key.append(static_cast<const char*>(bytes), size);
+    };
+    for (const RVArgumentValue& argument : arguments) {
+        const std::size_t count = argument.values.size();
+        append(&count, sizeof count);
+        for (const Value& value : argument.values) {
+            key += static_cast<char>(value.index());
+            std::visit(
+                [&](const auto& content) {
+                    using Content = std::decay_t<decltype(content)>;
+                    if constexpr (std::is_same_v<Content, std::u16string>) {
+                        const std::size_t length = content.size();
+                        append(&length, sizeof length);
+                        append(content.data(), length * sizeof(char16_t));
+                    } else if constexpr (!std::is_same_v<Content, std::monostate>) {
+                        append(&content, sizeof content);
+                    }
+                },
+                value);
+        }
+    }
+    return key;
+}
+
+bool areSameArguments(const std::vector<RVArgumentValue>& stored,
+                      const std::vector<RVArgumentValue>& wanted) {
+    if (stored.size() != wanted.size()) return stored.empty();
+    for (std::size_t i = 0; i < stored.size(); ++i)
+        if (!wanted[i].list && keyOf({stored[i]}) != keyOf({wanted[i]})) return false;
+    return true;
+}
+
+}  // namespace rowvane
