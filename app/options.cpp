@@ -92,6 +92,76 @@ const Switch* findSwitch(const std::string& word) {
     refuse("There is no option '" + word + "'.");
 }
 
+// What was given, before it is clear what to do with it.
+struct Given {
+    Options options;
+    std::vector<std::string> paths;
+    const Format* type = nullptr;
+};
+
+void take(char letter, const std::string& value, Given& given) {
+    Options& options = given.options;
+    switch (letter) {
+        case 'd':
+            options.database = value;
+            break;
+        case 'a':
+            options.arguments.push_back(value);
+            break;
+        case 'c':
+            options.select = value;
+            break;
+        case 'y':
+            options.style = value;
+            break;
+        case 'i':
+            options.imports.push_back(value);
+            break;
+        case 'm':
+            options.changes.push_back(value);
+            break;
+        case 'f':
+            options.filter = value;
+            break;
+        case 's':
+            options.sort = value;
+            break;
+        case 'g':
+            options.graph = value;
+            break;
+        case 'q':
+            options.requests.push_back(value);
+            break;
+        case 'o':
+            given.paths.push_back(value);
+            break;
+        case 'w':
+            options.window = true;
+            break;
+        case 't':
+            given.type = formatNamed(value);
+            break;
+        case 'e':
+            options.encoding = encodingNamed(value);
+            break;
+        case 'n':
+            options.headings = false;
+            break;
+        case 'L':
+            options.library = value;
+            break;
+        case 'l':
+            options.outline = true;
+            break;
+        case 'r':
+            options.reference = true;
+            break;
+        case 'h':
+            options.help = true;
+            break;
+    }
+}
+
 }  // namespace
 
 std::string usage() {
@@ -118,9 +188,8 @@ std::string usage() {
 }
 
 Options readOptions(int count, char** words) {
-    Options options;
-    std::vector<std::string> paths;
-    const Format* type = nullptr;
+    Given given;
+    Options& options = given.options;
     for (int i = 1; i < count; ++i) {
         std::string word = words[i], value;
         if (word[0] != '-' || word == "-") {
@@ -137,65 +206,7 @@ Options readOptions(int count, char** words) {
             if (++i == count) refuse("'" + word + "' needs a value.");
             value = words[i];
         }
-        switch (known.letter) {
-            case 'd':
-                options.database = value;
-                break;
-            case 'a':
-                options.arguments.push_back(value);
-                break;
-            case 'c':
-                options.select = value;
-                break;
-            case 'y':
-                options.style = value;
-                break;
-            case 'i':
-                options.imports.push_back(value);
-                break;
-            case 'm':
-                options.changes.push_back(value);
-                break;
-            case 'f':
-                options.filter = value;
-                break;
-            case 's':
-                options.sort = value;
-                break;
-            case 'g':
-                options.graph = value;
-                break;
-            case 'q':
-                options.requests.push_back(value);
-                break;
-            case 'o':
-                paths.push_back(value);
-                break;
-            case 'w':
-                options.window = true;
-                break;
-            case 't':
-                type = formatNamed(value);
-                break;
-            case 'e':
-                options.encoding = encodingNamed(value);
-                break;
-            case 'n':
-                options.headings = false;
-                break;
-            case 'L':
-                options.library = value;
-                break;
-            case 'l':
-                options.outline = true;
-                break;
-            case 'r':
-                options.reference = true;
-                break;
-            case 'h':
-                options.help = true;
-                break;
-        }
+        take(known.letter, value, given);
     }
     if (options.help || options.reference) return options;
     if (!options.select.empty()) {
@@ -207,12 +218,13 @@ Options readOptions(int count, char** words) {
         refuse("Which definition?");
     }
     const bool asksForRows = options.requests.empty() && !options.outline;
-    options.showsRows = asksForRows && paths.empty();
-    if (asksForRows && paths.empty() && !options.window) options.requests.push_back("rowvane.data");
-    for (const std::string& path : paths) {
+    options.showsRows = asksForRows && given.paths.empty();
+    if (asksForRows && given.paths.empty() && !options.window) options.requests.push_back("rowvane.data");
+    for (const std::string& path : given.paths) {
         std::size_t dot = path.rfind('.'), slash = path.rfind('/');
         bool hasEnding = dot != path.npos && (slash == path.npos || dot > slash);
-        const Format* format = type ? type : formatNamed(hasEnding ? path.substr(dot + 1) : "txt");
+        const Format* format =
+            given.type ? given.type : formatNamed(hasEnding ? path.substr(dot + 1) : "txt");
         bool asPictures = format == formatNamed("png");
         if (asPictures && !path.ends_with(".png")) refuse("Pictures need a name that ends in .png.");
         options.outputs.push_back({path, format});

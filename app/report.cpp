@@ -26,6 +26,10 @@ namespace {
 
 using std::filesystem::path;
 constexpr int errorLength = 256;
+// Web pages show all that paper has.
+const std::string asPrinted =
+    " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes "
+    "rowvane.htmlgen.renderforeground=yes";
 
 std::string readAll(const std::string& name) {
     std::ifstream file(name == "-" ? "/dev/stdin" : name, std::ios::binary);
@@ -35,6 +39,11 @@ std::string readAll(const std::string& name) {
     if (!file.eof()) throw std::runtime_error(name + ": " + std::strerror(errno));
     constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
     return content.starts_with(byteOrderMark) ? content.substr(byteOrderMark.size()) : content;
+}
+
+void writeFile(const std::string& name, const std::string& content) {
+    std::ofstream file(name, std::ios::binary);
+    if (!(file << content).flush()) throw std::runtime_error(name + ": " + std::strerror(errno));
 }
 
 std::u16string readDefinition(const std::string& name) {
@@ -467,87 +476,82 @@ void Report::describe(const std::string& request, std::ostream& out) {
     if (message) message_ = message;
 }
 
-// Web pages show all that paper has.
-static const std::string asPrinted =
-    " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes "
-    "rowvane.htmlgen.renderforeground=yes";
-
 void Report::write(const Output& output, const Options& options) {
     const std::string name = output.path == "-" ? "/dev/stdout" : output.path;
-    if (options.graph && output.format->saveAs != Format::pages) {
-        const std::u16string graphName = toUtf16(*options.graph);
-        const std::intptr_t graph = rvSendMessage(control_.get(), RV_MSG_GRAPH, 1,
-                                                  reinterpret_cast<std::intptr_t>(graphName.c_str()));
-        const int format = graphFormat(output.format->saveAs);
-        if (graph == 0) throw std::runtime_error("There is no graph '" + *options.graph + "'.");
-        if (format == 0)
-            throw std::runtime_error(name + ": The points of a graph aren't written in this format.");
-        if (BGR_SaveAs(reinterpret_cast<RVGraphHandle>(graph), toUtf16(name).c_str(), format,
-                       options.headings ? -1 : 0, options.encoding) < 0)
-            throw std::runtime_error(name + ": The points can't be written.");
-        return;
-    }
-    if (options.graph) {
-        if (rvGraphSaveAsPdf(control_.get(), toUtf16(*options.graph).c_str(), toUtf16(name).c_str()) != 0)
-            fail(name + ": ", "There is no graph '" + *options.graph + "'.");
-        return;
-    }
-    if (output.format->saveAs == Format::definition) {
-        std::ofstream file(name, std::ios::binary);
-        if (!(file << property("rowvane.syntax") << '\n').flush())
-            throw std::runtime_error(name + ": " + std::strerror(errno));
-        return;
-    }
-    if (output.format->saveAs == Format::library) {
+    const int saveAs = output.format->saveAs;
+    // The settings of a definition tell how its PDF is made.
+    const bool isPdf = std::string_view(output.format->ending) == "pdf";
+    if (options.graph) return writeGraph(name, saveAs, options);
+    if (saveAs == Format::definition) return writeFile(name, property("rowvane.syntax") + '\n');
+    if (saveAs == Format::library) {
         const path entry = path(options.definition.empty() ? output.path : options.definition).stem();
         if (rvSaveLibrary(control_.get(), toUtf16(name).c_str(), entry.u16string().c_str()) != 1)
             throw std::runtime_error(name + ": The definition can't be put into this library.");
         return;
     }
-    if (output.format->saveAs == Format::xhtml || output.format->saveAs == Format::xmlWeb) {
-        const bool isData = output.format->saveAs == Format::xmlWeb;
-        modify("rowvane.htmlgen.displayonly=yes" + asPrinted);
-        const std::string page = property(isData ? "rowvane.data.xmlweb" : "rowvane.data.xhtml");
-        if (page.empty() || page == "!")
-            fail(name + ": ", "This report can't be saved as a web page. PDF shows it as it is printed.");
-        std::ofstream file(name, std::ios::binary);
-        file << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!DOCTYPE html>\n"
-                "<html xmlns=\"http://www.w3.org/1999/xhtml\"><head><title>Report</title></head><body>\n"
-             << page << "\n</body></html>\n";
-        if (!file.flush()) throw std::runtime_error(name + ": " + std::strerror(errno));
-        passOnMessage();
-        return;
-    }
-    // The settings of a definition tell how its PDF is made.
-    const bool isPdf = std::string_view(output.format->ending) == "pdf";
-    if (output.format->saveAs == Format::pages && !isPdf) {
-        std::string escaped;
-        for (char sign : name) {
-            if (sign == '"' || sign == '~') escaped += '~';
-            escaped += sign;
-        }
-        modify("rowvane.print.filename=\"" + escaped + "\"");
-        const std::vector<PageFile> before = laterPages(name);
-        if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
-        passOnMessage();
-        // They may belong to another report, so nobody takes them away.
-        std::vector<PageFile> others = laterPages(name);
-        std::erase_if(others,
-                      [&](const PageFile& page) { return std::ranges::find(before, page) == before.end(); });
-        if (!others.empty())
-            std::cerr << "rowvane: Not of this report, but there before: " << others.front().name
-                      << (others.size() > 1 ? " to " + others.back().name : "") << '\n';
-        return;
-    }
+    if (saveAs == Format::xhtml || saveAs == Format::xmlWeb) return writeWebPage(name, saveAs);
+    if (saveAs == Format::pages && !isPdf) return writePictures(name);
     // Fields that lead nowhere would only be in the way.
-    if (output.format->saveAs == RV_SAVE_HTML)
+    if (saveAs == RV_SAVE_HTML)
         modify((property("rowvane.htmlrv") == "yes" ? "" : "rowvane.htmlgen.displayonly=yes") + asPrinted);
-    std::u16string file = toUtf16(name);
-    bool headings = options.headings && output.format->hasHeadings;
-    const int type = isPdf ? RV_SAVE_PDF : output.format->saveAs;
+    const std::u16string file = toUtf16(name);
+    const bool headings = options.headings && output.format->hasHeadings;
+    const int type = isPdf ? RV_SAVE_PDF : saveAs;
     RVSaveAsRequest request = {file.c_str(), headings ? -type : type, options.encoding};
     if (send(RV_MSG_SAVE_AS, &request) < 0) fail(name + ": ", "The report can't be written.");
     passOnMessage();
+}
+
+// Its picture, or its points as rows.
+void Report::writeGraph(const std::string& name, int saveAs, const Options& options) {
+    const std::u16string graphName = toUtf16(*options.graph);
+    if (saveAs == Format::pages) {
+        if (rvGraphSaveAsPdf(control_.get(), graphName.c_str(), toUtf16(name).c_str()) != 0)
+            fail(name + ": ", "There is no graph '" + *options.graph + "'.");
+        return;
+    }
+    const std::intptr_t graph =
+        rvSendMessage(control_.get(), RV_MSG_GRAPH, 1, reinterpret_cast<std::intptr_t>(graphName.c_str()));
+    const int format = graphFormat(saveAs);
+    if (graph == 0) throw std::runtime_error("There is no graph '" + *options.graph + "'.");
+    if (format == 0)
+        throw std::runtime_error(name + ": The points of a graph aren't written in this format.");
+    if (BGR_SaveAs(reinterpret_cast<RVGraphHandle>(graph), toUtf16(name).c_str(), format,
+                   options.headings ? -1 : 0, options.encoding) < 0)
+        throw std::runtime_error(name + ": The points can't be written.");
+}
+
+void Report::writeWebPage(const std::string& name, int saveAs) {
+    modify("rowvane.htmlgen.displayonly=yes" + asPrinted);
+    const std::string page =
+        property(saveAs == Format::xmlWeb ? "rowvane.data.xmlweb" : "rowvane.data.xhtml");
+    if (page.empty() || page == "!")
+        fail(name + ": ", "This report can't be saved as a web page. PDF shows it as it is printed.");
+    writeFile(name,
+              "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!DOCTYPE html>\n"
+              "<html xmlns=\"http://www.w3.org/1999/xhtml\"><head><title>Report</title></head><body>\n" +
+                  page + "\n</body></html>\n");
+    passOnMessage();
+}
+
+// One for each page.
+void Report::writePictures(const std::string& name) {
+    std::string escaped;
+    for (char sign : name) {
+        if (sign == '"' || sign == '~') escaped += '~';
+        escaped += sign;
+    }
+    modify("rowvane.print.filename=\"" + escaped + "\"");
+    const std::vector<PageFile> before = laterPages(name);
+    if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
+    passOnMessage();
+    // They may belong to another report, so nobody takes them away.
+    std::vector<PageFile> others = laterPages(name);
+    std::erase_if(others,
+                  [&](const PageFile& page) { return std::ranges::find(before, page) == before.end(); });
+    if (!others.empty())
+        std::cerr << "rowvane: Not of this report, but there before: " << others.front().name
+                  << (others.size() > 1 ? " to " + others.back().name : "") << '\n';
 }
 
 std::intptr_t Report::send(std::uint32_t message, const void* parameter) {

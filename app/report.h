@@ -51,6 +51,9 @@ class Report {
     // Whether the file begins with the names of the columns.
     bool hasHeadings(const std::string& file);
     std::u16string definitionFor(const std::string& select, const std::string& style);
+    void writeGraph(const std::string& name, int saveAs, const Options&);
+    void writeWebPage(const std::string& name, int saveAs);
+    void writePictures(const std::string& name);
     std::string property(const std::string& name);
     // Prints what the library had to say though it went on.
     void passOnMessage();

@@ -66,7 +66,7 @@ ReportView& RVRowvaneCtrl::view() {
     if (!needsLayout_ || isLayingOut_ || instance_.printRun.active) return view_;
     if (findsGroups_ && waitsForProgram(instance_)) return view_;  // groups may change the order of rows
     // The last page of a preview is that of the printed report.
-    if (instance_.print.preview) rvRetrieveContinue(instance_, true);
+    if (instance_.print.preview) rvRetrieveContinue(instance_, MoreRows::All);
     // An expression may end the control, or without it the owner of the rows.
     struct Work {
         RVRowvaneCtrl& control;

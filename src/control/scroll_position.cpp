@@ -73,7 +73,7 @@ int verticalScrollMaximum(RVRowvaneCtrl& control) {
 }
 
 void fetchRowsAt(RVRowvaneCtrl& control, int position) {
-    if (position >= verticalScrollMaximum(control) && rvRetrieveContinue(control.instance(), false))
+    if (position >= verticalScrollMaximum(control) && rvRetrieveContinue(control.instance(), MoreRows::Some))
         control.bringUpToDate();
 }
 

@@ -16,6 +16,7 @@
 #include "data/retrieve/table_statement.h"
 #include "expr/node.h"
 #include "layout/control_setup.h"
+#include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
 #include "objects/shared_attributes.h"
 #include "objects/text_gob.h"
@@ -54,28 +55,10 @@ std::u16string totalFunction(const ValueText& value) {
     return std::ranges::count(all, value.function) > 0 ? value.function : std::u16string();
 }
 
-RVColumnType typeFor(const RVExprRoot& value) {
-    switch (value.kind) {
-        case RootKind::Number:
-        case RootKind::Measure:
-            return RVColumnType::Number;
-        case RootKind::Decimal:
-            return RVColumnType::Decimal;
-        case RootKind::Date:
-            return RVColumnType::Date;
-        case RootKind::Time:
-            return RVColumnType::Time;
-        case RootKind::DateTime:
-            return RVColumnType::DateTime;
-        default:
-            return RVColumnType::Char;
-    }
-}
-
 RVColumnDef columnFor(const RVExprRoot& value) {
     constexpr int longText = 255, decimals = 2;
     RVColumnDef column;
-    column.type = typeFor(value);
+    column.type = valueTypeOf(value);
     if (column.type == RVColumnType::Char) column.length = longText;
     if (column.type == RVColumnType::Decimal) column.length = decimals;
     return column;
@@ -253,7 +236,7 @@ bool canHold(RVColumnType type, const RVExprRoot& value) {
     const auto hasDate = [](RVColumnType any) {
         return any == RVColumnType::Date || any == RVColumnType::DateTime;
     };
-    const RVColumnType wanted = typeFor(value);
+    const RVColumnType wanted = valueTypeOf(value);
     return type == wanted || (isNumber(type) && isNumber(wanted)) || (hasDate(type) && hasDate(wanted));
 }
 

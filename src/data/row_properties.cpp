@@ -91,7 +91,7 @@ bool& asNeeded(RVInstance& instance) {
 Answer modifyAsNeeded(RVSyntaxContext& context, void*, const Attribute&) {
     const std::optional<bool> wanted = readYesNo(context);
     if (!wanted) return Answer::Failed;
-    if (!*wanted && asNeeded(context.instance)) rvRetrieveContinue(context.instance, true);
+    if (!*wanted && asNeeded(context.instance)) rvRetrieveContinue(context.instance, MoreRows::All);
     asNeeded(context.instance) = *wanted;
     return Answer::Done;
 }

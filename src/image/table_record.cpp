@@ -4,6 +4,7 @@
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_read.h"
 #include "core/rows/table_block.h"
+#include "data/editing/item.h"
 #include "data/retrieve/table_column.h"
 #include "data/retrieve/table_statement.h"
 #include "expr/depends.h"
@@ -99,24 +100,8 @@ void readList(RVImageLoadContext& context, std::uint32_t number, std::size_t ent
 
 // What a value takes, characters with the zero behind them.
 std::uint32_t storedLength(const RVColumnDef& column) {
-    switch (column.type) {
-        case RVColumnType::Char:
-            return static_cast<std::uint32_t>(column.length) + 1;
-        case RVColumnType::Number:
-            return sizeof(double);
-        case RVColumnType::DateTime:
-        case RVColumnType::Date:
-        case RVColumnType::Time:
-            return sizeof(RVDateTime);
-        case RVColumnType::Decimal:
-            return sizeof(RVDecimal);
-        case RVColumnType::Real:
-        case RVColumnType::Long:
-        case RVColumnType::ULong:
-            return sizeof(std::uint32_t);
-        default:
-            return 0;
-    }
+    return static_cast<std::uint32_t>(column.type == RVColumnType::Char ? column.length + 1
+                                                                        : valueSize(column.type));
 }
 
 bool isStoredType(std::uint8_t type) {

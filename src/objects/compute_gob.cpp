@@ -133,9 +133,10 @@ void RVComputeGob::takeNumber(RVInstance& instance) {
     if (instance.computedFieldCounter < lastNumber) number = ++instance.computedFieldCounter;
 }
 
-RVColumnType RVComputeGob::valueType() const {
-    switch (expression->kind) {
+RVColumnType valueTypeOf(const RVExprRoot& expression) {
+    switch (expression.kind) {
         case RootKind::Number:
+        case RootKind::Measure:
             return RVColumnType::Number;
         case RootKind::Date:
             return RVColumnType::Date;
@@ -148,6 +149,10 @@ RVColumnType RVComputeGob::valueType() const {
         default:
             return RVColumnType::Char;
     }
+}
+
+RVColumnType RVComputeGob::valueType() const {
+    return valueTypeOf(*expression);
 }
 
 std::uint32_t rvComputeFormatText(std::u16string& out, const RVInstance& instance, const RVComputeGob& gob) {

@@ -5,6 +5,9 @@
 
 namespace rowvane {
 
+// The type of a column that would hold its values.
+RVColumnType valueTypeOf(const RVExprRoot& expression);
+
 // The value of an expression for each row: a product of columns, a sum over a group, a page number. Hosts
 // read it like a column, by its number.
 class RVComputeGob : public RVGob {

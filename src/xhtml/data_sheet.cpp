@@ -70,7 +70,10 @@ void DataSheet::band(XmlNode& element, const BandOnRow& shown) {
     if (known.band.empty()) known.band = bandTemplate(element, shown, isDetail);
     std::u16string& bands = bands_.end();
     bands.append(u"<").append(known.name);
-    if (shown.isRepeated) appendNumber(bands += u" row=\"", shown.row), bands += u'"';
+    if (shown.isRepeated) {
+        appendNumber(bands += u" row=\"", shown.row);
+        bands += u'"';
+    }
     bands.append(u">").append(objects_).append(u"</").append(known.name).append(u">");
     objects_.clear();
 }

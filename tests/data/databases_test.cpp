@@ -229,7 +229,7 @@ TEST_P(Databases, GoOnWithRowsAfterARollback) {
     const auto cursor = database->openCursor();
     ASSERT_TRUE(cursor->prepare(u"INSERT INTO emp (id) VALUES (9)") && cursor->execute());
     ASSERT_TRUE(database->rollback());
-    EXPECT_TRUE(rvRetrieveContinue(*instance, false)) << errorOf(*instance);
+    EXPECT_TRUE(rvRetrieveContinue(*instance, MoreRows::Some)) << errorOf(*instance);
     EXPECT_EQ(instance->table->rowCount(), 3);
 }
 
@@ -286,7 +286,7 @@ TEST_P(Databases, GoOnWithRowsAfterAFailedUpdate) {
     RowSet& rows = other->table->data();
     rows.changeItem(*rows.primary[0], 1, 2);
     EXPECT_EQ(rvUpdateRun(*other), -1);
-    EXPECT_TRUE(rvRetrieveContinue(*instance, false)) << errorOf(*instance);
+    EXPECT_TRUE(rvRetrieveContinue(*instance, MoreRows::Some)) << errorOf(*instance);
     EXPECT_EQ(instance->table->rowCount(), 3);
 }
 

@@ -277,7 +277,7 @@ TEST_F(Retrieve, EndsWhenTheControlShowsOtherRows) {
     instance->view = std::make_unique<SmallWindow>();
     ASSERT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_EQ(rvShareData(*owner, *instance), 0);
-    EXPECT_FALSE(rvRetrieveContinue(*instance, true));
+    EXPECT_FALSE(rvRetrieveContinue(*instance, MoreRows::All));
     EXPECT_EQ(owner->table->rowCount(), 3);
     rvShareDataOff(*instance);
 }
@@ -325,16 +325,16 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
     instance->view = std::make_unique<SmallWindow>();
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
     EXPECT_TRUE(instance->table->transaction.moreRows);
-    EXPECT_TRUE(rvRetrieveContinue(*instance, false));
+    EXPECT_TRUE(rvRetrieveContinue(*instance, MoreRows::Some));
     EXPECT_EQ(instance->table->rowCount(), 3);
     EXPECT_FALSE(instance->table->transaction.moreRows);
-    EXPECT_FALSE(rvRetrieveContinue(*instance, false));
+    EXPECT_FALSE(rvRetrieveContinue(*instance, MoreRows::Some));
 
     // Who looks for something else scrolls through his criteria.
     ASSERT_TRUE(rvQueryModeToggle(*instance));
     EXPECT_EQ(rvTableRetrieve(*instance), 2);
-    EXPECT_FALSE(rvRetrieveContinue(*instance, false));
-    EXPECT_TRUE(rvRetrieveContinue(*instance, true));
+    EXPECT_FALSE(rvRetrieveContinue(*instance, MoreRows::Some));
+    EXPECT_TRUE(rvRetrieveContinue(*instance, MoreRows::All));
     EXPECT_EQ(instance->table->data().primary.size(), 3u);
     ASSERT_TRUE(rvQueryModeToggle(*instance));
 
@@ -344,7 +344,7 @@ TEST_F(Retrieve, FetchesWindowByWindowOnDemand) {
                        u"destroy column pay create tablecolumn(type=number name=bonus dbname=\"bonus\") "
                        u"create tablecolumn(type=long name=more dbname=\"more\")"),
               u"");
-    EXPECT_TRUE(rvRetrieveContinue(*instance, false));
+    EXPECT_TRUE(rvRetrieveContinue(*instance, MoreRows::Some));
     EXPECT_EQ(rows(*instance), u"data( 1,\"O'Neil\",null null  2,\"a\",null null  3,\"b\",null null ) ");
     // Sums need all rows.
     auto sorted = report(u"retrieve=\"SELECT id, lname, pay FROM emp\" retrieve.asneeded=yes sort=\"id D\"");

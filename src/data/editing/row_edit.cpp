@@ -86,7 +86,7 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     }
     if (!primary) return 0;
     rowsRemoved(instance, index, 1, index);
-    rvRetrieveContinue(instance, false);  // there is room for another one
+    rvRetrieveContinue(instance, MoreRows::Some);  // there is room for another one
     return 1;
 }
 

@@ -286,7 +286,8 @@ int rvTableRetrieve(RVInstance& instance, const RVRetrieveArgs* args, Messages m
     return withDataShown(instance, [&] { return retrieve(instance, args, messages); });
 }
 
-bool rvRetrieveContinue(RVInstance& instance, bool all) {
+bool rvRetrieveContinue(RVInstance& instance, MoreRows wanted) {
+    const bool all = wanted == MoreRows::All;
     RVTransaction& transaction = instance.table->transaction;
     if (!transaction.moreRows || !transaction.cursor || transaction.fetching) return false;
     if (transaction.current->isBusy()) return false;

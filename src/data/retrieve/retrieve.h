@@ -28,7 +28,8 @@ std::optional<RVRetrieveArgs> rvRetrieveArgsPrompt(RVInstance&);
 
 // The next rows of a source that is retrieved as needed, or all that are left. False when there was nothing
 // to do or the database failed.
-bool rvRetrieveContinue(RVInstance&, bool all);
+enum class MoreRows : bool { Some, All };
+bool rvRetrieveContinue(RVInstance&, MoreRows);
 // Ends such a retrieve with the rows that are there.
 void rvRetrieveCloseCursor(RVInstance&);
 

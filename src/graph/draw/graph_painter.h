@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <numbers>
 #include <optional>
 #include <string>
 #include <vector>
@@ -48,6 +49,10 @@ class GraphPainter {
     bool layOutAxes();
     void turnRegions();
     bool layOutPie();
+    // What titles, legend and plot leave free between them, more or less.
+    int marginX() const { return static_cast<int>(graph_.width() * 0.08 + 0.5); }
+    int marginY() const { return static_cast<int>(graph_.height() * 0.08 + 0.5); }
+    int pieLabelWidth() const { return region(Region::Chart).width / 4; }
     int tickBandExtra(const BGRAxis& axis) const { return 3 * axis.majorTickLength / 2; }
     // With a room, of every n-th name, broken into lines of this length.
     Size largestTickLabel(BGRAxis&, int room = 0, int every = 1);
@@ -120,12 +125,22 @@ class GraphPainter {
     PathPoint pointPlace(int number, const BGRValue&) const;
 
     // --- pie_painter.cpp
+    static constexpr double circle = 2 * std::numbers::pi;
     struct Slice {
         int point;
         double from, to;  // angles from the right downwards
         double pulled;    // out of the pie, in radii
+        double middle() const { return (from + to) / 2; }
+        double size() const { return to - from; }
+        bool isCircle() const { return size() >= circle - 1e-9; }
     };
     std::vector<Slice> slicesOf(int series) const;
+    struct SliceBody {
+        Slice slice;
+        PathPoint tip;
+        std::vector<SpacePoint> face;
+    };
+    SliceBody bodyOf(const Slice&, double radius, double z) const;
     double pieRadius(double) const;
     void paintPie();
     void paintPie3D();
@@ -141,6 +156,8 @@ class GraphPainter {
         Rect box = {};
     };
     void addPieLabel(PieLabel);
+    // The angle at which a ring, which is a series among others, has its label.
+    double ringLabelAngle(int series) const;
     void placePieLabel(PieLabel&) const;
     void paintPieLabels();
     void spreadPieLabels();
@@ -155,10 +172,11 @@ class GraphPainter {
     struct Rows {     // the series, one behind the other
         double body;  // how deep each is
         double step;
-        double last;  // the front of the last one
+        double first;  // the front of the first one
+
+        double front(int series) const { return first + (series - 1) * step; }
     };
     Rows seriesRows() const;
-    double rowOf(int series) const;
     double plotDepth() const;
     void makeView();
     // Then the axes stand at the other side.

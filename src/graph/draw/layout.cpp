@@ -10,6 +10,7 @@ namespace {
 
 // As many labels of an axis are measured as anybody can tell apart.
 constexpr int mostMeasured = 500;
+
 }  // namespace
 
 // Makes a text smaller as long as people can read it.
@@ -40,9 +41,7 @@ bool GraphPainter::layOut() {
 }
 
 void GraphPainter::layOutTitle() {
-    const int marginX = static_cast<int>(graph_.width() * 0.08 + 0.5);
-    const int marginY = static_cast<int>(graph_.height() * 0.08 + 0.5);
-    const int width = graph_.width() - 2 * marginX;
+    const int width = graph_.width() - 2 * marginX();
     // A title that is still too long when it has lost a third of its size takes more lines.
     const int size = std::abs(look(BGRTextKind::Title).font.height);
     shrinkToFit(
@@ -50,7 +49,7 @@ void GraphPainter::layOutTitle() {
         size * 2 / 3);
     Label title = label(BGRTextKind::Title);
     fitLines(title, width, mostLines);
-    region(Region::Title) = {marginX, marginY / 5, width, title.size.height};
+    region(Region::Title) = {marginX(), marginY() / 5, width, title.size.height};
 }
 
 bool GraphPainter::showsLegend() const {
@@ -108,8 +107,7 @@ Size GraphPainter::arrangeLegend(int width) {
 
 void GraphPainter::layOutLegend() {
     const int width = graph_.width(), height = graph_.height();
-    const int thirdX = static_cast<int>(width * 0.08 + 0.5) / 3;
-    const int marginY = static_cast<int>(height * 0.08 + 0.5), thirdY = marginY / 3;
+    const int thirdX = marginX() / 3, thirdY = marginY() / 3;
     const int top = region(Region::Title).bottom() + thirdY;
     BGRLayout::Region& chart = region(Region::Chart);
     chart = {thirdX, top + thirdY, width - 2 * thirdX, height - 3 * thirdY - top};
@@ -212,7 +210,6 @@ int GraphPainter::layOutNames(double step) {
 
 bool GraphPainter::layOutAxes() {
     const int width = graph_.width(), height = graph_.height();
-    const int marginX = static_cast<int>(width * 0.08 + 0.5);
     const BGRBaseType base = graph_.baseType();
     const bool isBar = base == BGRBaseType::Bar;
     BGRLayout::Region& chart = region(Region::Chart);
@@ -238,9 +235,9 @@ bool GraphPainter::layOutAxes() {
         seriesTitle = std::min(label(BGRTextKind::SeriesLabel).size.width, width / 5);
     }
     const int right = std::max(seriesTicks, tickBandExtra(series) + seriesTitle);
-    const int left = chart.x + marginX / 5 + titleWidth + tickWidth;
-    int innerWidth = chart.width - (right + marginX / 5 + titleWidth + tickWidth);
-    if (base != BGRBaseType::Column || graph_.is3D) innerWidth -= marginX / 3;
+    const int left = chart.x + marginX() / 5 + titleWidth + tickWidth;
+    int innerWidth = chart.width - (right + marginX() / 5 + titleWidth + tickWidth);
+    if (base != BGRBaseType::Column || graph_.is3D) innerWidth -= marginX() / 3;
     if (innerWidth < 1) return false;
     constexpr double shownIn3D = 0.7;  // of the width, more or less
     region(Region::Plot).width = innerWidth;
@@ -263,7 +260,7 @@ bool GraphPainter::layOutAxes() {
         region(Region::SeriesTicks) = {left + innerWidth, chart.y, seriesTicks, innerHeight};
         const int extra = tickBandExtra(series);
         const int beside = extra + seriesTitle > seriesTicks ? seriesTitle : seriesTicks - extra;
-        region(Region::SeriesTitle) = {chart.right() - marginX / 3 - beside, chart.y, seriesTitle,
+        region(Region::SeriesTitle) = {chart.right() - marginX() / 3 - beside, chart.y, seriesTitle,
                                        innerHeight};
     }
     BGRLayout::Region& plot = region(Region::Plot);
@@ -306,13 +303,13 @@ bool GraphPainter::layOutPie() {
         for (int i = 1; i <= std::min(count, mostMeasured); ++i) {
             series > 1 ? texts_.setSeries(i) : texts_.setPoint(1, i);
             Label text = label(BGRTextKind::PieLabels);
-            if (lines > 1) fitLines(text, chart.width / 4, lines);
+            if (lines > 1) fitLines(text, pieLabelWidth(), lines);
             largest = {std::max(largest.width, text.size.width), std::max(largest.height, text.size.height)};
         }
         return largest;
     };
-    Size labels = shrinkToFit(BGRTextKind::PieLabels, measure, &Size::width, chart.width / 4);
-    if (labels.width > chart.width / 4) {
+    Size labels = shrinkToFit(BGRTextKind::PieLabels, measure, &Size::width, pieLabelWidth());
+    if (labels.width > pieLabelWidth()) {
         lines = mostLines;
         labels = measure();
     }

@@ -9,7 +9,7 @@ namespace rowvane {
 
 namespace {
 
-constexpr double quarter = std::numbers::pi / 2, circle = 2 * std::numbers::pi;
+constexpr double quarter = std::numbers::pi / 2;
 
 PathPoint onCircle(PathPoint center, double angle, double radius) {
     return {center.x + std::cos(angle) * radius, center.y + std::sin(angle) * radius};
@@ -59,13 +59,13 @@ void GraphPainter::paintPie() {
     for (int number = count; number >= 1; --number) {
         const double outer = radius * number / count, inner = radius * (number - 1) / count;
         for (const Slice& slice : slicesOf(number)) {
-            const double middle = (slice.from + slice.to) / 2;
+            const double middle = slice.middle();
             const PathPoint place = onCircle(center, middle, outer * slice.pulled);
-            const double arc = (slice.to - slice.from) * outer;
+            const double arc = slice.size() * outer;
             GraphShape shape{.element = {Kind::Item, Kind::Item, number, slice.point},
                              .outline = {.width = std::min(1.2 * scale_, arc / 4), .color = background()},
                              .inside = brushOf(graph_.sliceAttributes(*graph_.series(number), slice.point))};
-            if (slice.to - slice.from < circle - 1e-9) shape.path.moveTo(place.x, place.y);
+            if (!slice.isCircle()) shape.path.moveTo(place.x, place.y);
             shape.path.arc(place, outer, outer, slice.from, slice.to);
             shape.path.close();
             picture_.add(Layer::Bodies, std::move(shape));
@@ -73,18 +73,29 @@ void GraphPainter::paintPie() {
             texts_.setPoint(number, slice.point);
             addPieLabel({{Kind::Item, Kind::PieLabel, number, slice.point},
                          middle,
-                         slice.to - slice.from,
+                         slice.size(),
                          onCircle(place, middle, (inner + outer) / 2)});
         }
         if (count == 1) continue;
         texts_.setSeries(number);
-        const double angle = number * std::numbers::pi / (count + 1) - quarter;
+        const double angle = ringLabelAngle(number);
         addPieLabel({{Kind::Series, Kind::PieLabel, number},
                      angle,
                      circle,
                      onCircle(center, angle, (inner + outer) / 2)});
     }
     paintPieLabels();
+}
+
+GraphPainter::SliceBody GraphPainter::bodyOf(const Slice& slice, double radius, double z) const {
+    SliceBody body{slice, onCircle(picture_.layout.plotCenter, slice.middle(), radius * slice.pulled), {}};
+    const int pieces = std::max(2, static_cast<int>(std::ceil(slice.size() * 30)));
+    for (int i = 0; i <= pieces; ++i) {
+        const PathPoint corner = onCircle(body.tip, slice.from + slice.size() * i / pieces, radius);
+        body.face.push_back({corner.x, corner.y, z});
+    }
+    if (!slice.isCircle()) body.face.push_back({body.tip.x, body.tip.y, z});
+    return body;
 }
 
 void GraphPainter::paintPie3D() {
@@ -94,53 +105,36 @@ void GraphPainter::paintPie3D() {
     const Rows rows = seriesRows();
     for (int number = count; number >= 1; --number) {
         const double outer = radius * std::sqrt(double(number) / count);
-        const double inner = radius * std::sqrt((number - 1.0) / count), z = rowOf(number);
+        const double inner = radius * std::sqrt((number - 1.0) / count), z = rows.front(number);
         const BGRSeries& series = *graph_.series(number);
-        struct Body {
-            Slice slice;
-            PathPoint place;
-            std::vector<SpacePoint> face;
-        };
-        std::vector<Body> bodies;
-        for (const Slice& slice : slicesOf(number)) {
-            const double middle = (slice.from + slice.to) / 2;
-            Body body{slice, onCircle(center, middle, outer * slice.pulled), {}};
-            const int pieces = std::max(2, static_cast<int>(std::ceil((slice.to - slice.from) * 30)));
-            for (int i = 0; i <= pieces; ++i) {
-                const PathPoint corner =
-                    onCircle(body.place, slice.from + (slice.to - slice.from) * i / pieces, outer);
-                body.face.push_back({corner.x, corner.y, z});
-            }
-            if (slice.to - slice.from < circle - 1e-9) body.face.push_back({body.place.x, body.place.y, z});
-            bodies.push_back(std::move(body));
-        }
+        std::vector<SliceBody> bodies;
+        for (const Slice& slice : slicesOf(number)) bodies.push_back(bodyOf(slice, outer, z));
         // The walls of those behind first; no wall reaches above the faces.
-        std::ranges::stable_sort(bodies, {}, [&](const Body& body) {
-            const double angle = (body.slice.from + body.slice.to) / 2;
-            return std::sin(angle) * (graph_.elevation < 0 ? 1 : -1);
+        std::ranges::stable_sort(bodies, {}, [&](const SliceBody& body) {
+            return std::sin(body.slice.middle()) * (graph_.elevation < 0 ? 1 : -1);
         });
-        for (const Body& body : bodies) {
+        for (const SliceBody& body : bodies) {
             const Element element{Kind::Item, Kind::Item, number, body.slice.point};
             const Brush shade = shadeBrushOf(graph_.sliceAttributes(series, body.slice.point));
             addRim(element, body.face, rows.body, shade);
         }
-        for (const Body& body : bodies) {
+        for (const SliceBody& body : bodies) {
             const Element element{Kind::Item, Kind::Item, number, body.slice.point};
             addBodyFace(element, body.face, brushOf(graph_.sliceAttributes(series, body.slice.point)));
             if (count > 1) continue;
             texts_.setPoint(number, body.slice.point);
-            const double middle = (body.slice.from + body.slice.to) / 2;
-            const PathPoint start = onCircle(body.place, middle, (inner + outer) / 2);
+            const double middle = body.slice.middle();
+            const PathPoint start = onCircle(body.tip, middle, (inner + outer) / 2);
             addPieLabel({{Kind::Item, Kind::PieLabel, number, body.slice.point},
                          middle,
-                         body.slice.to - body.slice.from,
+                         body.slice.size(),
                          at(start.x, start.y, z),
                          z,
                          rows.body});
         }
         if (count == 1) continue;
         texts_.setSeries(number);
-        const double angle = number * std::numbers::pi / (count + 1) - quarter;
+        const double angle = ringLabelAngle(number);
         const PathPoint start = onCircle(center, angle, (inner + outer) / 2);
         addPieLabel(
             {{Kind::Series, Kind::PieLabel, number}, angle, circle, at(start.x, start.y, z), z, rows.body});
@@ -150,9 +144,13 @@ void GraphPainter::paintPie3D() {
 
 // --- Labels: texts beside the pie with lines that lead to what they tell of
 
+double GraphPainter::ringLabelAngle(int series) const {
+    return series * std::numbers::pi / (graph_.seriesCount() + 1) - quarter;
+}
+
 void GraphPainter::addPieLabel(PieLabel added) {
     added.text = label(BGRTextKind::PieLabels);
-    fitLines(added.text, region(Region::Chart).width / 4, mostLines);
+    fitLines(added.text, pieLabelWidth(), mostLines);
     if (added.text.isEmpty()) return;
     placePieLabel(added);
     pieLabels_.push_back(std::move(added));

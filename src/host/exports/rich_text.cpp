@@ -243,7 +243,7 @@ int32_t rvrte_retrieve_as_required(RVHandle window) {
 int32_t rvrte_retrieve_pending(RVHandle window) {
     return withControl(window, [](RVInstance& instance) {
         if (!instance.table->transaction.moreRows) return 0;
-        rvRetrieveContinue(instance, false);
+        rvRetrieveContinue(instance, MoreRows::Some);
         return 1;
     });
 }

@@ -540,12 +540,40 @@ Result<std::int64_t> OdbcDatabase::callForRow(const std::u16string& name, std::s
     return 1;  // it doesn't count what it did
 }
 
+namespace {
+
+// An output comes back as a text, whatever it was.
+void leaveRoom(OdbcCursor::Parameter& parameter, std::u16string_view plain, SQLULEN declared) {
+    constexpr SQLULEN undeclared = 4096, largest = SQLULEN{1} << 20;
+    if (parameter.form != SQL_C_CHAR) {
+        parameter.text = toUtf8(plain);
+        parameter.length = static_cast<SQLLEN>(parameter.text.size());
+        parameter.form = SQL_C_CHAR;
+    }
+    const SQLULEN size = declared == 0 ? undeclared : std::min(declared * 4 + 64, largest);
+    parameter.text.resize(std::max<std::size_t>(parameter.text.size(), size));
+}
+
+// What came back. A text lies in the buffer.
+Result<CellValue> outputOf(const OdbcCursor::Parameter& parameter, const DbArgument& argument,
+                           std::u16string& buffer) {
+    CellValue value;
+    if (parameter.length == SQL_NULL_DATA) return value;
+    const auto length = static_cast<std::size_t>(std::max<SQLLEN>(parameter.length, 0));
+    if (length > parameter.text.size())
+        return Error{-1, u"The procedure returned a text for \"" + argument.name + u"\" that is too long."};
+    const std::string_view text(parameter.text.data(), length);
+    if (!storeText(value, argument.type, text, buffer)) return Error{-1, misfitText(1, argument.name, text)};
+    return value;
+}
+
+}  // namespace
+
 // The outputs come into buffers that are given along.
 Result<std::int64_t> OdbcDatabase::callWithOutputs(const std::u16string& name,
                                                    std::span<DbArgument> arguments,
                                                    const std::vector<Parameter>& parameters,
                                                    const std::vector<std::size_t>& places) {
-    constexpr SQLULEN undeclared = 4096, largest = SQLULEN{1} << 20;
     std::u16string call = u"{call " + name + u'(';
     for (std::size_t i = 0; i < places.size(); ++i) call += i == 0 ? u"?" : u", ?";
     call += u")}";
@@ -567,19 +595,10 @@ Result<std::int64_t> OdbcDatabase::callWithOutputs(const std::u16string& name,
         auto parameter = OdbcCursor::parameterOf({.value = argument.value, .type = argument.type}, server_);
         if (!parameter) return parameter.error();
         bound[i] = std::move(*parameter);
-        SQLLEN room = static_cast<SQLLEN>(bound[i].text.size());
-        if (argument.isOutput) {
-            // Comes back as a text, whatever it was.
-            if (bound[i].form != SQL_C_CHAR) {
-                bound[i].text = toUtf8(literal(argument.value, LargeNumbers::Plain).value_or(u""));
-                bound[i].length = static_cast<SQLLEN>(bound[i].text.size());
-                bound[i].form = SQL_C_CHAR;
-            }
-            const SQLULEN declared = i < parameters.size() ? parameters[i].size : 0;
-            const SQLULEN size = declared == 0 ? undeclared : std::min(declared * 4 + 64, largest);
-            bound[i].text.resize(std::max<std::size_t>(bound[i].text.size(), size));
-            room = static_cast<SQLLEN>(bound[i].text.size());
-        }
+        if (argument.isOutput)
+            leaveRoom(bound[i], literal(argument.value, LargeNumbers::Plain).value_or(u""),
+                      i < parameters.size() ? parameters[i].size : 0);
+        const auto room = static_cast<SQLLEN>(bound[i].text.size());
         const SQLSMALLINT way = argument.isOutput ? SQL_PARAM_INPUT_OUTPUT : SQL_PARAM_INPUT;
         if (!SQL_SUCCEEDED(odbc.SQLBindParameter(handle, static_cast<SQLUSMALLINT>(i + 1), way, bound[i].form,
                                                  bound[i].type, bound[i].size, bound[i].scale,
@@ -600,18 +619,10 @@ Result<std::int64_t> OdbcDatabase::callWithOutputs(const std::u16string& name,
     for (std::size_t i = 0; i < places.size(); ++i) {
         DbArgument& argument = arguments[places[i]];
         if (!argument.isOutput) continue;
-        CellValue value;
         std::u16string buffer;
-        if (bound[i].length != SQL_NULL_DATA) {
-            const auto length = static_cast<std::size_t>(std::max<SQLLEN>(bound[i].length, 0));
-            if (length > bound[i].text.size())
-                return Error{
-                    -1, u"The procedure returned a text for \"" + argument.name + u"\" that is too long."};
-            const std::string_view text(bound[i].text.data(), length);
-            if (!storeText(value, argument.type, text, buffer))
-                return Error{-1, misfitText(1, argument.name, text)};
-        }
-        takeOutput(argument, value);
+        const Result<CellValue> value = outputOf(bound[i], argument, buffer);
+        if (!value) return value.error();
+        takeOutput(argument, *value);
     }
     return touched < 0 ? 1 : touched;
 }

@@ -288,10 +288,10 @@ bool EditControl::key(int virtualKey) {
     bool shift = keyIsDown(VK_SHIFT), control = keyIsDown(VK_CONTROL);
     switch (virtualKey) {
         case VK_LEFT:
-            move(control ? wordStart(caret_, true) : before(caret_), shift);
+            move(control ? wordBefore(caret_) : before(caret_), shift);
             return true;
         case VK_RIGHT:
-            move(control ? wordStart(caret_, false) : after(caret_), shift);
+            move(control ? wordBehind(caret_) : after(caret_), shift);
             return true;
         case VK_HOME:
             move(control ? 0 : lines()[lineOf(caret_)].start, shift);
@@ -379,14 +379,15 @@ std::size_t EditControl::after(std::size_t position) const {
     return position + characterAt(text_, position).length;
 }
 
-std::size_t EditControl::wordStart(std::size_t position, bool backwards) const {
-    if (backwards) {
-        while (position > 0 && isSpace(text_[position - 1])) --position;
-        while (position > 0 && !isSpace(text_[position - 1])) --position;
-    } else {
-        while (position < text_.size() && !isSpace(text_[position])) ++position;
-        while (position < text_.size() && isSpace(text_[position])) ++position;
-    }
+std::size_t EditControl::wordBefore(std::size_t position) const {
+    while (position > 0 && isSpace(text_[position - 1])) --position;
+    while (position > 0 && !isSpace(text_[position - 1])) --position;
+    return position;
+}
+
+std::size_t EditControl::wordBehind(std::size_t position) const {
+    while (position < text_.size() && !isSpace(text_[position])) ++position;
+    while (position < text_.size() && isSpace(text_[position])) ++position;
     return position;
 }
 
@@ -504,7 +505,7 @@ void EditControl::mouse(unsigned message, Point place) {
             return;
         case WM_LBUTTONDBLCLK: {
             std::size_t end = positionAt(place);
-            std::size_t start = wordStart(after(end), true);
+            std::size_t start = wordBefore(after(end));
             while (end < text_.size() && !isSpace(text_[end])) ++end;
             select(start, end);
             return;

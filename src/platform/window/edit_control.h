@@ -52,7 +52,9 @@ class EditControl : public Control {
     void moveLine(int lines, bool keepAnchor);
     std::size_t before(std::size_t position) const;
     std::size_t after(std::size_t position) const;
-    std::size_t wordStart(std::size_t position, bool backwards) const;
+    // Where a word begins.
+    std::size_t wordBefore(std::size_t position) const;
+    std::size_t wordBehind(std::size_t position) const;
     void copy();
     void cut();
     void paste();
