@@ -103,8 +103,9 @@ bool replaceTable(RVSyntaxContext& context) {
     retrySort(instance, instance.table->source.sort);
     std::swap(instance.table, before);
     rvShareDataOff(instance);
-    // The table stays where it is: work that has just called a handler goes on with it.
+    // The table and its rows stay where they are: work that has just called a handler goes on with them.
     std::swap(*instance.table, *before);
+    instance.table->takePlaceOfRows(*before);
     instance.table->transaction = std::move(before->transaction);
     instance.table->rowMoves = before->rowMoves;
 

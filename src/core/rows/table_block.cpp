@@ -42,4 +42,14 @@ const RVCodeTable& RVTableBlock::codeTable(int number) const {
     return found->second.table;
 }
 
+void RVTableBlock::takePlaceOfRows(RVTableBlock& before) {
+    std::swap(ownRows_, before.ownRows_);
+    ownRows_->removeColumns();
+    for (int number = 1; number <= columnCount(); ++number)
+        ownRows_->addColumn(column(number).type, column(number).length);
+    ownRows_->setStorage(before.ownRows_->isOnDisk());
+    showData(nullptr);
+    before.showData(nullptr);
+}
+
 }  // namespace rowvane

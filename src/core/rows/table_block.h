@@ -62,6 +62,8 @@ class RVTableBlock {
         log.everythingChanged();
     }
     RowSet& ownRows() { return *ownRows_; }
+    // Has its rows, of which there are none yet, where another block had its own until now.
+    void takePlaceOfRows(RVTableBlock& before);
 
     // Rows of the primary buffer, from 0. Null outside.
     int rowCount() const { return static_cast<int>(rows_->primary.size()); }

@@ -518,6 +518,24 @@ TEST_F(Interface, LetsAControlEndWhileItChangesTheRowsOfAnother) {
     EXPECT_EQ(rowCountFromC(control), 1);
 }
 
+TEST_F(Interface, TakesAnotherDataSourceWhileATextIsAccepted) {
+    ASSERT_EQ(
+        rvModify(control,
+                 u"create column(id=1 band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\" tabsequence=10)"),
+        nullptr);
+    retrieve(0);
+    ASSERT_EQ(rvSetCurrentRowCol(control, 1, 1), 0);
+    rvSetCurrentText(control, u"C");
+    rvSetEventFlags(nullptr, ~0u, ~0u, control);
+    DS_SetNotifyFunc(control, [](RVHandle teller, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
+        DS_SetNotifyFunc(teller, nullptr);
+        EXPECT_EQ(rvModify(teller, u"table(column=(type=number name=n dbname=\"n\"))"), nullptr);
+        return 0;
+    });
+    EXPECT_EQ(rvDeleteRow(control, 2), RV_ERR_ROW);  // its text is accepted first
+    EXPECT_EQ(rowCountFromC(control), 0);
+}
+
 TEST_F(Interface, LetsTheTargetOfRowsEndWhileATextIsAccepted) {
     ASSERT_EQ(
         rvModify(control,
