@@ -75,8 +75,7 @@ void RVUpdateContext::prepareNames(Names form) {
     }
     if (timestampColumn == 0) return;
     std::u16string_view plain = shrSqlLastPart(table.column(timestampColumn).databaseName);
-    timestampName =
-        statementName(plain.empty() ? u"timestamp" : plain, *database, database->manners.quotesTimestampName);
+    timestampName = statementName(plain.empty() ? u"timestamp" : plain, *database, false);
 }
 
 bool RVUpdateContext::isRowThere() const {
@@ -158,12 +157,6 @@ Error noKeyError() {
     return {-3, u"The row can't be told apart in the database: no key column is defined."};
 }
 
-std::u16string numberText(const Database& database, const CellValue& value, LargeNumbers form) {
-    std::u16string text = database.literal(value, form).value_or(u"");
-    std::replace(text.begin(), text.end(), u'.', database.manners.decimalMark);
-    return text;
-}
-
 Error valueError(const RVColumnDef& column) {
     return {-3, u"The column \"" + column.name + u"\" holds a value that can't be written to the database."};
 }
@@ -197,7 +190,7 @@ bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion versio
             text += u'?';
             return true;
         }
-        text += context.style == Parameters::Names ? u":" : u"@Parm";
+        text += u':';
         writeNumber(text, static_cast<std::int64_t>(context.bound_.size()));
         return true;
     }
@@ -217,7 +210,6 @@ bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion versio
 bool RVUpdateContext::bindValues() {
     const std::size_t first = waiting_.size() * bound_.size();
     parameters_.resize(first + bound_.size());
-    if (waiting_.empty()) numberTexts_.clear();
     for (std::size_t i = 0; i < bound_.size(); ++i) {
         const RVColumnDef& definition = table.column(bound_[i].column);
         DbParameter& parameter = parameters_[first + i];
@@ -231,12 +223,6 @@ bool RVUpdateContext::bindValues() {
             return false;
         }
         parameter.type = definition.binaryHex ? DbType::Binary : databaseType(definition.type);
-        bool isReal = definition.type == RVColumnType::Number || definition.type == RVColumnType::Real;
-        if (!isReal || !database->manners.numbersAsText) continue;
-        parameter.type = DbType::Text;
-        if (!isNull(parameter.value))
-            parameter.value = std::u16string_view(
-                numberTexts_.emplace_back(numberText(*database, parameter.value, LargeNumbers::Exponent)));
     }
     return true;
 }
