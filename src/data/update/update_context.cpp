@@ -1,6 +1,5 @@
 #include "data/update/update_context.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <limits>
