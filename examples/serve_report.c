@@ -3,8 +3,7 @@
  *   serve_report report.rv database.db [xhtml | xmlweb] [argument ...]
  *
  * It shows how programs do this: rvDescribe of "rowvane.data.html" gives the content of the page (or that of another
- * kind of page, in XML), and
- * rvSetHTMLAction takes what comes back. The control lives on between two requests. */
+ * kind of page, in XML), and rvSetHTMLAction takes what comes back. The control lives on between two requests. */
 #include <fcntl.h>
 #include <limits.h>
 #include <locale.h>

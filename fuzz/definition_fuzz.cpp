@@ -5,12 +5,14 @@
 
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
+#include "html/page/web_page.h"
 #include "layout/control_setup.h"
 #include "paint/report_paint.h"
 #include "platform/draw/raster_canvas.h"
+#include "xhtml/xhtml_page.h"
 
-// Any text is a definition or an error. What compiles can be painted, and what it writes is a definition
-// again.
+// Any text is a definition or an error. What compiles can be painted and published, and what it
+// writes is a definition again.
 
 using namespace rowvane;
 
@@ -26,6 +28,10 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     view.layOut();
     RasterCanvas canvas(view.size);
     paintReport(view, canvas, {0, 0, 300, 200});
+    rvHtmlPage(*instance);
+    rvGenerateHTMLForm(*instance, {});
+    (void)rvXhtmlPage(*instance);
+    (void)rvXmlWebPage(*instance);
     if (!rvCompile(rvDescribe(*instance, u"rowvane.syntax rowvane.syntax.data"))) std::abort();
     return 0;
 }

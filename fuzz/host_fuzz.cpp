@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "fuzz/fuzz_input.h"
+#include "rowvane/desktop.h"
 #include "rowvane/ink.h"
 #include "rowvane/rowvane.h"
 
@@ -71,6 +72,9 @@ constexpr const char16_t* definitions[] = {
     u"table(column=(type=char(1) name=x dbname=\"x\")) data(null) report(name=r1 band=detail x=\"0\" y=\"0\" "
     u"width=\"300\" height=\"30\" height.autosize=yes dataobject=\"child\") report(name=r2 band=detail x=\"0\" y=\"60\" "
     u"width=\"300\" height=\"30\" dataobject=\"names\" newpage=yes)",
+    u"release 10.5; rowvane(units=1 htmlrv=yes) detail(height=20) summary(height=200) " TABLE CELLS
+    u"graph(name=g band=summary x=\"0\" y=\"0\" width=\"300\" height=\"180\" graphtype=\"7\" category=\"nm\" "
+    u"values=\"amt, id\" series=\"year(d)\" range=0)",
 };
 #undef TABLE
 #undef CELLS
@@ -128,8 +132,8 @@ constexpr const char16_t* words[] = {
     u"rowvane.detail.height=0",
     u"rowvane.selected=\"1/2/id/nm/c\"",
     u"create text(name=q band=detail x=\"1\" y=\"2\" width=\"30\" height=\"4\" text=\"q\")",
-    u"create compute(name=q2 band=summary x=\"1\" y=\"2\" width=\"30\" height=\"4\" expression=\"sum(id for "
-    u"all)\")",
+    (u"create compute(name=q2 band=summary x=\"1\" y=\"2\" width=\"30\" height=\"4\" expression=\"sum(id for "
+     u"all)\")"),
     u"r.dataobject=\"names\"",
     u"r1.dataobject=\"self\"",
     u"rowvane.table.select=\"SELECT id, nm, amt, d FROM t\"",
@@ -139,6 +143,15 @@ constexpr const char16_t* words[] = {
     u"rowvane.syntax",
     u"rowvane.syntax.data",
     u"rowvane.selected.data",
+    u"rowvane.data.html",
+    u"rowvane.data.xhtml",
+    u"rowvane.data.xmlweb",
+    u"rowvane.data.xml",
+    u"g.graphtype=14",
+    u"g.graphtype=17",
+    u"g.series=\"nm\"",
+    u"g.category=\"d\"",
+    u"g.values=\"sum(amt for graph)\"",
     u"evaluate('sum(amt for group 1)',2)",
     u"rowvane.attributes",
     u"rowvane.horizontalscrollsplit=100",
@@ -196,6 +209,8 @@ struct Program {
     int depth = 0;
     int printed = 0;
     std::u16string written;  // with a pen
+    const RVDesktopInput* people = nullptr;
+    RVHandle window = nullptr;  // the last that the desktop heard of
 
     std::u16string text() { return input.text(words); }
     RVHandle anyControl() { return controls[input.below(3)]; }
@@ -249,9 +264,9 @@ std::int32_t hear(RVHandle control, std::uint32_t, std::uintptr_t, std::intptr_t
     return 0;
 }
 
-// A pen that writes anything, and may do anything meanwhile.
-Program& use(void* ink) {
-    auto& program = *static_cast<Program*>(ink);
+// For functions of the program in which it may do anything.
+Program& use(void* context) {
+    auto& program = *static_cast<Program*>(context);
     constexpr int deepest = 3;
     if (program.depth >= deepest || program.input.isEmpty() || program.input.below(8) != 0) return program;
     ++program.depth;
@@ -259,6 +274,35 @@ Program& use(void* ink) {
     --program.depth;
     return program;
 }
+
+// A desktop on which people do anything in the middle of work. Where controls must stay as they are, some end.
+void notice(void* context) {
+    auto& program = *static_cast<Program*>(context);
+    if (!program.input.isEmpty() && program.input.below(32) == 31) rvFree(program.anyControl());
+}
+RVDesktop desktop(Program& program) {
+    return {.size = sizeof(RVDesktop),
+            .context = &program,
+            .windowChanged =
+                [](void* context, RVHandle window, const RVWindowState*) {
+                    static_cast<Program*>(context)->window = window;
+                    notice(context);
+                },
+            .painted = [](void* context, RVHandle) { notice(context); },
+            .workWaits = notice,
+            .letPeopleIn = [](void* context) { use(context); },
+            .pointerChanged = [](void* context, std::int32_t, const char16_t*) { notice(context); },
+            .accessible = [](void* context, const RVAccessibleEvent*) { notice(context); },
+            .runDialog = [](void* context, RVHandle) { use(context); },
+            .showMessage = [](void* context, const RVMessageQuestion*) -> std::int32_t {
+                return static_cast<std::int32_t>(use(context).input.below(8));
+            },
+            .chooseDate = [](void* context, RVDateQuestion*) -> std::int32_t {
+                return static_cast<std::int32_t>(use(context).input.below(2));
+            }};
+}
+
+// A pen that writes anything.
 RVInkControl pen(Program& program) {
     return {.size = sizeof(RVInkControl),
             .context = &program,
@@ -361,6 +405,38 @@ constexpr Step steps[] = {
         const std::uint32_t message = input.oneOf(messages);
         const std::uintptr_t word = input.byte();
         rvWinProc(control, message, word, static_cast<std::intptr_t>(input.word()));
+    },
+    [](Program& program, FuzzInput& input, RVHandle) {
+        const RVDesktopInput& people = *program.people;
+        constexpr std::int32_t keys[] = {9, 13, 27, 32, 38, 40};
+        const int x = 2 * static_cast<int>(input.byte()), y = static_cast<int>(input.byte());
+        switch (input.below(6)) {
+            case 0:
+                people.resize(program.window, x, y);
+                break;
+            case 1:
+                people.moveMouse(program.window, x, y);
+                people.pressMouse(RV_BUTTON_LEFT, 1);
+                people.pressMouse(RV_BUTTON_LEFT, 0);
+                break;
+            case 2:
+                people.pressKey(input.oneOf(keys), 1);
+                break;
+            case 3:
+                people.type(program.text().c_str());
+                break;
+            case 4:
+                people.close(program.window);
+                break;
+            default:
+                people.work();
+        }
+    },
+    // A web page that comes back.
+    [](Program& program, FuzzInput& input, RVHandle control) {
+        constexpr const char16_t* actions[] = {u"", u"PageNext", u"DeleteRow", u"AppendRow", u"Update"};
+        const char16_t* action = input.oneOf(actions);
+        rvSetHTMLAction(control, action, program.text().c_str());
     },
     [](Program&, FuzzInput& input, RVHandle control) {
         constexpr int width = 300, height = 200;
@@ -502,10 +578,13 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (!program.transaction) std::abort();
     const RVInkControl functions = pen(program);
     rvSetInkControl(&functions);
+    const RVDesktop shown = desktop(program);
+    program.people = rvSetDesktop(&shown);
     constexpr int mostSteps = 60;
     for (int steps = 0; !program.input.isEmpty() && steps < mostSteps; ++steps) program.step();
     program.eventsToGo = -1;
     for (RVHandle control : program.made) rvFree(control);
     rvTransactionFree(program.transaction);
+    rvSetDesktop(nullptr);
     return 0;
 }

@@ -5,7 +5,13 @@
  *
  * rvDescribe of "rowvane.data.html" answers the content of such a page, for definitions with "htmlrv=yes". The page
  * sends two texts back, in the fields NAME_action and NAME_context; NAME is that of "htmlgen(objectname=…)", or
- * "htmlrv". */
+ * "htmlrv".
+ *
+ * "rowvane.data.xhtml" answers such a page in XML, which looks like the printed report, and "rowvane.data.xmlweb" one
+ * that the browser makes of data and an XSLT style sheet; their NAME is "razIV" where the definition gives none.
+ * Styles, scripts, data and style sheet stand in the page, or in a folder of a web server:
+ * 'cssgen(publishpath="/srv/reports" resourcebase="https://example.org/reports")', and likewise "jsgen", "xmlgen" and
+ * "xsltgen". */
 
 #include "rowvane/types.h"
 

@@ -118,34 +118,35 @@ void showRow(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
     scrollVertically(control, static_cast<int>(std::min<std::int64_t>(top, INT32_MAX)));
 }
 
-// A cell whose row can be seen, also in one that is higher than the window.
-void showObject(RVRowvaneCtrl& control, const EditCell& cell) {
+// The current cell, whose row can be seen, also in one that is higher than the window.
+void showObject(RVRowvaneCtrl& control) {
     const ReportView& view = control.view();
-    const RVGob* object = cell.object;
-    if (!object) return;
     const Pane pane = view.splitX > 0 ? view.editedPane : Pane::Left;
-    const int left = object->x(view.instance), right = left + object->width(view.instance);
-    const int width = paneArea(view, pane).width(), now = horizontalScrollPosition(control, pane);
-    if (left < now)
-        scrollHorizontally(control, pane, left);
-    else if (right > now + width)
-        scrollHorizontally(control, pane, std::min(right - width, left));
+    if (const RVGob* object = currentCell(view.instance).object) {
+        const int left = object->x(view.instance), right = left + object->width(view.instance);
+        const int width = paneArea(view, pane).width(), now = horizontalScrollPosition(control, pane);
+        if (left < now)
+            scrollHorizontally(control, pane, left);
+        else if (right > now + width)
+            scrollHorizontally(control, pane, std::min(right - width, left));
+    }
 
+    const EditCell cell = currentCell(view.instance);  // the owner may have changed it
     const PageFrame::Span& rows = view.frame().rows;
     const std::optional<LayoutLine> line = view.layout.line(cell.row);
-    if (!line || line->height <= rows.height) return;
+    if (!cell.object || !line || line->height <= rows.height) return;
     constexpr int marginAbove = 1, marginBelow = 5;
-    const Rect place = rvGobRect(view, *object, cell.row, pane);
+    const Rect place = rvGobRect(view, *cell.object, cell.row, pane);
     const int above = place.top - rows.top - marginAbove, below = place.bottom + marginBelow - rows.bottom();
     if (above < 0 || below > 0)
         scrollVertically(control,
                          static_cast<int>(view.scrollY) + (above < 0 ? above : std::min(above, below)));
 }
 
-void showCell(RVRowvaneCtrl& control, const EditCell& cell, ScrollAction action) {
-    if (cell.row < 0 || cell.row >= control.instance().table->rowCount()) return;
-    showRow(control, cell.row, action);
-    showObject(control, cell);
+void showCell(RVRowvaneCtrl& control, std::int32_t row, ScrollAction action) {
+    if (row < 0 || row >= control.instance().table->rowCount()) return;
+    showRow(control, row, action);
+    showObject(control);
 }
 
 // In a preview people turn pages.
@@ -210,14 +211,14 @@ bool goToCell(RVInstance& instance, ScrollAction action, int argument) {
     EditCell cell = target(instance, control, action, argument);
     if (cell != before) {
         if (!rvAcceptText(instance)) {
-            if (control) showCell(*control, before, ScrollAction::ToRow);  // people see what was refused
+            if (control) showCell(*control, before.row, ScrollAction::ToRow);  // people see what was refused
             return true;
         }
         if (cell.row >= table.rowCount() || !rvSetEditCell(instance, cell.row, cell.column, cell.object))
             return true;
         cell = currentCell(instance);
     }
-    if (control) showCell(*control, cell, action);
+    if (control) showCell(*control, cell.row, action);
     constexpr ScrollAction steps[] = {ScrollAction::NextRow, ScrollAction::PriorRow, ScrollAction::NextCell,
                                       ScrollAction::PriorCell};
     return cell != before || std::ranges::find(steps, action) == std::end(steps);

@@ -302,7 +302,10 @@ Status rvPrint(RVInstance& instance, const PrintOptions& options) {
     if (instance.parent) return Error{-1, u"The report is printed with the one that it belongs to."};
     if (instance.printRun.active) return Error{-1, u"The report is being printed already."};
     rvRetrieveContinue(instance, MoreRows::All);
-    return PrintJob(instance, options).run();
+    const std::uint32_t id = instance.id;
+    Status printed = PrintJob(instance, options).run();
+    if (!findInstance(id)) throw InstanceGone{id};  // its window got the focus back, and the owner was told
+    return printed;
 }
 
 int rvPrintPageCount(RVInstance& instance) {

@@ -47,7 +47,15 @@ class LongList {
  private:
     static constexpr std::size_t pieceSize = 512;
 
-    std::vector<std::deque<Element>> pieces_;
+    // A list of them that grows would copy others.
+    struct Piece : std::deque<Element> {
+        Piece() = default;
+        Piece(const Piece&) = default;
+        Piece(Piece&&) noexcept = default;
+        Piece& operator=(const Piece&) = default;
+        Piece& operator=(Piece&&) noexcept = default;
+    };
+    std::vector<Piece> pieces_;
     std::size_t size_ = 0;
 };
 

@@ -71,7 +71,7 @@ PageSession::PageSession(RVInstance& instance, const PageSettings& settings, con
     isFirst_ = gen.session == 0;
     if (isFirst_) {
         gen.pagesBefore = 0;
-        if (settings.rowCount > 0) gen.session = newPageNumber();
+        gen.session = newPageNumber();
     } else {
         // Nobody needs the rows of the page before.
         const std::u16string before = text(gen.session + gen.pagesBefore);
@@ -79,7 +79,7 @@ PageSession::PageSession(RVInstance& instance, const PageSettings& settings, con
         if (form == Form::Data) files.data(before).remove();
         ++gen.pagesBefore;
     }
-    number_ = gen.session == 0 ? u"0" : text(gen.session + gen.pagesBefore);
+    number_ = text(gen.session + gen.pagesBefore);
     ofSession_ = files.areSessionSpecific() ? text(gen.session) : std::u16string();
 }
 

@@ -75,6 +75,7 @@ int rvReselectRow(RVInstance& instance, int number) {
     std::shared_ptr<Database> database = openTransaction(instance);
     if (!database) return failure;
 
+    const FetchMark mark(instance);  // the columns stay as they are
     using Names = RVUpdateContext::Names;
     RVUpdateContext context(instance, database,
                             database->manners.keepsNames ? Names::AsTheyAre : Names::Quoted);

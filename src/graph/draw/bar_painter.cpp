@@ -60,14 +60,14 @@ void GraphPainter::paintBars() {
     std::vector<int> numbers;
     for (int number = 1; number <= graph_.seriesCount(); ++number)
         if (!graph_.series(number)->isOverlay) numbers.push_back(number);
-    const int series = static_cast<int>(numbers.size());
+    const int series = static_cast<int>(numbers.size()), slots = graph_.slotCount();
     if (graph_.hasSolids) {
         // Each body covers the side of the one before.
-        for (int point = 1; point <= graph_.slotCount(); ++point)
+        for (int point = 1; point <= slots; ++point)
             for (int i = 0; i < series; ++i) paint(numbers[static_cast<std::size_t>(i)], i, point);
     } else {
         for (int i = series - 1; i >= 0; --i)
-            for (int point = 1; point <= graph_.slotCount(); ++point)
+            for (int point = 1; point <= slots; ++point)
                 paint(numbers[static_cast<std::size_t>(i)], i, point);
     }
 }

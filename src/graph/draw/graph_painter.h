@@ -172,10 +172,11 @@ class GraphPainter {
     struct Rows {     // the series, one behind the other
         double body;  // how deep each is
         double step;
-        double last;  // the front of the last one
+        double first;  // the front of the first one
+
+        double front(int series) const { return first + (series - 1) * step; }
     };
     Rows seriesRows() const;
-    double rowOf(int series) const;
     double plotDepth() const;
     void makeView();
     // Then the axes stand at the other side.

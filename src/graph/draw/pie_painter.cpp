@@ -105,7 +105,7 @@ void GraphPainter::paintPie3D() {
     const Rows rows = seriesRows();
     for (int number = count; number >= 1; --number) {
         const double outer = radius * std::sqrt(double(number) / count);
-        const double inner = radius * std::sqrt((number - 1.0) / count), z = rowOf(number);
+        const double inner = radius * std::sqrt((number - 1.0) / count), z = rows.front(number);
         const BGRSeries& series = *graph_.series(number);
         std::vector<SliceBody> bodies;
         for (const Slice& slice : slicesOf(number)) bodies.push_back(bodyOf(slice, outer, z));

@@ -27,13 +27,7 @@ void GraphPainter::makeView() {
 GraphPainter::Rows GraphPainter::seriesRows() const {
     const int series = std::max(graph_.seriesCount(), 1);
     const double depth = plotDepth(), body = depth / ((series + 1) * graph_.gap + series);
-    return {body, (graph_.gap + 1) * body, depth - body * graph_.gap - body};
-}
-
-// The front of a series' row.
-double GraphPainter::rowOf(int series) const {
-    const Rows rows = seriesRows();
-    return rows.last - (graph_.seriesCount() - series) * rows.step;
+    return {body, (graph_.gap + 1) * body, graph_.gap * body};
 }
 
 // --- Faces
@@ -155,7 +149,7 @@ void GraphPainter::paintSeriesAxis() {
     const Rows rows = seriesRows();
     const int every = std::max(axis.labelEvery, 1);
     for (int number = 1; number <= count; ++number) {
-        const double z = rowOf(number) + rows.body / 2;
+        const double z = rows.front(number) + rows.body / 2;
         if (isDrawn(axis.majorGrid)) {
             addAxisLine(axis, axis.majorGrid, {edge, floor}, z, {wall, floor}, z, Layer::Ground, 0.16);
             addAxisLine(axis, axis.majorGrid, {wall, double(plot.y)}, z, {wall, double(plot.bottom())}, z,
@@ -184,6 +178,7 @@ void GraphPainter::paintBars3D() {
     const BGRLayout::Region& plot = region(Region::Plot);
     const bool isBar = graph_.baseType() == BGRBaseType::Bar;
     const double width = barWidth(isBar ? plot.height : plot.width), foot = basePosition();
+    const Rows rows = seriesRows();
     // What is nearer comes later.
     const bool isReversed = isBar ? isSeenFromBelow() : isSeenFromLeft();
     for (int number = graph_.seriesCount(); number >= 1; --number) {
@@ -199,18 +194,19 @@ void GraphPainter::paintBars3D() {
             const PathPoint opposite =
                 isBar ? PathPoint{end, middle + width / 2} : PathPoint{middle + width / 2, end};
             addBox({Kind::Item, Kind::Item, number, point}, graph_.attributesOf(series, item), corner,
-                   opposite, rowOf(number), seriesRows().body);
+                   opposite, rows.front(number), rows.body);
         }
     }
 }
 
 // Lines as ribbons.
 void GraphPainter::paintRibbons(bool overlay) {
-    const double depth = seriesRows().body;
+    const Rows rows = seriesRows();
+    const double depth = rows.body;
     for (int number = graph_.seriesCount(); number >= 1; --number) {
         const BGRSeries& series = *graph_.series(number);
         if (series.isOverlay != overlay) continue;
-        const double z = rowOf(number);
+        const double z = rows.front(number);
         const double alone = categoryStep() / 16;
         for (int i = 1; i <= series.pointCount(); ++i) {
             const int point = isSeenFromLeft() ? series.pointCount() + 1 - i : i;
@@ -240,11 +236,12 @@ void GraphPainter::paintRibbons(bool overlay) {
 }
 
 void GraphPainter::paintAreas3D() {
-    const double depth = seriesRows().body, foot = basePosition();
+    const Rows rows = seriesRows();
+    const double depth = rows.body, foot = basePosition();
     for (int number = graph_.seriesCount(); number >= 1; --number) {
         const BGRSeries& series = *graph_.series(number);
         if (series.isOverlay) continue;
-        const double z = rowOf(number), alone = categoryStep() / 16;
+        const double z = rows.front(number), alone = categoryStep() / 16;
         const Element element{Kind::Series, Kind::Series, number};
         const BGRAttributes& attributes = graph_.attributesOf(series);
         std::vector<SpacePoint> run;

@@ -389,10 +389,12 @@ void BGRGraph::sortCategories() {
     categories_.reorder(order);
     if (baseType() == BGRBaseType::Scatter) return;
     for (BGRSeries& each : series_) {
-        LongList<BGRItem> points;
-        for (int number : order) points.push_back(std::move(pointAt(each, number)));
-        for (int number = categoryCount() + 1; number <= each.pointCount(); ++number)
-            points.push_back(std::move(*each.point(number)));
+        each.growTo(categoryCount());
+        LongList<BGRPlace> points;
+        for (int number : order)
+            points.push_back(std::move(each.points[static_cast<std::size_t>(number) - 1]));
+        for (std::size_t place = order.size(); place < each.points.size(); ++place)
+            points.push_back(std::move(each.points[place]));
         each.points = std::move(points);
     }
 }
@@ -406,7 +408,7 @@ int BGRGraph::slotCount() const {
 // --- Points
 
 BGRItem& BGRGraph::pointAt(BGRSeries& owner, int number) {
-    while (number > owner.pointCount()) owner.points.push_back({});
+    owner.growTo(number);
     return *owner.point(number);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -25,6 +26,32 @@ struct BGRItem {
     int explodePercent = 0;  // how far a slice of a pie is pulled out: 0 to 500 of its radius
 };
 
+// Where a series may have a point. Thousands of series with a category each have millions of places, so an
+// item is made only when somebody changes it.
+class BGRPlace {
+ public:
+    BGRPlace() = default;
+    BGRPlace(const BGRPlace& other)
+        : item_(other.item_ ? std::make_unique<BGRItem>(*other.item_) : nullptr) {}
+    BGRPlace(BGRPlace&&) noexcept = default;
+    BGRPlace& operator=(BGRPlace other) noexcept {
+        item_.swap(other.item_);
+        return *this;
+    }
+
+    const BGRItem& item() const {
+        static const BGRItem empty;
+        return item_ ? *item_ : empty;
+    }
+    BGRItem& item() {
+        if (!item_) item_ = std::make_unique<BGRItem>();
+        return *item_;
+    }
+
+ private:
+    std::unique_ptr<BGRItem> item_;
+};
+
 // Points that belong together: the columns of one colour, a line, a ring of a pie.
 struct BGRSeries {
     // A name that starts with "@OVERLAY" and a tab makes a series that is drawn as a line over the others.
@@ -33,10 +60,17 @@ struct BGRSeries {
     int pointCount() const { return static_cast<int>(points.size()); }
     // By its number from 1; null when there is none.
     const BGRItem* point(int number) const {
-        return number >= 1 && number <= pointCount() ? &points[static_cast<std::size_t>(number) - 1]
+        return number >= 1 && number <= pointCount() ? &points[static_cast<std::size_t>(number) - 1].item()
                                                      : nullptr;
     }
-    BGRItem* point(int number) { return const_cast<BGRItem*>(std::as_const(*this).point(number)); }
+    BGRItem* point(int number) {
+        return number >= 1 && number <= pointCount() ? &points[static_cast<std::size_t>(number) - 1].item()
+                                                     : nullptr;
+    }
+    // Adds empty points until there are so many.
+    void growTo(int count) {
+        while (pointCount() < count) points.push_back({});
+    }
 
     // Of a point: its own or that of the series.
     BGRSymbol symbolOf(const BGRItem& item) const {
@@ -55,7 +89,7 @@ struct BGRSeries {
     std::optional<RVColor> lineColor;
     BGRSymbol symbol = noSymbol;
     BGRLineWord line = lineWord(BGRLineStyle::None);
-    LongList<BGRItem> points;
+    LongList<BGRPlace> points;
 };
 
 // The name without the mark of overlay series.

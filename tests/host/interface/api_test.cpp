@@ -165,9 +165,16 @@ TEST_F(Interface, WritesChangesBack) {
         });
     EXPECT_EQ(send(RV_MSG_UPDATE), 0);
     EXPECT_EQ(sent, u"DELETE FROM emp WHERE rowid = 1 ; UPDATE emp SET amt = 99 WHERE rowid = 2 ; ");
-    DS_SetNotifyFunc(control, nullptr);
     EXPECT_EQ(rvTransactionRollback(transaction, nullptr), 0);
+    // A row on its way keeps its columns.
+    DS_SetNotifyFunc(control, [](RVHandle teller, std::uint32_t, std::uintptr_t, std::intptr_t, void*) {
+        char16_t* refusal = rvModify(teller, u"table(column=(type=number name=n dbname=\"n\"))");
+        EXPECT_NE(refusal, nullptr);
+        rvStgFree(teller, refusal);
+        return 0;
+    });
     EXPECT_EQ(send(RV_MSG_RESELECT_ROW, 1), 1);
+    DS_SetNotifyFunc(control, nullptr);
     EXPECT_EQ(item(1, 2), u"20");
 }
 
@@ -356,6 +363,24 @@ TEST_F(Interface, LetsItsOwnerEndItInTheMiddle) {
     RVRetrieveArgs args{1, &argument};
     EXPECT_EQ(rvRetrieve(control, &args, 1), -1);
     EXPECT_EQ(rowCountFromC(control), RV_ERR_HANDLE);
+}
+
+TEST_F(Interface, MayEndWhenItsWindowGetsTheFocusBack) {
+    retrieve(0);
+    const RVHandle window =
+        rvCreateWindow(nullptr, u"", RV_STYLE_VISIBLE, 0, 0, 100, 100, nullptr, 0, nullptr, control);
+    ASSERT_NE(window, nullptr);
+    rvWinProc(window, 0x201, 1, 0);  // a click
+    rvSetEventFlags(nullptr, ~0u, ~0u, control);
+    DS_SetNotifyFunc(control,
+                     [](RVHandle teller, std::uint32_t, std::uintptr_t wParam, std::intptr_t, void*) {
+                         if (wParam >> 16 == RV_EVENT_FOCUS_GAINED) rvFree(teller);
+                         return 0;
+                     });
+    const std::u16string file(path.begin(), path.end());
+    EXPECT_EQ(rvSaveAs(control, RV_SAVE_PDF, (file + u".pdf").c_str(), 0), -1);
+    EXPECT_EQ(rowCountFromC(control), RV_ERR_HANDLE);
+    std::remove((path + ".pdf").c_str());
 }
 
 TEST_F(Interface, ChangesPropertiesAndColumnsWhileItRuns) {

@@ -101,11 +101,15 @@ var RV_StyleSheet = class {
             } else {
                 const isNumber = child.getAttribute("data-type") === "number";
                 const sign = child.getAttribute("order") === "descending" ? -1 : 1;
-                const key = (item) => this.textOf(select, {...context, node: item});
-                selected.sort((a, b) => sign * (isNumber ? key(a) - key(b) : key(a).localeCompare(key(b))));
+                const keys = new Map(selected.map((item) => [item, this.textOf(select, {...context, node: item})]));
+                const compare = (a, b) => (isNumber ? a - b : a.localeCompare(b));
+                selected.sort((a, b) => sign * compare(keys.get(a), keys.get(b)));
             }
         }
-        selected.forEach((item, index) => this.applyTo(item, index + 1, given, target));
+        // All at once: a form counts its fields again whenever it gets some.
+        const made = document.createDocumentFragment();
+        selected.forEach((item, index) => this.applyTo(item, index + 1, given, made));
+        target.append(made);
     }
     param(node, {variables}) {
         variables[node.getAttribute("name")] ??= "0";
