@@ -21,10 +21,6 @@ namespace {
 
 using Parameters = DbManners::Parameters;
 
-std::u16string statementName(std::u16string_view name, const Database& database, bool quoted) {
-    return quoted ? database.quotedName(name) : std::u16string(name);
-}
-
 // Whether a column of single precision may hold the value.
 bool fitsSingle(const CellValue& value) {
     const auto* number = std::get_if<double>(&value);
@@ -35,7 +31,7 @@ bool fitsSingle(const CellValue& value) {
 
 }  // namespace
 
-RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database> connection, Names form)
+RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database> connection)
     : instance(instance),
       table(*instance.table),
       rows(table.data()),
@@ -47,13 +43,12 @@ RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database>
         style = Parameters::Marks;
         bindsUnseen = true;
     }
-    prepareNames(form);
+    prepareNames();
 }
 
-void RVUpdateContext::prepareNames(Names form) {
-    bool quoted = form == Names::Quoted;
+void RVUpdateContext::prepareNames() {
     const std::u16string& tableName = table.source.updateTable;
-    updateTable = statementName(tableName, *database, quoted);
+    updateTable = database->quotedName(tableName);
     onlyProcedures = tableName.empty() || equalCaseBlind(tableName, u"Stored Procedure");
     names.resize(static_cast<std::size_t>(table.columnCount()));
     for (int column = 1; column <= table.columnCount(); ++column) {
@@ -62,7 +57,7 @@ void RVUpdateContext::prepareNames(Names form) {
         const std::u16string& name =
             definition.databaseName.empty() ? definition.name : definition.databaseName;
         // The table is named anyway.
-        names[static_cast<std::size_t>(column) - 1] = statementName(shrSqlLastPart(name), *database, quoted);
+        names[static_cast<std::size_t>(column) - 1] = database->quotedName(shrSqlLastPart(name));
         if (definition.key) keys.push_back(column);
         if (definition.identity) identityColumn = column;
         // The one of the written table, when several tables have one.
@@ -74,7 +69,7 @@ void RVUpdateContext::prepareNames(Names form) {
     }
     if (timestampColumn == 0) return;
     std::u16string_view plain = shrSqlLastPart(table.column(timestampColumn).databaseName);
-    timestampName = statementName(plain.empty() ? u"timestamp" : plain, *database, false);
+    timestampName = plain.empty() ? u"timestamp" : plain;
 }
 
 bool RVUpdateContext::isRowThere() const {

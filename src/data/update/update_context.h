@@ -23,9 +23,7 @@ enum class Sent : std::uint8_t { Failed, Done, Skipped };
 // bound.
 class RVUpdateContext {
  public:
-    enum class Names : std::uint8_t { Quoted, AsTheyAre };
-
-    RVUpdateContext(RVInstance&, std::shared_ptr<Database>, Names = Names::Quoted);
+    RVUpdateContext(RVInstance&, std::shared_ptr<Database>);
 
     RVInstance& instance;
     RVTableBlock& table;
@@ -78,7 +76,7 @@ class RVUpdateContext {
     friend bool rvUpdateWriteValue(RVUpdateContext&, int column, CellVersion);
     friend Sent rvUpdateExecute(RVUpdateContext&, StatementKind, std::int64_t& touched);
 
-    void prepareNames(Names);
+    void prepareNames();
     bool bindValues();
     bool canStore(int column, CellVersion, const CellValue&);
 

@@ -121,7 +121,6 @@ struct DbManners {
     enum class Letters : std::uint8_t { Kept, Lower, Upper };
     Letters nameLetters = Letters::Kept;
     char16_t nameQuote = u'"';
-    bool keepsNames = false;  // names stay as they are when a row is read again
 };
 
 // What people noted in a database about a column, so that every new report shows it alike:
