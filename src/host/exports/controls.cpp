@@ -255,7 +255,7 @@ void WEP(int32_t) {}
 
 int32_t rvSetLibrary(RVHandle control, const char16_t* const* names, int32_t count) {
     return withControl(control, [=](RVInstance& instance) {
-        if (instance.parent || count < 0 || (count > 0 && !names)) return std::intptr_t{RV_ERR_HANDLE};
+        if (instance.parent || count < 0 || (count > 0 && !names)) return int{RV_ERR_HANDLE};
         std::vector<std::u16string> libraries;
         for (std::int32_t i = 0; i < count; ++i) libraries.emplace_back(textOf(names[i]));
         instance.libraries = std::move(libraries);
