@@ -1,7 +1,6 @@
 #include "html/page/markup_filter.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "core/expression.h"
 #include "html/markup.h"
