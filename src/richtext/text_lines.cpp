@@ -99,8 +99,8 @@ class LineSetter {
         line_.places.push_back({x_, std::move(start)});
         atom.text.erase(0, fits);
         atom.breaksBefore = true;
-        // Of a text without blanks only as much is measured as shows that it fits on no line.
-        const int widest = edges_.right - edges_.left;
+        // Of a text without blanks only as much is measured as shows that it doesn't fit on the next line.
+        const int widest = limit_ - edges_.left - pixels(look_.left);
         std::size_t length = fits;
         do {
             length *= 2;
