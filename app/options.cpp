@@ -1,7 +1,6 @@
 #include "options.h"
 
 #include <algorithm>
-#include <cstring>
 #include <stdexcept>
 
 const std::vector<Format>& formats() {

@@ -1,7 +1,6 @@
 #include "control/ink_edit.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include "column/column_gob.h"

@@ -9,6 +9,7 @@
 #include "platform/draw/image_formats.h"
 #include "platform/draw/system_table.h"
 #include "platform/draw/text_layout.h"
+#include "platform/text/text.h"
 
 namespace rowvane {
 

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/program_call.h"
 #include "rowvane/documents.h"

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <atomic>
 
+#include "core/band.h"
 #include "core/expression.h"
+#include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/row_events.h"
 #include "expr/depends.h"

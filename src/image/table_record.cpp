@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <numeric>
 
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_read.h"

@@ -5,6 +5,7 @@
 
 #include "core/expression.h"
 #include "core/rows/table_source.h"
+#include "platform/values/cell_value.h"
 
 // Values of a row as arguments of the report that is nested in it.
 

@@ -1,7 +1,6 @@
 #include "objects/compute_gob.h"
 
 #include <algorithm>
-#include <functional>
 
 #include "core/attributes/value_text.h"
 #include "core/definition/describe_write.h"

@@ -80,6 +80,12 @@ class RVPainter {
     bool showsGridLines() const;
     Color gridLineColor() const;
     void paintGridLines();
+    struct GridColumn {
+        const RVGob* key;
+        int left, right;
+    };
+    std::vector<GridColumn> shownGridColumns() const;
+    bool crossesTitle(std::size_t header, int x, int thickness) const;
 
     void paintTree();
     void paintTreeNode(const TreeNode&);

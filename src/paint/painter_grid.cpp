@@ -21,22 +21,34 @@ Color RVPainter::gridLineColor() const {
     return rowColor() == face ? GetSysColor(COLOR_BTNSHADOW) : face;
 }
 
-void RVPainter::paintGridLines() {
+std::vector<RVPainter::GridColumn> RVPainter::shownGridColumns() const {
+    std::vector<GridColumn> columns;
     const auto* root = dynamic_cast<const RVReportRoot*>(instance_.root.get());
-    if (!root || !instance_.table || !showsGridLines()) return;
-    instance_.evaluation.row = std::max(instance_.table->firstVisibleRow, 0);
-    struct Column {
-        const RVGob* key;
-        int left, right;
-    };
-    std::vector<Column> columns;
+    if (!root) return columns;
     const int origin = rvLayoutToWindowX(view_, pane_, 0);
     for (const RVGridColumnOrder::Column& column : root->gridColumns.columns()) {
         const int left = origin + column.key->x(instance_), width = column.key->width(instance_);
         if (width > 0 && (!column.key->visible || number(column.key->visible) != 0))
             columns.push_back({column.key, left, left + width});
     }
+    return columns;
+}
+
+// No line runs through a title over several columns.
+bool RVPainter::crossesTitle(std::size_t header, int x, int thickness) const {
+    const int origin = rvLayoutToWindowX(view_, pane_, 0);
+    return std::ranges::any_of(instance_.headers[header]->objects(), [&](const auto& object) {
+        const int begin = origin + object->x(instance_), end = begin + object->width(instance_);
+        return object->kind() == RVGobKind::Text && begin < x && x + thickness < end;
+    });
+}
+
+void RVPainter::paintGridLines() {
+    if (!instance_.table || !showsGridLines()) return;
+    instance_.evaluation.row = std::max(instance_.table->firstVisibleRow, 0);
+    const std::vector<GridColumn> columns = shownGridColumns();
     if (columns.empty()) return;
+    const int origin = rvLayoutToWindowX(view_, pane_, 0);
 
     const Rect pane = paneArea(view_, pane_);
     const int thickness = rvScaleAtLeastOne(1, borders_.factorX());
@@ -66,29 +78,22 @@ void RVPainter::paintGridLines() {
         if (isWhole) return across(left, right, bottom);
         leaveOutRepeatedValues(row + 1, false);
         const int gap = columns.front().left - origin;
-        for (const Column& column : columns)
+        for (const GridColumn& column : columns)
             if (!column.key->suppressed)
                 across(std::max(column.left - gap, left), std::min(column.right, right), bottom);
     });
 
     const int top = view_.origin.y + (headers.empty() ? 0 : headers.front().top);
-    // No line runs through a title over several columns.
-    auto crossesTitle = [&](std::size_t header, int x) {
-        return std::ranges::any_of(instance_.headers[header]->objects(), [&](const auto& object) {
-            const int begin = origin + object->x(instance_), end = begin + object->width(instance_);
-            return object->kind() == RVGobKind::Text && begin < x && x + thickness < end;
-        });
-    };
     auto down = [&](int x) {
         int from = top;
         for (std::size_t i = 0; i + 1 < headers.size(); ++i) {
-            if (!crossesTitle(i, x)) continue;
+            if (!crossesTitle(i, x, thickness)) continue;
             canvas_.fillRect({x, from, x + thickness, view_.origin.y + headers[i].top}, brush);
             from = view_.origin.y + headers[i].bottom();
         }
         canvas_.fillRect({x, from, x + thickness, bottom}, brush);
     };
-    for (const Column& column : columns) down(column.right);
+    for (const GridColumn& column : columns) down(column.right);
     if (isFramed) down(left);
     if (linesCoverRowFocus()) drawRowFocusIndicator(instance_.table->currentRow);
 }

@@ -47,7 +47,7 @@ class LongList {
  private:
     static constexpr std::size_t pieceSize = 512;
 
-    // A list of them that grows would copy others.
+    // The move of a deque may fail, so a vector that grows would copy it.
     struct Piece : std::deque<Element> {
         Piece() = default;
         Piece(const Piece&) = default;

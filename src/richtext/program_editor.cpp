@@ -1,5 +1,6 @@
 #include "richtext/program_editor.h"
 
+#include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/program_call.h"
 #include "core/program_structs.h"

@@ -16,6 +16,7 @@
 #include "paint/rich_text_paint.h"
 #include "platform/draw/text_layout.h"
 #include "platform/files.h"
+#include "platform/text/text.h"
 #include "richtext/rtf_reader.h"
 
 namespace rowvane {

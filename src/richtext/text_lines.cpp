@@ -61,7 +61,7 @@ class LineSetter {
                     takeBack();
                     return End::Full;
                 }
-                if (kind == Kind::Word) splitWord();
+                if (kind == Kind::Word && splitWord()) return End::Full;
             }
             const TextAtom& atom = atoms_[next_];
             line_.places.push_back({x_, atom});
@@ -84,22 +84,29 @@ class LineSetter {
         x_ = breakX_;
     }
 
-    // A word that is wider than the line goes on in the next one.
-    void splitWord() {
+    // A word that is wider than the line goes on in the next one. False when there is nothing to split.
+    bool splitWord() {
         TextAtom& atom = atoms_[next_];
         std::size_t fits = characterAt(atom.text, 0).length;
         for (std::size_t end = fits; end < atom.text.size(); fits = end) {
             end += characterAt(atom.text, end).length;
             if (x_ + textWidth(atom, std::u16string_view(atom.text).substr(0, end)) > limit_) break;
         }
-        if (fits >= atom.text.size()) return;
-        TextAtom rest = atom;
-        rest.text.erase(0, fits);
-        rest.width = widthOf(rest);
-        rest.breaksBefore = true;
-        atom.text.resize(fits);
-        atom.width = widthOf(atom);
-        atoms_.insert(atoms_.begin() + static_cast<std::ptrdiff_t>(next_) + 1, std::move(rest));
+        if (fits >= atom.text.size()) return false;
+        TextAtom start = atom;
+        start.text.resize(fits);
+        start.width = widthOf(start);
+        line_.places.push_back({x_, std::move(start)});
+        atom.text.erase(0, fits);
+        atom.breaksBefore = true;
+        // Of a text without blanks only as much is measured as shows that it doesn't fit on the next line.
+        const int widest = limit_ - edges_.left - pixels(look_.left);
+        std::size_t length = fits;
+        do {
+            length *= 2;
+            atom.width = textWidth(atom, std::u16string_view(atom.text).substr(0, length));
+        } while (length < atom.text.size() && atom.width <= widest);
+        return true;
     }
 
     // --- Tabs

@@ -1,7 +1,6 @@
 #include "xml/export_rows.h"
 
 #include <algorithm>
-#include <memory>
 #include <optional>
 
 #include "core/attributes/settings_of.h"

@@ -1,7 +1,5 @@
 #include "xml/export_settings.h"
 
-#include <algorithm>
-
 #include "core/attributes/settings_of.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_read.h"

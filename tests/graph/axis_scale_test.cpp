@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <sstream>
 
 namespace rowvane {
@@ -50,6 +51,15 @@ INSTANTIATE_TEST_SUITE_P(
                     NumberCase{-8, -2, linear, "0 -2 -4 -6 -8 "},
                     NumberCase{3, 870, BGRScaleType::Log10, "1 10 100 1000 "},
                     NumberCase{3, 8e10, BGRScaleType::Log10, "1 1000 1e+06 1e+09 1e+12 "}));
+
+TEST(Axis, HoldsItsDataWhateverItIsRoundedTo) {
+    for (double roundTo : {1e-300, 0.25, 1e300, std::numeric_limits<double>::infinity()}) {
+        BGRAxis axis(BGRAxisKind::Value);
+        axis.roundTo = roundTo;
+        scaleAxis(axis, BGRValue(3), BGRValue(7));
+        EXPECT_GE(axis.maximum, 7) << roundTo;
+    }
+}
 
 TEST(Axis, TicksDontDriftAtAnySize) {
     BGRAxis axis(BGRAxisKind::Value);

@@ -37,6 +37,7 @@ TEST(TextFlow, SetsParagraphsIntoLines) {
         {u"aa bb cc", 30, "aa bb @0,0 cc@0,10 "},
         {u"aa b{\\b b}cc", 30, "aa @0,0 b@0,10 b@5,10 cc@10,10 "},  // a word stays whole across its looks
         {u"aaaaaaaa b", 30, "aaaaaa@0,0 aa b@0,10 "},
+        {u"aaaaaaaaaaaaaaaa b", 30, "aaaaaa@0,0 aaaaaa@0,10 aaaa b@0,20 "},
         {u"well-known", 35, "well-@0,0 known@0,10 "},
         {u"\\qr aa bb cc", 30, "aa bb @5,0 cc@20,10 "},
         {u"\\qc aa", 30, "aa@10,0 "},

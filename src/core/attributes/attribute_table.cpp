@@ -1,7 +1,6 @@
 #include "core/attributes/attribute_table.h"
 
 #include <algorithm>
-#include <cassert>
 
 #include "core/attributes/number_field.h"
 #include "core/definition/describe_write.h"

@@ -1,7 +1,5 @@
 #include "data/exchange/sharing.h"
 
-#include <algorithm>
-
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"

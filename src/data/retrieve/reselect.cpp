@@ -76,9 +76,7 @@ int rvReselectRow(RVInstance& instance, int number) {
     if (!database) return failure;
 
     const FetchMark mark(instance);  // the columns stay as they are
-    using Names = RVUpdateContext::Names;
-    RVUpdateContext context(instance, database,
-                            database->manners.keepsNames ? Names::AsTheyAre : Names::Quoted);
+    RVUpdateContext context(instance, database);
     context.style = DbManners::Parameters::Literals;
     context.index = number - 1;
     context.row = rows[static_cast<std::size_t>(number) - 1];

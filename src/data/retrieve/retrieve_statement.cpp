@@ -5,7 +5,6 @@
 #include "core/attributes/value_text.h"
 #include "core/definition/describe_write.h"
 #include "data/transaction.h"
-#include "data/update/update_context.h"
 #include "platform/database/graphic_select.h"
 #include "platform/database/sql_text.h"
 #include "platform/text/string_table.h"
@@ -63,8 +62,7 @@ class Builder {
         }
         CellValue value = valueOf(argument, argument.values.front());
         bool literal = style_ != Parameters::Names && (style_ == Parameters::Literals || beforeFrom);
-        if (literal || (isNull(value) && !database_.manners.bindNulls))
-            return writeLiteral(value, beforeFrom);
+        if (literal || isNull(value)) return writeLiteral(value, beforeFrom);
         bind(source_.arguments[static_cast<std::size_t>(index)], value);
         return true;
     }
@@ -73,8 +71,7 @@ class Builder {
         // "a = NULL" finds nothing.
         constexpr std::u16string_view equals = u" = ";
         std::u16string& text = statement_.text;
-        if (isNull(value) && !statement_.procedure && !database_.manners.bindNulls && !beforeFrom &&
-            text.ends_with(equals)) {
+        if (isNull(value) && !statement_.procedure && !beforeFrom && text.ends_with(equals)) {
             text.resize(text.size() - 2);
             text += u"IS NULL";
             return true;
@@ -87,23 +84,8 @@ class Builder {
     void bind(const RVArgument& argument, const CellValue& value) {
         std::u16string& text = statement_.text;
         std::u16string name = u":" + argument.name;
-        if (style_ == Parameters::Marks) {
-            text += u'?';
-        } else if (style_ == Parameters::Names) {
-            text += name;
-        } else {
-            text += u"@Parm";
-            writeNumber(text, static_cast<std::int64_t>(statement_.parameters.size()) + 1);
-        }
-        DbParameter parameter{std::move(name), value, databaseType(argument.type)};
-        bool isNumber = argument.type == RVColumnType::Number || argument.type == RVColumnType::Decimal;
-        if (isNumber && database_.manners.numbersAsText) {
-            parameter.type = DbType::Text;
-            if (!isNull(value))
-                parameter.value = std::u16string_view(
-                    statement_.numbers.emplace_back(numberText(database_, value, LargeNumbers::Plain)));
-        }
-        statement_.parameters.push_back(std::move(parameter));
+        text += style_ == Parameters::Marks ? u"?" : name;
+        statement_.parameters.push_back({std::move(name), value, databaseType(argument.type)});
     }
 
     const RVTableSource& source_;

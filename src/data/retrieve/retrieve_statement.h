@@ -1,6 +1,5 @@
 #pragma once
 
-#include <deque>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,7 +15,6 @@ struct RetrieveStatement {
     std::u16string text;
     std::vector<DbParameter> parameters;
     bool procedure = false;
-    std::deque<std::u16string> numbers;  // the texts of parameters that are bound as texts
 };
 
 // Maybe behind the number of the wanted result: "2 execute sales".

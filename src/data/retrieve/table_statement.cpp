@@ -1,7 +1,5 @@
 #include "data/retrieve/table_statement.h"
 
-#include <algorithm>
-
 #include "core/attributes/attribute_table.h"
 #include "core/definition/compile_finish.h"
 #include "core/definition/describe.h"

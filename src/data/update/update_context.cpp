@@ -1,6 +1,5 @@
 #include "data/update/update_context.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <limits>
@@ -22,10 +21,6 @@ namespace {
 
 using Parameters = DbManners::Parameters;
 
-std::u16string statementName(std::u16string_view name, const Database& database, bool quoted) {
-    return quoted ? database.quotedName(name) : std::u16string(name);
-}
-
 // Whether a column of single precision may hold the value.
 bool fitsSingle(const CellValue& value) {
     const auto* number = std::get_if<double>(&value);
@@ -36,7 +31,7 @@ bool fitsSingle(const CellValue& value) {
 
 }  // namespace
 
-RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database> connection, Names form)
+RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database> connection)
     : instance(instance),
       table(*instance.table),
       rows(table.data()),
@@ -48,13 +43,12 @@ RVUpdateContext::RVUpdateContext(RVInstance& instance, std::shared_ptr<Database>
         style = Parameters::Marks;
         bindsUnseen = true;
     }
-    prepareNames(form);
+    prepareNames();
 }
 
-void RVUpdateContext::prepareNames(Names form) {
-    bool quoted = form == Names::Quoted;
+void RVUpdateContext::prepareNames() {
     const std::u16string& tableName = table.source.updateTable;
-    updateTable = statementName(tableName, *database, quoted);
+    updateTable = database->quotedName(tableName);
     onlyProcedures = tableName.empty() || equalCaseBlind(tableName, u"Stored Procedure");
     names.resize(static_cast<std::size_t>(table.columnCount()));
     for (int column = 1; column <= table.columnCount(); ++column) {
@@ -63,7 +57,7 @@ void RVUpdateContext::prepareNames(Names form) {
         const std::u16string& name =
             definition.databaseName.empty() ? definition.name : definition.databaseName;
         // The table is named anyway.
-        names[static_cast<std::size_t>(column) - 1] = statementName(shrSqlLastPart(name), *database, quoted);
+        names[static_cast<std::size_t>(column) - 1] = database->quotedName(shrSqlLastPart(name));
         if (definition.key) keys.push_back(column);
         if (definition.identity) identityColumn = column;
         // The one of the written table, when several tables have one.
@@ -75,8 +69,7 @@ void RVUpdateContext::prepareNames(Names form) {
     }
     if (timestampColumn == 0) return;
     std::u16string_view plain = shrSqlLastPart(table.column(timestampColumn).databaseName);
-    timestampName =
-        statementName(plain.empty() ? u"timestamp" : plain, *database, database->manners.quotesTimestampName);
+    timestampName = plain.empty() ? u"timestamp" : plain;
 }
 
 bool RVUpdateContext::isRowThere() const {
@@ -158,12 +151,6 @@ Error noKeyError() {
     return {-3, u"The row can't be told apart in the database: no key column is defined."};
 }
 
-std::u16string numberText(const Database& database, const CellValue& value, LargeNumbers form) {
-    std::u16string text = database.literal(value, form).value_or(u"");
-    std::replace(text.begin(), text.end(), u'.', database.manners.decimalMark);
-    return text;
-}
-
 Error valueError(const RVColumnDef& column) {
     return {-3, u"The column \"" + column.name + u"\" holds a value that can't be written to the database."};
 }
@@ -197,7 +184,7 @@ bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion versio
             text += u'?';
             return true;
         }
-        text += context.style == Parameters::Names ? u":" : u"@Parm";
+        text += u':';
         writeNumber(text, static_cast<std::int64_t>(context.bound_.size()));
         return true;
     }
@@ -217,7 +204,6 @@ bool rvUpdateWriteValue(RVUpdateContext& context, int column, CellVersion versio
 bool RVUpdateContext::bindValues() {
     const std::size_t first = waiting_.size() * bound_.size();
     parameters_.resize(first + bound_.size());
-    if (waiting_.empty()) numberTexts_.clear();
     for (std::size_t i = 0; i < bound_.size(); ++i) {
         const RVColumnDef& definition = table.column(bound_[i].column);
         DbParameter& parameter = parameters_[first + i];
@@ -231,12 +217,6 @@ bool RVUpdateContext::bindValues() {
             return false;
         }
         parameter.type = definition.binaryHex ? DbType::Binary : databaseType(definition.type);
-        bool isReal = definition.type == RVColumnType::Number || definition.type == RVColumnType::Real;
-        if (!isReal || !database->manners.numbersAsText) continue;
-        parameter.type = DbType::Text;
-        if (!isNull(parameter.value))
-            parameter.value = std::u16string_view(
-                numberTexts_.emplace_back(numberText(*database, parameter.value, LargeNumbers::Exponent)));
     }
     return true;
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <deque>
 #include <memory>
 #include <string>
 #include <vector>
@@ -24,9 +23,7 @@ enum class Sent : std::uint8_t { Failed, Done, Skipped };
 // bound.
 class RVUpdateContext {
  public:
-    enum class Names : std::uint8_t { Quoted, AsTheyAre };
-
-    RVUpdateContext(RVInstance&, std::shared_ptr<Database>, Names = Names::Quoted);
+    RVUpdateContext(RVInstance&, std::shared_ptr<Database>);
 
     RVInstance& instance;
     RVTableBlock& table;
@@ -79,7 +76,7 @@ class RVUpdateContext {
     friend bool rvUpdateWriteValue(RVUpdateContext&, int column, CellVersion);
     friend Sent rvUpdateExecute(RVUpdateContext&, StatementKind, std::int64_t& touched);
 
-    void prepareNames(Names);
+    void prepareNames();
     bool bindValues();
     bool canStore(int column, CellVersion, const CellValue&);
 
@@ -90,7 +87,6 @@ class RVUpdateContext {
     std::vector<Bound> bound_;
     std::vector<std::uint8_t> shape_;  // what the last statement depended on: by column, its kind at the end
     std::vector<DbParameter> parameters_;  // kept for their memory
-    std::deque<std::u16string> numberTexts_;
     struct Waiting {
         RVRowRecord* row;
         int index;
@@ -129,8 +125,5 @@ Sent rvUpdateExecute(RVUpdateContext&, StatementKind, std::int64_t& touched);
 
 // Why a row without a key can't be found.
 Error noKeyError();
-
-// A number as a text, for databases that want it bound so.
-std::u16string numberText(const Database&, const CellValue&, LargeNumbers);
 
 }  // namespace rowvane

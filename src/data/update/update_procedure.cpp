@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <deque>
 #include <utility>
 
@@ -66,12 +65,6 @@ std::vector<DbArgument> bindArguments(RVUpdateContext& context, const std::vecto
                 CellVersion version = argument.original ? CellVersion::Original : CellVersion::Current;
                 bound.value = context.rows.value(*context.row, argument.columnNumber, version);
                 bound.type = databaseType(definition.type);
-                bool isReal = definition.type == RVColumnType::Real;
-                if (!isReal || !context.database->manners.numbersAsText) break;
-                bound.type = DbType::Text;
-                if (!isNull(bound.value))
-                    bound.value = std::u16string_view(texts.emplace_back(
-                        numberText(*context.database, bound.value, LargeNumbers::Exponent)));
                 break;
             }
             case RVMethodArg::Source::Compute:
@@ -88,8 +81,7 @@ std::vector<DbArgument> bindArguments(RVUpdateContext& context, const std::vecto
 }
 
 // A number that came back as a text.
-CellValue readNumber(std::u16string text, char16_t decimalMark) {
-    std::replace(text.begin(), text.end(), decimalMark, u'.');
+CellValue readNumber(std::u16string_view text) {
     RVDecimal value = shrDecimalFromText(text);
     return value.isNull() ? CellValue() : CellValue(value);
 }
@@ -105,8 +97,7 @@ bool storeOutputs(RVUpdateContext& context, const std::vector<RVMethodArg>& decl
         bool isNumber = type == RVColumnType::Number || type == RVColumnType::Decimal ||
                         type == RVColumnType::Real || type == RVColumnType::Long ||
                         type == RVColumnType::ULong;
-        if (text && isNumber)
-            value = readNumber(std::u16string(*text), context.database->manners.decimalMark);
+        if (text && isNumber) value = readNumber(*text);
         if (context.storeAnswer(column, value)) continue;
         context.error = {-3, u"The procedure returned a value for \"" + declared[i].name +
                                  u"\" that its column can't hold."};

@@ -71,12 +71,9 @@ void writeTimestampTerm(RVUpdateContext& context) {
 
 bool belongsToWhere(const RVUpdateContext& context, int column) {
     const RVColumnDef& definition = context.table.column(column);
-    const DbManners& manners = context.database->manners;
     if (!isInStatements(context, column)) return false;
     if (definition.key) return true;
     if (!definition.updateWhereClause ||
-        (definition.type == RVColumnType::DateTime && manners.datetimeOutOfWhere) ||
-        (definition.type == RVColumnType::Time && manners.timeOutOfWhere) ||
         context.database->comparison(databaseType(definition.type), definition.length, false).empty())
         return false;
     return context.table.source.updateWhere == 1 ? definition.update

@@ -1,5 +1,3 @@
-#include <array>
-
 #include "core/attributes/value_text.h"
 #include "data/editing/text_value.h"
 #include "dialogs/graph/graph_page.h"

@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cmath>
 
 #include "dialogs/graph/graph_page.h"

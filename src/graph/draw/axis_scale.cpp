@@ -47,8 +47,9 @@ int fewDivisions(int count) {
 
 void scaleNumbers(BGRAxis& axis, double least, double most) {
     constexpr double farthest = 4e307;  // so that the range is a number, too
-    double low = std::max(axis.toScale(axis.autoscale ? least : axis.minimum), -farthest);
-    double high = std::min(axis.toScale(axis.autoscale ? most : axis.maximum), farthest);
+    const auto bound = [&](double value) { return std::clamp(axis.toScale(value), -farthest, farthest); };
+    double low = bound(axis.autoscale ? least : axis.minimum);
+    double high = bound(axis.autoscale ? most : axis.maximum);
     if (axis.autoscale) {
         low = std::min(low, 0.0);
         high = std::max(high, 0.0);
@@ -58,7 +59,8 @@ void scaleNumbers(BGRAxis& axis, double least, double most) {
     if (axis.autoscale) {
         if (axis.roundTo > 0) {
             const double scaled = axis.toScale(axis.roundTo);
-            unit = scaled > 0 ? scaled : axis.roundTo;
+            constexpr double finest = 1e-15;  // of the range; numbers aren't more exact
+            unit = std::clamp(scaled > 0 ? scaled : axis.roundTo, (high - low) * finest, farthest);
         }
         // Data that reach a little beyond a unit don't ask for another.
         high = std::trunc(high / unit + 0.99999) * unit;

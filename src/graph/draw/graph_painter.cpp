@@ -1,7 +1,5 @@
 #include "graph/draw/graph_painter.h"
 
-#include <algorithm>
-
 #include "core/attributes/colors.h"
 
 namespace rowvane {

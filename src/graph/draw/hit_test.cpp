@@ -1,7 +1,5 @@
 #include "graph/draw/hit_test.h"
 
-#include <algorithm>
-
 namespace rowvane {
 
 namespace {

@@ -1,7 +1,6 @@
 #include "graph/model/graph.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numeric>
 
 #include "platform/text/text.h"

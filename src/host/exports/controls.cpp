@@ -354,7 +354,7 @@ const intptr_t* rvGetNotifyArgs(RVHandle window, RVHandle control) {
 
 intptr_t rvRunAction(RVHandle control, int32_t action) {
     return withControl(control, [=](RVInstance& instance) -> std::intptr_t {
-        return instance.window ? runAction(instance, action) : RV_ERR_HANDLE;
+        return instance.window ? runAction(instance, action) : std::intptr_t{RV_ERR_HANDLE};
     });
 }
 

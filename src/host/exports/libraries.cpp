@@ -1,7 +1,6 @@
 #include "rowvane/libraries.h"
 
 #include <memory>
-#include <span>
 #include <vector>
 
 #include "core/definition/compile.h"

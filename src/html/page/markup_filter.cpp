@@ -1,7 +1,9 @@
 #include "html/page/markup_filter.h"
 
 #include <algorithm>
-#include <optional>
+#include <limits>
+#include <unordered_map>
+#include <vector>
 
 #include "core/expression.h"
 #include "html/markup.h"
@@ -41,12 +43,13 @@ std::u16string_view takeAttributeName(std::u16string_view& text) {
 }
 
 // The attributes up to the first sign that belongs to none.
-std::vector<MarkupAttribute> takeAttributes(std::u16string_view& text) {
+std::vector<MarkupAttribute> takeAttributes(std::u16string_view& text,
+                                            std::size_t most = std::numeric_limits<std::size_t>::max()) {
     std::vector<MarkupAttribute> attributes;
-    for (;;) {
+    while (attributes.size() < most) {
         skipBlanks(text);
         const std::u16string_view name = takeAttributeName(text);
-        if (name.empty()) return attributes;
+        if (name.empty()) break;
         MarkupAttribute attribute{toLower(name), {}};
         skipBlanks(text);
         if (text.starts_with(u'=')) {
@@ -69,6 +72,7 @@ std::vector<MarkupAttribute> takeAttributes(std::u16string_view& text) {
         }
         attributes.push_back(std::move(attribute));
     }
+    return attributes;
 }
 
 bool isHarmless(const MarkupAttribute& attribute) {
@@ -97,6 +101,7 @@ class MarkupFilter {
  private:
     void closeLast() {
         out_.append(u"</").append(open_.back()).append(u">");
+        --openCounts_[open_.back()];
         open_.pop_back();
     }
 
@@ -112,7 +117,9 @@ class MarkupFilter {
         const std::u16string name = toLower(takeName(rest));
         const bool isBreak = name == u"br";
         if (!isBreak && std::ranges::find(known, name) == std::end(known)) return false;
-        const std::vector<MarkupAttribute> attributes = takeAttributes(rest);
+        // Each of many tags without an end would otherwise be read to the end of the text.
+        constexpr std::size_t mostAttributes = 50;
+        const std::vector<MarkupAttribute> attributes = takeAttributes(rest, mostAttributes);
         if (isBreak && rest.starts_with(u'/')) rest.remove_prefix(1);
         if (!rest.starts_with(u'>')) return false;
         text_ = rest.substr(1);
@@ -127,7 +134,8 @@ class MarkupFilter {
             }
             out_ += u'>';
             open_.push_back(name);
-        } else if (std::ranges::find(open_, name) != open_.end()) {
+            ++openCounts_[name];
+        } else if (openCounts_[name] > 0) {
             while (open_.back() != name) closeLast();
             closeLast();
         }
@@ -149,6 +157,7 @@ class MarkupFilter {
     std::u16string_view text_;
     std::u16string out_;
     std::vector<std::u16string> open_;
+    std::unordered_map<std::u16string, int> openCounts_;
 };
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "html/page/row_context.h"
 
-#include <charconv>
 #include <cstdio>
 #include <random>
 

@@ -101,36 +101,26 @@ class DbCursor {
     std::vector<CellValue> row_;
 };
 
-// How a database wants to be spoken to. Drivers preset it; a host may change it.
+// How a database wants to be spoken to.
 struct DbManners {
     enum class Parameters : std::uint8_t {
         Literals,  // values stand in the statement's text
         Names,     // ":name" in queries, ":1" in updates
         Marks,     // "?"
-        Numbered,  // "@Parm1"
     };
     Parameters queryParameters = Parameters::Literals;
     Parameters updateParameters = Parameters::Literals;
     // Updates that nobody looks at are bound with "?" all the same, which is much faster.
     bool bindsUnseen = false;
-    bool bindNulls = false;       // a null argument of a query is bound, not written as NULL
-    bool numbersAsText = false;   // numbers are bound as texts
-    char16_t decimalMark = u'.';  // in such texts
-
-    // Values that don't compare reliably and so find no rows, unless they are part of the key.
-    bool datetimeOutOfWhere = false;
-    bool timeOutOfWhere = false;
 
     // Whether a timestamp compares like any value, or by tsequal().
     bool plainTimestampComparison = true;
-    bool quotesTimestampName = false;
     bool quotesTimestampValue = false;
 
     // What becomes of the letters in a name without quotes.
     enum class Letters : std::uint8_t { Kept, Lower, Upper };
     Letters nameLetters = Letters::Kept;
     char16_t nameQuote = u'"';
-    bool keepsNames = false;  // names stay as they are when a row is read again
 };
 
 // What people noted in a database about a column, so that every new report shows it alike:

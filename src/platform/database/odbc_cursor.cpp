@@ -1,7 +1,6 @@
 #include "platform/database/odbc_cursor.h"
 
 #include <algorithm>
-#include <cassert>
 #include <cmath>
 
 #include "platform/database/database_odbc.h"

@@ -32,7 +32,6 @@ bool isKnownPaper(int code);
 
 // The settings of a print job, as reports and dialogs exchange them.
 struct DEVMODE {
-    std::u16string dmDeviceName;
     unsigned dmFields = 0;
     int dmOrientation = 1;  // 1 upright, 2 landscape
     int dmPaperSize = 1;    // 1 letter, 5 legal, 9 A4, …; customPaper: the next two

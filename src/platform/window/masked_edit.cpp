@@ -1,7 +1,6 @@
 #include "platform/window/masked_edit.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "platform/clock.h"

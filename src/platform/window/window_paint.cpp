@@ -1,6 +1,5 @@
 #include "platform/window/window_paint.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 

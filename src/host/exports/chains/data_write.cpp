@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <utility>
-#include <vector>
 
 #include "column/column_gob.h"
 #include "core/control_view.h"

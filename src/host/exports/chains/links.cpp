@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <vector>
 
 #include "column/column_gob.h"
 #include "core/definition/describe_write.h"

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "column/column_gob.h"
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "column/column_gob.h"
 #include "core/definition/describe.h"
 #include "core/definition/describe_write.h"

@@ -2,7 +2,6 @@
 #include <array>
 #include <cmath>
 #include <iterator>
-#include <optional>
 
 #include "host/api_frame.h"
 #include "host/exports/graph/report_graphs.h"

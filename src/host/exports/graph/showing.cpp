@@ -1,6 +1,3 @@
-#include <algorithm>
-#include <cmath>
-
 #include "graph/draw/hit_test.h"
 #include "host/exports/program_pixels.h"
 #include "host/graph_frame.h"
