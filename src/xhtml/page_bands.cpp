@@ -64,10 +64,6 @@ void keepForTemplate(XmlNode& element) {
     for (XmlNode& child : element.children) keepForTemplate(child);
 }
 
-Rect below(Rect place, int distance) {
-    return place.movedBy(0, distance);
-}
-
 }  // namespace
 
 void TextSink::object(const Part& part) {
@@ -221,7 +217,7 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
                                  placed.rect.right > report.designed.left;
             if (isBelow && placed.gob->slideUp == SlideUp::No) moved += report.growth;
         }
-        const PlacedObject object{placed.gob, below(placed.rect, moved), placed.row};
+        const PlacedObject object{placed.gob, placed.rect.movedBy(0, moved), placed.row};
         // Grids cut off what is wider, and borders stand around their cells.
         const bool hasBorder =
             hasLines_ && placed.gob->border && rvExprEvalIntAttr(instance_, placed.gob->border) != 0;

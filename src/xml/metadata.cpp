@@ -99,13 +99,13 @@ class SchemaWriter {
     }
 
     void declare(const Described& element) {
-        const Content content(element);
         if (!known_.insert(element.name).second) {
             // One declaration has to do for all elements of a name.
             const auto same = std::ranges::find(leaves_, element.name, &Described::name);
             if (same != leaves_.end() && same->type != element.type) same->type = u"xs:string";
             return;
         }
+        const Content content(element);
         if (content.elements.empty()) {
             leaves_.push_back(element);
             return;

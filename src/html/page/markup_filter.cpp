@@ -169,8 +169,7 @@ std::u16string harmlessMarkup(std::u16string_view text) {
 std::u16string markupAsXml(std::u16string_view text) {
     constexpr std::u16string_view lineBreak = u"<br>", known[] = {u"amp", u"lt", u"gt", u"quot", u"apos"};
     std::u16string result;
-    while (!text.empty()) {
-        const std::size_t end = std::min(text.find_first_of(u"<&"), text.size());
+    for (std::size_t end; (end = text.find_first_of(u"<&")) != text.npos;) {
         result += text.substr(0, end);
         text.remove_prefix(end);
         if (text.starts_with(lineBreak)) {
@@ -178,7 +177,7 @@ std::u16string markupAsXml(std::u16string_view text) {
             text.remove_prefix(lineBreak.size());
             continue;
         }
-        std::u16string_view rest = text.substr(std::min<std::size_t>(1, text.size()));
+        std::u16string_view rest = text.substr(1);
         const std::u16string_view name = text.starts_with(u'&') ? takeName(rest) : std::u16string_view();
         const bool isOfHtml =
             rest.starts_with(u';') && !name.empty() && std::ranges::find(known, name) == std::end(known);
@@ -188,12 +187,12 @@ std::u16string markupAsXml(std::u16string_view text) {
             else
                 result.append(u"&amp;").append(name).append(u";");
             text = rest.substr(1);
-        } else if (!text.empty()) {
+        } else {
             result += text.front();
             text.remove_prefix(1);
         }
     }
-    return result;
+    return result.append(text);
 }
 
 void writeAppendedAttributes(ElementWriter& out, const RVInstance& instance, const RVAttribute& appended) {
