@@ -73,7 +73,7 @@ std::int64_t nodeBeside(const ReportView& view, int code) {
         case SB_LINEDOWN:
             return below;
         case SB_PAGEUP:
-            return pageAbove;
+            return std::min(pageAbove, above);  // also past a row that is higher than the window
         default:
             return pageBelow;
     }
