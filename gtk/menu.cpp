@@ -41,11 +41,9 @@ void print(Front&, RVHandle control) {
     if (rvSendMessage(control, RV_MSG_ACCEPT_TEXT, 0, 0) != RV_DONE) return;
     rvSendMessage(control, RV_MSG_PRINT, showsProgress | asks, 0);
 }
-// People go on working while the database does.
 void reload(Front& front, RVHandle control) {
-    constexpr int retrieveMeanwhile = 1;  // a button of reports, too
     if (front.mayLoseChanges(control, "Save the changes in “%s” before reloading?", "Reload _without Saving"))
-        rvRunAction(control, retrieveMeanwhile);
+        rvRunAction(control, RV_ACTION_RETRIEVE_MEANWHILE);
 }
 void cancel(Front&, RVHandle control) {
     rvDBCancel(control);

@@ -57,6 +57,7 @@ RV_API int32_t rvSetRowFocusIndicator(RVHandle control, const char16_t *picture,
 
 /* What the buttons of a report do, with these numbers in definitions. */
 enum RVAction {
+    RV_ACTION_RETRIEVE_MEANWHILE = 1, /* people go on working while the database does */
     RV_ACTION_RETRIEVE = 2,
     RV_ACTION_CANCEL_RETRIEVE = 3,
     RV_ACTION_NEXT_PAGE = 4,

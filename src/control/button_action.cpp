@@ -15,97 +15,73 @@
 #include "platform/text/string_table.h"
 #include "platform/window/window.h"
 #include "rowvane/codes.h"
+#include "rowvane/window.h"
 
 namespace rowvane {
 
 namespace {
 
-// The numbers stand in definitions.
-enum class ButtonAction : std::uint16_t {
-    None,
-    RetrieveLettingMessagesThrough,
-    Retrieve,
-    CancelRetrieve,
-    NextPage,
-    PriorPage,
-    FirstRow,
-    LastRow,
-    Sort,
-    Filter,
-    DeleteRow,
-    AppendRow,
-    InsertRow,
-    Update,
-    SaveRowsAs,
-    Print,
-    Preview,
-    PreviewRulers,
-    QueryMode,
-    QuerySort,
-    QueryClear,
-};
-
 class ButtonPress {
  public:
     ButtonPress(RVInstance& instance, int row) : instance_(instance), id_(instance.id), row_(row) {}
 
-    std::intptr_t run(ButtonAction action) {
+    std::intptr_t run(std::uint16_t action) {
         constexpr int behindLastRow = 99'999'999;
-        const bool changesRows = action >= ButtonAction::DeleteRow && action <= ButtonAction::Update;
+        const bool changesRows = action >= RV_ACTION_DELETE_ROW && action <= RV_ACTION_UPDATE;
         if (changesRows && ask(RV_MSG_TAB_STOPS) == 0) return RV_ERR_COLUMN;
         switch (action) {
-            case ButtonAction::RetrieveLettingMessagesThrough:
-            case ButtonAction::Retrieve:
-                return instance_.queryMode ? 0 : retrieve(action != ButtonAction::Retrieve);
-            case ButtonAction::NextPage:
+            case RV_ACTION_RETRIEVE_MEANWHILE:
+            case RV_ACTION_RETRIEVE:
+                return instance_.queryMode ? 0 : retrieve(action != RV_ACTION_RETRIEVE);
+            case RV_ACTION_NEXT_PAGE:
                 return ask(RV_MSG_NEXT_PAGE);
-            case ButtonAction::PriorPage:
+            case RV_ACTION_PRIOR_PAGE:
                 return ask(RV_MSG_PRIOR_PAGE);
-            case ButtonAction::FirstRow:
+            case RV_ACTION_FIRST_ROW:
                 return ask(RV_MSG_GO_TO_ROW, 0, 1);
-            case ButtonAction::LastRow:
+            case RV_ACTION_LAST_ROW:
                 return ask(RV_MSG_GO_TO_ROW, 0, behindLastRow);
-            case ButtonAction::DeleteRow:
+            case RV_ACTION_DELETE_ROW:
                 return ask(RV_MSG_DELETE_ROW, 0, row_);
-            case ButtonAction::AppendRow:
+            case RV_ACTION_APPEND_ROW:
                 return insertRow(0);
-            case ButtonAction::InsertRow:
+            case RV_ACTION_INSERT_ROW:
                 return insertRow(row_ > 0 ? row_ : static_cast<int>(ask(RV_MSG_CURRENT_ROW)));
-            case ButtonAction::Update:
+            case RV_ACTION_UPDATE:
                 return instance_.queryMode ? 0 : update();
-            case ButtonAction::SaveRowsAs: {
+            case RV_ACTION_SAVE_ROWS_AS: {
                 if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return 1;
-                rvRetrieveContinue(instance_,
-                                   MoreRows::All);  // people want all rows, not those that they have seen
+                // People want all rows, not those that they have seen.
+                rvRetrieveContinue(instance_, MoreRows::All);
                 const std::intptr_t saved = ask(RV_MSG_SAVE_AS);
                 if (saved == RV_ERR_ROW) rvShowErrorDialog(instance_, u"Save Rows As failed.");
                 return saved;
             }
             // On paper people expect what they have typed.
-            case ButtonAction::Print:
+            case RV_ACTION_PRINT:
                 return ask(RV_MSG_ACCEPT_TEXT) == RV_DONE ? ask(RV_MSG_PRINT) : -1;
-            case ButtonAction::Preview:
+            case RV_ACTION_PREVIEW:
                 if (!instance_.print.preview && ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return 0;
                 return modify(instance_.print.preview ? u"rowvane.print.preview=no"
                                                       : u"rowvane.print.preview=yes");
-            case ButtonAction::PreviewRulers:
+            case RV_ACTION_PREVIEW_RULERS:
                 if (!instance_.print.preview) return 0;
                 return modify(instance_.print.previewRulers ? u"rowvane.print.preview.rulers=no"
                                                             : u"rowvane.print.preview.rulers=yes");
-            case ButtonAction::QueryMode:
+            case RV_ACTION_QUERY_MODE:
                 return modify(instance_.queryMode ? u"rowvane.querymode=no" : u"rowvane.querymode=yes");
-            case ButtonAction::QuerySort: {
+            case RV_ACTION_QUERY_SORT: {
                 const bool sorts = instance_.table->criteria && instance_.table->criteria->sorts;
                 return modify(instance_.queryMode && sorts ? u"rowvane.querysort=no"
                                                            : u"rowvane.querysort=yes");
             }
-            case ButtonAction::QueryClear:
+            case RV_ACTION_QUERY_CLEAR:
                 return modify(u"rowvane.querysort=no rowvane.queryclear=yes");
-            case ButtonAction::Sort:
+            case RV_ACTION_SORT:
                 return ask(RV_MSG_SET_SORT) < 0 ? 0 : ask(RV_MSG_SORT);
-            case ButtonAction::Filter:
+            case RV_ACTION_FILTER:
                 return ask(RV_MSG_SET_FILTER) < 0 ? 0 : ask(RV_MSG_FILTER);
-            case ButtonAction::CancelRetrieve:
+            case RV_ACTION_CANCEL_RETRIEVE:
                 if (isRetrieving(instance_)) rvRetrieveCloseCursor(instance_);
                 if (instance_.table->rowCount() > 0) rollback();
                 return 0;
@@ -184,13 +160,13 @@ class ButtonPress {
 }  // namespace
 
 std::intptr_t runAction(RVInstance& instance, std::int32_t action) {
-    return ButtonPress(instance, 0).run(static_cast<ButtonAction>(action));
+    return ButtonPress(instance, 0).run(static_cast<std::uint16_t>(action));
 }
 
 void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_t row) {
     if (!button.enabled) return;
     instance.evaluation.row = row;
-    const auto action = static_cast<ButtonAction>(rvExprEvalIntAttr(instance, button.action));
+    const auto action = static_cast<std::uint16_t>(rvExprEvalIntAttr(instance, button.action));
     const bool tells = !button.suppressEvents;
     const bool isOnRow = button.band->kind() == RVBandKind::Detail;
     const std::u16string name = button.name;  // the button may go meanwhile

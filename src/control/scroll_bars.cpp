@@ -55,7 +55,7 @@ bool followsThumb(RVRowvaneCtrl& control) {
     return control.preview() || (control.instance().windowStyle & controlScrollsLive);
 }
 
-// In a tree a step leads from node to node, headers like rows.
+// In a tree a step leads from node to node, headers like rows. Pages may leave gaps between them.
 std::int64_t nodeBeside(const ReportView& view, int code) {
     const std::int64_t now = view.scrollY, page = view.frame().rows.height;
     std::int64_t above = now, pageAbove = now, below = now, pageBelow = now;
@@ -73,7 +73,7 @@ std::int64_t nodeBeside(const ReportView& view, int code) {
         case SB_LINEDOWN:
             return below;
         case SB_PAGEUP:
-            return pageAbove;
+            return std::min(pageAbove, above);  // also past a row that is higher than the window
         default:
             return pageBelow;
     }

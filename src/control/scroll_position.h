@@ -13,8 +13,7 @@ int horizontalScrollMaximum(RVRowvaneCtrl&, Pane);
 int horizontalScrollPosition(RVRowvaneCtrl&, Pane);
 void scrollHorizontally(RVRowvaneCtrl&, Pane, int position);
 
-// Whether the rows in the window stand on pages, each with the headers of its groups. A tree is one long
-// strip.
+// Whether scrolling turns pages, each with the headers of its groups. In a tree it goes from node to node.
 bool showsPages(const RVInstance&);
 int verticalScrollMaximum(RVRowvaneCtrl&);
 // Where rows are retrieved as they are needed, the next ones come when a position lies at the end.

@@ -2,6 +2,7 @@
 
 #include "core/control_styles.h"
 #include "data/editing/accept_text.h"
+#include "data/editing/row_edit.h"
 #include "objects/tree_settings.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/scroll_bar.h"
@@ -97,6 +98,16 @@ TEST_F(ScrolledCells, FollowTheSelectedNodeOfATree) {
             EXPECT_EQ(instance->table->currentRow, row);
         }
     EXPECT_EQ(rvDescribe(*instance, u"rowvane.verticalscrollposition"), u"0");  // with its header
+}
+
+TEST_F(ScrolledCells, PassAHighRowOfATreeByPages) {
+    open(cell(1, 0), u"processing=8", 30, 0,
+         u"group(level=1 by=(\"n\") header.height=10 trailer.height=0) "
+         u"tree(type=1 indent=10 defaultexpandtolevel=2) ");
+    ASSERT_EQ(rvSetDetailHeight(*instance, 5, 5, 100), 0);
+    sendMessage(window, WM_VSCROLL, SB_BOTTOM);
+    for (int page = 0; page < 40 && firstRow() > 0; ++page) sendMessage(window, WM_VSCROLL, SB_PAGEUP);
+    EXPECT_EQ(firstRow(), 0);
 }
 
 TEST_F(ScrolledCells, GoOnWhereSomebodyTyped) {
