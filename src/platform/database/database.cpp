@@ -64,13 +64,18 @@ Database::Busy::Busy(std::shared_ptr<Database> database) : database_(std::move(d
 }
 
 Database::Busy::~Busy() {
-    for (;;) {
+    // The server may take long to close and undo: nobody waits for the mutex meanwhile.
+    for (bool isUndone = false;;) {
         std::vector<std::unique_ptr<DbCursor>> closed;
-        const std::lock_guard lock(database_->busyMutex_);
+        std::unique_lock lock(database_->busyMutex_);
         closed.swap(database_->closing_);
         if (!closed.empty()) continue;
-        // Its locks would be in the way of those who went on without it.
-        if (database_->successor_) (void)database_->endTransaction(End::Rollback);
+        if (database_->successor_ && !std::exchange(isUndone, true)) {
+            lock.unlock();
+            // Its locks would be in the way of those who went on without it.
+            (void)database_->endTransaction(End::Rollback);
+            continue;
+        }
         database_->isBusy_ = database_->isLeft_ = false;
         return;
     }

@@ -44,7 +44,7 @@ namespace rowvane {
     FUNCTION(SQLSetConnectAttr)    \
     FUNCTION(SQLSetEnvAttr)        \
     FUNCTION(SQLSetPos)            \
-    FUNCTION(SQLSetStmtAttr)       \
+    FUNCTION(SQLSetStmtAttr)
 
 // Loaded when somebody first wants it, so that nobody else needs it.
 struct OdbcLibrary {
