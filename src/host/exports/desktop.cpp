@@ -268,7 +268,7 @@ std::int32_t attempt(Work work) {
 constexpr RVDesktopInput input = {
     .size = sizeof(RVDesktopInput),
     .work = [] { return attempt([] { return desktop ? desktop->work() : -1; }); },
-    .setScale = [](double scale) { setDesktopScale(scale); },
+    .setScale = [](double scale) { attempt([=] { return setDesktopScale(scale), 0; }); },
     .paint = [](RVHandle window, const RVPixels* pixels) -> std::int32_t {
         return attempt([=] {
             if (!isWindow(windowOf(window)) || !isDevice(pixels)) return 0;

@@ -187,6 +187,7 @@ TEST_F(Ending, HarmsNoWorkWithPeople) {
         rvRetrieve(control, nullptr, 0);
         rvInsertRow(control, 0);
         people->work();
+        for (double scale : {2, 1}) people->setScale(scale);
         rvSetSort(control, nullptr);
         rvSetFilter(control, nullptr);
         rvSetFilter(control, u"no such thing");
