@@ -40,6 +40,36 @@ Rect designedRect(const RVInstance& instance, const RVGob& gob) {
     return rect;
 }
 
+// Whether one object ends where another begins, or before it. Pixels are rounded one by one: whoever touches
+// in the definition may overlap on the screen.
+bool endsBefore(const RVGob& first, const RVGob& second, Axis axis, int firstEnd, int secondBegin) {
+    if (firstEnd <= secondBegin) return true;
+    const bool isAcross = axis == Axis::Horizontal;
+    const RVAttribute& begin = isAcross ? first.place.x : first.place.y;
+    const RVAttribute& length = isAcross ? first.place.width : first.place.height;
+    const RVAttribute& next = isAcross ? second.place.x : second.place.y;
+    for (const RVAttribute* place : {&begin, &length, &next})
+        if (!*place || !(*place)->isLiteral()) return false;
+    return std::int64_t{literalNumber(begin)} + literalNumber(length) <= literalNumber(next);
+}
+bool endsAbove(const PlacedObject& first, const Rect& at, const PlacedObject& second, const Rect& secondAt) {
+    return endsBefore(*first.gob, *second.gob, Axis::Vertical, at.bottom, secondAt.top);
+}
+bool endsLeftOf(const PlacedObject& first, const Rect& at, const PlacedObject& second, const Rect& secondAt) {
+    return endsBefore(*first.gob, *second.gob, Axis::Horizontal, at.right, secondAt.left);
+}
+
+// Where an object ends on a row and where it was designed to end.
+struct Reach {
+    int end, designedEnd;
+    bool isEmpty = false;
+};
+// An empty object ends where the one before it does, give or take a pixel, and gives up its own room.
+bool reachesFurther(const Reach& one, const Reach& other) {
+    if (one.designedEnd > other.designedEnd) return one.end >= other.end - (one.isEmpty ? 1 : 0);
+    return one.end > other.end + (other.isEmpty ? 1 : 0);
+}
+
 // Which row of its band an object shows, from 0.
 int rowInBand(const RVGob& gob) {
     return gob.kind() == RVGobKind::Column ? static_cast<const RVColumnGob&>(gob).rowInDetail - 1 : 0;
@@ -167,17 +197,21 @@ int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object) cons
 }
 
 int RVSlidingObject::slideUpY(const Placed& placed, std::size_t object) const {
+    const PlacedObject& sliding = placed.objects[object];
     const Rect& own = placed.designed[object];
     const PlacedObject* lowest = nullptr;
     const Rect* lowestDesigned = nullptr;
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {
+        const PlacedObject& other = placed.objects[i];
         const Rect& designed = placed.designed[i];
-        if (i == object || designed.bottom > own.top) continue;
-        if (placed.objects[object].gob->slideUp == SlideUp::DirectlyAbove &&
-            (designed.right <= own.left || designed.left >= own.right))
+        if (i == object || !endsAbove(other, designed, sliding, own)) continue;
+        if (sliding.gob->slideUp == SlideUp::DirectlyAbove &&
+            (endsLeftOf(other, designed, sliding, own) || endsLeftOf(sliding, own, other, designed)))
             continue;
-        if (lowest && placed.objects[i].rect.bottom <= lowest->rect.bottom) continue;
-        lowest = &placed.objects[i];
+        if (lowest && !reachesFurther({other.rect.bottom, designed.bottom, other.rect.height() == 0},
+                                      {lowest->rect.bottom, lowestDesigned->bottom}))
+            continue;
+        lowest = &other;
         lowestDesigned = &designed;
     }
     if (!lowest) return own.top;
@@ -187,32 +221,32 @@ int RVSlidingObject::slideUpY(const Placed& placed, std::size_t object) const {
 }
 
 int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const {
+    const PlacedObject& sliding = placed.objects[object];
     const Rect& own = placed.designed[object];
-    std::optional<int> rightmost;
-    int designedRight = 0;
+    std::optional<Reach> rightmost;
     bool isOnlyContent = false;  // a nested report without a width of its own
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {
+        const PlacedObject& other = placed.objects[i];
         const Rect& designed = placed.designed[i];
-        if (i == object || designed.right > own.left || designed.bottom <= own.top ||
-            designed.top >= own.bottom)
+        if (i == object || !endsLeftOf(other, designed, sliding, own) ||
+            endsAbove(other, designed, sliding, own) || endsAbove(sliding, own, other, designed))
             continue;
-        RVGob& gob = *placed.objects[i].gob;
-        instance_.evaluation.row = placed.objects[i].row;
-        int width = gob.displayWidth(instance_, context_, placed.objects[i].row);
+        RVGob& gob = *other.gob;
+        instance_.evaluation.row = other.row;
+        int width = gob.displayWidth(instance_, context_, other.row);
         if (gob.kind() == RVGobKind::Report && gob.slideLeft)
             width = RVNestedReport::of(instance_, static_cast<RVReportGob&>(gob))
-                        .gridWidth(placed.objects[i].row)
+                        .gridWidth(other.row)
                         .value_or(width);
         if (gob.kind() == RVGobKind::Column || gob.kind() == RVGobKind::Compute)
             width = std::min(width, designed.width());
-        int right = placed.objects[i].rect.left + width;
-        if (rightmost && right <= *rightmost) continue;
-        rightmost = right;
-        designedRight = designed.right;
+        const Reach reach{other.rect.left + width, designed.right, width == 0};
+        if (rightmost && !reachesFurther(reach, *rightmost)) continue;
+        rightmost = reach;
         isOnlyContent = gob.kind() == RVGobKind::Report && designed.width() == 0;
     }
     if (!rightmost) return own.left;
-    return isOnlyContent ? *rightmost : own.left + *rightmost - designedRight;
+    return isOnlyContent ? rightmost->end : own.left + rightmost->end - rightmost->designedEnd;
 }
 
 std::int32_t RVSlidingObject::bandHeight(const RVBand& band, const LayoutLine& line) {

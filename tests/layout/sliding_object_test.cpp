@@ -5,6 +5,7 @@
 #include <random>
 #include <sstream>
 
+#include "core/definition/describe_write.h"
 #include "platform/text/text.h"
 #include "tests/layout/report.h"
 
@@ -52,6 +53,25 @@ TEST(SlidingObject, SlidesLeftToTheEndOfTheTextBeforeIt) {
         u"text(name=c band=detail x=\"55\" y=\"10\" width=\"50\" height=\"10\" text=\"c\" slideleft=yes)";
     auto instance = report(beside, {1, 4});
     EXPECT_EQ(places(*instance, 0), "a 0,0-50,10 b 15,0-65,10 c 55,10-105,20 ");
+}
+
+// In pixels they overlap or leave a gap, since each length is rounded by itself.
+TEST(SlidingObject, WhoTouchesInTheDefinitionClosesUp) {
+    auto column = [](int id, int x, int y, std::u16string_view more) {
+        return u"column(band=detail name=c" + numberText(id) + u" id=" + numberText(id) + u" x=\"" +
+               numberText(x) + u"\" y=\"" + numberText(y) +
+               u"\" width=\"2540\" height=\"500\" font.height=\"10\" " + std::u16string(more) + u") ";
+    };
+    const std::u16string start =
+        u"release 10.5; rowvane(units=3) detail(height=1500) table(column=(type=long name=a dbname=\"a\") "
+        u"column=(type=long name=b dbname=\"b\") column=(type=long name=c dbname=\"c\")) data(1, null, 3) ";
+    const std::u16string_view down = u"height.autosize=yes slideup=allabove", across = u"slideleft=yes";
+    auto below =
+        rvCompile(start + column(1, 0, 0, down) + column(2, 0, 500, down) + column(3, 0, 1000, down));
+    EXPECT_EQ(places(*below, 0), "c1 0,0-96,10 c2 0,10-96,10 c3 0,10-96,20 ");
+    auto beside =
+        rvCompile(start + column(1, 0, 0, across) + column(2, 2540, 0, across) + column(3, 5080, 0, across));
+    EXPECT_EQ(places(*beside, 0), "c1 0,0-96,19 c2 5,0-101,19 c3 5,0-101,19 ");
 }
 
 TEST(SlidingObject, ColumnsAndComputedFieldsGrowWithTheirValues) {
