@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
 #include <sstream>
 
 #include "core/definition/compile.h"
@@ -114,11 +115,13 @@ std::string texts(const RecordingCanvas& canvas) {
     return found;
 }
 
-// What is on each page of this height.
-std::vector<std::string> pages(RVInstance& instance, int height) {
+// What is on each page of this height. Something may happen between laying out and painting.
+std::vector<std::string> pages(RVInstance& instance, int height,
+                               const std::function<void()>& meanwhile = {}) {
     ReportView view(instance);
     view.size = {300, height};
     view.show(layout(instance, {.medium = LayoutRequest::Medium::Pages, .height = height}));
+    if (meanwhile) meanwhile();
     std::vector<std::string> found;
     for (int page = 0; page < view.layout.pages(); ++page) {
         RecordingCanvas canvas;
@@ -308,6 +311,27 @@ TEST_F(Nested, GoesOnOverPagesWithItsOwnHeaderAndFooter) {
     ASSERT_EQ(found.size(), 4u);
     EXPECT_EQ(found[1], "11 page 2, 32 5, 70 end, 88 Empty, 103 page 2, 124 1, 164 2, 230 end, ");
     EXPECT_EQ(pages(*instance, 250).size(), 6u);
+}
+
+// What a report holds inside stays with its rows when it turns to those of another row.
+TEST_F(Nested, ThreeLevelsKeepTheirRowsAndPlaces) {
+    add(u"department",
+        u"release 10.5; rowvane(units=1) header(height=0) detail(height=10 height.autosize=yes) "
+        u"footer(height=0) table(column=(type=long name=id dbname=\"dept.id\") retrieve=\"SELECT id FROM "
+        u"dept WHERE id = :d\" arguments=((\"d\", number))) report(band=detail x=\"0\" y=\"0\" "
+        u"width=\"200\" height=\"10\" height.autosize=yes dataobject=\"employees\" "
+        u"nest_arguments=((\"id\")))");
+    auto instance = departments(
+        u"report(band=detail x=\"20\" y=\"20\" width=\"200\" height=\"10\" height.autosize=yes "
+        u"dataobject=\"department\" nest_arguments=((\"id\")))");
+    const auto forgetEmployees = [this] {
+        auto cursor = database->openCursor();
+        EXPECT_TRUE(cursor->prepare(u"DELETE FROM emp"));
+        EXPECT_TRUE(cursor->execute());
+    };
+    EXPECT_THAT(pages(*instance, 150, forgetEmployees),
+                ElementsAre("16 Sales, 47 Ann, 67 Bob, 93 Empty, ", "16 Lab, 47 Cid, 67 Dora, 87 Eve, "));
+    EXPECT_EQ(rvNestedRowCount(*instance), 3 + 5);
 }
 
 TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
