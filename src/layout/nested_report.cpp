@@ -393,6 +393,7 @@ std::int32_t RVNestedReport::layOut(std::int32_t row, const NestedPlace& place, 
         *child_, {.medium = hasPages ? LayoutRequest::Medium::Pages : LayoutRequest::Medium::Window,
                   .height = hasPages ? place.pageHeight : place.height,
                   .begin = place.leavesPage ? place.pageHeight : place.y,
+                  .isBlankAbove = place.isBlankAbove,
                   .fonts = fonts});
     if (result.layout.rowCount() == 0) return 0;
     // The first column on the last page is the highest.
@@ -420,7 +421,8 @@ std::int32_t RVNestedReport::borderBelow(const LaidOut& laidOut, const Part& las
     return std::clamp(place.pageHeight - end, 0, inset);
 }
 
-std::int32_t RVNestedReport::height(std::int32_t row, FontSource fonts) {
+// For the place at which it was laid out last.
+std::int32_t RVNestedReport::heightThere(std::int32_t row, FontSource fonts) {
     const RVRowRecord* record = parent_.table ? parent_.table->row(row) : nullptr;
     if (!record) return 0;
     auto found = found_.laidOut.find(record->id);
@@ -466,7 +468,7 @@ RVNestedReport::Part RVNestedReport::partOn(const LaidOut& laidOut, std::int32_t
 std::optional<RVNestedReport::Shown> RVNestedReport::showIn(const Rect& room, const Rect& update,
                                                             std::int32_t row, FontSource fonts) {
     const std::int32_t needed = object_.heightAutosize
-                                    ? height(row, fonts)
+                                    ? heightThere(row, fonts)
                                     : layOut(row, {.height = std::max(room.height(), 1)}, fonts);
     if (needed == 0) return std::nullopt;
     LaidOut& laidOut = found_.laidOut.at(parent_.table->row(row)->id);

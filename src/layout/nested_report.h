@@ -24,6 +24,7 @@ struct ReportView;  // paint/report_view.h
 struct NestedPlace {
     std::int32_t pageHeight = 0;  // of the report around it; 0: it has no pages
     std::int32_t y = 0;           // where it begins on one of them
+    bool isBlankAbove = false;    // on that page
     bool leavesPage = false;      // and goes to the next one at once
     std::int32_t height = 0;      // its own, where it doesn't follow the content
 
@@ -44,8 +45,6 @@ class RVNestedReport {
 
     // Lays out what belongs to a row. The height that it takes there; 0 when there is nothing to show.
     std::int32_t layOut(std::int32_t row, const NestedPlace&, FontSource);
-    // The same for the place at which it was laid out last.
-    std::int32_t height(std::int32_t row, FontSource);
     // How wide a grid is with all its columns; none for other reports, and when there is nothing to show.
     std::optional<std::int32_t> gridWidth(std::int32_t row);
 
@@ -128,6 +127,7 @@ class RVNestedReport {
     enum class Missing : std::uint8_t { Retrieve, Leave };
     Rows* rowsFor(std::int32_t row, Missing = Missing::Retrieve);
     std::optional<std::vector<RVArgumentValue>> argumentsFor(std::int32_t row);
+    std::int32_t heightThere(std::int32_t row, FontSource);
     bool fill(std::int32_t row, const std::vector<RVArgumentValue>&);
     bool retrieve(const std::vector<RVArgumentValue>&);
     void turnTo(Rows*);

@@ -9,28 +9,51 @@
 #include "core/band.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/table_block.h"
 #include "layout/label_sheet.h"
 #include "layout/nested_report.h"
 #include "layout/rich_text_layout.h"
 #include "objects/column_gob.h"
 #include "objects/report_gob.h"
+#include "platform/draw/text_layout.h"
 
 namespace rowvane {
 
 namespace {
 
+constexpr std::int32_t highest = 1 << 29;  // of a band that is as high as its content
+
 bool slides(const RVGob& gob) {
     return gob.slideLeft || gob.slideUp != SlideUp::No;
 }
 
+// Whether its place and size don't depend on the row.
+bool hasFixedPlace(RVGob& gob) {
+    bool isFixed = true;
+    forEachExpression(gob.attributes(), gob.self(), [&](RVAttribute& attribute, const Attribute& row) {
+        if (row.axis != Axis::None) isFixed &= attribute->isLiteral();
+    });
+    return isFixed;
+}
+
 // Whether an object stands at the same place on every row.
 bool standsStill(RVGob& gob) {
-    if (slides(gob) || gob.heightAutosize || (gob.visible && !gob.visible->isLiteral())) return false;
-    bool still = true;
-    forEachExpression(gob.attributes(), gob.self(), [&](RVAttribute& attribute, const Attribute& row) {
-        if (row.axis != Axis::None) still &= attribute->isLiteral();
-    });
-    return still;
+    return !slides(gob) && !gob.heightAutosize && (!gob.visible || gob.visible->isLiteral()) &&
+           hasFixedPlace(gob);
+}
+
+// Frames and lines may go on over the end of a page.
+bool looksWellInParts(const RVGob& gob) {
+    switch (gob.kind()) {
+        case RVGobKind::Ellipse:
+        case RVGobKind::GroupBox:
+        case RVGobKind::Line:
+        case RVGobKind::Rectangle:
+        case RVGobKind::RoundRectangle:
+            return true;
+        default:
+            return gob.sizeToDisplay;
+    }
 }
 
 Rect designedRect(const RVInstance& instance, const RVGob& gob) {
@@ -77,6 +100,11 @@ int rowInBand(const RVGob& gob) {
 
 }  // namespace
 
+std::int32_t RVSlidingObject::Placed::moved() const {
+    return std::accumulate(moves.begin(), moves.end(), 0,
+                           [](std::int32_t sum, const Move& move) { return sum + move.by; });
+}
+
 RVSlidingObject::Placed& RVSlidingObject::placedFor(const RVBand& band) {
     auto [found, isNew] = bands_.try_emplace(&band);
     if (isNew)
@@ -86,7 +114,20 @@ RVSlidingObject::Placed& RVSlidingObject::placedFor(const RVBand& band) {
     return found->second;
 }
 
-const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, const LayoutLine& line) {
+std::optional<std::int32_t> RVSlidingObject::fixedHeight(const RVBand& band, const LayoutLine& line) const {
+    if (const RVRowRecord* row = &band == instance_.detail.get() && instance_.table
+                                     ? instance_.table->row(line.firstRow)
+                                     : nullptr) {
+        const auto own = instance_.table->rowHeights.find(row->id);
+        if (own != instance_.table->rowHeights.end())
+            return std::max(rvUnitsToPixelsY(instance_, own->second), 0);
+    }
+    return band.heightAutosize ? std::nullopt
+                               : std::optional(std::max(rvUnitsToPixelsY(instance_, band.height), 0));
+}
+
+const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, const LayoutLine& line,
+                                                        const PagePlace& page) {
     if (instance_.style == RVPresentationStyle::Label && &band == instance_.detail.get()) {
         placeLabels(band, line);
         return sheet_;
@@ -97,19 +138,27 @@ const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, cons
         return sheet_;
     }
     Placed& placed = placedFor(band);
-    placeRows(placed, band, line);
+    placeRows(placed, band, line, page);
     return placed.objects;
 }
 
-void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const LayoutLine& line) {
+void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const LayoutLine& line,
+                                const PagePlace& page) {
     instance_.evaluation.row = line.firstRow;
-    if (placed.isPlaced && placed.isSame) {
+    const auto goesOnOverPages = [&] {
+        return page.height > 0 && std::ranges::any_of(placed.objects, [&](const PlacedObject& object) {
+                   return page.cuts(0, object.rect.bottom);
+               });
+    };
+    if (placed.isPlaced && placed.isSame && placed.moves.empty() && !goesOnOverPages()) {
         for (PlacedObject& object : placed.objects) object.row = line.firstRow;
         return;
     }
     placed.isPlaced = true;
     placed.objects.clear();
     placed.designed.clear();
+    placed.lineHeights.clear();
+    placed.moves.clear();
 
     bool anySlides = false;
     for (auto& gob : band.objects()) {
@@ -123,13 +172,14 @@ void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const Layout
         placed.designed.push_back(rect);
         const bool isReport = gob->kind() == RVGobKind::Report;
         const bool showsName = instance_.showsDefinition && gob->kind() == RVGobKind::Column;
-        if (gob->heightAutosize && !isReport && !showsName)
-            rect.bottom = rect.top + std::max(gob->autoHeight(instance_, context_, row), 0);
+        const bool isText = gob->heightAutosize && !isReport && !showsName;
+        if (isText) rect.bottom = rect.top + std::max(gob->autoHeight(instance_, context_, row), 0);
+        placed.lineHeights.push_back(isText && rect.height() > 0 ? context_.lineHeight() : 0);
         placed.objects.push_back({gob.get(), rect, row});
         // The height of a nested report depends on its place.
         anySlides |= slides(*gob) || (gob->heightAutosize && isReport);
     }
-    if (anySlides) slide(placed);
+    if (anySlides || goesOnOverPages()) arrange(placed, page, fixedHeight(band, line).value_or(highest));
 }
 
 // Each label shows the objects of the band for a row of its own and cuts off what doesn't fit on it.
@@ -138,7 +188,7 @@ void RVSlidingObject::placeLabels(const RVBand& band, const LayoutLine& line) {
     Placed& placed = placedFor(band);
     for (int place = 0; place < line.rowCount; ++place) {
         const Rect label = labelPlace(instance_, place);
-        placeRows(placed, band, {.firstRow = line.firstRow + place});
+        placeRows(placed, band, {.firstRow = line.firstRow + place}, {});
         for (PlacedObject object : placed.objects) {
             object.rect = object.rect.movedBy(label.left, label.top);
             object.rect = object.rect.movedBy(std::max(label.left - object.rect.left, 0),
@@ -150,8 +200,9 @@ void RVSlidingObject::placeLabels(const RVBand& band, const LayoutLine& line) {
     }
 }
 
-// An object slides over those before it, which have to stand at their own places by then.
-void RVSlidingObject::slide(Placed& placed) {
+// From the top down, then from the left: an object goes by those before it, which have to stand at their own
+// places by then.
+void RVSlidingObject::arrange(Placed& placed, const PagePlace& page, std::int32_t shownHeight) {
     std::vector<std::size_t> order(placed.objects.size());
     std::iota(order.begin(), order.end(), std::size_t{0});
 
@@ -163,10 +214,12 @@ void RVSlidingObject::slide(Placed& placed) {
     by(&Rect::top);
     for (std::size_t i : order) {
         PlacedObject& object = placed.objects[i];
-        if (object.gob->slideUp != SlideUp::No)
-            object.rect = object.rect.movedBy(0, slideUpY(placed, i) - object.rect.top);
+        object.rect = object.rect.movedBy(0, topOf(placed, i) - object.rect.top);
         if (object.gob->heightAutosize && object.gob->kind() == RVGobKind::Report)
-            object.rect.bottom = object.rect.top + reportHeight(placed, i);
+            object.rect.bottom = object.rect.top + reportHeight(placed, i, page);
+        else if (placed.designed[i].top < shownHeight &&
+                 page.cuts(object.rect.top, std::min(object.rect.bottom, shownHeight + placed.moved())))
+            fitOnPages(placed, i, page);
     }
     by(&Rect::left);
     for (std::size_t i : order) {
@@ -176,27 +229,82 @@ void RVSlidingObject::slide(Placed& placed) {
     }
 }
 
-int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object) const {
+int RVSlidingObject::topOf(const Placed& placed, std::size_t object) const {
+    int top = placed.designed[object].top, moved = top;
+    for (const Move& move : placed.moves)
+        if (move.from <= top) moved += move.by;
+    if (placed.objects[object].gob->slideUp == SlideUp::No) return moved;
+    // What slides goes along with what stands above it, unless that reaches down to the next page by itself.
+    int slid = slideUpY(placed, object).value_or(moved);
+    for (const Move& move : placed.moves)
+        if (move.from <= top && slid < move.pageEnd) slid += move.by;
+    return slid;
+}
+
+void RVSlidingObject::fitOnPages(Placed& placed, std::size_t object, const PagePlace& page) {
+    Rect& rect = placed.objects[object].rect;
+    if (looksWellInParts(*placed.objects[object].gob)) return;
+    // A text of its own height stays whole, unless it is higher than a page.
+    const int height = rect.height(), line = placed.lineHeights[object];
+    const int whole = line > 0 ? std::min(line, height) : height;
+    if (whole > page.height + page.rounding) return;
+    if (page.cuts(rect.top, rect.top + whole)) moveToNextPage(placed, object, page);
+    if (line > 0)
+        rect.bottom = rect.top + heightOnPages(height, line, page.y + rect.top,
+                                               {.height = page.height, .rounding = page.rounding});
+}
+
+void RVSlidingObject::moveToNextPage(Placed& placed, std::size_t object, const PagePlace& page) {
+    const Rect& designed = placed.designed[object];
+    Rect& rect = placed.objects[object].rect;
+    const int end = page.pageEnd(rect.top);
+    Move move{.from = designed.top, .pageEnd = end, .by = end - rect.top};
+    rect = rect.movedBy(0, move.by);
+    for (std::size_t i = 0; i < placed.objects.size(); ++i) {
+        const Rect& other = placed.designed[i];
+        const bool isPlaced = other.top < designed.top || (other.top == designed.top && i < object);
+        PlacedObject& beside = placed.objects[i];
+        if (!isPlaced || beside.rect.top >= end) continue;
+        const bool isReport = beside.gob->kind() == RVGobKind::Report && beside.gob->heightAutosize;
+        const bool isText = placed.lineHeights[i] > 0;
+        const bool isCutAnyway = isReport || (isText && page.cuts(beside.rect.top, beside.rect.bottom));
+        if (!isCutAnyway && (other.top + other.bottom) / 2 >= designed.top) {
+            // It stands on the same line.
+            beside.rect = beside.rect.movedBy(0, move.by);
+            move.from = std::min(move.from, other.top);
+        } else if (looksWellInParts(*beside.gob) && other.bottom > designed.top &&
+                   hasFixedPlace(*beside.gob)) {
+            beside.rect.bottom += move.by;  // a frame stays around what it held
+        }
+    }
+    placed.moves.push_back(move);
+}
+
+int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object, const PagePlace& page) const {
     const PlacedObject& report = placed.objects[object];
     auto& gob = static_cast<RVReportGob&>(*report.gob);
     RVNestedReport& nested = RVNestedReport::of(instance_, gob);
     instance_.evaluation.row = report.row;
-    if (!page_) return nested.height(report.row, context_.source());
-    if (page_->height <= 0 || !rvNestedPageBreakEnabled())
+    if (page.height <= 0 || !rvNestedPageBreakEnabled())
         return nested.layOut(report.row, {}, context_.source());
 
-    const std::int64_t y = std::max<std::int64_t>(page_->y + report.rect.top, 0);
-    NestedPlace place{.pageHeight = page_->height, .y = static_cast<std::int32_t>(y % page_->height)};
-    // Where no other report reaches into the page, it begins where it stands.
-    if (gob.newPage && place.y > 0 && instance_.style == RVPresentationStyle::Composite)
-        for (std::size_t i = 0; i < placed.objects.size(); ++i)
-            place.leavesPage |= placed.objects[i].gob->kind() == RVGobKind::Report &&
-                                placed.designed[i].top < placed.designed[object].top &&
-                                placed.objects[i].rect.bottom > report.rect.top - place.y;
+    NestedPlace place{.pageHeight = page.height, .y = std::max(page.y + report.rect.top, 0) % page.height};
+    const int pageTop = report.rect.top - place.y;
+    place.isBlankAbove = pageTop > 0 || page.isBlankAbove;
+    for (std::size_t i = 0; i < placed.objects.size(); ++i) {
+        const bool isAbove = placed.designed[i].top < placed.designed[object].top;
+        const Rect& other = placed.objects[i].rect;
+        if (!isAbove || other.height() == 0 || other.bottom <= pageTop) continue;
+        place.isBlankAbove = false;
+        // Where no other report reaches into the page, it begins where it stands.
+        place.leavesPage |= gob.newPage && place.y > 0 && instance_.style == RVPresentationStyle::Composite &&
+                            placed.objects[i].gob->kind() == RVGobKind::Report;
+    }
     return nested.layOut(report.row, place, context_.source());
 }
 
-int RVSlidingObject::slideUpY(const Placed& placed, std::size_t object) const {
+// None where nothing stands above it.
+std::optional<int> RVSlidingObject::slideUpY(const Placed& placed, std::size_t object) const {
     const PlacedObject& sliding = placed.objects[object];
     const Rect& own = placed.designed[object];
     const PlacedObject* lowest = nullptr;
@@ -214,7 +322,7 @@ int RVSlidingObject::slideUpY(const Placed& placed, std::size_t object) const {
         lowest = &other;
         lowestDesigned = &designed;
     }
-    if (!lowest) return own.top;
+    if (!lowest) return std::nullopt;
     // An empty object gives up the space below it as well.
     if (lowest->rect.height() == 0) return lowest->rect.bottom;
     return own.top + lowest->rect.bottom - lowestDesigned->bottom;
@@ -249,21 +357,30 @@ int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const 
     return isOnlyContent ? rightmost->end : own.left + rightmost->end - rightmost->designedEnd;
 }
 
-std::int32_t RVSlidingObject::bandHeight(const RVBand& band, const LayoutLine& line) {
-    std::int32_t declared = std::max(rvUnitsToPixelsY(instance_, band.height), 0);
+RVSlidingObject::BandSize RVSlidingObject::measure(const RVBand& band, const LayoutLine& line,
+                                                   const PagePlace& page) {
     Placed& placed = placedFor(band);
-    placeRows(placed, band, line);
+    placeRows(placed, band, line, page);
+    const std::optional<std::int32_t> fixed = fixedHeight(band, line);
+    const std::int32_t declared = fixed.value_or(std::max(rvUnitsToPixelsY(instance_, band.height), 0));
+    if (placed.objects.empty()) return {.height = declared};
     int designed = 0, needed = 0;
     for (auto& rect : placed.designed) designed = std::max(designed, rect.bottom);
     for (auto& object : placed.objects) needed = std::max(needed, object.rect.bottom);
-    if (placed.objects.empty()) return declared;
-    int space = std::max(declared - designed, 0);
-    // The space below what goes on over several pages doesn't make another one.
-    if (page_ && page_->height > 0 && page_->y + needed > page_->height) {
-        const std::int64_t onLast = (page_->y + needed - 1) % page_->height + 1;
-        space = static_cast<int>(std::min<std::int64_t>(space, page_->height - onLast));
+
+    // What moved takes the free space at the end first.
+    int space = std::max(declared - designed, 0) - placed.moved();
+    BandSize size{.height = declared, .content = needed, .isBroken = !placed.moves.empty()};
+    if (fixed) {
+        size.height += std::max(-space, 0);
+        size.content = std::min(size.content, size.height);
+        return size;
     }
-    return std::max(declared, needed + space);
+    // The space below what goes on over several pages doesn't make another one.
+    space = std::max(space, 0);
+    if (const int onLast = page.onLastPage(needed); onLast > 0) space = std::min(space, page.height - onLast);
+    size.height = std::max(declared, needed + space);
+    return size;
 }
 
 }  // namespace rowvane

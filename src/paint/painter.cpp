@@ -175,8 +175,8 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     if (area_.isEmpty()) return;
 
     const RVLayout& layout = view_.layout;
-    if (instance_.printRun.active && !instance_.parent && layout.pageHeight() > 0)
-        context_.cutTextsAtPages(layout.pageHeight(), static_cast<int>(top % layout.pageHeight()));
+    const PagePlace page = layout.placeAt(top);
+    page_ = {.top = corner.y - page.y, .height = page.height, .rounding = page.rounding};
     const bool hasRows = band.kind() == RVBandKind::Detail, hasGroups = !instance_.groups.empty();
     const bool isFirst = top <= view_.scrollY;
     const bool startsPage = isFirst || (hasGroups && layout.pageAt(top) != layout.pageAt(top - 1));
@@ -185,7 +185,9 @@ void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top
     if (hasRows) leaveOutRepeatedValues(row, startsPage);
 
     fillArea(isFirst ? area_ : intersect({pane.left, corner.y, pane.right, corner.y + height}, area_), band);
-    paintObjects(band, hasRows && !showsOneRow() ? *layout.line(row) : LayoutLine{.firstRow = row}, corner);
+    paintObjects(band, hasRows && !showsOneRow() ? *layout.line(row) : LayoutLine{.firstRow = row}, corner,
+                 page);
+    page_ = {};
     // People see where labels end; on paper that is cut already.
     if (instance_.style == RVPresentationStyle::Label && instance_.print.preview)
         paintLabelOutlines(instance_, canvas_, corner, area_);
@@ -276,10 +278,11 @@ void RVPainter::fillArea(const Rect& area, const RVBand& band) {
     if (!isTransparent(color)) canvas_.fillRect(area, {.color = rvColorToRGB(color)});
 }
 
-void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point corner) {
+void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point corner,
+                             const PagePlace& page) {
     if (instance_.style == RVPresentationStyle::RichText)
         return paintRichText(view_, canvas_, band, line.firstRow, corner, area_);
-    for (auto& [gob, place, row] : objects_.place(band, line)) {
+    for (auto& [gob, place, row] : objects_.place(band, line, page)) {
         if (gob->suppressed && !instance_.queryMode) continue;
         if (gob->hideSnaked && !isFirstColumn_) continue;
         if (only_ && gob != only_) continue;

@@ -11,6 +11,7 @@
 #include "paint/repeated_values.h"
 #include "paint/report_view.h"
 #include "platform/draw/canvas.h"
+#include "platform/draw/text_layout.h"
 #include "platform/window/button_glyphs.h"
 
 namespace rowvane {
@@ -95,7 +96,7 @@ class RVPainter {
     // Whether the object's text runs at an angle, out of its rectangle.
     bool isTurned(const RVGob&) const;
 
-    void paintObjects(const RVBand&, const LayoutLine&, Point corner);
+    void paintObjects(const RVBand&, const LayoutLine&, Point corner, const PagePlace& = {});
     void paintObject(RVGob&, const Rect&);
     Rect displayArea() const;
     void paintText(const RVTextGob&, const Rect&);
@@ -163,8 +164,9 @@ class RVPainter {
     const RVGob* only_ = nullptr;
     bool hasShownIt_ = false;
     Pane pane_ = Pane::Left;
-    Rect update_;  // what has to be painted in this pane
-    Rect area_;    // of the band that is being painted; nothing is drawn outside
+    Rect update_;          // what has to be painted in this pane
+    Rect area_;            // of the band that is being painted; nothing is drawn outside
+    TextPart::Page page_;  // at whose end that band is cut
     bool isHighlighted_ = false;
     bool isFirstColumn_ = true;  // of a page in newspaper columns
     std::u16string text_;

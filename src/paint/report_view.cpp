@@ -70,6 +70,10 @@ int rvBandToWindowY(const ReportView& view, const RVBand& band, std::int64_t y) 
     return toWindow(bandTop(view, band) + y - (scrollsWithRows(band) ? view.scrollY : 0) + view.origin.y);
 }
 
+PagePlace placeOnPage(const ReportView& view, const RVBand& band, std::int64_t top) {
+    return scrollsWithRows(band) ? view.layout.placeAt(top) : PagePlace();
+}
+
 std::int64_t layoutY(const ReportView& view, int windowY) {
     return std::int64_t{windowY} - view.origin.y - view.frame().rows.top + view.scrollY;
 }
@@ -139,7 +143,7 @@ std::optional<Rect> placeOf(const ReportView& view, const RVGob& gob, std::int32
     RVPaintContext context(view.instance);
     RVSlidingObject objects(view.instance, context);
     bool isSheet = view.instance.style == RVPresentationStyle::Label;  // with each object once for each row
-    for (auto& [placed, rect, shownRow] : objects.place(band, line)) {
+    for (auto& [placed, rect, shownRow] : objects.place(band, line, placeOnPage(view, band, line.top))) {
         if (placed != &gob || (isSheet && shownRow != row)) continue;
         // An empty text can still be clicked and typed into.
         int height = rect.height() > 0 ? rect.height() : gob.height(view.instance);

@@ -167,7 +167,7 @@ void PageBands::writeBand(const BandOnRow& shown) {
     if (isDetail && instance_.style == RVPresentationStyle::Label)
         height = labelSheetHeight(instance_);
     else
-        height = shown.band.heightAutosize ? places_.bandHeight(shown.band, line)
+        height = shown.band.heightAutosize ? places_.measure(shown.band, line).height
                                            : rvUnitsToPixelsY(instance_, shown.band.height);
     if (const RVRowRecord* row = isDetail ? instance_.table->row(shown.row) : nullptr)
         if (const auto own = instance_.table->rowHeights.find(row->id);

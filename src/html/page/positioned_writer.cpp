@@ -72,7 +72,8 @@ int PositionedWriter::bandHeight(const BandOnRow& shown) {
         if (own != instance_.table->rowHeights.end()) return rvUnitsToPixelsY(instance_, own->second);
     }
     return std::max(
-        band.heightAutosize ? places_.bandHeight(band, line) : rvUnitsToPixelsY(instance_, band.height), 0);
+        band.heightAutosize ? places_.measure(band, line).height : rvUnitsToPixelsY(instance_, band.height),
+        0);
 }
 
 void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
