@@ -67,10 +67,10 @@ TEST(SlidingObject, WhoTouchesInTheDefinitionClosesUp) {
         u"column=(type=long name=b dbname=\"b\") column=(type=long name=c dbname=\"c\")) data(1, null, 3) ";
     const std::u16string_view down = u"height.autosize=yes slideup=allabove", across = u"slideleft=yes";
     auto below =
-        rvCompile(start + column(1, 0, 0, down) + column(2, 0, 500, down) + column(3, 0, 1000, down));
+        compileDefinition(start + column(1, 0, 0, down) + column(2, 0, 500, down) + column(3, 0, 1000, down));
     EXPECT_EQ(places(*below, 0), "c1 0,0-96,12 c2 0,12-96,12 c3 0,12-96,24 ");
-    auto beside =
-        rvCompile(start + column(1, 0, 0, across) + column(2, 2540, 0, across) + column(3, 5080, 0, across));
+    auto beside = compileDefinition(start + column(1, 0, 0, across) + column(2, 2540, 0, across) +
+                                    column(3, 5080, 0, across));
     EXPECT_EQ(places(*beside, 0), "c1 0,0-96,19 c2 6,0-102,19 c3 6,0-102,19 ");
 }
 
