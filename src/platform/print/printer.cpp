@@ -14,10 +14,12 @@ namespace rowvane {
 
 namespace {
 
-constexpr int unprintableBorder = 635;        // 0.01 mm
+// Most printers can't draw nearer to the edge of the paper; 0.01 mm. In files nothing hinders a report that
+// wants to.
+constexpr int usualBorder = 635;
 constexpr std::size_t longestFileName = 200;  // bytes, leaves room for an ending
 
-PageFormat pageFor(const DEVMODE& settings) {
+PageFormat pageFor(const DEVMODE& settings, bool isFile) {
     const auto known = std::ranges::find(papers, settings.dmPaperSize, &Paper::code);
     Paper paper = known != std::end(papers) ? *known : papers[0];
     if ((settings.dmFields & DM_PAPERLENGTH) && settings.dmPaperLength > 0)
@@ -33,7 +35,8 @@ PageFormat pageFor(const DEVMODE& settings) {
     page.scale = scale / 100.0;
     page.width = pixels(paper.width);
     page.height = pixels(paper.height);
-    page.border = pixels(unprintableBorder);
+    (isFile ? page.usualMargin : page.border) = pixels(usualBorder);
+    (isFile ? page.border : page.usualMargin) = 0;
     return page;
 }
 
@@ -107,7 +110,7 @@ Printer::Printer(PrinterName name, const DEVMODE* settings) : name_(std::move(na
 void Printer::ResetDCW(const DEVMODE& settings) {
     settings_ = {};
     settings_.merge(settings);
-    format_ = pageFor(settings_);
+    format_ = pageFor(settings_, name_.port != desktopPort);
     measuring_ = MeasuringCanvas(FontSource::Installed, format_.facts());
 }
 
