@@ -80,6 +80,8 @@ class RVLayout : public RVPageLayout {
     std::int64_t height() const { return height_; }
     std::int32_t rowCount() const { return rowCount_; }
     std::int32_t rowsPerLine() const { return rowsPerLine_; }
+    // How far crosstabs reach to the right: the only reports inside that don't end with their objects.
+    std::int32_t crosstabsRight() const { return crosstabsRight_; }
 
     // None for a row that isn't laid out: while rows are coming there are more than the layout knows.
     std::optional<LayoutLine> line(std::int32_t row) const;
@@ -169,6 +171,7 @@ class RVLayout : public RVPageLayout {
     std::int64_t height_ = 0;
     std::int32_t rowCount_ = 0;
     std::int32_t rowsPerLine_ = 1;
+    std::int32_t crosstabsRight_ = 0;
     std::int32_t columns_ = 1;  // newspaper columns on a sheet
     Across across_;
     std::optional<std::int32_t> turnedTo_;

@@ -7,6 +7,7 @@
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "expr/depends.h"
+#include "layout/device_scale.h"
 #include "layout/label_sheet.h"
 #include "layout/rich_text_layout.h"
 #include "objects/tree_settings.h"
@@ -58,7 +59,7 @@ bool RVLayoutEngine::run() {
     placeFrame();
     breaksPages_ = needsPageBreaks();
     result_.cutsAtPages_ = breaksPages_ && request_.medium == LayoutRequest::Medium::Pages;
-    result_.rounding_ = (instance_.scalesForDevice ? instance_.device : instance_.screen).dpiY / 200;
+    result_.rounding_ = roundingOnPaper(instance_);
     y_ = std::clamp(request_.begin, 0, std::max(result_.pageHeight(), 0));
     if (request_.isBlankAbove) result_.blankAbove_ = y_;
     // Each sheet of labels is a page; without sheets the paper is as long as so many rows.
@@ -77,6 +78,7 @@ bool RVLayoutEngine::run() {
         group.startLevel = group.endLevel;
         if (!isLast) ++next;
     }
+    if (!isRichText_ && result_.rowCount_ > 0) result_.crosstabsRight_ = objects_.crosstabsRight();
     result_.finished_ = !rowsHaveMoved();
     return result_.finished_;
 }
@@ -107,8 +109,14 @@ void RVLayoutEngine::placeFrame() {
     if (isRichText_)
         beginRichText(instance_, {request_.width, hasPages ? frame.rows.height : 0, request_.fonts});
     // Whole rows only, where all are equal.
-    if (levels() == 0 && !rowsVary_ && rowHeight_ > 0 && rowHeight_ < frame.rows.height)
-        frame.rows.height -= frame.rows.height % rowHeight_;
+    if (levels() > 0 || rowsVary_ || rowHeight_ <= 0 || rowHeight_ >= frame.rows.height) return;
+    const std::int32_t rows = frame.rows.height / rowHeight_;
+    const std::int32_t missing = rowHeight_ - frame.rows.height % rowHeight_;
+    // In a box inside another report a row isn't lost by the lines between the headers and by rounding each
+    // row.
+    const auto rounding = static_cast<std::int32_t>(frame.headers.size()) + rows / 2 + 1;
+    const bool hasOneMore = instance_.parent && missing <= std::min(rounding, rowHeight_ / 4);
+    frame.rows.height = hasOneMore ? frame.rows.height + missing : rows * rowHeight_;
 }
 
 bool RVLayoutEngine::needsPageBreaks() const {

@@ -431,6 +431,13 @@ std::int32_t RVNestedReport::heightThere(std::int32_t row, FontSource fonts) {
     return layOut(row, holds ? found->second.place : NestedPlace(), fonts);
 }
 
+std::optional<std::int32_t> RVNestedReport::crosstabWidth(std::int32_t row) {
+    if (!parent_.table || !parent_.table->row(row) || !prepare()) return std::nullopt;
+    if (child_->style != RVPresentationStyle::Crosstab || !rowsFor(row)) return std::nullopt;
+    followScale();
+    return rvUnitsToPixelsX(*child_, child_->designWidth) + 1;  // with the last line
+}
+
 std::optional<std::int32_t> RVNestedReport::gridWidth(std::int32_t row) {
     if (!rowsFor(row)) return std::nullopt;
     const RVPresentationStyle style = child_->style;

@@ -160,7 +160,7 @@ void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const Layout
     placed.lineHeights.clear();
     placed.moves.clear();
 
-    bool anySlides = false;
+    bool anySlides = false, anyCrosstab = false;
     for (auto& gob : band.objects()) {
         if (gob->kind() == RVGobKind::Crosstab) continue;  // has no place
         int offset = rowInBand(*gob);
@@ -174,12 +174,30 @@ void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const Layout
         const bool showsName = instance_.showsDefinition && gob->kind() == RVGobKind::Column;
         const bool isText = gob->heightAutosize && !isReport && !showsName;
         if (isText) rect.bottom = rect.top + std::max(gob->autoHeight(instance_, context_, row), 0);
+        const auto ownWidth = isReport ? nestedIn(*gob).crosstabWidth(row) : std::nullopt;
+        if (ownWidth) rect.right = rect.left + *ownWidth;
+        anyCrosstab |= ownWidth.has_value();
         placed.lineHeights.push_back(isText && rect.height() > 0 ? context_.lineHeight() : 0);
         placed.objects.push_back({gob.get(), rect, row});
         // The height of a nested report depends on its place.
         anySlides |= slides(*gob) || (gob->heightAutosize && isReport);
     }
     if (anySlides || goesOnOverPages()) arrange(placed, page, fixedHeight(band, line).value_or(highest));
+    if (!anyCrosstab) return;
+    for (const PlacedObject& object : placed.objects)
+        if (object.gob->kind() == RVGobKind::Report)
+            crosstabsRight_ = std::max(crosstabsRight_, object.rect.right);
+}
+
+RVNestedReport& RVSlidingObject::nestedIn(RVGob& report) const {
+    return RVNestedReport::of(instance_, static_cast<RVReportGob&>(report));
+}
+
+std::int32_t RVSlidingObject::crosstabsRight() {
+    const auto isReport = [](auto& gob) { return gob->kind() == RVGobKind::Report; };
+    for (const RVBand* band : instance_.bands())
+        if (std::ranges::any_of(band->objects(), isReport) && !placedFor(*band).isPlaced) place(*band, 0);
+    return crosstabsRight_;
 }
 
 // Each label shows the objects of the band for a row of its own and cuts off what doesn't fit on it.
@@ -283,7 +301,7 @@ void RVSlidingObject::moveToNextPage(Placed& placed, std::size_t object, const P
 int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object, const PagePlace& page) const {
     const PlacedObject& report = placed.objects[object];
     auto& gob = static_cast<RVReportGob&>(*report.gob);
-    RVNestedReport& nested = RVNestedReport::of(instance_, gob);
+    RVNestedReport& nested = nestedIn(gob);
     instance_.evaluation.row = report.row;
     if (page.height <= 0 || !rvNestedPageBreakEnabled())
         return nested.layOut(report.row, {}, context_.source());
@@ -343,9 +361,7 @@ int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const 
         instance_.evaluation.row = other.row;
         int width = gob.displayWidth(instance_, context_, other.row);
         if (gob.kind() == RVGobKind::Report && gob.slideLeft)
-            width = RVNestedReport::of(instance_, static_cast<RVReportGob&>(gob))
-                        .gridWidth(other.row)
-                        .value_or(width);
+            width = nestedIn(gob).gridWidth(other.row).value_or(width);
         if (gob.kind() == RVGobKind::Column || gob.kind() == RVGobKind::Compute)
             width = std::min(width, designed.width());
         const Reach reach{other.rect.left + width, designed.right, width == 0};

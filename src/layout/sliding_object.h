@@ -15,6 +15,7 @@ namespace rowvane {
 class RVBand;
 class RVGob;
 class RVInstance;
+class RVNestedReport;
 
 // An object where it stands, in pixels from the upper left corner of its band.
 struct PlacedObject {
@@ -57,6 +58,10 @@ class RVSlidingObject {
     // As the definition or somebody wants it; none for a band that is as high as its content.
     std::optional<std::int32_t> fixedHeight(const RVBand&, const LayoutLine&) const;
 
+    // How far the crosstabs in the report reach to the right, which don't end with their objects. 0 without
+    // any.
+    std::int32_t crosstabsRight();
+
  private:
     // What moved to the next page: whatever was designed below `from` goes along.
     struct Move {
@@ -79,6 +84,7 @@ class RVSlidingObject {
     int topOf(const Placed&, std::size_t object) const;
     void fitOnPages(Placed&, std::size_t object, const PagePlace&);
     void moveToNextPage(Placed&, std::size_t object, const PagePlace&);
+    RVNestedReport& nestedIn(RVGob& report) const;
     int reportHeight(const Placed&, std::size_t object, const PagePlace&) const;
     std::optional<int> slideUpY(const Placed&, std::size_t object) const;
     int slideLeftX(const Placed&, std::size_t object) const;
@@ -86,6 +92,7 @@ class RVSlidingObject {
     RVInstance& instance_;
     RVPaintContext& context_;
     std::unordered_map<const RVBand*, Placed> bands_;
+    std::int32_t crosstabsRight_ = 0;
     std::vector<PlacedObject> sheet_;  // the labels of a line, the fields of a text
 };
 

@@ -7,6 +7,7 @@
 #include "core/expression.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
+#include "layout/device_scale.h"
 #include "layout/label_sheet.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
@@ -170,12 +171,14 @@ void RVPainter::paintRows() {
 void RVPainter::paintPart(const RVBand& band, std::int32_t row, std::int64_t top, std::int32_t height) {
     const Rect pane = paneArea(view_, pane_);
     const Point corner{rvLayoutToWindowX(view_, pane_, 0), rvBandToWindowY(view_, band, top)};
-    // Borders may reach into the line above.
-    area_ = intersect({pane.left, corner.y - 1, pane.right, corner.y + height}, update_);
+    const PagePlace page = view_.layout.placeAt(top);
+    // Borders may reach into the line above, but not from the page before.
+    const bool goesOn = page.height > 0 && top < view_.scrollY;
+    const int above = goesOn ? rvBandToWindowY(view_, band, view_.scrollY) : corner.y - 1;
+    area_ = intersect({pane.left, above, pane.right, corner.y + height}, update_);
     if (area_.isEmpty()) return;
 
     const RVLayout& layout = view_.layout;
-    const PagePlace page = layout.placeAt(top);
     page_ = {.top = corner.y - page.y, .height = page.height, .rounding = page.rounding};
     const bool hasRows = band.kind() == RVBandKind::Detail, hasGroups = !instance_.groups.empty();
     const bool isFirst = top <= view_.scrollY;
@@ -290,15 +293,28 @@ void RVPainter::paintObjects(const RVBand& band, const LayoutLine& line, Point c
         const Rect rect = place.movedBy(corner.x, corner.y);
         const Rect outer = borders_.GetBorderRect(widestBorder(*gob, borderOf(*gob)), rect);
         const bool reachesOut = gob->sizeToDisplay || isTurned(*gob);
-        if (!reachesOut && intersect(outer, area_).isEmpty()) continue;
-        if (!reachesOut && isWithin(outer, area_)) {
+        const Rect area = areaFor(*gob, rect, outer);
+        if (!reachesOut && intersect(outer, area).isEmpty()) continue;
+        if (!reachesOut && isWithin(outer, area)) {
             paintObject(*gob, rect);
             continue;
         }
         CanvasState state(canvas_);
-        canvas_.clip(area_);
+        canvas_.clip(area);
         paintObject(*gob, rect);
     }
+}
+
+// Titles that stand on a page once go across all its newspaper columns, and the border of an object as wide
+// as the page stands in its margins.
+Rect RVPainter::areaFor(const RVGob& gob, const Rect& object, const Rect& withBorder) const {
+    if (gob.hideSnaked && (gob.band->kind() == RVBandKind::Header || gob.band->kind() == RVBandKind::Footer))
+        return {area_.left, area_.top, area_.left + view_.layout.columns() * view_.size.width, area_.bottom};
+    const int rounding = roundingOnPaper(instance_);
+    if (!instance_.printRun.active || object.left < area_.left || object.right > area_.right + rounding)
+        return area_;
+    return {std::min(area_.left, withBorder.left), area_.top, std::max(area_.right, withBorder.right),
+            area_.bottom};
 }
 
 // What an object covers that fills the window, or the page inside its margins.

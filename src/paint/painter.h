@@ -98,6 +98,7 @@ class RVPainter {
 
     void paintObjects(const RVBand&, const LayoutLine&, Point corner, const PagePlace& = {});
     void paintObject(RVGob&, const Rect&);
+    Rect areaFor(const RVGob&, const Rect& object, const Rect& withBorder) const;
     Rect displayArea() const;
     void paintText(const RVTextGob&, const Rect&);
     void paintColumn(const RVColumnGob&, const Rect&);

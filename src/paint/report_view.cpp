@@ -6,6 +6,8 @@
 #include "core/expression.h"
 #include "core/rows/table_block.h"
 #include "layout/borders.h"
+#include "layout/device_scale.h"
+#include "layout/report_width.h"
 #include "layout/sliding_object.h"
 #include "objects/column_gob.h"
 
@@ -201,11 +203,16 @@ std::optional<Rect> rvColumnCellRect(const ReportView& view, const RVGob& gob, s
     return cell;
 }
 
+int reportWidth(const ReportView& view) {
+    return std::max(rvUnitsToPixelsX(view.instance, view.instance.designWidth), view.layout.crosstabsRight());
+}
+
 int rvPrintGetPageColumns(const ReportView& view) {
     int page = view.size.width - view.origin.x;
     if (page <= 0 || view.instance.print.columns > 1 || view.instance.style == RVPresentationStyle::Label)
         return 1;
-    int report = rvUnitsToPixelsX(view.instance, view.instance.designWidth);
+    const int report =
+        std::max(widthOnPaper(view.instance), view.layout.crosstabsRight()) - roundingOnPaper(view.instance);
     return std::max((report + page - 1) / page, 1);
 }
 

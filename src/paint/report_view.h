@@ -101,6 +101,8 @@ Rect rvGobRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::L
 // nothing is left of it.
 std::optional<Rect> rvColumnCellRect(const ReportView&, const RVGob&, std::int32_t row, Pane = Pane::Left);
 
+// In pixels, with the crosstabs inside.
+int reportWidth(const ReportView&);
 // On how many pages side by side the report has room: one for labels and newspaper columns.
 int rvPrintGetPageColumns(const ReportView&);
 
