@@ -5,7 +5,6 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
-#include "core/rows/evaluation_row.h"
 #include "core/rows/table_block.h"
 #include "data/aggregates.h"
 #include "expr/evaluate.h"
@@ -149,7 +148,6 @@ void collect(RVInstance& instance, const RVGraphGob& gob, Expressions expression
 
 void fillFromRows(RVInstance& instance, const RVGraphGob& gob, RowSpan rows, BGRGraph& graph) {
     if (rows.first >= rows.end) return;
-    const EvaluationRowKept kept(instance);
     // Sorting once costs less than finding the place of each category.
     const BGRSortMode sort = graph.categories().sort;
     graph.setCategorySort(BGRSortMode::Unsorted);
@@ -164,7 +162,6 @@ void fillFromRows(RVInstance& instance, const RVGraphGob& gob, RowSpan rows, BGR
 
 int compareRows(RVInstance& instance, const RVGraphGob& gob, std::int32_t first, std::int32_t second) {
     constexpr int scatter = 14;  // as definitions have it
-    const EvaluationRowKept kept(instance);
     RowReader reader(instance, {}, 0);
     for (const RVExprNode* expression : {entry(gob.series, 0), entry(gob.category, 0)}) {
         if (!expression) continue;

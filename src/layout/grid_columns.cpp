@@ -7,7 +7,7 @@
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "layout/report_width.h"
 #include "layout/tree_indent.h"
 #include "objects/column_gob.h"
@@ -116,8 +116,7 @@ bool belongsToColumns(const RVBand& band) {
 }  // namespace
 
 void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageWidth) {
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = 0;
+    const AtRow at(instance, 0);
     const RVGob* first = columns_.empty() ? nullptr : columns_.front().key;
     findKeys(instance, objects);
     if (columns_.empty()) return;
@@ -127,8 +126,7 @@ void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageW
 }
 
 void RVGridColumnOrder::find(RVInstance& instance) {
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = 0;
+    const AtRow at(instance, 0);
     findKeys(instance, Objects::AttachAnew);
     if (!columns_.empty()) attachObjects(instance);
 }
@@ -255,8 +253,7 @@ void RVGridColumnOrder::placeColumns(RVInstance& instance, int pageWidth) {
 bool RVGridColumnOrder::move(RVInstance& instance, std::size_t column, std::size_t before) {
     if (column >= columns_.size() || before > columns_.size() || before == column || before == column + 1)
         return false;
-    const EvaluationRowKept kept(instance);
-    instance.evaluation.row = 0;
+    const AtRow at(instance, 0);
     const RVGob* first = columns_.front().key;
     const auto from = columns_.begin() + static_cast<std::ptrdiff_t>(column),
                to = columns_.begin() + static_cast<std::ptrdiff_t>(before);

@@ -6,6 +6,7 @@
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "html/markup.h"
 #include "html/page/band_elements.h"
@@ -138,7 +139,7 @@ std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number)
 }
 
 void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, CssRules::Position position) {
-    instance_.evaluation.row = shown.row;
+    const AtRow at(instance_, shown.row);
     Declarations look;
     const auto color = bandColor(work_, shown);
     look.add(u"background-color",
@@ -160,7 +161,7 @@ void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, Cs
 }
 
 void PageBands::writeBand(const BandOnRow& shown) {
-    instance_.evaluation.row = shown.row;
+    const AtRow at(instance_, shown.row);
     const bool isDetail = &shown.band == instance_.detail.get();
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
     int height = 0;
@@ -209,7 +210,7 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
     const int height = bottom;
     for (const PlacedObject& placed : objects) {
         if (isBelowBand(shown.band, height, placed.rect)) continue;
-        instance_.evaluation.row = placed.row;
+        const AtRow at(instance_, placed.row);
         int moved = 0;
         for (const Inner& report : inner) {
             const bool isBelow = placed.rect.top >= report.designed.bottom &&
@@ -246,7 +247,7 @@ void PageBands::writeInner(Inner& report, const Rect& place) {
 
 PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     auto& object = static_cast<RVReportGob&>(*placed.gob);
-    instance_.evaluation.row = placed.row;
+    const AtRow at(instance_, placed.row);
     Inner result{&object, {}, 0, placed.rect, 0, 0};
     result.designed.bottom = placed.rect.top + std::max(object.height(instance_), 0);
     result.growth = std::max(placed.rect.bottom - result.designed.bottom, 0);

@@ -7,6 +7,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "layout/control_setup.h"
@@ -79,16 +80,16 @@ TEST_F(ReportGraphTest, TakesTheRowsOfItsGroup) {
     open(u"\"A\",1,\"B\",2,\"B\",3",
          u"graphtype=\"7\" category=\"dept\" values=\"sum(amt for graph)\" range=1",
          u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");
-    report->evaluation.row = 0;
+    const AtRow at(*report, 0);
     EXPECT_EQ(show(), ": A=1\n");
-    report->evaluation.row = 2;
+    at.moveTo(2);
     EXPECT_EQ(show(), ": B=5\n");
 }
 
 TEST_F(ReportGraphTest, CountsItsOwnRows) {
     open(u"\"A\",1,\"B\",2,\"B\",3", u"graphtype=\"7\" category=\"string(getrow())\" values=\"amt\" range=1",
          u"group(level=1 header.height=10 trailer.height=10 by=(\"dept\"))");
-    report->evaluation.row = 2;
+    const AtRow at(*report, 2);
     EXPECT_EQ(show(), ": 1=2 2=3\n");
 }
 

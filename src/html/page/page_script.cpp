@@ -7,6 +7,7 @@
 #include "core/definition/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
 #include "expr/depends.h"
@@ -475,7 +476,7 @@ class RowScript {
         forEachRow(u"infos", [this](std::int32_t row, const RVRowRecord& record) {
             out_.number(record.id);
             if (!instance_.selectedRows.contains(record.id)) return;
-            instance_.evaluation.row = row;
+            const AtRow at(instance_, row);
             const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance_, instance_.detail->color));
             std::u16string name = u"transparent";
             if (instance_.detail->height > 0 && !isTransparent(color))

@@ -6,6 +6,7 @@
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "html/page/band_elements.h"
 #include "html/page/element_writer.h"
@@ -76,13 +77,12 @@ int PositionedWriter::bandHeight(const BandOnRow& shown) {
 }
 
 void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
-    instance_.evaluation.row = shown.row;
+    const AtRow at(instance_, shown.row);
     const int height = bandHeight(shown);
     const bool isEmpty = shown.band.objects().empty();
     if (height == 0 && (isEmpty || !work_.settings.gen.renderInZeroHeightBand)) return;
     if (&shown.band == instance_.detail.get())
         repeated_.markOnPage(shown.row, work_.settings.written().first);
-    instance_.evaluation.row = shown.row;
     appendNumber(look_ = u"position:relative;height:", height);
     look_.append(u"px").append(bandBackground(work_, shown));
     openWithLook(out, u"div");
@@ -110,7 +110,7 @@ void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, 
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
     for (const PlacedObject& placed : places_.place(shown.band, line)) {
         if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
-        instance_.evaluation.row = placed.row;
+        const AtRow at(instance_, placed.row);
         width_ = std::max(width_, placed.rect.right);
         writeObject(out, placed, shown);
     }

@@ -4,7 +4,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edit_rules.h"
 #include "data/editing/item.h"
@@ -209,8 +209,7 @@ int PostedChanges::setValue(int row, const PostedValue& value) {
 // With programs on the page every column may change, otherwise those in which people can type.
 bool PostedChanges::mayChange(int row, int column) const {
     if (mayChangeAll_) return true;
-    const EvaluationRowKept kept(instance_);
-    instance_.evaluation.row = row;
+    const AtRow at(instance_, row);
     return std::ranges::any_of(instance_.detail->objects(), [&](const auto& object) {
         return object->tableColumn() == column && object->kind() == RVGobKind::Column &&
                (!object->visible || rvExprEvalIntAttr(instance_, object->visible) != 0) &&
