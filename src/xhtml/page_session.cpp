@@ -11,6 +11,7 @@
 #include "html/page/page_settings.h"
 #include "html/page/page_shell.h"
 #include "html/page/row_context.h"
+#include "html/page/served_pages.h"
 #include "platform/text/text.h"
 #include "platform/values/format_code.h"
 #include "xhtml/data_sheet.h"
@@ -67,30 +68,30 @@ CssRules::Looks looksOf(const CssRules& rules, const DataSheet* sheet) {
 PageSession::PageSession(RVInstance& instance, const PageSettings& settings, const PageFiles& files,
                          Form form)
     : instance_(instance), settings_(settings), files_(files), form_(form) {
-    RVHTMLGen& gen = settings.gen;
-    isFirst_ = gen.session == 0;
+    ServedPages& pages = servedPages(instance);
+    isFirst_ = pages.session == 0;
     if (isFirst_) {
-        gen.pagesBefore = 0;
-        gen.session = newPageNumber();
+        pages.pagesBefore = 0;
+        pages.session = newPageNumber();
     } else {
         // Nobody needs the rows of the page before.
-        const std::u16string before = text(gen.session + gen.pagesBefore);
+        const std::u16string before = text(pages.session + pages.pagesBefore);
         files.rowsScript(before).remove();
         if (form == Form::Data) files.data(before).remove();
-        ++gen.pagesBefore;
+        ++pages.pagesBefore;
     }
-    number_ = text(gen.session + gen.pagesBefore);
-    ofSession_ = files.areSessionSpecific() ? text(gen.session) : std::u16string();
+    number_ = text(pages.session + pages.pagesBefore);
+    ofSession_ = files.areSessionSpecific() ? text(pages.session) : std::u16string();
 }
 
 void PageSession::choose(const CssRules& rules, const DataSheet* sheet) {
-    const RVHTMLGen& gen = settings_.gen;
+    const ServedPages& pages = servedPages(instance_);
     const auto isOther = [&] {
-        const auto isKnown = [&gen](const auto& look) {
-            const auto known = gen.publishedLooks.find(look.first);
-            return known != gen.publishedLooks.end() && known->second == look.second;
+        const auto isKnown = [&pages](const auto& look) {
+            const auto known = pages.publishedLooks.find(look.first);
+            return known != pages.publishedLooks.end() && known->second == look.second;
         };
-        return !gen.publishedLooks.empty() && !std::ranges::all_of(looksOf(rules, sheet), isKnown);
+        return !pages.publishedLooks.empty() && !std::ranges::all_of(looksOf(rules, sheet), isKnown);
     };
     const bool isData = form_ == Form::Data,
                hasSummary = instance_.summary && !instance_.summary->objects().empty();
@@ -102,21 +103,21 @@ void PageSession::choose(const CssRules& rules, const DataSheet* sheet) {
         instance_.holdsReports() && instance_.style != RVPresentationStyle::Composite && !isData;
     isNumbered_ = isAlone || settings_.rowCount < settings_.rowsOnPage || hasReports ||
                   (settings_.firstRow > lastPage && !isData);
-    writesStyles_ = isFirst_ || isNumbered_ || gen.publishedLooks.empty();
+    writesStyles_ = isFirst_ || isNumbered_ || pages.publishedLooks.empty();
     ofStyles_ = isNumbered_ ? number_ : ofSession_;
 }
 
 bool PageSession::needsStyles(const CssRules& rules, const DataSheet& sheet) {
     choose(rules, &sheet);
-    return writesStyles_ || settings_.gen.ownStyles != 0;
+    return writesStyles_ || servedPages(instance_).ownStyles != 0;
 }
 
 // Those that no page has any more. The ones that the session shares stay while they are known.
 void PageSession::removeOldStyles() const {
-    const RVHTMLGen& gen = settings_.gen;
-    for (std::uint64_t old : {gen.ownStyles, gen.session + gen.pagesBefore - 1}) {
+    const ServedPages& pages = servedPages(instance_);
+    for (std::uint64_t old : {pages.ownStyles, pages.session + pages.pagesBefore - 1}) {
         const std::u16string number = text(old);
-        if (number.empty() || (number == ofSession_ && !gen.publishedLooks.empty())) continue;
+        if (number.empty() || (number == ofSession_ && !pages.publishedLooks.empty())) continue;
         for (const PageFile& file : {files_.styleSheet(number), files_.secondStyleSheet(number)})
             file.remove();
         if (form_ == Form::Data) files_.transform(number).remove();
@@ -124,21 +125,21 @@ void PageSession::removeOldStyles() const {
 }
 
 void PageSession::takeBack() {
-    RVHTMLGen& gen = settings_.gen;
+    ServedPages& pages = servedPages(instance_);
     if (isFirst_)
-        gen.session = 0;
+        pages.session = 0;
     else
-        --gen.pagesBefore;
-    if (writesStyles_ && !isNumbered_) gen.publishedLooks.clear();
+        --pages.pagesBefore;
+    if (writesStyles_ && !isNumbered_) pages.publishedLooks.clear();
 }
 
 Status PageSession::linkStyles(std::u16string& page, const CssRules& rules, const DataSheet* sheet,
                                std::u16string_view id) {
     choose(rules, sheet);
-    RVHTMLGen& gen = settings_.gen;
+    ServedPages& pages = servedPages(instance_);
     if (!isFirst_) removeOldStyles();
-    gen.ownStyles = isNumbered_ ? gen.session + gen.pagesBefore : 0;
-    if (!isNumbered_ && writesStyles_) gen.publishedLooks = looksOf(rules, sheet);
+    pages.ownStyles = isNumbered_ ? pages.session + pages.pagesBefore : 0;
+    if (!isNumbered_ && writesStyles_) pages.publishedLooks = looksOf(rules, sheet);
     const PageFile file = files_.styleSheet(ofStyles_), second = files_.secondStyleSheet(ofStyles_);
     if (!file.isPublished()) {
         rules.appendTo(page.append(u"<style id=\"").append(id).append(u"\" type=\"text/css\">"));

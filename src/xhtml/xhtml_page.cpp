@@ -16,6 +16,7 @@
 #include "html/page/page_shell.h"
 #include "html/page/page_work.h"
 #include "html/page/row_context.h"
+#include "html/page/served_pages.h"
 #include "html/page_scope.h"
 #include "platform/text/text.h"
 #include "xhtml/data_sheet.h"
@@ -34,7 +35,7 @@ PageSettings settingsFor(RVInstance& instance, const PageFiles& files, bool make
     const std::u16string own = rvExprEvalStringAttr(instance, settings.gen.objectName);
     settings.name = scriptName(own.empty() ? files.stem() : own);
     settings.prefix = prefixOf(settings.name);
-    settings.gen.firstRow = settings.firstRow;
+    servedPages(instance).firstRow = settings.firstRow;
     return settings;
 }
 
@@ -112,7 +113,7 @@ class XhtmlPage {
         writeOthers();
         // A page in the browser that keeps its style sheet needs only the data, and the script of the rows.
         if (settings_.gen.pagingMethod == RVHTMLGen::byCallback && !session_.isFirst() &&
-            !settings_.gen.wantsStyleSheet) {
+            !servedPages(instance_).wantsStyleSheet) {
             if (session_.needsStyles(rules_, sheet)) {
                 session_.takeBack();
                 callbackAnswer_ = u"<XSL-Required />";

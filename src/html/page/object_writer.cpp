@@ -216,9 +216,10 @@ void ObjectWriter::writeGraph(ElementWriter& out, RVGraphGob& graph) {
     const Result<std::string> picture = encodePng(canvas.image());
     if (!picture) return;
     std::u16string address;
-    if (const auto& keep = work_.settings.gen.graphAddress) {
+    const RVHTMLGen* gen = rvRendersGraphs(work_.instance);
+    if (gen && gen->graphAddress) {
         const ProgramCall call(work_.instance);
-        address = keep(*picture, graph.name, work_.instance.evaluation.row);
+        address = gen->graphAddress(*picture, graph.name, work_.instance.evaluation.row);
         call.comeBack();
     }
     out.open(u"img");

@@ -7,6 +7,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
+#include "html/page/served_pages.h"
 #include "html/report_walk.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
@@ -66,11 +67,6 @@ std::u16string scriptName(std::u16string_view text) {
 }
 
 PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(instance)) {
-    if (use == PageUse::Inside && instance.parent) {
-        const RVHTMLGen& around = rvHtmlGen(*instance.parent);
-        gen.renderGraph = around.renderGraph;
-        gen.graphAddress = around.graphAddress;
-    }
     const std::u16string browser = rvExprEvalStringAttr(instance, gen.browser);
     const bool isCurrent = browser.starts_with(anyBrowser) ||
                            equalCaseBlind(rvExprEvalStringAttr(instance, gen.htmlVersion), positionedVersion);
@@ -94,7 +90,7 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
     if (!isWebReport) return;
     rowsOnPage = linesOnPage(instance, gen) * rowsPerDetail(instance);
     if (rowsOnPage == 0) return;
-    firstRow = std::clamp(gen.firstRow, 0, std::max(rowCount - 1, 0));
+    firstRow = std::clamp(servedPages(instance).firstRow, 0, std::max(rowCount - 1, 0));
     pagesInBrowser = hasScript && gen.pagingMethod == RVHTMLGen::inBrowser;
     endRow = std::min(firstRow + rowsOnPage, rowCount);
 }

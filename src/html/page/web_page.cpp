@@ -17,6 +17,7 @@
 #include "html/page/page_shell.h"
 #include "html/page/page_work.h"
 #include "html/page/positioned_writer.h"
+#include "html/page/served_pages.h"
 #include "html/page/table_writer.h"
 #include "platform/text/text.h"
 #include "saveas/report_page.h"
@@ -187,7 +188,7 @@ std::u16string writePage(RVInstance& instance, PageUse use, const HtmlFormReques
             settings.firstColumn = std::max(form->firstColumn, 0);
             if (form->lastColumn > 0) settings.lastColumn = form->lastColumn;
         }
-        if (settings.isWebReport) settings.gen.firstRow = settings.firstRow;
+        if (settings.isWebReport) servedPages(instance).firstRow = settings.firstRow;
         const PageScope scope(instance, {settings.firstRow, settings.endRow},
                               settings.rowsOnPage / rowsPerDetail(instance));
         return WebPage(instance, settings).write();

@@ -216,7 +216,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
 
     // Where a band shows several rows, each has its own objects.
     objectShowing(row, column) {
-        const place = row % this.rowsPerDetail;
+        const place = this.placeInDetail(row);
         const isThere = (object) => object.column === column && (object.rowInDetail ?? 0) === place;
         const ofBand = this.rowsPerDetail > 1 ? Object.values(this.gobs).find(isThere) : undefined;
         return ofBand ?? this.gobs[this.cols[column]?.object];

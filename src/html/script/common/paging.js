@@ -88,9 +88,9 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         return ["AppendRow", "InsertRow"].includes(action) && this.insertHere(this.rows.length);
     },
 
-    // Whether the server finds the row by its key, wherever it stands by now.
+    // Whether the server finds the row wherever it stands by now.
     hasKey(row) {
-        return row[0].isInserted || / 0 '/.test(row[0].rowId);
+        return row[0].isInserted || row[0].rowId !== "()";
     },
 
     // The first row of the page that an action shows.
@@ -196,7 +196,9 @@ Object.assign(HTRV_RowvaneClass.prototype, {
     deleteHere(row) {
         const deleted = this.rows[row];
         if (!deleted) return true;
-        if (!this.hasKey(deleted)) return false;
+        // Of a new row the server knows no key, but its number.
+        const isNewThere = !deleted[0].isInserted && (deleted[0].itemStatus & RV_ITEMSTATUS_NEW) !== 0;
+        if (isNewThere || !this.hasKey(deleted)) return false;
         this.leaveField();
         for (const element of this.rowElements(row)) element.remove();
         // The server never heard of a row that was inserted here.
