@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/attributes/value_text.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
@@ -16,6 +15,7 @@
 #include "data/retrieve/retrieve.h"
 #include "expr/compile.h"
 #include "host/api_frame.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "platform/text/text.h"
 #include "richtext/program_editor.h"

@@ -29,7 +29,8 @@ void describeObject(ElementWriter&, const PageWork&, const RVGob&, const BandOnR
 
 // Below the end of its band an object can't be seen, as on paper, unless the band grows.
 bool isBelowBand(const RVBand&, int bandHeight, const Rect& place);
-// How high a report is that has all its objects in the bands that cover it, such as a single graph; 0 for others.
+// How high a report is that has all its objects in the bands that cover it, such as a single graph; 0 for
+// others.
 int heightOfCovering(const PageWork&);
 
 }  // namespace rowvane

@@ -16,8 +16,8 @@ void appendFont(std::u16string& out, const RealFont& font);
 std::u16string_view borderRule(BorderStyle border);
 std::u16string_view alignmentRule(int alignment);
 
-// Elements that look the same share a class, also those of reports inside others. Its name comes from the look, so that
-// it means the same for all reports on a page, and for a page that takes the place of another.
+// Elements that look the same share a class, also those of reports inside others. Its name comes from the
+// look, so that it means the same for all reports on a page, and for a page that takes the place of another.
 class LookClasses {
  public:
     // The class for these declarations.

@@ -181,7 +181,8 @@ std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
     page.showsCriteria = instance.queryMode;
     const RowsOnPage rows = instance.table && !instance.queryMode ? settings.written() : RowsOnPage{};
     for (std::int32_t row = rows.first; row < rows.end; ++row)
-        if (const RVRowRecord& record = *instance.table->row(row); record.isNew()) page.newRows[row] = record.id;
+        if (const RVRowRecord& record = *instance.table->row(row); record.isNew())
+            page.newRows[row] = record.id;
     context += u")(";
     if (!settings.prefix.empty()) {
         appendNumber(context += u"xsl ", static_cast<std::int64_t>(served.session));

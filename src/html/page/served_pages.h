@@ -15,11 +15,12 @@ struct ServedPages {
     using RowIds = std::map<std::int32_t, std::uint32_t>;
     struct Page {
         bool showsCriteria = false;  // in place of data
-        RowIds newRows;              // those that the database didn't have: they have no key by which to be found
+        RowIds newRows;  // those that the database didn't have: they have no key by which to be found
     };
 
-    std::int32_t firstRow = -1;                     // of the page shown; -1: none was
-    std::unordered_map<std::uint64_t, Page> pages;  // those that the control made or took over, by their numbers
+    std::int32_t firstRow = -1;  // of the page shown; -1: none was
+    std::unordered_map<std::uint64_t, Page>
+        pages;  // those that the control made or took over, by their numbers
 
     // Files of one session of XHTML pages share a number; each further page counts on from it.
     std::uint64_t session = 0, pagesBefore = 0;

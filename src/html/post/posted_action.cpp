@@ -61,7 +61,8 @@ class PostedAction {
         const auto known = pages_.pages.find(context_.pageNumber);
         const bool isKnown = known != pages_.pages.end(), isOther = !isKnown && context_.pageNumber != 0;
         // Somebody else may look for something in the same control.
-        const bool showsCriteria = isKnown ? known->second.showsCriteria : instance_.queryMode && !changesData();
+        const bool showsCriteria =
+            isKnown ? known->second.showsCriteria : instance_.queryMode && !changesData();
         if (showsCriteria != instance_.queryMode) rvQueryModeToggle(instance_);
         int answer = 0;
         const bool repeats = isOther && !gen_.disableDataContext;
@@ -75,8 +76,8 @@ class PostedAction {
         if (isOther) pages_.pages[context_.pageNumber] = {instance_.queryMode, changes_->newRows()};
         if (context_.firstRow >= 0) pages_.firstRow = context_.firstRow;
         // The control of the page before may be gone; its files aren't.
-        const bool isSession = context_.xmlSession >> (pageNumberBits - 1) == 1 &&
-                               context_.xmlGeneration <= INT32_MAX;
+        const bool isSession =
+            context_.xmlSession >> (pageNumberBits - 1) == 1 && context_.xmlGeneration <= INT32_MAX;
         if (isSession && pages_.session == 0) {
             pages_.session = context_.xmlSession;
             pages_.pagesBefore = context_.xmlGeneration;
@@ -113,7 +114,8 @@ class PostedAction {
         const auto isOfData = [](const PostedChange& change) {
             return change.kind != PostedChange::Kind::Query && change.kind != PostedChange::Kind::QuerySort;
         };
-        return std::ranges::any_of(context_.recorded, isOfData) || std::ranges::any_of(context_.done, isOfData);
+        return std::ranges::any_of(context_.recorded, isOfData) ||
+               std::ranges::any_of(context_.done, isOfData);
     }
 
     int rowCount() const { return instance_.table->rowCount(); }

@@ -17,8 +17,8 @@ class PostedChanges {
  public:
     PostedChanges(RVInstance&, const PostedContext&, ServedPages::RowIds newRows);
 
-    // Both answer 0 or the first refusal, whose message is then that of the control: -5 for a value, -1 for a row
-    // that is gone.
+    // Both answer 0 or the first refusal, whose message is then that of the control: -5 for a value, -1 for a
+    // row that is gone.
 
     // The changes that the page had when it was made.
     int replay();

@@ -39,7 +39,8 @@ void PostedRows::findKeys(RVBuffer buffer) {
         if (row->isNew()) continue;
         key.clear();
         appendRowKey(key, instance_, row);
-        if (const auto entry = keys_.find(key); entry != keys_.end()) entry->second.push_back({row->id, near});
+        if (const auto entry = keys_.find(key); entry != keys_.end())
+            entry->second.push_back({row->id, near});
     }
 }
 
@@ -67,12 +68,17 @@ PostedRows::Row PostedRows::find(const PostedChange& change) const {
     const bool isThere = change.row >= 0 && static_cast<std::size_t>(change.row) < rows.size();
     const std::uint32_t atNumber = isThere ? rows[static_cast<std::size_t>(change.row)]->id : 0;
     if (!haveKeys_) return {atNumber, change.row};
-    if (const auto found = newRows_.find(change.row); found != newRows_.end()) return {found->second, change.row};
+    if (const auto found = newRows_.find(change.row); found != newRows_.end())
+        return {found->second, change.row};
     const auto found = keys_.find(keyText(change.key));
     if (found == keys_.end()) return {};
-    if (std::ranges::find(found->second, atNumber, &Row::id) != found->second.end()) return {atNumber, change.row};
-    const auto isIn = [this](const Row& row) { return placeOf(row) >= 0 || placeOf(row, RVBuffer::Filter) >= 0; };
-    const auto first = found->second.size() == 1 ? found->second.begin() : std::ranges::find_if(found->second, isIn);
+    if (std::ranges::find(found->second, atNumber, &Row::id) != found->second.end())
+        return {atNumber, change.row};
+    const auto isIn = [this](const Row& row) {
+        return placeOf(row) >= 0 || placeOf(row, RVBuffer::Filter) >= 0;
+    };
+    const auto first =
+        found->second.size() == 1 ? found->second.begin() : std::ranges::find_if(found->second, isIn);
     return first == found->second.end() ? Row() : *first;
 }
 
@@ -83,7 +89,8 @@ int PostedRows::placeOf(Row row, RVBuffer buffer) const {
     const int count = static_cast<int>(rows.size()), near = std::clamp(row.near, 0, count);
     for (int distance = 0; distance <= std::max(near, count - near); ++distance)
         for (int place : {near - distance, near + distance})
-            if (place >= 0 && place < count && rows[static_cast<std::size_t>(place)]->id == row.id) return place;
+            if (place >= 0 && place < count && rows[static_cast<std::size_t>(place)]->id == row.id)
+                return place;
     return -1;
 }
 

@@ -13,11 +13,13 @@ namespace rowvane {
 
 class RVInstance;
 
-// Tells which rows a page means, however old it is. A row that was new on the page is known by its number there,
-// any other by the key that it has in the database. Without key columns there is nothing but the present number.
+// Tells which rows a page means, however old it is. A row that was new on the page is known by its number
+// there, any other by the key that it has in the database. Without key columns there is nothing but the
+// present number.
 class PostedRows {
  public:
-    // Looks for the keys that are named, among the rows that the database has. Comes before anything is changed.
+    // Looks for the keys that are named, among the rows that the database has. Comes before anything is
+    // changed.
     PostedRows(const RVInstance&, const PostedContext&, ServedPages::RowIds newRows);
 
     bool haveKeys() const { return haveKeys_; }
