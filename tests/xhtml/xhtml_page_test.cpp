@@ -13,6 +13,7 @@
 #include "core/definition/modify.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "html/page/served_pages.h"
 #include "html/post/posted_action.h"
 #include "layout/control_setup.h"
 #include "platform/files.h"
@@ -167,8 +168,7 @@ TEST_F(XhtmlPage, ReplacesTheRowsOfThePageBefore) {
                 published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
     for (std::uint64_t page = 0; page < 2; ++page) {
         ASSERT_TRUE(rvXmlWebPage(*instance));
-        const std::string number =
-            std::to_string(dynamic_cast<RVHTMLGen&>(*instance->settings.front()).session + page);
+        const std::string number = std::to_string(servedPages(*instance).session + page);
         EXPECT_THAT(files(), UnorderedElementsAre("razIV" + number + ".xml", "razIV_rows" + number + ".js",
                                                   "razIV_control.js", "razIV.css", "razIV.xsl"));
         rvSetHTMLAction(*instance, u"PageNext", u"");
@@ -231,7 +231,7 @@ TEST_F(XhtmlPage, AnswersDataToAPageThatKeepsItsStyleSheet) {
     };
     const std::string data = next("xml");
     EXPECT_THAT(data, HasSubstr(">P11</razIV_name></detail>"));
-    EXPECT_THAT(data, HasSubstr("</detail><![CDATA[razIV.showPage({firstRow:10,"));
+    EXPECT_THAT(data, HasSubstr("</detail><![CDATA[RV_controls.get(\"razIV\").showPage({firstRow:10,"));
     EXPECT_TRUE(data.ends_with("]]></razIV>"));
     rvModify(*instance, u"name.width=400");
     EXPECT_EQ(next("xml"), "<XSL-Required />");

@@ -68,7 +68,9 @@ PostedRows::Row PostedRows::find(const PostedChange& change) const {
     const bool isThere = change.row >= 0 && static_cast<std::size_t>(change.row) < rows.size();
     const std::uint32_t atNumber = isThere ? rows[static_cast<std::size_t>(change.row)]->id : 0;
     if (!haveKeys_) return {atNumber, change.row};
-    if (const auto found = newRows_.find(change.row); found != newRows_.end())
+    // Hidden rows have no number by which they could be told apart.
+    const bool hasNumber = change.row >= 0 || change.key.empty();
+    if (const auto found = newRows_.find(change.row); hasNumber && found != newRows_.end())
         return {found->second, change.row};
     const auto found = keys_.find(keyText(change.key));
     if (found == keys_.end()) return {};
