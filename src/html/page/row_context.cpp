@@ -179,6 +179,7 @@ std::u16string pageContext(RVInstance& instance, const PageSettings& settings) {
     const std::uint64_t number = newPageNumber();
     ServedPages::Page& page = served.pages[number];
     page.showsCriteria = instance.queryMode;
+    if (instance.table) page.rowsGeneration = instance.table->data().generation();
     const RowsOnPage rows = instance.table && !instance.queryMode ? settings.written() : RowsOnPage{};
     for (std::int32_t row = rows.first; row < rows.end; ++row)
         if (const RVRowRecord& record = *instance.table->row(row); record.isNew())

@@ -16,6 +16,7 @@ struct ServedPages {
     struct Page {
         bool showsCriteria = false;  // in place of data
         RowIds newRows;  // those that the database didn't have: they have no key by which to be found
+        std::uint64_t rowsGeneration = 0;  // to which these ids belong
     };
 
     std::int32_t firstRow = -1;  // of the page shown; -1: none was

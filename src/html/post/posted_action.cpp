@@ -67,13 +67,18 @@ class PostedAction {
         int answer = 0;
         const bool repeats = isOther && !gen_.disableDataContext;
         if (repeats) answer = sortAsOnPage();
-        changes_.emplace(instance_, context_, isKnown ? known->second.newRows : ServedPages::RowIds());
+        ServedPages::RowIds newRows = isKnown ? known->second.newRows : ServedPages::RowIds();
+        const std::uint64_t generation = instance_.table->data().generation();
+        if (isKnown && known->second.rowsGeneration != generation)
+            for (auto& [number, id] : newRows) id = 0;  // they came back with others, or are gone
+        changes_.emplace(instance_, context_, std::move(newRows));
         for (const bool isRecorded : {true, false}) {
             if (isRecorded && !repeats) continue;
             const int refusal = isRecorded ? changes_->replay() : changes_->apply();
             if (answer == 0) answer = refusal;
         }
-        if (isOther) pages_.pages[context_.pageNumber] = {instance_.queryMode, changes_->newRows()};
+        if (isOther)
+            pages_.pages[context_.pageNumber] = {instance_.queryMode, changes_->newRows(), generation};
         if (context_.firstRow >= 0) pages_.firstRow = context_.firstRow;
         // The control of the page before may be gone; its files aren't.
         const bool isSession =
