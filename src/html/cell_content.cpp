@@ -9,6 +9,7 @@
 #include "data/editing/cell_text.h"
 #include "expr/evaluate.h"
 #include "html/markup.h"
+#include "html/markup_filter.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
 #include "objects/column_data.h"
@@ -78,7 +79,8 @@ class ContentReader {
 
     void readLink(const RVHtmlLink& link) {
         if (!link.link) return;
-        content_.link = rvExprEvalStringAttr(instance_, link.link);
+        content_.link = pageAddress(rvExprTextPieces(instance_, link.link), AddressOf::Link);
+        if (content_.link.empty()) return;
         content_.linkTarget = rvExprEvalStringAttr(instance_, link.target);
         char16_t separator = content_.link.find(u'?') == content_.link.npos ? u'?' : u'&';
         for (const RVHtmlLink::Argument& argument : link.arguments) {
@@ -127,6 +129,7 @@ class ContentReader {
         if (gob.editStyle == RVEditStyleKind::Edit && gob.edit.password)
             content_.text.assign(content_.text.size(), u'*');
         content_.isPicture = gob.bitmapName;
+        if (content_.isPicture) content_.text = pageAddress({{content_.text, true}}, AddressOf::Picture);
     }
 
     void readRadioButtons(const RVColumnGob& gob) {
@@ -147,11 +150,13 @@ class ContentReader {
         content_.alignment = number(gob.alignment);
         useFormatColor(rvComputeFormatText(content_.text, instance_, gob));
         content_.isPicture = gob.expression && gob.expression->kind == RootKind::Bitmap;
+        if (content_.isPicture)
+            content_.text = pageAddress(rvExprTextPieces(instance_, gob.expression), AddressOf::Picture);
     }
 
     void readPicture(const RVBitmapGob& gob) {
         readLink(gob.htmlLink);
-        content_.text = rvExprEvalStringAttr(instance_, gob.fileName);
+        content_.text = pageAddress(rvExprTextPieces(instance_, gob.fileName), AddressOf::Picture);
         content_.isPicture = true;
     }
 

@@ -301,7 +301,7 @@ TEST_F(XhtmlPage, TakesMarkupAsHtmlHasIt) {
     const std::string text = shown(*compile(
         people(nameColumn + u"html.valueishtml=\"1\" html.appendedhtml=\"data_x=1 a:b=2 lang='de'\") ",
                u"1,\"<b>a</i></b><br>&nbsp;&no;<img>\"")));
-    EXPECT_THAT(text, HasSubstr("data_x=\"1\" lang=\"de\"><b>a</b><br />\u00A0&amp;no;&lt;img&gt;</div>"));
+    EXPECT_THAT(text, HasSubstr("data_x=\"1\" lang=\"de\"><b>a</b><br />\u00A0&amp;no;<img /></div>"));
 }
 
 TEST_F(XhtmlPage, HidesWhatLiesBelowItsBand) {

@@ -7,9 +7,9 @@
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "html/markup.h"
+#include "html/markup_filter.h"
 #include "html/page/element_writer.h"
 #include "html/page/expression_script.h"
-#include "html/page/markup_filter.h"
 #include "html/page/page_work.h"
 #include "html/page/table_writer.h"
 #include "layout/nested_report.h"
@@ -79,9 +79,17 @@ const HtmlValue* htmlValueOf(const RVGob& object) {
     }
 }
 
-bool isConstantText(const RVGob& object) {
-    return object.kind() == RVGobKind::Text && static_cast<const RVTextGob&>(object).text &&
-           static_cast<const RVTextGob&>(object).text->isLiteral();
+// The text of an object, and what of it the definition says.
+TextPieces piecesOf(const RVInstance& instance, const RVGob& object, const CellContent& content) {
+    if (object.kind() == RVGobKind::Text)
+        return rvExprTextPieces(instance, static_cast<const RVTextGob&>(object).text);
+    if (object.kind() == RVGobKind::Compute) {
+        TextPieces pieces = rvExprTextPieces(instance, static_cast<const RVComputeGob&>(object).expression);
+        std::u16string all;
+        for (const TextPiece& piece : pieces) all += piece.text;
+        if (all == content.text) return pieces;  // otherwise a format has made another text
+    }
+    return {{content.text, true}};
 }
 
 }  // namespace
@@ -168,7 +176,7 @@ void ObjectWriter::write(ElementWriter& out, RVGob& object, const CellContent& c
         default:
             break;
     }
-    const bool isLink = isSafeAddress(content.link);
+    const bool isLink = !content.link.empty();
     if (isLink) {
         out.open(u"a");
         out.attribute(u"href", content.link);
@@ -189,14 +197,14 @@ void ObjectWriter::writeText(ElementWriter& out, const RVGob& object, const Cell
         writeAppendedAttributes(out, work_.instance, html->appended);
     }
     if (html && rvExprEvalIntAttr(work_.instance, html->isHtml) != 0)
-        out.markup(isConstantText(object) ? content.text : harmlessMarkup(content.text));
+        out.markup(pageMarkup(piecesOf(work_.instance, object, content)));
     else
         out.lines(content.sign.empty() ? content.text : content.sign);
     if (isElement) out.close();
 }
 
 void ObjectWriter::writePicture(ElementWriter& out, const RVGob& object, const CellContent& content) {
-    if (!isSafeAddress(content.text)) return;
+    if (content.text.empty()) return;
     out.open(u"img");
     out.attribute(u"src", content.text);
     out.attribute(u"alt", u"");
@@ -259,8 +267,10 @@ void ObjectWriter::writeButton(ElementWriter& out, const RVButtonGob& button, co
     if (button.defaultPicture && action)
         picture.append(action->name).append(u".gif");
     else
-        picture = resolveResourceName(work_.instance, rvExprEvalStringAttr(work_.instance, button.fileName));
-    if (picture = fileAddress(work_.instance, settings.gen, picture); isSafeAddress(picture)) {
+        picture = resolveResourceName(
+            work_.instance,
+            pageAddress(rvExprTextPieces(work_.instance, button.fileName), AddressOf::Picture));
+    if (picture = fileAddress(work_.instance, settings.gen, picture); !picture.empty()) {
         out.open(u"img");
         out.attribute(u"src", picture);
         out.attribute(u"alt", content.text);
