@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "html/markup.h"
-#include "html/page/element_writer.h"
 #include "platform/text/text.h"
 #include "xml/markup.h"
 
@@ -595,13 +594,14 @@ std::u16string markupAsXml(std::u16string_view text) {
     return XmlMaker(text).make();
 }
 
-void writeAppendedAttributes(ElementWriter& out, const RVInstance& instance, const RVAttribute& appended) {
-    if (!appended) return;
+MarkupAttributes appendedAttributes(const RVInstance& instance, const RVAttribute& appended) {
+    MarkupAttributes attributes;
     const MarkedText text(rvExprTextPieces(instance, appended));
     AttributeReader reader(text, 0, false);
     for (TagAttribute attribute; reader.next(attribute);)
         if (attribute.value && isXmlName(attribute.name))
-            out.attribute(attribute.name, attribute.hasValue ? *attribute.value : attribute.name);
+            attributes.emplace_back(attribute.name, attribute.hasValue ? *attribute.value : attribute.name);
+    return attributes;
 }
 
 std::u16string pageAddress(const TextPieces& pieces, AddressOf use) {

@@ -2,12 +2,13 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "expr/text_pieces.h"
 
 namespace rowvane {
 
-class ElementWriter;
 class RVInstance;
 
 // Markup, attributes and addresses that a definition adds to its pages. What their author wrote goes out as
@@ -20,8 +21,9 @@ std::u16string pageMarkup(const TextPieces&);
 // XML stay.
 std::u16string markupAsXml(std::u16string_view);
 
-// "title=\"Big\" onclick=\"…\"".
-void writeAppendedAttributes(ElementWriter&, const RVInstance&, const RVAttribute& appended);
+// "title=\"Big\" onclick=\"…\"", as names with their values.
+using MarkupAttributes = std::vector<std::pair<std::u16string, std::u16string>>;
+MarkupAttributes appendedAttributes(const RVInstance&, const RVAttribute& appended);
 
 // Where a link leads, or where a picture comes from; empty when data would run something there.
 enum class AddressOf : std::uint8_t { Link, Picture };

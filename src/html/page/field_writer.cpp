@@ -110,7 +110,7 @@ void FieldWriter::describe(ElementWriter& out, const RVColumnGob& column) {
         appendNumber(id += u'_', column.column);
         out.attribute(u"id", id);
     }
-    writeAppendedAttributes(out, instance_, column.htmlValue.appended);
+    out.attributes(appendedAttributes(instance_, column.htmlValue.appended));
 }
 
 void FieldWriter::placeInTabOrder(ElementWriter& out, const RVColumnGob& column) {
@@ -253,7 +253,7 @@ void FieldWriter::writeComputed(ElementWriter& out, const RVComputeGob& field, c
     describe(out, field, names_.ofField(field, instance_.evaluation.row));
     out.flag(u"readonly", true);
     out.number(u"tabindex", -1);
-    writeAppendedAttributes(out, instance_, field.htmlValue.appended);
+    out.attributes(appendedAttributes(instance_, field.htmlValue.appended));
     out.attribute(u"value", content.text);
     out.close();
 }

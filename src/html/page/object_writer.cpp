@@ -194,7 +194,7 @@ void ObjectWriter::writeText(ElementWriter& out, const RVGob& object, const Cell
     const bool isElement = html && html->appended;
     if (isElement) {
         out.open(u"span");
-        writeAppendedAttributes(out, work_.instance, html->appended);
+        out.attributes(appendedAttributes(work_.instance, html->appended));
     }
     if (html && rvExprEvalIntAttr(work_.instance, html->isHtml) != 0)
         out.markup(pageMarkup(piecesOf(work_.instance, object, content)));
@@ -211,7 +211,8 @@ void ObjectWriter::writePicture(ElementWriter& out, const RVGob& object, const C
     out.number(u"width", object.width(work_.instance));
     out.number(u"height", object.height(work_.instance));
     if (object.kind() == RVGobKind::Bitmap)
-        writeAppendedAttributes(out, work_.instance, static_cast<const RVBitmapGob&>(object).appendedHtml);
+        out.attributes(
+            appendedAttributes(work_.instance, static_cast<const RVBitmapGob&>(object).appendedHtml));
     out.close();
 }
 
