@@ -11,7 +11,9 @@
  * that the browser makes of data and an XSLT style sheet; their NAME is "razIV" where the definition gives none.
  * Styles, scripts, data and style sheet stand in the page, or in a folder of a web server:
  * 'cssgen(publishpath="/srv/reports" resourcebase="https://example.org/reports")', and likewise "jsgen", "xmlgen" and
- * "xsltgen". */
+ * "xsltgen". Reports may have one folder: pages share those files that are the same, and a name never leads to another
+ * text than before, so that browsers may keep what they got. Each session leaves the files of its last page, which the
+ * server has to clear away. */
 
 #include "rowvane/types.h"
 

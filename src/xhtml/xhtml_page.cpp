@@ -119,7 +119,7 @@ class XhtmlPage {
                 callbackAnswer_ = u"<XSL-Required />";
                 return ok();
             }
-            sheet.data(files_.transform(session_.ofStyles()).address).appendTo(callbackAnswer_);
+            sheet.data(session_.transform().address).appendTo(callbackAnswer_);
             std::u16string script = u"<![CDATA[";
             if (settings_.hasScript) appendRowScript(script, work_, functions_, shell_->context());
             callbackAnswer_.insert(callbackAnswer_.rfind(u'<'), script.append(u"]]>"));
@@ -138,14 +138,12 @@ class XhtmlPage {
 
         sheet_ = sheet.sheet(u"<div" + frame(bands) + literalInSheet(formStart(bands)),
                              std::u16string(formEnd()) + u"</div>");
-        const PageFile sheetFile = files_.transform(session_.ofStyles()),
-                       dataFile = files_.data(session_.number());
-        data_ = sheet.data(sheetFile.address);
-        if (sheetFile.isPublished()) {
-            if (session_.writesStyles())
-                if (Status written = sheetFile.write(toUtf8(sheet_)); !written) return written;
-            sheet_ = sheetFile.address;
+        if (files_.transform({}).isPublished()) {
+            if (Status written = session_.writeTransform(toUtf8(sheet_)); !written) return written;
+            sheet_ = session_.transform().address;
         }
+        const PageFile dataFile = files_.data(session_.number());
+        data_ = sheet.data(session_.transform().address);
         if (!files_.isDataInPage()) {
             std::u16string data;
             data_.appendTo(data);
@@ -221,18 +219,16 @@ class XhtmlPage {
         page += openingElements_;
         if (!isCallback) {
             shell_->writeLibrary(page);
-            if (Status written =
-                    session_.writeScript(page, *shell_, files_.controlScript(session_.ofSession()), {},
-                                         controlScript(work_, functions_), session_.isFirst());
+            if (Status written = session_.writeControlScript(page, *shell_, controlScript(work_, functions_));
                 !written)
                 return written;
         }
         if (settings_.makesData) writeMaking(page);
         const std::u16string id = work_.names.ofControl(u"rowscript");
-        if (const PageFile file = files_.rowsScript(session_.number()); file.isPublished()) {
+        if (files_.rowsScript(session_.number()).isPublished()) {
             std::u16string rows;
             appendRowScript(rows, work_, functions_, shell_->context());
-            return session_.writeScript(page, *shell_, file, id, rows, true);
+            return session_.writeRowsScript(page, *shell_, id, rows);
         }
         shell_->openScript(page, id);
         appendRowScript(page, work_, functions_, shell_->context());

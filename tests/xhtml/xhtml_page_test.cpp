@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <fstream>
 #include <regex>
 #include <stdexcept>
 
@@ -194,17 +195,56 @@ TEST_F(XhtmlPage, GoesBackToTheStylesOfItsSession) {
 }
 
 TEST_F(XhtmlPage, WritesItsFilesOnceThereIsRoom) {
-    const char* const shared[] = {"razIV.css", "razIV.xsl", "razIV_control.js"};
-    for (const std::string inTheWay : shared) {
-        auto instance = compile(people(openName, people25()) + u"htmlgen(pagesize=\"10\") " +
-                                published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
-        std::filesystem::create_directories(folder_ + "/" + inTheWay);
-        EXPECT_FALSE(rvXmlWebPage(*instance)) << inTheWay;
-        std::filesystem::remove_all(folder_);
-        ASSERT_TRUE(rvXmlWebPage(*instance)) << inTheWay;
-        EXPECT_THAT(files(), testing::IsSupersetOf(shared)) << inTheWay;
-        std::filesystem::remove_all(folder_);
-    }
+    auto instance = compile(people(openName, people25()) + u"htmlgen(pagesize=\"10\") " +
+                            published({u"cssgen", u"xmlgen", u"xsltgen", u"jsgen"}));
+    std::filesystem::remove_all(folder_);
+    std::ofstream(folder_) << "no folder";
+    EXPECT_FALSE(rvXmlWebPage(*instance));
+    std::filesystem::remove_all(folder_);
+    std::filesystem::create_directories(folder_);
+    ASSERT_TRUE(rvXmlWebPage(*instance));
+    EXPECT_THAT(files(), testing::IsSupersetOf({"razIV.css", "razIV.xsl", "razIV_control.js"}));
+}
+
+// Browsers keep what they got under a name, and reports call their columns by numbers there.
+TEST_F(XhtmlPage, SharesFilesOnlyWithReportsThatHaveTheSame) {
+    const std::u16string more = u"htmlgen(pagesize=\"10\") " + published({u"cssgen", u"xsltgen", u"jsgen"});
+    const std::u16string first = people(openName, people25()) + more,
+                         second = people(replaced(openName, u"id=2", u"id=1"), people25()) + more;
+    const auto scriptOf = [](const std::u16string& definition) {
+        const std::string page = toUtf8(*rvXmlWebPage(*compile(definition)));
+        std::smatch script;
+        return std::regex_search(page, script, std::regex("razIV_control\\d*\\.js")) ? script.str() : "";
+    };
+    EXPECT_EQ(scriptOf(first), "razIV_control.js");
+    const std::string own = scriptOf(second);
+    EXPECT_NE(own, "razIV_control.js");
+    EXPECT_THAT(content("razIV_control.js"), HasSubstr("column:2"));
+    EXPECT_THAT(content(own), HasSubstr("column:1"));
+    EXPECT_EQ(scriptOf(first), "razIV_control.js");
+    EXPECT_EQ(scriptOf(second), own);
+}
+
+// Who went back in the browser has kept the files of the pages that followed.
+TEST_F(XhtmlPage, HasFilesOfItsOwnAfterAnotherControl) {
+    const std::u16string definition =
+        people(openName, people25()) + u"htmlgen(pagesize=\"5\") " + published({u"jsgen"});
+    const auto next = [&](const std::string& page) {
+        std::smatch context;
+        std::regex_search(page, context, std::regex("razIV_rows(\\d+)\\.js"));
+        const std::string rows = content(context.str());
+        std::regex_search(rows, context, std::regex("xsl \\d+ \\d+ \\d+"));
+        auto instance = compile(definition);
+        rvSetHTMLAction(*instance, u"PageNext", fromUtf8("(razIV 0)(" + context.str() + " )()"));
+        return toUtf8(*rvXhtmlPage(*instance));
+    };
+    const std::string first = toUtf8(*rvXhtmlPage(*compile(definition)));
+    const auto nameOf = [](const std::string& page) { return page.substr(page.find("/razIV_rows"), 30); };
+    std::filesystem::copy(folder_, folder_ + "-kept");
+    const std::string second = next(first);
+    std::filesystem::remove_all(folder_);
+    std::filesystem::rename(folder_ + "-kept", folder_);
+    EXPECT_NE(nameOf(next(first)), nameOf(second));
 }
 
 // A style sheet that was made of "<b>one</b>" can't make "<i>two</i>".

@@ -25,6 +25,9 @@ struct ServedPages {
 
     // Files of one session of XHTML pages share a number; each further page counts on from it.
     std::uint64_t session = 0, pagesBefore = 0;
+    bool isTakenOver = false;  // from a page of another control, after which there may be more
+    // The numbers in the names of the files that the pages of this session share.
+    std::u16string sharedStyles, sharedTransform;
     std::uint64_t ownStyles = 0;   // the number of the style sheet that only the present page has
     bool wantsStyleSheet = false;  // the browser asked for it
     // How each class looks in the style sheet that the pages of this session share.

@@ -86,6 +86,7 @@ class PostedAction {
         if (isSession && pages_.session == 0) {
             pages_.session = context_.xmlSession;
             pages_.pagesBefore = context_.xmlGeneration;
+            pages_.isTakenOver = true;
         }
         pages_.wantsStyleSheet = context_.wantsStyleSheet;
         goToCell();
