@@ -133,7 +133,7 @@ TEST_F(XhtmlPage, HasItsLooksInAFile) {
               ".razIV_band_0{position:absolute;left:0.000in;top:0.000in;width:100%;height:0.198in;}\r\n"
               ".razIV_t_1_0,.razIV_t_1_1{background-color:transparent;color:#000000;font:10pt \"Tahoma\", "
               "sans-serif;font-style:normal;font-weight:normal;text-decoration:none;text-align:left;"
-              "border-style:none;}\r\n"
+              "border-style:none;white-space:pre;line-height:0.156in;}\r\n"
               ".razIV_t_1_0{position:absolute;left:0.021in;top:0.021in;width:0.750in;}\r\n"
               ".razIV_band_1{position:absolute;left:0.000in;top:0.198in;width:100%;height:0.198in;}\r\n"
               ".razIV_t_1_1{position:absolute;left:0.021in;top:0.021in;width:0.750in;}\r\n");
@@ -366,7 +366,7 @@ TEST_F(XhtmlPage, EscapesNamesOfFonts) {
     const auto text =
         rvXhtmlPage(*compile(people(hello(u"R&D <1>; \u00C4")) + u"htmlgen(generatejavascript=\"0\") "));
     ASSERT_TRUE(text && parseXml(*text));
-    EXPECT_THAT(toUtf8(*text), HasSubstr(R"(font:10pt "R\26 D \3C 1>\3B  \C4 ", sans-serif;font-style)"));
+    EXPECT_THAT(toUtf8(*text), HasSubstr(R"(font:10pt "R\26 D \3C 1\3E \3B  \C4 ", sans-serif;font-style)"));
 }
 
 TEST_F(XhtmlPage, SplitsLongStyleSheets) {
@@ -458,4 +458,20 @@ TEST_F(XhtmlPage, TellsWhatItsSettingsLackWhenAsked) {
     settings().reset();
     EXPECT_EQ(asked->messageText, u"Resource base or publish path not specified for *.css component.");
     EXPECT_THAT(toUtf8(withTemplate->messageText), HasSubstr("Line 1"));
+}
+
+// Both kinds of pages, and paper, go by one look.
+TEST_F(XhtmlPage, LooksLikeOtherPages) {
+    const std::u16string text = u"text(band=detail text=\"x\" x=\"0\" y=\"0\" width=\"70\" height=\"18\" ";
+    const auto styles = [](const std::u16string& object) { return shown(*compile(people(object))); };
+    // The border keeps its colour when a format colours the number.
+    EXPECT_THAT(styles(u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"70\" height=\"18\" border=\"2\" "
+                       u"format=\"[red]0\" color=\"0\") "),
+                HasSubstr("border-color:#000000"));
+    // One such name would end the style sheet.
+    EXPECT_THAT(styles(text + u"font.face=\"a]]>b\") "), Not(HasSubstr("]]>b")));
+    // The page is as wide as what it has.
+    const std::u16string wide =
+        u"button(band=detail text=\"Print\" action=\"15\" x=\"900\" y=\"0\" width=\"70\" height=\"18\") ";
+    EXPECT_EQ(styles(text + u") ").substr(0, 70), styles(text + u") " + wide).substr(0, 70));
 }

@@ -94,7 +94,7 @@ TextPieces piecesOf(const RVInstance& instance, const RVGob& object, const CellC
 
 }  // namespace
 
-std::u16string lookOf(const CellContent& content) {
+std::u16string lookOf(const CellLook& content) {
     std::u16string look;
     if (content.font) {
         appendColor(look += u"color:", content.color);
@@ -102,9 +102,7 @@ std::u16string lookOf(const CellContent& content) {
     }
     if (content.background) appendColor(look += u";background:", *content.background);
     look.append(alignmentRule(content.alignment)).append(borderRule(content.border));
-    // Sunken and raised borders have their own light and shadow.
-    const bool hasColor = content.border != BorderStyle::None && content.border < BorderStyle::Lowered;
-    if (hasColor && content.borderColor != content.color)
+    if (content.hasBorderColor() && content.borderColor != content.color)
         appendColor(look += u";border-color:", content.borderColor);
     if (look.starts_with(u';')) look.erase(0, 1);
     return look;
@@ -129,6 +127,9 @@ std::u16string hatchOf(const RVInstance& instance, const RVRectGob& shape) {
     return image;
 }
 
+namespace {
+
+// For this action of the definition.
 bool hasButton(const PageWork& work, const RVButtonGob& button) {
     const ButtonAction* action = actionOf(work.instance, button);
     if (!action) return true;
@@ -142,6 +143,25 @@ bool hasButton(const PageWork& work, const RVButtonGob& button) {
             return gen.netButtonRendering;
         default:
             return true;
+    }
+}
+
+}  // namespace
+
+bool isOnPage(const PageWork& work, const RVGob& object) {
+    if (object.suppressed || (object.visible && rvExprEvalIntAttr(work.instance, object.visible) == 0))
+        return false;
+    switch (object.kind()) {
+        case RVGobKind::Rectangle:
+        case RVGobKind::RoundRectangle:
+        case RVGobKind::Ellipse:
+        case RVGobKind::Line:
+        case RVGobKind::GroupBox:
+            return true;
+        case RVGobKind::Button:
+            return hasButton(work, static_cast<const RVButtonGob&>(object));
+        default:
+            return hasCellContent(work.instance, object);
     }
 }
 

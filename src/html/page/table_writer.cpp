@@ -143,9 +143,8 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown)
     const auto behind = cell.shape ? fillColor(instance_, *cell.shape) : std::nullopt;
     bool isFirst = true;
     for (RVGob* object : cell.objects) {
-        if (object->kind() == RVGobKind::Button && !hasButton(work_, static_cast<RVButtonGob&>(*object)))
-            continue;
         instance_.evaluation.row = shown.rowOf(*object);
+        if (!isOnPage(work_, *object)) continue;
         auto content = cellContent(instance_, context_, *object);
         if (!content) continue;
         if (!content->background) content->background = behind;
