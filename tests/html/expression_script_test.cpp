@@ -79,7 +79,7 @@ std::string outputOf(const std::string& command) {
 
 // The same cases that the library's own evaluation is tested with.
 TEST(ExpressionScript, GivesWhatTheLibraryGives) {
-    auto instance = rvCompile(std::u16string(orders));
+    auto instance = compileDefinition(std::u16string(orders));
     ASSERT_TRUE(instance);
     setUpDataStore(*instance);
     const PageNames names(*instance, PageSettings(*instance, PageUse::Page));

@@ -94,7 +94,7 @@ TEST(PageAddress, LeadsWhereTheAuthorWants) {
 // Constants are the author's wherever an expression puts them together.
 TEST(PageMarkup, KnowsTheAuthorOfExpressions) {
     std::u16string error;
-    auto instance = rvCompile(
+    auto instance = compileDefinition(
         u"release 10.5; rowvane(units=1) detail(height=20) table(column=(type=char(40) name=name "
         u"dbname=\"name\")) "
         u"data(\"<u>x~\" onerror=~\"a()\") compute(band=detail name=tag expression=\"if(1=1, '<i ' + "

@@ -36,17 +36,17 @@ constexpr char16_t three[] = u"1,\"Ann\",2,\"Bob\",3,\"Cid\"";
 struct PostedTo {
     explicit PostedTo(const std::u16string& definition = people(three)) {
         std::u16string error;
-        instance = rvCompile(definition, &error);
+        instance = compileDefinition(definition, &error);
         if (!instance) throw std::runtime_error(toUtf8(error));
         setUpDataStore(*instance);
     }
 
     int post(const std::string& context, const char16_t* action = u"") {
-        return rvSetHTMLAction(*instance, action, fromUtf8(context));
+        return performPostedAction(*instance, action, fromUtf8(context));
     }
     std::string context() { return toUtf8(pageContext(*instance, PageSettings(*instance, PageUse::Page))); }
     void change(int row, int column, std::u16string_view text) {
-        rvSetItemFromText(*instance, {row, column}, text);
+        setItemFromText(*instance, {row, column}, text);
     }
     std::string rows(RVBuffer buffer = RVBuffer::Primary) {
         std::string all;
@@ -172,7 +172,7 @@ TEST(PostedChanges, ApplyAllButWhatIsRefused) {
 // Somebody looks for something in a control that others have on their pages.
 TEST(PostedChanges, OfDataReachTheDataWhileCriteriaAreShown) {
     PostedTo control;
-    rvModify(*control.instance, u"rowvane.htmlgen.querymoderendering=yes");
+    modifyProperties(*control.instance, u"rowvane.htmlgen.querymoderendering=yes");
     const std::string page = control.context();
     EXPECT_EQ(control.post("", u"QueryModeOn"), 0);
     EXPECT_EQ(control.post(page + "((ModifyRow 1 ((1 0 '2')) ((2 0 'Zed'))))"), 0);

@@ -166,7 +166,7 @@ PostedChanges::Place PostedChanges::showOrHide(Place place, bool isShown) {
     const RVBuffer buffer = isShown ? RVBuffer::Primary : RVBuffer::Filter;
     if (place.buffer == buffer) return place;
     const int from = static_cast<int>(place.buffer), to = static_cast<int>(buffer);
-    rvRowsMove(instance_, {place.row + 1, place.row + 1, from}, instance_, INT_MAX, to, RowTransfer::Move);
+    moveRowRange(instance_, {place.row + 1, place.row + 1, from}, instance_, INT_MAX, to, RowTransfer::Move);
     return {static_cast<int>(instance_.table->data().buffer(buffer).size()) - 1, buffer};
 }
 
@@ -224,7 +224,7 @@ int PostedChanges::setValue(Place place, const PostedValue& value) {
         return 0;
     const ItemPlace item{
         .row = place.row + 1, .column = value.column, .buffer = static_cast<int>(place.buffer)};
-    return std::min(rvSetItemFromText(instance_, item, value.text), 0);
+    return std::min(setItemFromText(instance_, item, value.text), 0);
 }
 
 // Those through which people can change a column on a row.
