@@ -3,6 +3,7 @@
 #include "core/attributes/colors.h"
 #include "core/definition/resource_name.h"
 #include "objects/bitmap_gob.h"
+#include "objects/button_actions.h"
 #include "objects/button_gob.h"
 #include "objects/groupbox_gob.h"
 #include "paint/animated_picture.h"
@@ -24,8 +25,8 @@ Rect shrunk(const Rect& rect, int by) {
 
 // The picture that belongs to a button's action; none for an action without one.
 const Image& defaultPicture(int action) {
-    constexpr int firstPicture = 200, lastAction = 20;
-    return resourceImage(action < 1 || action > lastAction ? 0 : firstPicture + std::max(action - 2, 0));
+    const ButtonAction* known = buttonAction(action);
+    return resourceImage(known ? known->picture : 0);
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "html/page/table_writer.h"
 #include "layout/nested_report.h"
 #include "objects/bitmap_gob.h"
+#include "objects/button_actions.h"
 #include "objects/button_gob.h"
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
@@ -31,39 +32,8 @@ namespace rowvane {
 
 namespace {
 
-// The names of the actions that definitions have as numbers, from 1, and what a page needs for them.
-enum class Needs : std::uint8_t { Nothing, Fields, QueryMode, NetButtons };
-struct ButtonAction {
-    std::u16string_view name;
-    Needs needs = Needs::Nothing;
-};
-constexpr ButtonAction buttonActions[] = {
-    {u"Retrieve"},
-    {u"Retrieve"},
-    {u"Cancel", Needs::NetButtons},
-    {u"PageNext"},
-    {u"PagePrior"},
-    {u"PageFirst"},
-    {u"PageLast"},
-    {u"Sort", Needs::NetButtons},
-    {u"Filter", Needs::NetButtons},
-    {u"DeleteRow", Needs::Fields},
-    {u"AppendRow", Needs::Fields},
-    {u"InsertRow", Needs::Fields},
-    {u"Update", Needs::Fields},
-    {u"SaveRowsAs", Needs::NetButtons},
-    {u"Print2", Needs::NetButtons},
-    {u"Preview", Needs::NetButtons},
-    {u"Ruler", Needs::NetButtons},
-    {u"QueryModeOn", Needs::QueryMode},
-    {u"QuerySortOn", Needs::QueryMode},
-    {u"QueryClear", Needs::QueryMode},
-};
-
 const ButtonAction* actionOf(const RVInstance& instance, const RVButtonGob& button) {
-    const int action = rvExprEvalIntAttr(instance, button.action);
-    return action < 1 || action > static_cast<int>(std::size(buttonActions)) ? nullptr
-                                                                             : &buttonActions[action - 1];
+    return buttonAction(rvExprEvalIntAttr(instance, button.action));
 }
 
 const HtmlValue* htmlValueOf(const RVGob& object) {
@@ -135,11 +105,11 @@ bool hasButton(const PageWork& work, const RVButtonGob& button) {
     if (!action) return true;
     const RVHTMLGen& gen = work.settings.gen;
     switch (action->needs) {
-        case Needs::Fields:
+        case ButtonAction::Needs::Fields:
             return work.settings.hasFields;
-        case Needs::QueryMode:
+        case ButtonAction::Needs::QueryMode:
             return gen.queryModeRendering;
-        case Needs::NetButtons:
+        case ButtonAction::Needs::NetButtons:
             return gen.netButtonRendering;
         default:
             return true;
