@@ -130,6 +130,10 @@ test("answers only who knows the address", async () => {
     assert.strictEqual((await fetch(origin)).status, 404);
     assert.strictEqual((await fetch(served.address + "sales.sql")).status, 404);
     assert.strictEqual((await fetch(served.address + "orders_page.js")).status, 200);
+    // Whoever only looks changes nothing.
+    await fetch(served.address + "?orders_action=DeleteRow&orders_context=" + encodeURIComponent("(orders 0)(0 )((row 0))"));
+    await browser.open(served.address);
+    assert.strictEqual(await valueOf("id", 0), "51200");
     const refused = await fetch(served.address, {method: "POST", body: new URLSearchParams({orders_action: "AppendRow", orders_context: "(("})});
     assert.match(await refused.text(), /role="alert"/);
 });
