@@ -173,6 +173,15 @@ TEST(HtmlTable, LeavesItsLooksToThePageAroundIt) {
     }
 }
 
+TEST(HtmlTable, SaysHowItLooksWithoutAStyleSheet) {
+    auto instance = compile(u"detail(height=20) " + sales + u"data(\"a\",1) " +
+                            object(u"column(band=detail id=2 alignment=\"1\"", 0, 0) +
+                            u"htmltable(generatecss=\"no\" border=\"1\" cellpadding=\"2\" nowrap=\"yes\")");
+    EXPECT_THAT(toUtf8(rvHtmlTable(*instance)),
+                testing::AllOf(testing::HasSubstr(" border=\"1\" cellpadding=\"2\">"),
+                               testing::HasSubstr(" align=\"right\" nowrap>1</td>")));
+}
+
 TEST(HtmlTable, SumsAllRowsOfThePage) {
     auto instance = compile(u"detail(height=20) summary(height=20) " + sales +
                             u"data(\"North\",1,\"North\",2,\"South\",4) " +

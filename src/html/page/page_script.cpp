@@ -204,6 +204,7 @@ class ControlScript {
             out_.textMember(u"type", typeName(column.type));
             if (column.type == RVColumnType::Char && column.length > 0)
                 out_.numberMember(u"length", column.length);
+            if (column.type == RVColumnType::Decimal) out_.numberMember(u"decimals", column.length);
             const RVGob* object = instance_.findColumnObject(number);
             if (object) out_.textMember(u"object", work_.names.of(*object));
             if (isOn(gen_.clientValidation, true)) {

@@ -6,9 +6,10 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/editing/current_cell.h"
+#include "data/editing/edit_rules.h"
 #include "html/page/served_pages.h"
 #include "html/report_walk.h"
+#include "objects/column_gob.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xml/web_settings.h"
@@ -23,9 +24,11 @@ constexpr std::u16string_view anyBrowser = u"Mozilla", positionedVersion = u"4.0
 }  // namespace
 
 bool hasTabStop(const RVInstance& instance) {
-    for (int row = 0; row < std::max(instance.rowsPerDetail, 1); ++row)
-        if (enterableColumn(instance, 0, row) != 0) return true;
-    return false;
+    return hasTabStops(instance) && std::ranges::any_of(instance.detail->objects(), [&](const auto& object) {
+               if (object->kind() != RVGobKind::Column) return false;
+               const auto& column = static_cast<const RVColumnGob&>(*object);
+               return column.isTabStop() && column.rowInDetail <= rowsPerDetail(instance);
+           });
 }
 
 bool isLaidOut(const RVInstance& instance) {
@@ -82,6 +85,9 @@ PageSettings::PageSettings(RVInstance& instance, PageUse use) : gen(rvHtmlGen(in
                                isLaidOut(instance) && instance.style != RVPresentationStyle::Composite);
     hasGridCells = use != PageUse::Inside && isCurrent && instance.isGridLike() &&
                    settings().flag(u"VodoDuvod Behavior", u"HTMLEnhancedGrid", false);
+    const auto* table = settingsOf<RVHTMLTable>(instance);
+    hasStyles =
+        (isCurrent && use != PageUse::Inside) || !table || rvSettingIsOn(instance, table->generateCSS, true);
     isScriptable = hasScript && rvSettingIsOn(instance, gen.clientScriptable, false);
     hasFields = use == PageUse::Fields || (use != PageUse::Inside && hasTabStop(instance) &&
                                            !gen.displayOnly && (hasScript || !isWebReport));

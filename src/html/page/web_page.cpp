@@ -124,10 +124,7 @@ class WebPage {
     }
 
     std::u16string styleSheet() const {
-        // A table may leave its looks to the page around it.
-        const auto* table = settingsOf<RVHTMLTable>(instance_);
-        if (!settings_.isPositioned && table && !rvSettingIsOn(instance_, table->generateCSS, true))
-            return {};
+        if (!settings_.hasStyles) return {};
         std::u16string sheet = u"<style";
         if (settings_.isWebReport)
             sheet.append(u" id=\"").append(work_.names.ofControl(u"stylesheet")).append(u"\"");

@@ -19,7 +19,7 @@ var HTRV_ColumnClass = class {
                 return RV_IntParse(text);
             case "decimal": {
                 const plain = gMask ? RV_parseNumberStringAgainstMask(text, gMask) : RV_plainNumber(text);
-                return plain ? RV_exactNumber(plain) : null;
+                return plain ? RV_exactNumber(plain, this.decimals) : null;
             }
             case "number":
             case "real":
@@ -55,8 +55,9 @@ var HTRV_ColumnClass = class {
     // The server refuses all changes together with one that a column has no room for.
     hasRoom(text) {
         const value = this.convertFromString(text);
-        if (typeof value === "string") return !(value.length > this.length);
-        return !(Math.abs(value) > {long: 2 ** 31 - 1, ulong: 2 ** 32 - 1, real: 3.4e38}[this.type]);
+        if (!this.isNumber) return !(value?.length > this.length);
+        const most = {long: 2 ** 31 - 1, ulong: 2 ** 32 - 1, real: 3.4e38, decimal: 2 ** 112}[this.type] ?? Number.MAX_VALUE;
+        return !(Math.abs(value) > most);
     }
 };
 

@@ -168,7 +168,7 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         for (const part of band.querySelectorAll("[data-row]")) this.renumberBand(part, row);
         if (next) next.before(band);
         else if (last) last.after(band);
-        else this.placeOfRows().before(band);
+        else this.addFirstRow(band);
         const created = this.createRow(this.emptyRow);
         created[0].isInserted = true;
         this.rows.splice(row, 0, created);
@@ -188,9 +188,11 @@ Object.assign(HTRV_RowvaneClass.prototype, {
         return open[0]?.[1] ?? -1;
     },
 
-    // What the rows stand before when there are none.
-    placeOfRows() {
-        return this.area.querySelector('[data-region="3"], [data-region="2"], template') ?? this.area.lastElementChild;
+    // Behind the headings, among the fields.
+    addFirstRow(band) {
+        const next = this.area.querySelector('[data-region="3"], [data-region="2"], template');
+        if (next) next.before(band);
+        else (this.dataForm ?? this.area).append(band);
     },
 
     deleteHere(row) {
