@@ -312,7 +312,8 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
     // Choices beside each other stay in their line.
     const bool isLine =
         object.kind() == RVGobKind::Column && isChoice(static_cast<const RVColumnGob&>(object));
-    const bool isText = content.font && !isButton && !content.isPicture;
+    const bool isField = ownElement(known.holder) != nullptr;  // browsers place the text in it
+    const bool isText = content.font && !isField;
     const bool hasLines = isText && !isLine && content.hasLines(place.height());
     if (isText && !hasLines)
         look.add(u"white-space", u"pre");
@@ -321,8 +322,8 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
     if (isText) look.add(u"line-height", styles_.units().text(content.lineIn(place.height())));
     if (sortedBy(object)) look.add(u"cursor", u"pointer");
     // A closed list shows as much as there is room for, as the open one does.
-    const bool clips =
-        (clipsTexts_ || isList(object)) && !isButton && !content.isPicture && !object.heightAutosize;
+    const bool clips = (clipsTexts_ || (isList(object) && !isField)) && !isButton && !content.isPicture &&
+                       !object.heightAutosize;
     if (clips) look.add(u"overflow", u"hidden");
     // The only line shows as much as it can.
     if (clips && content.font && place.height() < 2 * content.font->em())
