@@ -243,7 +243,6 @@ std::u16string AccessibleReport::value(const Child& child) const {
     if (isChosen || !instance_.table->row(child.row)) return {};
     std::u16string shown;
     rvCellText(shown, instance_, column, child.row);
-    if (column.editStyle == RVEditStyleKind::Edit && column.edit.password) shown.assign(shown.size(), u'*');
     return shown;
 }
 

@@ -29,6 +29,7 @@ class RVSnapshotRecord;  // core/rows/snapshot_record.h
 class RVInstance;
 enum class RVNotifyCode : std::uint16_t;
 class HostVm;          // platform/host_vm.h
+struct ServedPages;    // html/page/served_pages.h
 class RVPageLayout;    // expr/page_layout.h
 class RVDependencies;  // expr/depends.h
 struct RVAggregate;    // expr/aggregate.h
@@ -244,6 +245,7 @@ class RVInstance {
     PrintRun printRun;
     Owner owner;
     Owned<RVOleState> documentState;  // of the document that people edit; made with the first that is shown
+    Owned<ServedPages> servedPages;   // web pages that people may still have; made with the first
 
     SelectedRows selectedRows;
     bool queryMode = false;

@@ -63,8 +63,6 @@ FieldValue fieldValue(RVInstance& instance, const FieldPiece& field, std::int32_
     if (object && object->kind() == RVGobKind::Column) {
         const auto& column = static_cast<const RVColumnGob&>(*object);
         if (instance.table->row(row)) color = rvCellText(value.text, instance, column, row);
-        if (column.editStyle == RVEditStyleKind::Edit && column.edit.password)
-            value.text.assign(value.text.size(), u'*');
         value.removesLine = column.lineRemove;
         isMultiLine = column.multiLine;
     } else if (object && object->kind() == RVGobKind::Compute) {

@@ -85,7 +85,10 @@ bool isTypedAsListed(const RVColumnGob& gob) {
            (gob.editStyle == RVEditStyleKind::Edit && gob.edit.codeTable);
 }
 
-std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob, int row) {
+namespace {
+
+std::uint32_t appendCellText(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob,
+                             int row) {
     const RVTableBlock& table = *instance.table;
     const RVRowRecord* record = table.row(row);
     const CellValue value = record ? table.rows().value(*record, gob.column) : CellValue();
@@ -99,6 +102,17 @@ std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const 
         return appendChosen(out, instance, gob, value, type, formatOf(instance, gob, buffer));
     return appendFormatted(out, value, type, formatOf(instance, gob, buffer),
                            usesCodes(gob) ? &table.codeTable(gob.column) : nullptr);
+}
+
+}  // namespace
+
+std::uint32_t rvCellText(std::u16string& out, const RVInstance& instance, const RVColumnGob& gob, int row) {
+    const std::size_t start = out.size();
+    const std::uint32_t color = appendCellText(out, instance, gob, row);
+    // Whoever shows it, nobody is to read a password.
+    const bool isPassword = gob.editStyle == RVEditStyleKind::Edit && gob.edit.password;
+    if (isPassword) std::fill(out.begin() + static_cast<std::ptrdiff_t>(start), out.end(), u'*');
+    return color;
 }
 
 std::optional<std::u16string> typedValueText(const RVInstance& instance) {
