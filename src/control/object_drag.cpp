@@ -36,7 +36,7 @@ void drawUpright(Canvas& canvas, int x, int height) {
 std::u16string nameOf(RVInstance& instance, RVGob& object) {
     if (object.name.empty()) {
         const auto isTaken = [&](std::u16string_view name) { return instance.findObject(name) != nullptr; };
-        object.name = rvMakeUniqueName(u"object", isTaken).value_or(u"");
+        object.name = rvMakeUniqueName(u"object", isTaken);
         instance.enterName(object);
     }
     return object.name;

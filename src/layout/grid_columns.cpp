@@ -24,10 +24,6 @@ int gapOf(const RVInstance& instance) {
     return instance.scalesForDevice ? onScreen * instance.device.dpiX / instance.screen.dpiX : onScreen;
 }
 
-bool isHidden(const RVGob& object) {
-    return object.visible && object.visible->isLiteral() && literalNumber(object.visible) == 0;
-}
-
 // What a column does to an object that belongs to it.
 enum class Follows : std::uint8_t { Nothing, Place, PlaceAndWidth };
 Follows followsColumn(RVGobKind kind) {
@@ -48,20 +44,6 @@ Follows followsColumn(RVGobKind kind) {
         default:
             return Follows::Nothing;
     }
-}
-
-// Changes the literal length; an expression behind it stays.
-void setLength(RVInstance& instance, RVAttribute& attribute, std::int32_t length) {
-    if (!attribute || literalNumber(attribute) == length) return;
-    std::u16string text = fromUtf8(std::to_string(length));
-    if (attribute->tree) {
-        const std::size_t tab = attribute->source.find(u'\t');
-        text += tab == std::u16string::npos ? u'\t' + attribute->source : attribute->source.substr(tab);
-    }
-    RVAttribute changed = rvExprCompile(instance, text, RootKind::Measure, Split::LiteralOrExpression);
-    if (!changed) return;
-    changed->axis = Axis::Horizontal;
-    attribute = std::move(changed);
 }
 
 void shift(RVInstance& instance, RVGob& object, std::int32_t distance) {
@@ -114,6 +96,23 @@ bool belongsToColumns(const RVBand& band) {
 }
 
 }  // namespace
+
+bool isHidden(const RVGob& object) {
+    return object.visible && object.visible->isLiteral() && literalNumber(object.visible) == 0;
+}
+
+void setLength(RVInstance& instance, RVAttribute& attribute, std::int32_t length) {
+    if (!attribute || literalNumber(attribute) == length) return;
+    std::u16string text = fromUtf8(std::to_string(length));
+    if (attribute->tree) {
+        const std::size_t tab = attribute->source.find(u'\t');
+        text += tab == std::u16string::npos ? u'\t' + attribute->source : attribute->source.substr(tab);
+    }
+    RVAttribute changed = rvExprCompile(instance, text, RootKind::Measure, Split::LiteralOrExpression);
+    if (!changed) return;
+    changed->axis = attribute->axis;
+    attribute = std::move(changed);
+}
 
 void RVGridColumnOrder::arrange(RVInstance& instance, Objects objects, int pageWidth) {
     const AtRow at(instance, 0);

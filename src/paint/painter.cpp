@@ -329,9 +329,10 @@ void RVPainter::paintObject(RVGob& gob, const Rect& rect) {
                 drawBorder(gob, borderOf(gob), *place, 0);
             return;
         case RVGobKind::Graph:
-            if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);
-            return paintGraph(instance_, static_cast<RVGraphGob&>(gob), canvas_,
-                              gob.sizeToDisplay ? displayArea() : rect);
+            paintGraph(instance_, static_cast<RVGraphGob&>(gob), canvas_,
+                       gob.sizeToDisplay ? displayArea() : rect);
+            if (!gob.sizeToDisplay) drawBorder(gob, borderOf(gob), rect, 0);  // the graph reaches up to it
+            return;
         case RVGobKind::TableBlob:
         case RVGobKind::InkPicture:
         case RVGobKind::Ole:

@@ -76,6 +76,36 @@ TEST_F(ReportGraphTest, KeepsTheOrderOfTheRows) {
     EXPECT_EQ(show(), "A: all=2\nB: all=4\n");
 }
 
+TEST_F(ReportGraphTest, ShowsOnlyWhatItsAxesMeasure) {
+    const struct {
+        std::u16string_view attributes;
+        int points;
+        std::string message;
+    } cases[] = {
+        {u"graphtype=\"13\" category=\"dept\" values=\"string(amt)\"", 0,
+         "string(amt): Expecting NUMBER expression."},
+        {u"graphtype=\"12\" category=\"dept\" values=\"dept\"", 0, "dept: Expecting NUMBER expression."},
+        {u"graphtype=\"10\" category=\"dept\" values=\"today()\"", 0,
+         "today(): Expecting NUMBER expression."},
+        {u"graphtype=\"14\" category=\"dept\" values=\"amt\"", 0, "dept: Expecting NUMBER expression."},
+        {u"graphtype=\"7\" category=\"dept\" values=\"today()\"", 2, ""},
+        {u"graphtype=\"2\" category=\"dept\" values=\"now()\"", 2, ""},
+        {u"graphtype=\"7\" category=\"amt > 1\" values=\"amt\"", 2, ""},
+    };
+    for (const auto& [attributes, points, message] : cases) {
+        open(u"\"B\",1,\"A\",2", attributes);
+        int shown = 0;
+        for (int i = 1; i <= 2; ++i) shown += graph().shownPoint(*graph().series(1), i) != nullptr;
+        EXPECT_EQ(shown, points) << toUtf8(attributes);
+        EXPECT_EQ(toUtf8(report->messageText), message);
+    }
+    // Nor when the graph measures something else later.
+    open(u"\"B\",1", u"graphtype=\"7\" category=\"dept\" values=\"today()\"");
+    BGRGraph& other = graph();
+    other.setType(BGRGraphType::Pie);
+    EXPECT_EQ(other.shownPoint(*other.series(1), 1), nullptr);
+}
+
 TEST_F(ReportGraphTest, TakesTheRowsOfItsGroup) {
     open(u"\"A\",1,\"B\",2,\"B\",3",
          u"graphtype=\"7\" category=\"dept\" values=\"sum(amt for graph)\" range=1",
