@@ -8,7 +8,7 @@ namespace rowvane {
 TEST(BuiltInReports, Compile) {
     const std::u16string libraries[] = {u"qfrvo105.dll", u"QFVM105.dll"};
     for (const char16_t* name : {u"crosstab", u"sort_expr.rvo"}) {
-        Result<std::string> definition = readLibraryEntry(libraries, name);
+        Result<std::string> definition = readLibraryReport(libraries, name);
         ASSERT_TRUE(definition);
         std::u16string error;
         auto instance = rvCompile(fromUtf8(*definition), &error);

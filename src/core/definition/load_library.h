@@ -18,8 +18,8 @@ std::unique_ptr<RVInstance> rvLoadLibrary(std::span<const std::u16string> librar
                                           std::u16string_view entry, std::u16string* error = nullptr,
                                           HostVm* host = nullptr);
 
-// The report that another one names, from where that one looks for reports. Null when there is none. The program
-// behind that one may end it meanwhile: InstanceGone.
+// The report that another one names, from where that one looks for reports. Null when there is none. The
+// program behind that one may end it meanwhile: InstanceGone.
 std::unique_ptr<RVInstance> loadNamedReport(const RVInstance& from, std::u16string_view name);
 
 // A compiled definition, as libraries and snapshots keep it, ready to be started like one that was just
@@ -28,8 +28,5 @@ std::unique_ptr<RVInstance> rvInstanceImageIn(std::span<const std::byte>, HostVm
 
 // Hands the documents of a definition, which stand beside it, to their objects. Implemented in image/.
 void rvOleImageInContent(RVInstance&, std::span<const std::byte> contents, std::endian order);
-
-// Under which name they stand beside the entry.
-std::u16string documentsEntry(std::u16string_view entry);
 
 }  // namespace rowvane
