@@ -19,6 +19,7 @@
 #include "interruption.h"
 #include "outline.h"
 #include "password.h"
+#include "rowvane/definition_walk.h"
 #include "rowvane/graph.h"
 #include "text.h"
 
@@ -42,8 +43,19 @@ std::string readAll(const std::string& name) {
 }
 
 void writeFile(const std::string& name, const std::string& content) {
-    std::ofstream file(name, std::ios::binary);
-    if (!(file << content).flush()) throw std::runtime_error(name + ": " + std::strerror(errno));
+    char16_t error[errorLength] = {};
+    if (rvSaveText(toUtf16(name).c_str(), toUtf16(content).c_str(), RV_UTF8, error) != 0)
+        throw std::runtime_error(toUtf8(error));
+}
+
+// As a statement; empty without any.
+std::string rowsOfDefinition(RVHandle control) {
+    RVInfoWalker* walker = rvInfoBegin(control);
+    RVInfoTable table = {};
+    const bool hasRows = rvInfoTable(walker, &table) == 1 && table.data;
+    const std::string rows = hasRows ? toUtf8(table.data) : "";
+    rvInfoEnd(walker);
+    return rows;
 }
 
 std::u16string readDefinition(const std::string& name) {
@@ -482,7 +494,8 @@ void Report::write(const Output& output, const Options& options) {
     // The settings of a definition tell how its PDF is made.
     const bool isPdf = std::string_view(output.format->ending) == "pdf";
     if (options.graph) return writeGraph(name, saveAs, options);
-    if (saveAs == Format::definition) return writeFile(name, property("rowvane.syntax") + '\n');
+    if (saveAs == Format::definition)
+        return writeFile(name, property("rowvane.syntax") + rowsOfDefinition(control_.get()) + '\n');
     if (saveAs == Format::library) {
         const path entry = path(options.definition.empty() ? output.path : options.definition).stem();
         if (rvSaveLibrary(control_.get(), toUtf16(name).c_str(), entry.u16string().c_str()) != 1)
