@@ -19,6 +19,7 @@
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
+#include "paint/number_cell.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xhtml/page_scale.h"
@@ -324,7 +325,8 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
         object.kind() == RVGobKind::Column && isChoice(static_cast<const RVColumnGob&>(object));
     if (keepsBlanks) look.add(u"white-space", isLine ? u"pre" : u"pre-wrap");
     if (sortedBy(object)) look.add(u"cursor", u"pointer");
-    const bool clips = clipsTexts_ && !isButton && !content.isPicture && !object.heightAutosize;
+    const bool clips = clipsTexts_ && !isButton && !content.isPicture && !object.heightAutosize &&
+                       !showsNumber(instance_, object);
     if (clips) look.add(u"overflow", u"hidden");
     // The only line shows as much as it can.
     if (clips && content.font && place.height() < 2 * content.font->em())
