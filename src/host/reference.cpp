@@ -199,8 +199,8 @@ void appendDefault(std::u16string& out, const Attribute& attribute, void* holder
 bool standsInQuotes(const AttributeTable::Entry& entry, void* object) {
     RVInstance report;
     report.table = makeOwned<RVTableBlock>();
-    RVSyntaxContext context(report, u"\"0\"", RVSyntaxContext::Mode::Definition);
-    return readAttribute(context, entry, object);
+    RVSyntaxContext context(report, u"=\"0\"", RVSyntaxContext::Mode::Definition);
+    return readAttribute(context, entry.attribute->name, &entry, object);
 }
 
 void appendAttributes(std::u16string& out, const Statement& statement) {

@@ -50,8 +50,7 @@ bool readReportAttributes(RVSyntaxContext& context) {
             entry = richText.attributes().find(*keyword);
             holder = richText.self();
         }
-        if (!entry || !context.tokens.matchOperator(u"=") || !readAttribute(context, *entry, holder))
-            return syntaxError(context);
+        if (!readAttribute(context, *keyword, entry, holder)) return false;
     }
     return true;
 }

@@ -90,14 +90,16 @@ bool destroy(RVSyntaxContext& context) {
 }
 
 bool modifyProperty(RVSyntaxContext& context) {
+    const std::u16string name(context.tokens.peekText());
     const std::optional<Address> address = readAddress(context.tokens, context.instance);
-    if (!address) return false;
+    if (!address) return syntaxError(context, u"There is no '" + name + u"'.");
     const auto& [report, object, column, property, whose] = *address;
     if (property == u"crosstabdata" && !readKeywordNumber(context)) return false;
     if (!context.tokens.matchOperator(u"=")) return false;
     if (whose == Whose::Definition) context.effects |= Effect::Labels;
-    const Answer answer = object ? object->modify(context, property) : modifyColumn(context, column, property);
-    return answer == Answer::Done;
+    const Answer answer =
+        object ? object->modify(context, property) : modifyColumn(context, column, property);
+    return answer == Answer::Done || syntaxError(context, u"'" + name + u"' can't be changed so.");
 }
 
 bool modifyStatement(RVSyntaxContext& context) {
@@ -105,7 +107,8 @@ bool modifyStatement(RVSyntaxContext& context) {
     if (tokens.matchWord(u"create")) return create(context);
     if (tokens.matchWord(u"destroy")) return destroy(context);
     if (tokens.matchWord(u"table"))
-        return tokens.match(TokenKind::OpenParen) && modifyTable(context) && tokens.match(TokenKind::CloseParen);
+        return tokens.match(TokenKind::OpenParen) && modifyTable(context) &&
+               tokens.match(TokenKind::CloseParen);
     if (tokens.matchOperator(u"*")) return tokens.nextCharacter() == u'.' && modifyAllObjects(context);
     return modifyProperty(context);
 }
