@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "core/attributes/settings_of.h"
 #include "core/definition/report_lists.h"
@@ -143,22 +144,17 @@ class RowWriter {
         openPath();
         const std::vector<Item>& last = path_.back()->children;
         const std::size_t start = bandAt(last);
+        bool isFirstGroup = true;
         for (int row = 0; row < count_;) {
             if (row > 0 && inGroups && instance_.groupBreaks.firstLevelThatBreaks(row) == 0) {
-                for (std::size_t i = path_.size(); i > 1; --i) out_.close();
+                closePath(std::exchange(isFirstGroup, false));
                 moveTo(row);
                 openPath();
             }
             row = writeBand(last, start, row, inGroups ? 1 : 0);
         }
-        moveTo(0);
-        // What follows the element that holds the rows.
-        for (std::size_t i = path_.size(); i-- > 1;) {
-            out_.close();
-            const std::vector<Item>& around = path_[i - 1]->children;
-            for (std::size_t next = placeOf(around, path_[i]) + 1; next < around.size(); ++next)
-                write(around[next]);
-        }
+        closePath(isFirstGroup);
+        if (path_.size() > 1) writeBehind(1);
     }
 
  private:
@@ -180,11 +176,15 @@ class RowWriter {
                 item.isBand = value == u"detail" || (!instance_.groups.empty() && wanted_.headGroups);
             else
                 item.attributes.emplace_back(name, XmlValue::ofMarked(instance_, value, true));
-        for (const XmlNode& child : node.children) {
-            // White space that only makes the template readable.
-            const bool isSpace = child.kind == XmlNode::Kind::Text && trimSpace(child.text).empty();
-            if (!isSpace) item.children.push_back(itemOf(child));
-        }
+        const auto isText = [](const XmlNode& child) { return child.kind == XmlNode::Kind::Text; };
+        const auto isSpace = [&](const XmlNode& child) {
+            return isText(child) && trimSpace(child.text).empty();
+        };
+        // White space between elements only makes the template readable, but it parts the words of a text.
+        const bool holdsText = std::ranges::any_of(
+            node.children, [&](const XmlNode& child) { return isText(child) && !isSpace(child); });
+        for (const XmlNode& child : node.children)
+            if (holdsText || !isSpace(child)) item.children.push_back(itemOf(child));
         return item;
     }
 
@@ -216,6 +216,20 @@ class RowWriter {
             const std::size_t end = i + 1 < path_.size() ? placeOf(children, path_[i + 1]) : bandAt(children);
             for (std::size_t child = 0; child < end; ++child) write(children[child]);
         }
+    }
+
+    // What follows the rows inside these elements belongs to the first group, and stands in it alone.
+    void closePath(bool isFirstGroup) {
+        moveTo(0);
+        for (std::size_t i = path_.size(); i-- > 1;) {
+            out_.close();
+            if (isFirstGroup && i > 1) writeBehind(i);
+        }
+    }
+    void writeBehind(std::size_t place) {
+        const std::vector<Item>& around = path_[place - 1]->children;
+        for (std::size_t next = placeOf(around, path_[place]) + 1; next < around.size(); ++next)
+            write(around[next]);
     }
 
     // What repeats, once, with the rows that it takes. Answers the row behind them.
