@@ -105,7 +105,7 @@ Printer::Printer(PrinterName name, const DEVMODE* settings) : name_(std::move(na
 }
 
 void Printer::ResetDCW(const DEVMODE& settings) {
-    settings_ = {};
+    settings_ = {.dmPaperSize = rowvane::settings().regional().paperSize};
     settings_.merge(settings);
     format_ = pageFor(settings_);
     measuring_ = MeasuringCanvas(FontSource::Installed, format_.facts());
