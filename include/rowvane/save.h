@@ -10,7 +10,8 @@ extern "C" {
 #endif
 
 /* Saves the rows. `code` is an RVSaveAsType, below 0 for headings; `encoding` an RVEncoding, for formats that are text.
- * Null asks the user for the file. How many rows were written, below 0 when it failed: see rvGetMessageText. */
+ * Null asks the user for the file. How many rows were written, or 1 for XML; below 0 when it failed: see
+ * rvGetMessageText. */
 RV_API int32_t rvSaveAs(RVHandle control, int32_t code, const char16_t *fileName, int32_t encoding);
 /* The same for RV_MSG_SAVE_AS. */
 typedef struct RVSaveAsRequest {
