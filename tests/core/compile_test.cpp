@@ -122,6 +122,14 @@ TEST(Compile, RefusesWhatADefinitionCannotMean) {
     }
 }
 
+TEST(Compile, TakesTheDayOfAMoment) {
+    auto instance = rvCompile(
+        u"release 10.5; rowvane(units=1) table(column=(type=date name=a dbname=\"a\")) data(2004-01-31 "
+        u"10:20:30)");
+    ASSERT_NE(instance, nullptr);
+    EXPECT_EQ(rvDescribe(*instance, u"rowvane.syntax.data"), u"data(2004-01-31,) ");
+}
+
 TEST(Compile, TellsTheUserWhenNobodyElseAsks) {
     const std::u16string broken = u"release 7; rowvane(nouserprompt=";
     forgetShown();
