@@ -42,7 +42,7 @@ void setUpDataStore(RVInstance& instance) {
 }
 
 void endControl(RVInstance* instance) {
-    rvShareDataOff(*instance);
+    stopSharing(*instance);
     delete instance;
 }
 

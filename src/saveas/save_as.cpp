@@ -30,12 +30,12 @@ TextEncoding encodingOf(std::int32_t code) {
     return TextEncoding::Ansi;
 }
 
-Result<std::int32_t> rvSaveAs(RVInstance& instance, const RVSaveAsRequest& request) {
+Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request) {
     RVSaveAsArgs args(request);
     if (!ensureFileName(instance, args)) return Error{noFileName, u"There is no file name to save under."};
     const RVCursor waiting;
     const SaveFormat& format = saveFormat(args.type);
-    const bool isAccepted = instance.queryMode || rvAcceptText(instance);
+    const bool isAccepted = instance.queryMode || acceptText(instance);
     if (!isAccepted && format.needsValidText) return Error{-1, u"The value that is being typed isn't valid."};
     const Status saved =
         format.save(instance, {format, args.fileName, args.headings, encodingOf(args.encoding)});

@@ -75,7 +75,7 @@ Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vect
         for (int column : columns) {
             CellValue value = rows.value(*row, column);
             std::optional<std::u16string> date;
-            if (std::holds_alternative<RVDateTime>(value)) date = database.literal(value);
+            if (std::holds_alternative<DateTime>(value)) date = database.literal(value);
             if (date) value = std::u16string_view(*date);
             if (Status status = writer.writeValue(value); !status) return status;
         }

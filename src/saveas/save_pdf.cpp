@@ -45,7 +45,7 @@ Status printPdf(RVInstance& instance, const std::string& target, bool ownPrinter
     if (!name) return Error{-1, u"There is no printer."};
     name->port = fromUtf8(target);
     name->isPdfFile = true;
-    return rvPrint(instance, {.name = std::move(name)});
+    return printReport(instance, {.name = std::move(name)});
 }
 
 // Formatters would fetch other addresses from the network.

@@ -157,11 +157,12 @@ void destroyObject(RVSyntaxContext& context, RVGob& gob) {
     gob.band->take(gob);
 }
 
-std::u16string rvModify(RVInstance& instance, std::u16string_view statements) {
-    return rvModify(instance, nullptr, statements);
+std::u16string modifyProperties(RVInstance& instance, std::u16string_view statements) {
+    return modifyProperties(instance, nullptr, statements);
 }
 
-std::u16string rvModify(RVInstance& instance, RVInstance* definition, std::u16string_view statements) {
+std::u16string modifyProperties(RVInstance& instance, RVInstance* definition,
+                                std::u16string_view statements) {
     instance.syntaxModified = true;
     RVSyntaxContext context(instance, statements, RVSyntaxContext::Mode::Modify);
     if (definition) {

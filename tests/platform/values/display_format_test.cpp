@@ -21,7 +21,7 @@ std::string formatted(std::u16string_view format, double value) {
     return toUtf8(out);
 }
 
-std::string formatted(std::u16string_view format, const RVDateTime& value) {
+std::string formatted(std::u16string_view format, const DateTime& value) {
     auto compiled = shrFormatCompileDateTime(format);
     if (!compiled) return "invalid";
     std::u16string out;
@@ -119,13 +119,13 @@ TEST(DisplayFormat, FollowsTheRegion) {
 }
 
 TEST(DisplayFormat, WritesDatesAndTimes) {
-    RVDateTime moment = shrDateTimeMake(2003, 7, 4, 0, 5, 9, 120000);
-    RVDateTime evening = shrDateTimeMake(1999, 12, 31, 23, 59, 59);
-    RVDateTime date = shrDateTimeMake(2003, 7, 4);
-    RVDateTime none;
+    DateTime moment = shrDateTimeMake(2003, 7, 4, 0, 5, 9, 120000);
+    DateTime evening = shrDateTimeMake(1999, 12, 31, 23, 59, 59);
+    DateTime date = shrDateTimeMake(2003, 7, 4);
+    DateTime none;
     struct Case {
         std::u16string_view format;
-        const RVDateTime& value;
+        const DateTime& value;
         const char* result;
     } cases[] = {
         {u"[shortdate] [time]", moment, "7/4/03 00:05:09"},
@@ -154,11 +154,11 @@ TEST(DisplayFormat, HasTheNamesOfTheSettings) {
     settings().set(u"intl", u"sMonths",
                    u"Januar,Februar,März,April,Mai,Juni,Juli,August,September,Oktober,November,Dezember");
     settings().set(u"intl", u"sShortDays", u"So,Mo,Di,Mi,Do,Fr,Sa");
-    const RVDateTime date = shrDateTimeMake(2024, 3, 11);
+    const DateTime date = shrDateTimeMake(2024, 3, 11);
     EXPECT_EQ(formatted(u"ddd, d. mmmm yyyy", date), "Mo, 11. März 2024");
     const std::u16string format = *shrFormatCompileDateTime(u"d. mmmm yyyy");
     for (const char16_t* typed : {u"11. März 2024", u"11. mar 2024", u"11. March 2024"})
-        EXPECT_EQ(readByDateTimeFormat(format, typed, DateTimeKind::Date).value_or(RVDateTime()).day, 11)
+        EXPECT_EQ(readByDateTimeFormat(format, typed, DateTimeKind::Date).value_or(DateTime()).day, 11)
             << toUtf8(typed);
     EXPECT_EQ(shrDateTimeParse(u"mär. 11 2024", DateTimeKind::Date).month, 2);
     settings().reset();
