@@ -120,7 +120,7 @@ template <typename Gob>
 void ofObject(const AttributeVisit& visit) {
     Gob object;
     std::vector<std::u16string_view> needed = object.neededAttributes();
-    needed.emplace_back(u"band");
+    if (object.kind() != RVGobKind::Column) needed.emplace_back(u"band");  // these stand in the detail band
     visit({{}, object.attributes(), object.self(), std::move(needed)});
 }
 
