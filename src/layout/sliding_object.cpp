@@ -9,6 +9,7 @@
 #include "core/band.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "layout/label_sheet.h"
 #include "layout/nested_report.h"
@@ -144,7 +145,7 @@ const std::vector<PlacedObject>& RVSlidingObject::place(const RVBand& band, cons
 
 void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const LayoutLine& line,
                                 const PagePlace& page) {
-    instance_.evaluation.row = line.firstRow;
+    const AtRow at(instance_, line.firstRow);
     const auto goesOnOverPages = [&] {
         return page.height > 0 && std::ranges::any_of(placed.objects, [&](const PlacedObject& object) {
                    return page.cuts(0, object.rect.bottom);
@@ -166,7 +167,7 @@ void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const Layout
         int offset = rowInBand(*gob);
         if (offset > 0 && offset >= line.rowCount) continue;  // the last line may be shorter
         std::int32_t row = line.firstRow + offset;
-        instance_.evaluation.row = row;
+        const AtRow at(instance_, row);
         if (gob->visible && rvExprEvalIntAttr(instance_, gob->visible) == 0) continue;
         Rect rect = designedRect(instance_, *gob);
         placed.designed.push_back(rect);
@@ -302,7 +303,7 @@ int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object, cons
     const PlacedObject& report = placed.objects[object];
     auto& gob = static_cast<RVReportGob&>(*report.gob);
     RVNestedReport& nested = nestedIn(gob);
-    instance_.evaluation.row = report.row;
+    const AtRow at(instance_, report.row);
     if (page.height <= 0 || !rvNestedPageBreakEnabled())
         return nested.layOut(report.row, {}, context_.source());
 
@@ -358,7 +359,7 @@ int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const 
             endsAbove(other, designed, sliding, own) || endsAbove(sliding, own, other, designed))
             continue;
         RVGob& gob = *other.gob;
-        instance_.evaluation.row = other.row;
+        const AtRow at(instance_, other.row);
         int width = gob.displayWidth(instance_, context_, other.row);
         if (gob.kind() == RVGobKind::Report && gob.slideLeft)
             width = nestedIn(gob).gridWidth(other.row).value_or(width);

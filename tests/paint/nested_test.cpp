@@ -335,6 +335,60 @@ TEST_F(Nested, ThreeLevelsKeepTheirRowsAndPlaces) {
     EXPECT_EQ(rvNestedRowCount(*instance), 3 + 5);
 }
 
+TEST_F(Nested, TrailersAndSummaryAreCutWhereTheyStand) {
+    auto instance = departments(
+        u"group(level=1 by=(\"id\") header.height=0 trailer.height=10) summary(height=40 "
+        u"height.autosize=yes) "
+        u"report(band=summary x=\"0\" y=\"0\" width=\"200\" height=\"40\" height.autosize=yes "
+        u"dataobject=\"employees\" nest_arguments=((\"3\")))");
+    EXPECT_THAT(pages(*instance, 121),
+                ElementsAre("16 Sales, 56 Empty, 96 Lab, ", "28 Cid, 48 Dora, 68 Eve, "));
+    EXPECT_THAT(pages(*instance, 101),
+                ElementsAre("16 Sales, 56 Empty, ", "16 Lab, 68 Cid, ", "28 Dora, 48 Eve, "));
+}
+
+TEST_F(Nested, BoxesShowAsManyRowsAsTheyWereMadeFor) {
+    add(u"numbers",
+        u"release 10.5; rowvane(units=3) header(height=0) detail(height=500) footer(height=0) "
+        u"table(column=(type=number name=n dbname=\"n\")) data(1 2 3 4 5) "
+        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"900\" height=\"450\" font.height=\"-8\")");
+    auto instance = compile(
+        u"release 10.5; rowvane(units=3) header(height=0) detail(height=2500) table(column=(type=number "
+        u"name=a "
+        u"dbname=\"a\")) data(1) report(band=detail x=\"0\" y=\"0\" width=\"5000\" height=\"2000\" "
+        u"dataobject=\"numbers\")");
+    EXPECT_THAT(pages(*instance, 300), ElementsAre("12 1, 31 2, 50 3, 69 4, "));
+}
+
+TEST_F(Nested, CrosstabsGoOnOverSheetsSideBySide) {
+    add(u"crosstab",
+        u"release 10.5; rowvane(units=1 processing=4 crosstab.dynamic=yes) table(retrieve=\"SELECT 'all' AS "
+        u"a, "
+        u"name, 1 AS v FROM emp\") crosstab(band=foreground sourcenames=\"a, name, v\" rows=\"a\" "
+        u"columns=\"name\" values=\"sum(v for crosstab)\")");
+    const std::u16string place = u"report(band=detail x=\"100\" y=\"0\" width=\"50\" height=\"";
+    for (const char16_t* more : {u"20\" height.autosize=yes ", u"90\" "}) {
+        auto instance = compile(
+            u"release 10.5; rowvane(units=1) detail(height=100) table(column=(type=number "
+            u"name=a dbname=\"a\")) data(1) " +
+            place + more + u"dataobject=\"crosstab\")");
+        ReportView view(*instance);
+        view.size = {200, 300};
+        view.show(layout(*instance, {.medium = LayoutRequest::Medium::Pages, .height = 300}));
+        const int sheets = rvPrintGetPageColumns(view);
+        EXPECT_GT(sheets, 2);
+        std::string shown;
+        for (int sheet = 0; sheet < sheets; ++sheet) {
+            view.scrollX = sheet * view.size.width;
+            RecordingCanvas canvas;
+            RVPainter(view, canvas).paintPage(0);
+            shown += texts(canvas);
+        }
+        for (const char* name : {"Ann", "Bob", "Cid", "Dora", "Eve"})
+            EXPECT_THAT(shown, testing::HasSubstr(name));
+    }
+}
+
 TEST_F(Nested, CompositePutsReportsOneBelowTheOther) {
     auto child = [](std::u16string name, std::u16string y, std::u16string more) {
         return u"report(band=detail name=" + name + u" x=\"0\" y=\"" + y +
