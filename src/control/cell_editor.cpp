@@ -551,11 +551,9 @@ LResult CellEditor::textChanged() {
         height > clientSize(window_).height || (view_.fieldHeight > 0 && height != view_.fieldHeight))
         invalidateWindow(static_cast<WindowHandle>(instance.window), Erase::No);  // which places it anew
     if (const std::shared_ptr<InkEdit> ink = ink_) ink->setText(instance, *instance.editing.typedText);
-    instance.owner.notify.words[0] = currentDataRow(instance) + 1;
-    instance.owner.notify.words[3] = instance.table->currentColumn;
-    instance.owner.notify.object = currentColumnObject(instance);
-    instance.owner.notify.text = *instance.editing.typedText;
-    return notifyOwner(instance, RVNotifyCode::EditChanged);
+    return notifyOwner(instance, RVNotifyCode::EditChanged,
+                       {currentDataRow(instance) + 1, currentColumnObject(instance),
+                        *instance.editing.typedText, instance.table->currentColumn});
 }
 
 }  // namespace rowvane

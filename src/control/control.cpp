@@ -375,10 +375,7 @@ LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
     // There may be room for rows that haven't come yet. Otherwise nobody needs the new layout before it is
     // painted.
     if (instance_.table->transaction.moreRows) fetchRowsAt(*this, verticalScrollPosition(*this));
-    instance_.owner.notify.words[0] = static_cast<std::intptr_t>(kind);
-    instance_.owner.notify.words[1] = size.width;
-    instance_.owner.notify.words[2] = size.height;
-    notifyOwner(instance_, RVNotifyCode::Resized);
+    notifyOwner(instance_, RVNotifyCode::Resized, {kind, size.width, size.height});
     return 0;
 }
 

@@ -29,8 +29,7 @@ bool dependsOnRow(RVGraphGob& gob) {
 void announce(RVInstance& instance, const RVGraphGob& gob) {
     if (!ownerWants(instance, RVNotifyCode::GraphMade)) return;
     const std::uint64_t names = instance.namesGeneration;
-    instance.owner.notify.text = gob.name;
-    notifyOwner(instance, RVNotifyCode::GraphMade);
+    notifyOwner(instance, RVNotifyCode::GraphMade, {gob.name});
     if (instance.namesGeneration != names) throw InstanceGone{instance.id};
 }
 

@@ -152,7 +152,7 @@ TEST(Control, MovesTheCurrentCell) {
     std::vector<std::intptr_t> told;
     control.instance.owner.listener = [&](RVInstance& teller, RVNotifyCode code) {
         if (code == RVNotifyCode::ItemFocusChanged)
-            told = {teller.owner.notify.words[0], teller.owner.notify.words[2]};
+            told = {teller.owner.words()[0], teller.owner.words()[2]};
     };
     rvInstanceGetCtrl(control.instance)->SetRowFocusIndicator(1, {});
     control.image();

@@ -111,8 +111,8 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
 
         if (messages == Messages::Hold) continue;
         if (!processMessages(id, transaction.cancelled) || !isShown()) break;
-        instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
-        if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
+        if (notifyOwner(instance, RVNotifyCode::RowRetrieved, {rows.primary.size()}) != 0) break;
+        if (!transaction.cursor) break;
     }
     if (limit > 0)
         transaction.moreRows = false;
@@ -175,9 +175,7 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     }
 
     transaction.statement = statement->text;
-    instance.owner.notify.words[0] = instance.owner.notify.words[1] = 1;
-    instance.owner.notify.text = statement->text;
-    if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return true;  // no rows, as he wants
+    if (notifyOwner(instance, RVNotifyCode::SqlPreview, {1, 1, statement->text}) != 0) return true;  // no rows, as he wants
     statement->text = std::exchange(transaction.statement, {});
 
     auto failed = [&](const Error& error) { return selectFailed(instance, error); };
@@ -209,8 +207,7 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
 
 void endRetrieve(RVInstance& instance) {
     RowSet& rows = instance.table->data();
-    instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size() + rows.filtered.size());
-    notifyOwner(instance, RVNotifyCode::RetrieveEnd);
+    notifyOwner(instance, RVNotifyCode::RetrieveEnd, {rows.primary.size() + rows.filtered.size()});
 }
 
 void discardRows(RVInstance& instance) {

@@ -349,7 +349,7 @@ int32_t DS_SetNotifyFunc(RVHandle control, RVOwnerCallback callback) {
 
 const intptr_t* rvGetNotifyArgs(RVHandle window, RVHandle control) {
     return askControl(either(window, control),
-                      [](RVInstance& instance) -> const intptr_t* { return instance.owner.notify.words; });
+                      [](RVInstance& instance) -> const intptr_t* { return instance.owner.words(); });
 }
 
 intptr_t rvRunAction(RVHandle control, int32_t action) {
@@ -368,7 +368,7 @@ int32_t rvSetEventFlags(RVHandle window, uint32_t word1, uint32_t word2, RVHandl
 
 int32_t rvSetRC(RVHandle window, int32_t code, RVHandle control) {
     return askControl(either(window, control), [=](RVInstance& instance) {
-        instance.owner.actionCode = code;
+        instance.owner.answer(code);
         return 0;
     });
 }
