@@ -2,10 +2,6 @@
 
 #include <algorithm>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
-#include "column/current_column.h"
-#include "column/drop_down_report.h"
 #include "control/control.h"
 #include "control/scroll_actions.h"
 #include "core/attributes/units.h"
@@ -13,7 +9,11 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
+#include "data/editing/drop_down_report.h"
 #include "objects/button_gob.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/text_gob.h"
 #include "paint/cell_buttons.h"
@@ -216,7 +216,8 @@ DropDownReport::Choice AccessibleReport::choice(const Child& child, std::int32_t
 DropDown* AccessibleReport::openList(const Child& child) const {
     RVRowvaneCtrl* control = rvInstanceGetCtrl(instance_);
     const bool isHere = control && control->input().dropDown().isOpen() && child.band == RVBandKind::Detail &&
-                        child.object == currentColumnObject(instance_) && child.row == currentDataRow(instance_);
+                        child.object == currentColumnObject(instance_) &&
+                        child.row == currentDataRow(instance_);
     return isHere ? &control->input().dropDown() : nullptr;
 }
 

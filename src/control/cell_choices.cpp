@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
 #include "core/attributes/code_table.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
+#include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
+#include "objects/column_gob.h"
 #include "paint/cell_buttons.h"
 #include "platform/text/text.h"
 

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "column/drop_down_report.h"
+#include "data/editing/drop_down_report.h"
 
 namespace rowvane {
 

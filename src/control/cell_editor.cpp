@@ -4,9 +4,6 @@
 #include <type_traits>
 #include <utility>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
-#include "column/current_column.h"
 #include "control/cell_choices.h"
 #include "control/control.h"
 #include "control/flag_raised.h"
@@ -20,8 +17,12 @@
 #include "core/program_call.h"
 #include "core/rows/evaluation_row.h"
 #include "core/rows/table_block.h"
+#include "data/editing/cell_text.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/edited_text.h"
 #include "layout/control_setup.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "objects/paint_context.h"
 #include "paint/cell_buttons.h"
 #include "paint/cell_focus.h"

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "column/column_gob.h"
-#include "column/current_column.h"
 #include "control/control_requests.h"
 #include "control/mouse_target.h"
 #include "control/scroll_bars.h"
@@ -20,11 +18,14 @@
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/current_cell.h"
 #include "data/retrieve/retrieve.h"
 #include "documents/activation.h"
 #include "expr/depends.h"
 #include "layout/borders.h"
 #include "layout/report_root.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "paint/cell_buttons.h"
 #include "paint/report_paint.h"
 #include "platform/draw/resource_images.h"

@@ -3,9 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
-#include "column/current_column.h"
 #include "control/cell_choices.h"
 #include "control/control.h"
 #include "control/scroll_actions.h"
@@ -16,7 +13,11 @@
 #include "core/instance_registry.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/editing/cell_text.h"
+#include "data/editing/current_cell.h"
 #include "layout/control_setup.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "objects/paint_context.h"
 #include "paint/cell_buttons.h"
 #include "paint/cell_focus.h"

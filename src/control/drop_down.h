@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "column/drop_down_report.h"
+#include "data/editing/drop_down_report.h"
 #include "platform/window/window.h"
 
 namespace rowvane {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "column/column_gob.h"
 #include "control/cell_editor.h"
 #include "core/attributes/colors.h"
 #include "core/expression.h"
@@ -11,6 +10,7 @@
 #include "core/program_call.h"
 #include "core/program_structs.h"
 #include "data/editing/current_cell.h"
+#include "objects/column_gob.h"
 
 namespace rowvane {
 

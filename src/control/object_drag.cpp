@@ -2,7 +2,6 @@
 #include <string>
 #include <utility>
 
-#include "column/column_gob.h"
 #include "control/control.h"
 #include "control/drag.h"
 #include "control/mouse_target.h"
@@ -15,6 +14,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
 #include "layout/report_root.h"
+#include "objects/column_gob.h"
 #include "objects/shape_gobs.h"
 #include "paint/hit_test.h"
 #include "platform/window/window_messages.h"

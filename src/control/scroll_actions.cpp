@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "column/column_gob.h"
 #include "control/control.h"
 #include "control/scroll_position.h"
 #include "core/instance_registry.h"
@@ -12,6 +11,7 @@
 #include "data/editing/current_cell.h"
 #include "data/editing/edit_rules.h"
 #include "data/retrieve/retrieve.h"
+#include "objects/column_gob.h"
 #include "platform/window/window_messages.h"
 
 namespace rowvane {

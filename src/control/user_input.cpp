@@ -4,9 +4,6 @@
 #include <string>
 #include <utility>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
-#include "column/current_column.h"
 #include "control/cell_choices.h"
 #include "control/control.h"
 #include "control/scroll_actions.h"
@@ -15,7 +12,10 @@
 #include "core/definition/modify.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "paint/cell_buttons.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"

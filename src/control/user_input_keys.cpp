@@ -2,8 +2,6 @@
 #include <string>
 #include <utility>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
 #include "control/button_action.h"
 #include "control/cell_choices.h"
 #include "control/control.h"
@@ -16,8 +14,10 @@
 #include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
+#include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
 #include "objects/button_gob.h"
+#include "objects/column_gob.h"
 #include "objects/tree_settings.h"
 #include "paint/cell_buttons.h"
 #include "platform/settings.h"

@@ -1,8 +1,5 @@
 #include <utility>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
-#include "column/current_column.h"
 #include "control/button_action.h"
 #include "control/cell_choices.h"
 #include "control/control.h"
@@ -16,9 +13,11 @@
 #include "core/notify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
+#include "data/editing/cell_text.h"
 #include "data/editing/current_cell.h"
 #include "documents/activation.h"
 #include "objects/button_gob.h"
+#include "objects/column_gob.h"
 #include "objects/ole_gob.h"
 #include "objects/paint_context.h"
 #include "objects/tree_settings.h"

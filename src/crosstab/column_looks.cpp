@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/attributes/attribute_table.h"
 #include "core/expression.h"
 #include "core/rows/table_block.h"
@@ -10,6 +9,7 @@
 #include "crosstab/crosstab_definition.h"
 #include "data/retrieve/result_columns.h"
 #include "expr/node.h"
+#include "objects/column_gob.h"
 #include "objects/crosstab_gob.h"
 #include "objects/shared_attributes.h"
 

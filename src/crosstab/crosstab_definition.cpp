@@ -4,7 +4,6 @@
 #include <set>
 #include <utility>
 
-#include "column/column_gob.h"
 #include "core/attributes/attribute_table.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
@@ -16,6 +15,7 @@
 #include "data/retrieve/table_statement.h"
 #include "expr/node.h"
 #include "layout/control_setup.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
 #include "objects/shared_attributes.h"

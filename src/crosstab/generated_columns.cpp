@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "column/column_gob.h"
 #include "core/attributes/units.h"
 #include "core/definition/generated_names.h"
 #include "core/definition/modify.h"
@@ -13,6 +12,7 @@
 #include "crosstab/object_copies.h"
 #include "data/exchange/sharing.h"
 #include "expr/node.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
 #include "paint/report_view.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/attributes/attribute_table.h"
 #include "core/definition/compile_finish.h"
 #include "core/definition/statement.h"
 #include "core/instance.h"
 #include "crosstab/cross_table.h"
+#include "objects/column_gob.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "control/scroll_actions.h"
 #include "core/attributes/colors.h"
 #include "core/definition/describe_write.h"
@@ -14,6 +13,7 @@
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
 #include "data/transaction.h"
+#include "objects/column_gob.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"

@@ -58,7 +58,7 @@ CellValue rvExprEvalValue(const RVExprNode&, const RVExprEvalContext&, TextBuffe
 // The value as people read it, like that of an attribute in core/expression.h. Implemented in data/.
 std::u16string rvExprEvalText(RVInstance&, const RVExprNode&, std::int32_t row);
 
-// The text that people see for an item, through its code table and display format. Implemented in column/.
+// The text that people see for an item, through its code table and display format. Implemented in data/.
 std::u16string itemDisplayText(RVInstance&, int row, int column);
 
 }  // namespace rowvane

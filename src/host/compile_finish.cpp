@@ -4,7 +4,6 @@
 #include <iterator>
 #include <map>
 
-#include "column/column_gob.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/statement.h"
 #include "core/definition/syntax_read.h"
@@ -13,6 +12,7 @@
 #include "crosstab/crosstab_root.h"
 #include "expr/compile.h"
 #include "layout/report_root.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
 #include "platform/text/text.h"

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
-#include "column/drop_down_report.h"
 #include "control/control.h"
 #include "control/print_dialog.h"
 #include "core/control_view.h"
@@ -15,6 +13,7 @@
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
+#include "data/editing/drop_down_report.h"
 #include "data/editing/row_edit.h"
 #include "data/query/query_mode.h"
 #include "data/retrieve/select_statement.h"
@@ -31,6 +30,7 @@
 #include "host/view_requests.h"
 #include "html/page/page_settings.h"
 #include "layout/nested_report.h"
+#include "objects/column_gob.h"
 #include "objects/graph_gob.h"
 #include "objects/report_gob.h"
 #include "objects/tree_settings.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <set>
 
-#include "column/column_gob.h"
 #include "core/attributes/attribute_table.h"
 #include "core/definition/compile_finish.h"
 #include "core/definition/modify.h"
@@ -16,6 +15,7 @@
 #include "data/retrieve/retrieve.h"
 #include "data/retrieve/table_column.h"
 #include "data/retrieve/table_statement.h"
+#include "objects/column_gob.h"
 #include "platform/text/lexer.h"
 #include "platform/text/text.h"
 

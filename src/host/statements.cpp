@@ -1,6 +1,5 @@
 #include "core/definition/statement.h"
 
-#include "column/column_gob.h"
 #include "core/attributes/attribute_table.h"
 #include "core/band.h"
 #include "core/definition/report_attributes.h"
@@ -13,6 +12,7 @@
 #include "data/retrieve/table_statement.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/crosstab_gob.h"
 #include "objects/graph_gob.h"

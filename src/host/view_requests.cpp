@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "control/control.h"
 #include "control/scroll_actions.h"
 #include "core/control_styles.h"
@@ -15,6 +14,7 @@
 #include "host/api_frame.h"
 #include "host/test_automation.h"
 #include "layout/nested_report.h"
+#include "objects/column_gob.h"
 
 namespace rowvane {
 

@@ -2,16 +2,17 @@
 
 #include <algorithm>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
 #include "core/attributes/colors.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/editing/cell_text.h"
 #include "expr/evaluate.h"
 #include "html/markup.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/paint_context.h"
 #include "objects/shape_gobs.h"

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "layout/label_sheet.h"
+#include "objects/column_gob.h"
 
 namespace rowvane {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "column/column_gob.h"
 #include "image/record_layout.h"
+#include "objects/column_gob.h"
 
 namespace rowvane {
 

@@ -4,8 +4,6 @@
 #include <optional>
 #include <string>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
 #include "core/attributes/units.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
@@ -13,6 +11,8 @@
 #include "layout/device_scale.h"
 #include "layout/printer.h"
 #include "layout/report_root.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/paint_context.h"
 #include "objects/text_gob.h"

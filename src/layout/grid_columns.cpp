@@ -4,13 +4,13 @@
 #include <string>
 #include <unordered_set>
 
-#include "column/column_gob.h"
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/evaluation_row.h"
 #include "layout/report_width.h"
 #include "layout/tree_indent.h"
+#include "objects/column_gob.h"
 #include "objects/shape_gobs.h"
 #include "platform/text/text.h"
 

@@ -1,7 +1,7 @@
 #include "layout/report_root.h"
 
-#include "column/cell_text.h"
 #include "core/instance.h"
+#include "data/editing/cell_text.h"
 #include "objects/tree_settings.h"
 
 namespace rowvane {

@@ -4,7 +4,6 @@
 #include <numeric>
 #include <optional>
 
-#include "column/column_gob.h"
 #include "core/attributes/attribute_table.h"
 #include "core/attributes/units.h"
 #include "core/band.h"
@@ -13,6 +12,7 @@
 #include "layout/label_sheet.h"
 #include "layout/nested_report.h"
 #include "layout/rich_text_layout.h"
+#include "objects/column_gob.h"
 #include "objects/report_gob.h"
 
 namespace rowvane {

@@ -39,9 +39,6 @@ class RVComputeGob : public RVGob {
     int number = 0;                              // from 1001; 0 when there were too many
 };
 
-// The field with this number; null when there is none.
-const RVComputeGob* rvComputeItemFind(const RVInstance&, int number);
-
 // Appends the field's value for the evaluation row in its display format. Answers the colour that the format
 // chose, 0 for none.
 std::uint32_t rvComputeFormatText(std::u16string& out, const RVInstance&, const RVComputeGob&);

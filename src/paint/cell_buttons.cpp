@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/attributes/value_text.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
+#include "objects/column_gob.h"
 #include "platform/window/button_glyphs.h"
 
 namespace rowvane {

@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
-#include "column/current_column.h"
 #include "core/rows/table_block.h"
+#include "data/editing/cell_text.h"
+#include "data/editing/current_cell.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "objects/paint_context.h"
 #include "paint/cell_buttons.h"
 #include "platform/draw/text_layout.h"

@@ -1,12 +1,12 @@
 #include "paint/column_look.h"
 
-#include "column/column_gob.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
 #include "layout/borders.h"
+#include "objects/column_gob.h"
 #include "platform/text/text.h"
 
 namespace rowvane {

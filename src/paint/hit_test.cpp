@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "column/column_gob.h"
 #include "core/expression.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edit_rules.h"
 #include "layout/label_sheet.h"
 #include "layout/sliding_object.h"
 #include "objects/button_gob.h"
+#include "objects/column_gob.h"
 #include "objects/shape_gobs.h"
 #include "paint/cell_buttons.h"
 

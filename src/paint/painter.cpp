@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/attributes/colors.h"
 #include "core/band.h"
 #include "core/expression.h"
@@ -11,6 +10,7 @@
 #include "layout/label_sheet.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/document_gob.h"
 #include "objects/graph_gob.h"

@@ -1,9 +1,10 @@
 #include "paint/report_paint.h"
 
-#include "column/column_gob.h"
-#include "column/current_column.h"
 #include "core/attributes/colors.h"
 #include "core/rows/table_block.h"
+#include "data/editing/current_cell.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "paint/painter.h"
 #include "platform/draw/system_table.h"
 #include "platform/window/update_region.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/rows/table_block.h"
 #include "layout/borders.h"
 #include "layout/sliding_object.h"
+#include "objects/column_gob.h"
 
 namespace rowvane {
 

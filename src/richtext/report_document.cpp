@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
 #include "core/attributes/colors.h"
 #include "core/definition/resource_name.h"
 #include "core/rich_text.h"
@@ -11,6 +9,8 @@
 #include "core/rows/table_block.h"
 #include "expr/evaluate.h"
 #include "expr/page_layout.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "paint/report_view.h"
 #include "paint/rich_text_paint.h"

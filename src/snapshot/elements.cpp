@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/band.h"
 #include "core/rows/table_block.h"
+#include "objects/column_gob.h"
 #include "objects/report_gob.h"
 #include "platform/text/text.h"
 

@@ -1,8 +1,8 @@
 #include "snapshot/kept_snapshot.h"
 
-#include "column/column_gob.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "objects/column_gob.h"
 #include "objects/report_gob.h"
 #include "platform/storage/open_element.h"
 #include "snapshot/document_streams.h"

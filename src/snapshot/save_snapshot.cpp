@@ -6,8 +6,6 @@
 #include <unordered_set>
 #include <utility>
 
-#include "column/column_gob.h"
-#include "column/drop_down_report.h"
 #include "core/definition/compile.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
@@ -15,10 +13,12 @@
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_requests.h"
 #include "crosstab/crosstab_root.h"
+#include "data/editing/drop_down_report.h"
 #include "data/exchange/row_state.h"
 #include "data/transaction.h"
 #include "image/definition_image.h"
 #include "layout/nested_report.h"
+#include "objects/column_gob.h"
 #include "objects/report_gob.h"
 #include "platform/storage/container.h"
 #include "platform/storage/open_element.h"

@@ -1,8 +1,8 @@
 #include "syntaxgen/criteria_edit.h"
 
-#include "column/column_gob.h"
 #include "core/attributes/code_table.h"
 #include "core/definition/describe_write.h"
+#include "objects/column_gob.h"
 
 namespace rowvane {
 

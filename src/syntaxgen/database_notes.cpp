@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_context.h"
 #include "core/instance.h"
+#include "objects/column_gob.h"
 #include "platform/text/text.h"
 #include "syntaxgen/criteria_edit.h"
 #include "syntaxgen/generated_text.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "html/markup.h"
 #include "html/page/looks.h"
+#include "objects/column_gob.h"
 #include "platform/text/text.h"
 #include "xhtml/element_tree.h"
 

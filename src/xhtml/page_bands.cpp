@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/units.h"
 #include "core/expression.h"
@@ -15,6 +14,7 @@
 #include "layout/label_sheet.h"
 #include "layout/report_root.h"
 #include "objects/button_gob.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "column/column_gob.h"
 #include "core/control_view.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -17,6 +16,7 @@
 #include "html/page/page_work.h"
 #include "html/page/row_context.h"
 #include "html/page_scope.h"
+#include "objects/column_gob.h"
 #include "platform/text/text.h"
 #include "xhtml/data_sheet.h"
 #include "xhtml/page_bands.h"

@@ -5,14 +5,14 @@
 #include <filesystem>
 #include <fstream>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
 #include "core/band.h"
 #include "core/control_styles.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "platform/settings.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/message_queue.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "column/column_gob.h"
 #include "core/instance.h"
+#include "objects/column_gob.h"
 
 using namespace rowvane;
 

@@ -4,8 +4,8 @@
 
 #include <sstream>
 
-#include "column/column_gob.h"
 #include "core/definition/modify.h"
+#include "objects/column_gob.h"
 #include "platform/text/text.h"
 #include "tests/layout/report.h"
 

@@ -5,14 +5,13 @@
 #include <filesystem>
 #include <sstream>
 
-#include "column/column_gob.h"
-#include "column/drop_down_report.h"
 #include "core/definition/compile.h"
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
+#include "data/editing/drop_down_report.h"
 #include "data/editing/item.h"
 #include "data/editing/row_edit.h"
 #include "data/exchange/sharing.h"
@@ -21,6 +20,7 @@
 #include "expr/depends.h"
 #include "expr/evaluate.h"
 #include "layout/nested_report.h"
+#include "objects/column_gob.h"
 #include "objects/report_gob.h"
 #include "paint/painter.h"
 #include "paint/print_job.h"

@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include "column/column_gob.h"
 #include "expr/evaluate.h"
+#include "objects/column_gob.h"
 #include "tests/layout/report.h"
 
 using namespace rowvane;

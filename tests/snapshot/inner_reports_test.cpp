@@ -5,13 +5,13 @@
 #include <filesystem>
 #include <fstream>
 
-#include "column/column_gob.h"
-#include "column/drop_down_report.h"
 #include "core/rows/table_block.h"
 #include "crosstab/crosstab_requests.h"
 #include "data/arrange.h"
+#include "data/editing/drop_down_report.h"
 #include "data/retrieve/retrieve.h"
 #include "layout/nested_report.h"
+#include "objects/column_gob.h"
 #include "objects/report_gob.h"
 #include "platform/database/database.h"
 #include "platform/library_file.h"

@@ -23,7 +23,7 @@ std::u16string rvDescribe(RVInstance& crosstab, RVInstance* definition, std::u16
 
 // The part of a report that a prefix names: "detail", "table", "export.xml"; or null. In host/.
 RVObject* reportPart(RVInstance&, std::u16string_view prefix);
-// Attributes of a table column that are reached without an object, by its name or number. In column/.
+// Attributes of a table column that are reached without an object, by its name or number. In objects/.
 Answer describeColumn(RVDescribeContext&, int column, std::u16string_view property);
 Answer modifyColumn(RVSyntaxContext&, int column, std::u16string_view property);
 // The value of an expression on a row (from 1, held inside the rows there are), as text. In data/.

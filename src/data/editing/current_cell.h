@@ -19,7 +19,7 @@ struct EditCell {
 
 // The current row; where a detail band shows several, the one among them in which the user is.
 int currentDataRow(const RVInstance&);
-// Column 0 when there is only a row. Implemented in column/.
+// Column 0 when there is only a row.
 EditCell currentCell(const RVInstance&);
 
 // Goes to a cell: for column 0 to the first in the row that the tab key reaches, for column -1 only to the
@@ -38,7 +38,7 @@ void renumberCurrentRow(RVInstance&, int row);
 // one, if it is still open. False when that is another column.
 bool stayInOpenCell(RVInstance&);
 
-// --- The ways of the tab key: implemented in column/
+// --- The ways of the tab key: in tab_order.cpp
 
 // A column that the user can go into: this one, or for 0 the first that the tab key reaches. 0 when there is
 // none. Where a detail band shows several rows, each has cells of its own.

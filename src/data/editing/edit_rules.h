@@ -17,11 +17,11 @@ struct EditRules {
     RVAttribute format;             // in which the editor shows the value
 };
 
-// Without such an object there are no rules. Implemented in column/.
+// Without such an object there are no rules.
 EditRules editRules(const RVInstance&, int column);
 
 // Whether people go from cell to cell at all: not on label sheets, among reports inside others, or in the
-// list of another column. In column/ as well.
+// list of another column.
 bool hasTabStops(const RVInstance&);
 
 }  // namespace rowvane

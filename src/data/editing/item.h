@@ -5,18 +5,18 @@
 #include <string_view>
 
 #include "core/types.h"
+#include "objects/computed_items.h"
 #include "platform/values/cell_value.h"
 
 namespace rowvane {
 
-class RVGob;
 class RVInstance;
 class RVRowRecord;
 
 // The items of a control as hosts name them: rows and columns from 1, buffers by their code. The results are
 // those of the interface for hosts: 0 done, -1 no such row, -2 no such column, -4 the column can't give or
 // take such a value, -5 no such buffer, -6 there is no value. While the control looks for something, these
-// are still items of the data.
+// are still items of the data. Reading takes computed fields for columns, too.
 
 struct ItemPlace {
     int row;
@@ -24,7 +24,7 @@ struct ItemPlace {
     int buffer = 0;         // an RVBuffer
     bool original = false;  // the value as it was retrieved
 };
-inline constexpr int wrongItemType = -4, noItemValue = -6;
+inline constexpr int wrongItemType = -4;
 
 // The record of the item's row. The result tells whether column, buffer and row exist, in this order.
 int findItem(RVInstance&, const ItemPlace&, RVRowRecord*&);
@@ -41,22 +41,6 @@ int rvItemGetLength(RVInstance&, const ItemPlace&);
 
 // Any value as a text, with the default format of its type.
 int rvItemGetText(RVInstance&, const ItemPlace&, std::u16string&);
-
-// --- What computed fields answer
-// Reading takes them for columns: their numbers start here. In objects/; rows from 0, -2 without such a
-// field.
-inline constexpr int firstComputedField = 1001;
-int rvComputeItemGetDouble(RVInstance&, int number, int row, double&);
-int rvComputeItemGetDecimal(RVInstance&, int number, int row, RVDecimal&);
-int rvComputeItemGetDateTime(RVInstance&, int number, int row, RVDateTime&);
-// In the display format of the field.
-int rvComputeItemGetString(RVInstance&, int number, int row, std::u16string&);
-// The most characters that its values take.
-int rvComputeItemGetLength(RVInstance&, int number);
-// The number by which hosts read what an object shows: of its column or computed field, 0 without either.
-int itemNumber(const RVGob&);
-// The number of a column by its name or that of the object that shows it, or of a computed field; 0 for none.
-int columnNumber(const RVInstance&, std::u16string_view name);
 
 // Changes an item, and all that depends on it.
 int rvItemSetTyped(RVInstance&, const ItemPlace&, const CellValue&);

@@ -19,10 +19,6 @@ std::optional<RVColumnDef> readTableColumn(RVSyntaxContext&);
 // Puts the next column of a definition into its data source. One with an expression becomes a computed field.
 void addTableColumn(RVSyntaxContext&, RVColumnDef);
 
-// The attributes of a column of the data source: dbname, key, validation, coltype.
-Answer describeTableColumn(RVDescribeContext&, int column, std::u16string_view property);
-Answer modifyTableColumn(RVSyntaxContext&, int column, std::u16string_view property);
-
 // An empty text is no rule, and takes one away.
 void dropIfEmpty(RVAttribute& rule);
 

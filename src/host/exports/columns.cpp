@@ -1,4 +1,3 @@
-#include "column/column_gob.h"
 #include "core/attributes/code_table.h"
 #include "core/control_view.h"
 #include "core/expression.h"
@@ -7,6 +6,7 @@
 #include "data/editing/item.h"
 #include "expr/compile.h"
 #include "host/api_frame.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "platform/text/text.h"
 

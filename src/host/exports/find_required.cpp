@@ -1,11 +1,11 @@
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edit_rules.h"
 #include "data/query/query_criteria.h"
 #include "host/api_frame.h"
+#include "objects/column_gob.h"
 
 using namespace rowvane;
 

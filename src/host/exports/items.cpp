@@ -2,7 +2,6 @@
 #include <optional>
 #include <utility>
 
-#include "column/column_gob.h"
 #include "core/attributes/value_text.h"
 #include "core/control_view.h"
 #include "core/expression.h"
@@ -10,6 +9,7 @@
 #include "core/rows/table_block.h"
 #include "data/editing/item.h"
 #include "host/api_frame.h"
+#include "objects/column_gob.h"
 
 // Reading and changing the items of a control.
 

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "control/control.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/report_lists.h"
@@ -10,6 +9,7 @@
 #include "host/api_frame.h"
 #include "html/page/page_settings.h"
 #include "layout/fit_column.h"
+#include "objects/column_gob.h"
 #include "paint/hit_test.h"
 #include "platform/text/text.h"
 #include "platform/window/input.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "column/column_gob.h"
 #include "core/attributes/value_text.h"
 #include "core/definition/modify.h"
 #include "core/expression.h"
@@ -17,6 +16,7 @@
 #include "data/retrieve/retrieve.h"
 #include "expr/compile.h"
 #include "host/api_frame.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "platform/text/text.h"
 #include "richtext/program_editor.h"

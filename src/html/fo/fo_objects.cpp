@@ -5,7 +5,6 @@
 #include <iterator>
 #include <utility>
 
-#include "column/column_gob.h"
 #include "core/attributes/colors.h"
 #include "core/definition/resource_name.h"
 #include "core/expression.h"
@@ -13,6 +12,7 @@
 #include "core/rows/table_block.h"
 #include "html/page/looks.h"
 #include "objects/button_gob.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/shape_gobs.h"
 #include "paint/cell_buttons.h"

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "column/cell_text.h"
-#include "column/column_gob.h"
-#include "column/drop_down_report.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/editing/cell_text.h"
+#include "data/editing/drop_down_report.h"
 #include "html/cell_content.h"
 #include "html/page/element_writer.h"
 #include "html/page/looks.h"
 #include "html/page/markup_filter.h"
 #include "html/page/page_names.h"
 #include "html/page/page_settings.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "paint/cell_buttons.h"
 #include "platform/text/text.h"
@@ -185,8 +185,7 @@ void FieldWriter::writeList(ElementWriter& out, const RVColumnGob& column, const
         isFound = isFound || isSelected;
     }
     // A value that the list lacks.
-    if (!isFound && !settings_.isTemplate)
-        option(content.text, content.text, true, settings_.prefix.empty());
+    if (!isFound && !settings_.isTemplate) option(content.text, content.text, true, settings_.prefix.empty());
     out.close();
 }
 

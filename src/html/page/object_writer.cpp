@@ -1,6 +1,5 @@
 #include "html/page/object_writer.h"
 
-#include "column/column_gob.h"
 #include "core/attributes/colors.h"
 #include "core/definition/resource_name.h"
 #include "core/expression.h"
@@ -16,6 +15,7 @@
 #include "layout/nested_report.h"
 #include "objects/bitmap_gob.h"
 #include "objects/button_gob.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/graph_gob.h"
 #include "objects/report_gob.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 
-#include "column/column_gob.h"
 #include "core/attributes/colors.h"
 #include "core/definition/describe_write.h"
 #include "core/expression.h"
@@ -16,6 +15,7 @@
 #include "html/page/row_context.h"
 #include "html/page/script_writer.h"
 #include "html/report_walk.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "platform/draw/system_table.h"
 #include "platform/settings.h"

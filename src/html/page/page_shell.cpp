@@ -2,15 +2,15 @@
 
 #include <utility>
 
-#include "column/column_gob.h"
-#include "column/drop_down_report.h"
 #include "core/definition/resource_name.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "data/editing/drop_down_report.h"
 #include "html/markup.h"
 #include "html/page/page_work.h"
 #include "html/page/row_context.h"
 #include "html/script/script_library.h"
+#include "objects/column_gob.h"
 #include "platform/text/text.h"
 #include "xml/markup.h"
 #include "xml/web_settings.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/units.h"
 #include "core/expression.h"
@@ -12,6 +11,7 @@
 #include "html/page/element_writer.h"
 #include "layout/label_sheet.h"
 #include "objects/button_gob.h"
+#include "objects/column_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/shape_gobs.h"
 #include "platform/settings.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "column/column_gob.h"
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -12,6 +11,7 @@
 #include "data/editing/row_edit.h"
 #include "data/row_events.h"
 #include "host/exports/chains/data_range.h"
+#include "objects/column_gob.h"
 
 // Writing rows and columns through chains.
 

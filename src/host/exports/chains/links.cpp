@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/definition/describe_write.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
@@ -9,6 +8,7 @@
 #include "host/exports/chains/data_range.h"
 #include "host/exports/chains/document_calls.h"
 #include "host/exports/host_services.h"
+#include "objects/column_gob.h"
 #include "objects/graph_gob.h"
 #include "platform/text/text.h"
 

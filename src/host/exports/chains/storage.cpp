@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
-#include "column/drop_down_report.h"
 #include "control/control.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/editing/drop_down_report.h"
 #include "host/handles.h"
 #include "layout/nested_report.h"
+#include "objects/column_gob.h"
 #include "objects/report_gob.h"
 #include "paint/hit_test.h"
 #include "platform/text/text.h"

@@ -2,7 +2,6 @@
 #include <set>
 #include <span>
 
-#include "column/column_gob.h"
 #include "core/definition/load_library.h"
 #include "core/expression.h"
 #include "core/instance.h"
@@ -11,6 +10,7 @@
 #include "expr/function_table.h"
 #include "host/api_frame.h"
 #include "objects/bitmap_gob.h"
+#include "objects/column_gob.h"
 #include "objects/report_gob.h"
 #include "platform/database/sql_text.h"
 #include "platform/host_vm.h"

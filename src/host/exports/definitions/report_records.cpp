@@ -1,4 +1,3 @@
-#include "column/column_gob.h"
 #include "core/definition/describe.h"
 #include "core/definition/describe_write.h"
 #include "core/expression.h"
@@ -10,6 +9,7 @@
 #include "data/retrieve/table_column.h"
 #include "host/api_frame.h"
 #include "host/exports/definitions/record_table.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/tree_settings.h"
 

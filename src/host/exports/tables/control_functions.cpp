@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "column/column_gob.h"
 #include "core/definition/describe_write.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "host/exports/tables/blocks.h"
 #include "host/exports/tables/slots.h"
+#include "objects/column_gob.h"
 #include "platform/text/text.h"
 #include "rowvane/documents.h"
 

@@ -8,13 +8,12 @@
 #include <string>
 #include <vector>
 
-#include "column/column_gob.h"
-#include "column/drop_down_report.h"
 #include "control/control.h"
 #include "core/control_styles.h"
 #include "core/definition/describe.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/editing/drop_down_report.h"
 #include "data/query/query_criteria.h"
 #include "data/retrieve/argument_text.h"
 #include "expr/compile.h"
@@ -24,6 +23,7 @@
 #include "host/exports/tables/slots.h"
 #include "html/page/page_settings.h"
 #include "layout/nested_report.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "objects/graph_gob.h"
 #include "objects/report_gob.h"

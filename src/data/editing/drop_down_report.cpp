@@ -1,9 +1,8 @@
-#include "column/drop_down_report.h"
+#include "data/editing/drop_down_report.h"
 
 #include <algorithm>
 #include <utility>
 
-#include "column/column_gob.h"
 #include "core/attributes/value_text.h"
 #include "core/definition/load_library.h"
 #include "core/instance.h"
@@ -14,6 +13,7 @@
 #include "data/retrieve/retrieve.h"
 #include "data/row_watch.h"
 #include "expr/evaluate.h"
+#include "objects/column_gob.h"
 #include "objects/compute_gob.h"
 #include "platform/text/message_format.h"
 #include "platform/text/pattern.h"

@@ -1,14 +1,14 @@
-#include "column/cell_text.h"
+#include "data/editing/cell_text.h"
 
-#include "column/column_gob.h"
-#include "column/current_column.h"
-#include "column/drop_down_report.h"
 #include "core/attributes/value_text.h"
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "data/editing/drop_down_report.h"
 #include "data/editing/edit_rules.h"
 #include "expr/evaluate.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
 

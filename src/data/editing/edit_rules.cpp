@@ -1,9 +1,9 @@
 #include "data/editing/edit_rules.h"
 
-#include "column/column_gob.h"
-#include "column/current_column.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 
 namespace rowvane {
 

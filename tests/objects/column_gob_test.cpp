@@ -1,4 +1,4 @@
-#include "column/column_gob.h"
+#include "objects/column_gob.h"
 
 #include <gtest/gtest.h>
 

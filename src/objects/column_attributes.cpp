@@ -1,16 +1,15 @@
-#include "column/column_attributes.h"
+#include "objects/column_attributes.h"
 
 #include <algorithm>
 
-#include "column/column_gob.h"
-#include "column/current_column.h"
 #include "core/attributes/colors.h"
 #include "core/control_view.h"
 #include "core/definition/describe.h"
 #include "core/definition/describe_write.h"
 #include "core/definition/syntax_read.h"
 #include "core/instance.h"
-#include "data/retrieve/table_column.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 #include "objects/column_number.h"
 #include "platform/draw/system_table.h"
 

@@ -6,7 +6,7 @@
 
 namespace rowvane {
 
-class DropDownReport;  // column/drop_down_report.h
+class DropDownReport;  // data/editing/drop_down_report.h
 
 // How a cell is shown and edited. The numbers stand in stored definitions.
 enum class RVEditStyleKind : std::uint8_t {

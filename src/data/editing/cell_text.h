@@ -10,11 +10,6 @@ class RVCodeTable;
 class RVColumnGob;
 class RVInstance;
 
-// Appends what a column's cell shows for a row of the primary buffer, from 0, which has to be the evaluation
-// row: the value through the column's list or mask and its display format. Answers the colour that the format
-// chose, 0 for none.
-std::uint32_t rvCellText(std::u16string& out, const RVInstance&, const RVColumnGob&, int row);
-
 // Whether people see and type what the column's list shows in place of values.
 bool isTypedAsListed(const RVColumnGob&);
 

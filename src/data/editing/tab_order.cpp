@@ -2,8 +2,6 @@
 #include <utility>
 #include <vector>
 
-#include "column/column_gob.h"
-#include "column/current_column.h"
 #include "core/control_styles.h"
 #include "core/control_view.h"
 #include "core/expression.h"
@@ -11,6 +9,8 @@
 #include "core/rows/table_block.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/edit_rules.h"
+#include "objects/column_data.h"
+#include "objects/column_gob.h"
 
 // The cells of a line in the order in which the tab key reaches them.
 namespace rowvane {

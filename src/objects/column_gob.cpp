@@ -1,7 +1,5 @@
-#include "column/column_gob.h"
+#include "objects/column_gob.h"
 
-#include "column/cell_text.h"
-#include "column/column_attributes.h"
 #include "core/attributes/code_table.h"
 #include "core/definition/describe.h"
 #include "core/definition/describe_write.h"
@@ -9,7 +7,8 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/rows/table_block.h"
-#include "data/retrieve/table_column.h"
+#include "objects/column_attributes.h"
+#include "objects/column_data.h"
 #include "objects/paint_context.h"
 #include "platform/draw/text_layout.h"
 #include "platform/text/text.h"

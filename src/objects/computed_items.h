@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/values/datetime.h"
+#include "platform/values/decimal.h"
+
+namespace rowvane {
+
+class RVComputeGob;
+class RVGob;
+class RVInstance;
+
+// What computed fields answer where hosts read items. They are taken for columns whose numbers start here;
+// rows from 0. -2 without such a field.
+inline constexpr int firstComputedField = 1001;
+inline constexpr int noItemValue = -6;
+
+// The field with this number; null when there is none.
+const RVComputeGob* rvComputeItemFind(const RVInstance&, int number);
+int rvComputeItemGetDouble(RVInstance&, int number, int row, double&);
+int rvComputeItemGetDecimal(RVInstance&, int number, int row, RVDecimal&);
+int rvComputeItemGetDateTime(RVInstance&, int number, int row, RVDateTime&);
+// In the display format of the field.
+int rvComputeItemGetString(RVInstance&, int number, int row, std::u16string&);
+// The most characters that its values take.
+int rvComputeItemGetLength(RVInstance&, int number);
+
+// The number by which hosts read what an object shows: of its column or computed field, 0 without either.
+int itemNumber(const RVGob&);
+// The number of a column by its name or that of the object that shows it, or of a computed field; 0 for none.
+int columnNumber(const RVInstance&, std::u16string_view name);
+
+}  // namespace rowvane
