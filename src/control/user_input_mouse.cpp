@@ -43,7 +43,7 @@ LResult UserInput::tellOfMouse(RVNotifyCode code, Point at) {
     const auto row =
         place.band == instance.detail.get() ? rvRowRect(control_.view(), place.row) : std::nullopt;
     const Clicked outer = std::exchange(clicked_, {row && row->contains(*onReport) ? place.row + 1 : 0,
-                place.gob ? place.gob->tableColumn() : 0});
+                                                   place.gob ? place.gob->tableColumn() : 0});
     const LResult answer = notifyOwner(instance, code, {at.x, at.y, clicked_.row, place.gob});
     clicked_ = outer;
     return answer;

@@ -22,20 +22,20 @@ enum class RVNotifyCode : std::uint16_t {
 #include "core/notifications.def"
 };
 
+template <typename T>
+concept NumberOrEnum = std::integral<T> || std::is_enum_v<T>;
+
 // A word that goes with an event: a number, a text, or an object, which is given by its name.
 class NotifyWord {
  public:
     NotifyWord() = default;
-    template <typename Number>
-        requires std::integral<Number> || std::is_enum_v<Number>
+    template <NumberOrEnum Number>
     NotifyWord(Number number) : number_(static_cast<std::intptr_t>(number)) {}
     template <std::convertible_to<std::u16string_view> Text>
     NotifyWord(const Text& text) : text_(text) {}
     NotifyWord(const RVGob*);  // 0 without an object, or for one without a name
 
-    std::intptr_t value() const {
-        return text_ ? reinterpret_cast<std::intptr_t>(text_->c_str()) : number_;
-    }
+    std::intptr_t value() const { return text_ ? reinterpret_cast<std::intptr_t>(text_->c_str()) : number_; }
 
  private:
     std::intptr_t number_ = 0;

@@ -145,8 +145,7 @@ TEST_F(Retrieve, AsksTheOwnerBeforeRowsGoAndWhileTheyCome) {
     int start = 0, stopAfter = 0;
     instance->owner.listener = [&](RVInstance& control, RVNotifyCode code) {
         if (code == RVNotifyCode::RetrieveStart) control.owner.answer(start);
-        if (code == RVNotifyCode::RowRetrieved)
-            control.owner.answer(control.owner.words()[0] == stopAfter);
+        if (code == RVNotifyCode::RowRetrieved) control.owner.answer(control.owner.words()[0] == stopAfter);
     };
     EXPECT_EQ(rvTableRetrieve(*instance), 3);
     start = 1;

@@ -175,7 +175,8 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
     }
 
     transaction.statement = statement->text;
-    if (notifyOwner(instance, RVNotifyCode::SqlPreview, {1, 1, statement->text}) != 0) return true;  // no rows, as he wants
+    const std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview, {1, 1, statement->text});
+    if (answer != 0) return true;  // no rows, as he wants
     statement->text = std::exchange(transaction.statement, {});
 
     auto failed = [&](const Error& error) { return selectFailed(instance, error); };

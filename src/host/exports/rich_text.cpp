@@ -259,9 +259,7 @@ int32_t rvrte_retrieve_pending(RVHandle window) {
 // --- Events and printing
 
 int32_t rvrte_set_notifyarg(RVHandle window, int32_t index, intptr_t value) {
-    return askControl(window, [=](RVInstance& instance) {
-        return int{setWord(instance, index, value)};
-    });
+    return askControl(window, [=](RVInstance& instance) { return int{setWord(instance, index, value)}; });
 }
 int32_t rvrte_set_notifyarg_rvo(RVHandle window, int32_t index, int32_t column) {
     return askControl(window, [=](RVInstance& instance) {
