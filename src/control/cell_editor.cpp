@@ -215,6 +215,7 @@ bool ownerTakes(Tell tell) {
 }
 
 LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LParam lParam) {
+    const LibraryCall call;
     const WindowHandle control = parentOf(editor);
     const WindowProcedure own = classProcedure(editor);
     RVInstance* instance = instanceOfWindow(control);

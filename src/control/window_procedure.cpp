@@ -10,6 +10,7 @@
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
+#include "core/program_call.h"
 #include "data/editing/current_cell.h"
 #include "layout/control_setup.h"
 #include "platform/draw/system_table.h"
@@ -86,6 +87,7 @@ std::u16string_view controlWindowClass() {
 }
 
 LResult rvWinProc(WindowHandle window, unsigned message, WParam wParam, LParam lParam) {
+    const LibraryCall call;
     RVInstance* instance = instanceOfWindow(window);
     RVRowvaneCtrl* control = instance ? rvInstanceGetCtrl(*instance) : nullptr;
     if (!instance && message == WM_CREATE)

@@ -43,10 +43,6 @@ int32_t end(RVHandle handle) {
         const WindowHandle graph = isGraphWindow(windowOf(handle)) ? windowOf(handle) : WindowHandle();
         RVInstance* instance = graph ? nullptr : findControl(handle);
         if (!graph && (!instance || instance->parent)) return 0;  // it belongs to the report around it
-        if (ProgramNotice::isRunning()) {
-            LibraryCall::afterwards([=] { end(handle); });
-            return 1;
-        }
         if (graph) return int{destroyWindow(graph)};
         // The window takes the instance with it.
         if (instance->window)
