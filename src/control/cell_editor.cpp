@@ -8,6 +8,7 @@
 #include "control/control.h"
 #include "control/flag_raised.h"
 #include "control/ink_edit.h"
+#include "control/window_procedure.h"
 #include "core/attributes/colors.h"
 #include "core/attributes/value_text.h"
 #include "core/control_styles.h"
@@ -220,6 +221,7 @@ LResult editorProcedure(WindowHandle editor, unsigned message, WParam wParam, LP
     const WindowProcedure own = classProcedure(editor);
     RVInstance* instance = instanceOfWindow(control);
     if (!instance || !instance->view) return own(editor, message, wParam, lParam);
+    if (waitsWithPeople(*instance, message)) return 0;
     const int key = static_cast<int>(wParam);
     switch (message) {
         case WM_KEYDOWN:

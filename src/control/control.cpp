@@ -65,7 +65,7 @@ bool RVRowvaneCtrl::isDataStore() const {
 ReportView& RVRowvaneCtrl::view() {
     // While it prints, lengths are those of paper. Expressions may ask for the layout that is being made.
     if (!needsLayout_ || isLayingOut_ || instance_.printRun.active) return view_;
-    if (findsGroups_ && waitsForProgram(instance_)) return view_;  // groups may change the order of rows
+    if (waitsForProgram(instance_)) return view_;  // somebody may be at work with it
     // The last page of a preview is that of the printed report.
     if (instance_.print.preview) rvRetrieveContinue(instance_, MoreRows::All);
     // An expression may end the control, or without it the owner of the rows.
