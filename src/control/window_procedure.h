@@ -13,11 +13,11 @@ class RVInstance;
 // which there is no report stays empty.
 std::u16string_view controlWindowClass();
 
-// Whether a message is of what people do, with mouse, keys, commands and timers, while the control waits for the
-// program and must not change: then nothing happens.
+// Whether a message is of what people do, with mouse, keys, commands and timers, while the control waits for
+// the program and must not change: then nothing happens.
 bool waitsWithPeople(const RVInstance&, unsigned message);
 
 // Every message to a control goes through here. One that ends the control answers -1.
-LResult rvWinProc(WindowHandle, unsigned message, WParam, LParam);
+LResult windowProcedure(WindowHandle, unsigned message, WParam, LParam);
 
 }  // namespace rowvane

@@ -41,7 +41,7 @@ void endControl(RVInstance* instance) {
     const LibraryCall call;  // with which the memory goes, unless others are at work
     LibraryCall::end(std::unique_ptr<RVInstance>(instance));
     instance->owner.listener = nullptr;
-    rvShareDataOff(*instance);
+    stopSharing(*instance);
 }
 
 RVInstance* instanceOfWindow(WindowHandle window) {

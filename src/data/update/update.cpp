@@ -125,12 +125,12 @@ void rvUpdateFailed(RVUpdateContext& context, bool isHosts) {
 
 // The last word of everybody who types into these rows.
 bool acceptTypedTexts(RVInstance& instance) {
-    if (!rvAcceptText(instance)) return false;
+    if (!acceptText(instance)) return false;
     std::vector<std::uint32_t> sharers;
     for (const RVInstance* sharer : instance.table->sharers) sharers.push_back(sharer->id);
     for (std::uint32_t id : sharers) {
         RVInstance* sharer = findInstance(id);
-        if (sharer && !rvAcceptText(*sharer)) return false;
+        if (sharer && !acceptText(*sharer)) return false;
     }
     return true;
 }
@@ -178,7 +178,7 @@ int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
 
     if (!done) counts = {};
     if (done) forgetBlobChanges(instance);
-    if (done && flags == UpdateFlags::Reset) rvClearOriginalValues(instance);
+    if (done && flags == UpdateFlags::Reset) clearOriginalValues(instance);
     notifyOwner(instance, RVNotifyCode::UpdateEnd, {counts.inserted, counts.updated, counts.deleted});
     // Objects may show what is changed, or values that the database gave.
     rowsReplaced(instance);

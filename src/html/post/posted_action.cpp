@@ -67,8 +67,8 @@ class PostedAction {
         if (answer == 0) answer = changes_.apply(context_.done);
         if (context_.firstRow >= 0) gen_.firstRow = context_.firstRow;
         // The control of the page before may be gone; its files aren't.
-        const bool isSession = context_.xmlSession >> (pageNumberBits - 1) == 1 &&
-                               context_.xmlGeneration <= INT32_MAX;
+        const bool isSession =
+            context_.xmlSession >> (pageNumberBits - 1) == 1 && context_.xmlGeneration <= INT32_MAX;
         if (isSession && gen_.session == 0) {
             gen_.session = context_.xmlSession;
             gen_.pagesBefore = context_.xmlGeneration;
@@ -178,7 +178,7 @@ class PostedAction {
 
     // With the arguments of the last time; where there are none, the user is asked.
     int retrieveRows() {
-        const RVRetrieveArgs args{instance_.table->source.argumentValues};
+        const RetrieveArguments args{instance_.table->source.argumentValues};
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
         return rows > 0 && !commit() ? int{RV_ERR_ROW} : rows;
     }
@@ -203,7 +203,7 @@ class PostedAction {
     int update() {
         if (instance_.queryMode) return 0;
         if (instance_.table->source.updateTable.empty()) return RV_ERR_COLUMN;
-        if (!rvAcceptText(instance_)) return RV_ERR_ROW;
+        if (!acceptText(instance_)) return RV_ERR_ROW;
         const int answer = rvUpdateRun(instance_);
         if (answer < 0) {
             // The reason stands in the message already.
@@ -227,7 +227,7 @@ class PostedAction {
 
 }  // namespace
 
-int rvSetHTMLAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
+int performPostedAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
     if (!instance.table) return RV_ERR_COLUMN;
     // What a retrieve brings takes the place of all that was changed.
     const bool ignoresContext = equalCaseBlind(action, u"Retrieve") || context.empty();
