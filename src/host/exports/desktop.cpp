@@ -173,7 +173,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
                           question.headings == 1};
     }
 
-    std::optional<rowvane::RVDateTime> chooseDate(const DateRequest& request) override {
+    std::optional<DateTime> chooseDate(const DateRequest& request) override {
         if (!program_->chooseDate) return std::nullopt;
         const WindowHandle owner = topLevelOf(request.field);
         const Rect above = windowRect(owner);
@@ -188,7 +188,7 @@ class ProgramDesktop final : public Desktop, public UserInterface {
             .titleColor = request.titleBackground,
             .day = std::bit_cast<::RVDateTime>(request.day)};
         if (ask(program_->chooseDate, &question) != 1) return std::nullopt;
-        return std::bit_cast<rowvane::RVDateTime>(question.day);
+        return std::bit_cast<DateTime>(question.day);
     }
 
     bool setUpPrint(PrintRequest& request) override {
