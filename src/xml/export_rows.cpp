@@ -7,7 +7,7 @@
 #include "core/definition/report_lists.h"
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "layout/nested_report.h"
 #include "objects/report_gob.h"
@@ -115,7 +115,11 @@ struct Item {
 class RowWriter {
  public:
     RowWriter(RVInstance& instance, const XmlExport& wanted, XmlWriter& out)
-        : instance_(instance), wanted_(wanted), out_(out), root_(itemOf(wanted.pattern.root)) {
+        : instance_(instance),
+          at_(instance, 0),
+          wanted_(wanted),
+          out_(out),
+          root_(itemOf(wanted.pattern.root)) {
         levels_ = static_cast<int>(instance.groups.size());
         count_ = instance.style == RVPresentationStyle::Composite
                      ? 0
@@ -133,7 +137,7 @@ class RowWriter {
             if (next->isBand) break;
             path_.push_back(next);
         }
-        moveTo(0);
+        at_.moveTo(0);
         if (!bandInside(*path_.back())) {
             writeChildren(root_);
             return;
@@ -146,12 +150,12 @@ class RowWriter {
         for (int row = 0; row < count_;) {
             if (row > 0 && inGroups && instance_.groupBreaks.firstLevelThatBreaks(row) == 0) {
                 for (std::size_t i = path_.size(); i > 1; --i) out_.close();
-                moveTo(row);
+                at_.moveTo(row);
                 openPath();
             }
             row = writeBand(last, start, row, inGroups ? 1 : 0);
         }
-        moveTo(0);
+        at_.moveTo(0);
         // What follows the element that holds the rows.
         for (std::size_t i = path_.size(); i-- > 1;) {
             out_.close();
@@ -203,8 +207,6 @@ class RowWriter {
         return nullptr;
     }
 
-    void moveTo(int row) { instance_.evaluation.row = row; }
-
     // The elements around the rows, up to where these begin.
     void openPath() {
         for (std::size_t i = 0; i < path_.size(); ++i) {
@@ -222,7 +224,7 @@ class RowWriter {
     int writeBand(const std::vector<Item>& items, std::size_t start, int row, int level) {
         int next = row;
         for (std::size_t i = start; i < items.size(); ++i) {
-            moveTo(std::max(row, next - 1));
+            at_.moveTo(std::max(row, next - 1));
             next = std::max(next, write(items[i], level));
         }
         return std::max(next, row + 1);
@@ -261,7 +263,7 @@ class RowWriter {
         const std::size_t band = level == noLevel ? item.children.size() : bandAt(item.children);
         int next = row;
         for (std::size_t i = 0; i < band; ++i) {
-            moveTo(std::max(row, next - 1));
+            at_.moveTo(std::max(row, next - 1));
             next = std::max(next, write(item.children[i], level));
         }
         if (band == item.children.size()) return next;
@@ -291,7 +293,6 @@ class RowWriter {
         wanted->metaData = wanted_.metaData;
         wanted->prefix = wanted_.prefix;
         wanted->uri = wanted_.uri;
-        const EvaluationRowKept kept(*child);
         RowWriter rows(*child, *wanted, out_);
         rows.writeContent();
         if (rows.failure_) failure_ = rows.failure_;
@@ -316,6 +317,7 @@ class RowWriter {
     }
 
     RVInstance& instance_;
+    const AtRow at_;
     const XmlExport& wanted_;
     XmlWriter& out_;
     const Item root_;
@@ -452,7 +454,6 @@ Result<XmlExport> xmlExportOf(RVInstance& instance, std::u16string_view rootName
 
 static Status writeRowsAsXml(RVInstance& instance, const XmlExport& wanted, std::u16string_view metaDataFile,
                              XmlWriter& out) {
-    EvaluationRowKept kept(instance);
     const XmlDocument& pattern = wanted.pattern;
     const bool hasSchema = wanted.metaData == MetaData::Schema, isWithin = !wanted.metaDataBeside;
     const bool hasType = wanted.metaData == MetaData::DocumentType;
