@@ -66,16 +66,13 @@ bool rvSetCurrentRow(RVInstance& instance, int row) {
     RVTableBlock& table = *instance.table;
     const int before = currentDataRow(instance);
     if (row == before) return true;
-    NotifyWords& notify = instance.owner.notify;
-    notify.words[0] = before + 1;
-    notify.words[1] = row + 1;
-    if (notifyOwner(instance, RVNotifyCode::RowFocusChanging) != 0 || row >= table.rowCount()) return false;
+    if (notifyOwner(instance, RVNotifyCode::RowFocusChanging, {before + 1, row + 1}) != 0) return false;
+    if (row >= table.rowCount()) return false;
     renumberCurrentRow(instance, row);
     if (table.currentColumn != 0) stayInOpenCell(instance);
     // Not to an owner that goes on from there itself.
     if (std::exchange(instance.editing.tellsRowChanged, true)) return true;
-    notify.words[0] = row + 1;
-    notifyOwner(instance, RVNotifyCode::RowFocusChanged);
+    notifyOwner(instance, RVNotifyCode::RowFocusChanged, {row + 1});
     instance.editing.tellsRowChanged = false;
     return true;
 }
@@ -99,11 +96,8 @@ bool rvSetEditCell(RVInstance& instance, int row, int column, RVGob* object) {
     if (agreed && cell.row >= 0 && cell.row < table.rowCount()) {
         place(instance, cell.row, cell);
         if (cell.column != 0 && (cell.row != rowBefore || cell.column != columnBefore)) {
-            instance.owner.notify.words[0] = cell.row + 1;
-            instance.owner.notify.object =
-                currentCell(instance).object;  // the owner may have taken the other
-            instance.owner.notify.words[2] = cell.column;
-            notifyOwner(instance, RVNotifyCode::ItemFocusChanged);
+            const RVGob* now = currentCell(instance).object;  // the owner may have taken the other
+            notifyOwner(instance, RVNotifyCode::ItemFocusChanged, {cell.row + 1, now, cell.column});
         }
     }
     rvCurrentEditReload(instance);

@@ -260,8 +260,7 @@ int performPostedAction(RVInstance& instance, std::u16string_view action, std::u
     if (!ignoresContext)
         if (int answer = work.takeOver(); answer != 0) return answer;
     if (action.empty()) return 0;
-    instance.owner.notify.text = action;
-    if (notifyOwner(instance, RVNotifyCode::WebAction) == 1) return refusedByOwner;
+    if (notifyOwner(instance, RVNotifyCode::WebAction, {action}) == 1) return refusedByOwner;
     return work.run(action);
 }
 
