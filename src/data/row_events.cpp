@@ -10,6 +10,7 @@
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
+#include "data/exchange/sharing.h"
 
 namespace rowvane {
 
@@ -39,11 +40,8 @@ void forAllMembers(RVInstance& instance, Changed changed, int row, Work work) {
         if (changed == whatIsShown(instance)) work(instance);
         return;
     }
-    RVInstance& primary = instance.table->sharePrimary ? *instance.table->sharePrimary : instance;
-    std::vector<std::uint32_t> members{primary.id};
-    for (const RVInstance* sharer : primary.table->sharers) members.push_back(sharer->id);
     std::uint32_t caller = instance.id;
-    for (std::uint32_t id : members) {
+    for (std::uint32_t id : allThatShow(instance)) {
         RVInstance* member = findInstance(id);
         if (!member || !member->table) continue;
         enterIntoLog(*member, row);
@@ -117,6 +115,12 @@ void itemChanged(RVInstance& instance, int row, int column) {
 void criterionChanged(RVInstance& instance, int row, int column) {
     forAllMembers(instance, Changed::Criteria, row,
                   [&](RVInstance& member) { showItem(member, row, column); });
+}
+
+void rowArrived(RVInstance& instance) {
+    if (!instance.table->sharePrimary && instance.table->sharers.empty()) return rvGroupLastRow(instance);
+    for (std::uint32_t id : allThatShow(instance))
+        if (RVInstance* member = findInstance(id)) rvGroupLastRow(*member);
 }
 
 // All controls are up to date before the first owner hears of another row: it may change the rows again.

@@ -100,6 +100,7 @@ class RVTableBlock {
     std::int32_t firstVisibleRow = 0, lastVisibleRow = 0;
     // What happened to the rows, for what is computed from many of them.
     RowLog log;
+    RowLog::Moment now() const { return log.now(rowCount()); }
     // Raised when rows come or go. Whoever calls to the outside compares it before going on with row numbers.
     std::uint32_t rowMoves = 0;
 

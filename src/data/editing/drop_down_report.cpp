@@ -12,6 +12,7 @@
 #include "data/editing/text_value.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_watch.h"
+#include "data/transaction.h"
 #include "expr/evaluate.h"
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
@@ -107,7 +108,8 @@ void DropDownReport::retrieve(const RVInstance& parent, const RVColumnGob& colum
     RVTransaction& transaction = child_->table->transaction;
     const bool isLent = !transaction.bound;
     if (isLent) {
-        const RVTransaction& own = outermost(parent).table->transaction;
+        const RVTransaction& own =
+            connectedControl(const_cast<RVInstance&>(outermost(parent))).table->transaction;
         transaction.bound = own.bound;
         transaction.login = own.login;
     }

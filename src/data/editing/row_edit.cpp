@@ -8,6 +8,8 @@
 #include "data/editing/accept_text.h"
 #include "data/editing/current_cell.h"
 #include "data/editing/text_value.h"
+#include "data/exchange/sharing.h"
+#include "data/query/query_mode.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_events.h"
 #include "platform/clock.h"
@@ -46,13 +48,7 @@ RVRowRecord* newInitialRow(RVInstance& instance) {
     return row;
 }
 
-}  // namespace
-
-void rvRowSetInitialValues(RVInstance& instance, RVBuffer buffer) {
-    instance.table->rows().buffer(buffer).push_back(newInitialRow(instance));
-}
-
-int rvTableInsertRow(RVInstance& instance, int before, RVBuffer buffer) {
+int insertRow(RVInstance& instance, int before, RVBuffer buffer) {
     if (buffer == RVBuffer::Primary) rvAcceptText(instance);  // a refused text doesn't stop the new row
     RVDataBuffer& rows = instance.table->rows().buffer(buffer);
     int count = static_cast<int>(rows.size());
@@ -62,12 +58,10 @@ int rvTableInsertRow(RVInstance& instance, int before, RVBuffer buffer) {
     return at + 1;
 }
 
-int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
-    if (code == RVBuffer::Delete) return RV_ERR_HANDLE;
+int deleteRow(RVInstance& instance, int number, RVBuffer code) {
     RVTableBlock& table = *instance.table;
     RowSet& rows = table.rows();
     bool primary = code == RVBuffer::Primary;
-    if (primary && number == 0) number = currentDataRow(instance) + 1;
     // What is typed in another row stays; a refused text doesn't stop it.
     if (primary && number != currentDataRow(instance) + 1) rvAcceptText(instance);
     RVDataBuffer& buffer = rows.buffer(code);
@@ -88,6 +82,31 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     rowsRemoved(instance, index, 1, index);
     rvRetrieveContinue(instance, MoreRows::Some);  // there is room for another one
     return 1;
+}
+
+// Who is looking for something changes the rows of criteria, which are each control's own. All others mean
+// the data, also when its owner shows criteria.
+template <typename Change>
+int changeRows(RVInstance& instance, Change change) {
+    if (instance.queryMode) return change(instance);
+    RVInstance& owner = rowsOwner(instance);
+    return withDataShown(owner, [&] { return change(owner); });
+}
+
+}  // namespace
+
+void rvRowSetInitialValues(RVInstance& instance, RVBuffer buffer) {
+    instance.table->rows().buffer(buffer).push_back(newInitialRow(instance));
+}
+
+int rvTableInsertRow(RVInstance& instance, int before, RVBuffer buffer) {
+    return changeRows(instance, [=](RVInstance& owner) { return insertRow(owner, before, buffer); });
+}
+
+int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer buffer) {
+    if (buffer == RVBuffer::Delete) return RV_ERR_HANDLE;
+    if (buffer == RVBuffer::Primary && number == 0) number = currentDataRow(instance) + 1;
+    return changeRows(instance, [=](RVInstance& owner) { return deleteRow(owner, number, buffer); });
 }
 
 void selectRows(RVInstance& instance, int first, int end, bool isSelected) {

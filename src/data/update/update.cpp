@@ -9,6 +9,8 @@
 #include "core/rows/table_block.h"
 #include "data/editing/accept_text.h"
 #include "data/editing/text_value.h"
+#include "data/exchange/sharing.h"
+#include "data/query/query_mode.h"
 #include "data/row_events.h"
 #include "data/row_moves.h"
 #include "data/transaction.h"
@@ -147,7 +149,9 @@ bool isKeyChanged(const RVTableBlock& table, const RVRowRecord& row) {
            });
 }
 
-int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
+namespace {
+
+int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     RVTableBlock& table = *instance.table;
     if (!table.source.canUpdate()) {
         rvShowErrorDialog(instance, stringOrNotice(text_id::NoUpdateCapability));
@@ -186,6 +190,13 @@ int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     // Objects may show what is changed, or values that the database gave.
     rowsReplaced(instance);
     return done ? 0 : updateFailed;
+}
+
+}  // namespace
+
+int rvUpdateRun(RVInstance& instance, UpdateFlags flags, TypedText typed) {
+    RVInstance& owner = rowsOwner(instance);
+    return withDataShown(owner, [&] { return update(owner, flags, typed); });
 }
 
 }  // namespace rowvane
