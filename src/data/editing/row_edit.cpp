@@ -50,7 +50,7 @@ RVRowRecord* newInitialRow(RVInstance& instance) {
 }
 
 int insertRow(RVInstance& instance, int before, RVBuffer buffer) {
-    if (buffer == RVBuffer::Primary) rvAcceptText(instance);  // a refused text doesn't stop the new row
+    if (buffer == RVBuffer::Primary) acceptText(instance);  // a refused text doesn't stop the new row
     RVDataBuffer& rows = instance.table->rows().buffer(buffer);
     int count = static_cast<int>(rows.size());
     int at = before >= 1 && before <= count ? before - 1 : count;
@@ -64,7 +64,7 @@ int deleteRow(RVInstance& instance, int number, RVBuffer code) {
     RowSet& rows = table.rows();
     bool primary = code == RVBuffer::Primary;
     // What is typed in another row stays; a refused text doesn't stop it.
-    if (primary && number != currentDataRow(instance) + 1) rvAcceptText(instance);
+    if (primary && number != currentDataRow(instance) + 1) acceptText(instance);
     RVDataBuffer& buffer = rows.buffer(code);
     if (number < 1 || static_cast<std::size_t>(number) > buffer.size())
         return primary ? RV_ERR_ROW : RV_ERR_HANDLE;
@@ -123,7 +123,7 @@ void selectRows(RVInstance& instance, int first, int end, bool isSelected) {
     if (instance.view) instance.view->definitionChanged(Effect::Repaint, {});
 }
 
-int rvSetDetailHeight(RVInstance& instance, int first, int last, int height) {
+int setDetailHeight(RVInstance& instance, int first, int last, int height) {
     RVTableBlock& table = *instance.table;
     if (instance.detail->heightAutosize) return RV_ERR_HANDLE;
     if (first < 1 || first > table.rowCount() || last < first) return RV_ERR_ROW;

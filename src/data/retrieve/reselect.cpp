@@ -108,7 +108,7 @@ int reselect(RVInstance& instance, int number) {
 
 }  // namespace
 
-int rvReselectRow(RVInstance& instance, int number) {
+int reselectRow(RVInstance& instance, int number) {
     RVInstance& owner = rowsOwner(instance);
     return withDataShown(owner, [&] { return reselect(owner, number); });
 }

@@ -127,12 +127,12 @@ void rvUpdateFailed(RVUpdateContext& context, bool isHosts) {
 
 // The last word of everybody who types into these rows.
 bool acceptTypedTexts(RVInstance& instance) {
-    if (!rvAcceptText(instance)) return false;
+    if (!acceptText(instance)) return false;
     std::vector<std::uint32_t> sharers;
     for (const RVInstance* sharer : instance.table->sharers) sharers.push_back(sharer->id);
     for (std::uint32_t id : sharers) {
         RVInstance* sharer = findInstance(id);
-        if (sharer && !rvAcceptText(*sharer)) return false;
+        if (sharer && !acceptText(*sharer)) return false;
     }
     return true;
 }
@@ -182,7 +182,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
 
     if (!done) counts = {};
     if (done) forgetBlobChanges(instance);
-    if (done && flags == UpdateFlags::Reset) rvClearOriginalValues(instance);
+    if (done && flags == UpdateFlags::Reset) clearOriginalValues(instance);
     instance.owner.notify.words[0] = counts.inserted;
     instance.owner.notify.words[1] = counts.updated;
     instance.owner.notify.words[2] = counts.deleted;

@@ -115,7 +115,7 @@ bool RVUpdateContext::isItemChanged(int column) const {
 }
 
 bool RVUpdateContext::canStore(int column, CellVersion version, const CellValue& value) {
-    const auto* decimal = std::get_if<RVDecimal>(&value);
+    const auto* decimal = std::get_if<Decimal>(&value);
     if (!decimal || version == CellVersion::Original) return true;
     const RVColumnDef& definition = table.column(column);
     return database->keepsDecimal(

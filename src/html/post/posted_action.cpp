@@ -179,7 +179,7 @@ class PostedAction {
 
     // With the arguments of the last time; where there are none, the user is asked.
     int retrieveRows() {
-        const RVRetrieveArgs args{source().argumentValues};
+        const RetrieveArguments args{source().argumentValues};
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
         return rows > 0 && !commit() ? int{RV_ERR_ROW} : rows;
     }
@@ -202,7 +202,7 @@ class PostedAction {
     int update() {
         if (instance_.queryMode) return 0;
         if (source().updateTable.empty()) return RV_ERR_COLUMN;
-        if (!rvAcceptText(instance_)) return RV_ERR_ROW;
+        if (!acceptText(instance_)) return RV_ERR_ROW;
         const int answer = rvUpdateRun(instance_);
         if (answer < 0) {
             // The reason stands in the message already.
@@ -224,7 +224,7 @@ class PostedAction {
 
 }  // namespace
 
-int rvSetHTMLAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
+int performPostedAction(RVInstance& instance, std::u16string_view action, std::u16string_view context) {
     if (!instance.table) return RV_ERR_COLUMN;
     // What a retrieve brings takes the place of all that was changed.
     const bool ignoresContext = equalCaseBlind(action, u"Retrieve") || context.empty();

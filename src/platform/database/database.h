@@ -229,8 +229,7 @@ class Database {
     // such values don't compare at all. An exact one is for keys, and for what has no other form.
     virtual std::u16string comparison(DbType, int /*scale*/, bool /*isExact*/) const { return u"$ = ?"; }
     // Whether a column of a table keeps all digits of a decimal.
-    virtual bool keepsDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/,
-                              const RVDecimal&) {
+    virtual bool keepsDecimal(std::u16string_view /*table*/, std::u16string_view /*column*/, const Decimal&) {
         return true;
     }
 
