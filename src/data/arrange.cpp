@@ -159,25 +159,23 @@ bool sortGroups(RVInstance& instance, std::int32_t level) {
 
 int sort(RVInstance& instance) {
     if (instance.table->source.sort.empty() || instance.table->data().primary.empty()) return 0;
-    if (!instance.queryMode && !acceptText(instance)) return -1;
+    if (!acceptAllTexts(instance)) return -1;
     return withDataShown(instance, [&] {
         renumberCurrentRow(instance, -1);  // the first row is another one now, also for the owner
         rvTableResort(instance);
         rvGroupsRecalc(instance);
-        rowsReplaced(instance);
-        rvSetEditCell(instance, 0);
+        rowsReplaced(instance, CurrentRow::First);
         return 1;
     });
 }
 
 int filter(RVInstance& instance) {
-    if (!instance.queryMode && !acceptText(instance)) return -1;
+    if (!acceptAllTexts(instance)) return -1;
     return withDataShown(instance, [&] {
         rvFilterApply(instance);
         rvGroupsRecalc(instance);
         instance.table->firstVisibleRow = 0;
-        rowsReplaced(instance);
-        rvSetEditCell(instance, 0);
+        rowsReplaced(instance, CurrentRow::First);
         return static_cast<int>(instance.table->data().filtered.size());
     });
 }
@@ -239,6 +237,7 @@ void rvGroupsRecalc(RVInstance& instance) {
         findBreaks(instance);
         isOtherOrder = true;
     }
+    if (isOtherOrder) followCurrentRow(instance, currentDataRow(instance));
     if (isOtherOrder && !instance.table->sharers.empty()) rowsReplaced(instance);
 }
 

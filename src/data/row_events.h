@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 namespace rowvane {
 
 class RVInstance;
@@ -13,8 +15,10 @@ void rowsInserted(RVInstance&, int row, int count);       // they join the group
 void rowArrived(RVInstance&);
 // A current row among those that went becomes `successor`, a number after the removal.
 void rowsRemoved(RVInstance&, int row, int count, int successor);
-// They are others, or stand in another order. The caller has found its own groups.
-void rowsReplaced(RVInstance&);
+// They are others, or stand in another order. The caller has found its own groups. It stays in its row, if
+// that is still there, or goes to the first.
+enum class CurrentRow : std::uint8_t { Stays, First };
+void rowsReplaced(RVInstance&, CurrentRow = CurrentRow::Stays);
 // They are the same, but count as changed, new or neither: isRowModified() and its like answer otherwise.
 void marksChanged(RVInstance&);
 

@@ -220,7 +220,7 @@ std::optional<LResult> answerRequest(RVInstance& instance, unsigned message, WPa
         case RV_MSG_SET_SELECT:
             return lParam ? setSelectStatement(owner, text()) : RV_ERR_ROW;
         case RV_MSG_RESELECT_ROW:
-            return rvReselectRow(instance, row);
+            return reselectRow(instance, row);
         case RV_MSG_IMPORT:
             return import(owner, reinterpret_cast<const ::RVImportDescriptor*>(lParam));
         case RV_MSG_SAVE_AS:

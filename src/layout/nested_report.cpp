@@ -313,7 +313,7 @@ void RVNestedReport::turnTo(Rows& rows) {
         table.showData(table.sharePrimary ? &table.sharePrimary->table->data() : nullptr);
     table.source.argumentValues = rows.arguments;
     table.rowHeights.clear();
-    table.firstVisibleRow = table.lastVisibleRow = table.currentRow = -1;
+    table.firstVisibleRow = table.lastVisibleRow = -1;
     child_->groupBreaks = std::move(rows.breaks);
 }
 

@@ -141,7 +141,7 @@ Status writeStatements(ColumnWriter& writer, const RowSet& rows, const std::vect
 // Answers 1. Criteria that are shown aren't saved, the data is.
 Result<std::int32_t> saveAsXml(RVInstance& instance, const RVSaveAsArgs& args) {
     if (!instance.table) return Error{-1, u"The report has no rows."};
-    if (!instance.queryMode) acceptText(instance);
+    acceptAllTexts(instance);
     const Status saved =
         withDataShown(instance, [&] { return saveXml(instance, args.fileName, encodingOf(args.encoding)); });
     if (!saved) return Error{-1, saved.error().text};
@@ -177,14 +177,14 @@ Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request
     if (args.type == RV_SAVE_HTML_TABLE || args.type == RV_SAVE_HTML) {
         if (instance.style == RVPresentationStyle::RichText)
             return Error{-1, u"A rich text can't be saved as a web page. PDF shows it as it is printed."};
-        if (instance.table && !instance.queryMode) acceptText(instance);
+        if (instance.table) acceptAllTexts(instance);
         const auto save = args.type == RV_SAVE_HTML ? saveHtmlPage : saveHtmlTable;
         Status saved = save(instance, toUtf8(args.fileName), encodingOf(args.encoding));
         if (!saved) return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     if (args.type == RV_SAVE_METAFILE || args.type == RV_SAVE_ENHANCED_METAFILE) {
-        if (instance.table && !instance.queryMode) acceptText(instance);
+        if (instance.table) acceptAllTexts(instance);
         const bool isOld = args.type == RV_SAVE_METAFILE;
         Status saved = saveMetafile(instance, toUtf8(args.fileName),
                                     isOld ? MetafileForm::Windows : MetafileForm::Enhanced);
@@ -192,14 +192,14 @@ Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     if (args.type == RV_SAVE_XSLFO || args.type == RV_SAVE_PDF) {
-        if (instance.table && !instance.queryMode) acceptText(instance);
+        if (instance.table) acceptAllTexts(instance);
         const std::string path = toUtf8(args.fileName);
         Status saved = args.type == RV_SAVE_PDF ? savePdf(instance, path) : saveXslFo(instance, path);
         if (!saved) return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
     }
     if (args.type == RV_SAVE_SNAPSHOT) {
-        if (instance.table && !instance.queryMode) acceptText(instance);
+        if (instance.table) acceptAllTexts(instance);
         if (Status saved = saveSnapshotFile(instance, args.fileName); !saved)
             return Error{-1, saved.error().text};
         return instance.table ? static_cast<std::int32_t>(instance.table->data().primary.size()) : 0;
@@ -209,7 +209,7 @@ Result<std::int32_t> saveRowsAs(RVInstance& instance, const SaveRequest& request
 
     if (!instance.table) return Error{-1, u"The report has no rows."};
     // Who saves in one of the other formats gets the rows without what was refused.
-    if (!instance.queryMode && !acceptText(instance) && leavesOutBinary(*format))
+    if (!acceptAllTexts(instance) && leavesOutBinary(*format))
         return Error{-1, u"The value that is being typed isn't valid."};
     const RVTableBlock& table = *instance.table;
     const RowSet& rows = table.data();  // in query mode, others are shown

@@ -9,6 +9,7 @@
 #include "core/rows/snapshot_record.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/text_value.h"
 #include "data/retrieve/retrieve.h"
 #include "data/row_watch.h"
@@ -246,7 +247,7 @@ std::optional<std::u16string> DropDownReport::selectTyped(const RVInstance& pare
         if (!text || !startsWithCaseBlind(*text, typed)) continue;
         child_->selectedRows.clear();
         child_->selectedRows.insert(table.row(row)->id);
-        table.currentRow = row;
+        renumberCurrentRow(*child_, row);
         return text;
     }
     return std::nullopt;

@@ -19,8 +19,6 @@ namespace {
 void showRows(RVInstance& secondary, RVInstance* primary) {
     RVTableBlock& table = *secondary.table;
     table.showData(primary ? &primary->table->data() : nullptr);
-    table.currentRow = -1;
-    table.currentColumn = 0;
     secondary.queryMode = false;
     rvGroupsRecalc(secondary);
     rowsReplaced(secondary);

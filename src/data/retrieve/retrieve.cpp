@@ -258,15 +258,9 @@ int retrieve(RVInstance& instance, const RetrieveArguments* args, Messages messa
     const RVCursor waiting;
     if (answer == 0) discardRows(instance);
     bool retrieved = execute(instance, args ? *args : RetrieveArguments(), messages);
-    // People may have gone into a row while the others came: they stay there.
-    const RVRowRecord* entered = answer == 0 ? table.row(currentDataRow(instance)) : nullptr;
     arrangeRows(instance);
-    const RVDataBuffer& rows = table.data().primary;
-    const auto now = std::ranges::find(rows, entered);
-    if (now != rows.end())
-        renumberCurrentRow(instance, static_cast<int>(now - rows.begin()));
-    else if (!instance.queryMode)
-        rvSetEditCell(instance, 0);
+    // People may have gone into a row while the others came: they stay there.
+    if (answer != 0 || table.currentRow < 0) rvSetEditCell(instance, 0);
     if (!table.transaction.moreRows) {
         retrieved = retrieved && keepWorkOfProcedure(instance);
         closeTransaction(instance);

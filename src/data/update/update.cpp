@@ -125,18 +125,6 @@ void rvUpdateFailed(RVUpdateContext& context, bool isHosts) {
                         rvShowErrorDialog);
 }
 
-// The last word of everybody who types into these rows.
-bool acceptTypedTexts(RVInstance& instance) {
-    if (!acceptText(instance)) return false;
-    std::vector<std::uint32_t> sharers;
-    for (const RVInstance* sharer : instance.table->sharers) sharers.push_back(sharer->id);
-    for (std::uint32_t id : sharers) {
-        RVInstance* sharer = findInstance(id);
-        if (sharer && !acceptText(*sharer)) return false;
-    }
-    return true;
-}
-
 }  // namespace
 
 bool isKeyChanged(const RVTableBlock& table, const RVRowRecord& row) {
@@ -157,7 +145,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
         rvShowErrorDialog(instance, stringOrNotice(text_id::NoUpdateCapability));
         return updateFailed;
     }
-    if (typed == TypedText::Accept && !acceptTypedTexts(instance)) return updateFailed;
+    if (typed == TypedText::Accept && !acceptAllTexts(instance)) return updateFailed;
     if (notifyOwner(instance, RVNotifyCode::UpdateStart) != 0) return updateRefused;
 
     const RVCursor waiting;

@@ -113,6 +113,25 @@ TEST_F(SharedRows, ComeInFullWhenTheFormNeedsThem) {
     std::filesystem::remove(saved);
 }
 
+// Those that come later are sorted in between.
+TEST_F(SharedRows, KeepWhatIsTypedWhileMoreOfThemCome) {
+    rvModify(list, u"rowvane.retrieve.asneeded=yes");
+    show();
+    rvSetSort(list, u"id D");
+    rvSort(list);
+    const int32_t first = rvRowCount(list);
+    for (RVHandle control : {list, form}) {
+        rvSetCurrentRowCol(control, control == list ? 3 : 2, 2);
+        rvSetCurrentText(control, control == list ? u"71" : u"72");
+    }
+    rvSendMessage(form, RV_MSG_GO_TO_ROW, 0, 300);
+    ASSERT_EQ(rvRowCount(list), 300);
+    EXPECT_EQ(rvUpdate(list, 0, 0), 0);
+    rvTransactionCommit(connection, nullptr);
+    EXPECT_EQ(run("SELECT id || '=' || n FROM t WHERE id <> n"),
+              std::to_string(first - 2) + "=71" + std::to_string(first - 1) + "=72");
+}
+
 TEST_F(SharedRows, AreMeantWhilePeopleSearchInTheList) {
     show();
     rvModify(list, u"rowvane.querymode=yes");
