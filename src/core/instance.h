@@ -95,9 +95,20 @@ struct RequestedExpression {
     RVAttribute compiled;
 };
 
+// The row for which expressions are evaluated, from 0. core/rows/at_row.h names another one.
+// The row for which expressions are evaluated, from 0. core/rows/at_row.h names another one.
+class EvaluationRow {
+ public:
+    operator std::int32_t() const { return value_; }
+
+ private:
+    friend class AtRow;
+    std::int32_t value_ = 0;
+};
+
 // What expressions are evaluated for.
 struct Evaluation {
-    std::int32_t row = 0;                                // from 0
+    EvaluationRow row;
     const RVPageLayout* pages = nullptr;                 // of whoever lays the rows out at the moment
     std::u16string validationText;                       // the typed text while a column's rule is evaluated
     std::vector<std::weak_ptr<RVAggregate>> aggregates;  // all that expressions ask for
@@ -119,6 +130,7 @@ struct PrintRun {
     bool active = false;
     bool cancelled = false;  // it is to end
     DateTime moment;         // when it started
+    std::u16string missing;  // a line for each picture that can't be read
 };
 
 // Who hears what happens in a control.

@@ -6,6 +6,7 @@
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "html/markup.h"
 #include "html/page/band_elements.h"
@@ -19,6 +20,7 @@
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
+#include "paint/number_cell.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xhtml/page_scale.h"
@@ -144,7 +146,7 @@ std::u16string PageBands::ownName(std::u16string_view kind, std::int64_t number)
 }
 
 void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, CssRules::Position position) {
-    instance_.evaluation.row = shown.row;
+    const AtRow at(instance_, shown.row);
     Declarations look;
     const auto color = bandColor(work_, shown);
     look.add(u"background-color",
@@ -166,7 +168,7 @@ void PageBands::finishBand(const BandOnRow& shown, const Declarations& place, Cs
 }
 
 void PageBands::writeBand(const BandOnRow& shown) {
-    instance_.evaluation.row = shown.row;
+    const AtRow at(instance_, shown.row);
     const bool isDetail = &shown.band == instance_.detail.get();
     int height = bandHeight(work_, places_, shown);
     if (height <= 0) return;
@@ -205,7 +207,7 @@ void PageBands::writeObjects(const BandOnRow& shown, int& bottom) {
     const int height = bottom;
     for (const PlacedObject& placed : objects) {
         if (isBelowBand(shown.band, height, placed.rect)) continue;
-        instance_.evaluation.row = placed.row;
+        const AtRow at(instance_, placed.row);
         int moved = 0;
         for (const Inner& report : inner) {
             const bool isBelow = placed.rect.top >= report.designed.bottom &&
@@ -242,7 +244,7 @@ void PageBands::writeInner(Inner& report, const Rect& place) {
 
 PageBands::Inner PageBands::innerReport(const PlacedObject& placed) {
     auto& object = static_cast<RVReportGob&>(*placed.gob);
-    instance_.evaluation.row = placed.row;
+    const AtRow at(instance_, placed.row);
     Inner result{&object, {}, 0, placed.rect, 0, 0};
     result.designed.bottom = placed.rect.top + std::max(object.height(instance_), 0);
     result.growth = std::max(placed.rect.bottom - result.designed.bottom, 0);
@@ -322,8 +324,8 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
     if (isText) look.add(u"line-height", styles_.units().text(content.lineIn(place.height())));
     if (sortedBy(object)) look.add(u"cursor", u"pointer");
     // A closed list shows as much as there is room for, as the open one does.
-    const bool clips = (clipsTexts_ || (isList(object) && !isField)) && !isButton && !content.isPicture &&
-                       !object.heightAutosize;
+    const bool clips = ((clipsTexts_ && !showsNumber(instance_, object)) || (isList(object) && !isField)) &&
+                       !isButton && !content.isPicture && !object.heightAutosize;
     if (clips) look.add(u"overflow", u"hidden");
     // The only line shows as much as it can.
     if (clips && content.font && place.height() < 2 * content.font->em())

@@ -3,6 +3,7 @@
 #include "core/attributes/value_text.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/drop_down_report.h"
 #include "data/editing/edit_rules.h"
@@ -141,13 +142,12 @@ std::u16string itemDisplayText(RVInstance& instance, int row, int column) {
         rvValueToText(text, value, type);
         return text;
     }
-    const std::int32_t before = std::exchange(instance.evaluation.row, row);
+    const AtRow at(instance, row);
     const std::u16string_view format = object ? rvExprTextAttr(instance, object->format, buffer) : u"";
     if (object && object->editStyle == RVEditStyleKind::DropDownReport)
         appendChosen(text, instance, *object, value, type, format);
     else
         appendFormatted(text, value, type, format, &table.codeTable(column));
-    instance.evaluation.row = before;
     return text;
 }
 

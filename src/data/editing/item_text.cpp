@@ -5,6 +5,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/notify.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edit_rules.h"
 #include "data/editing/text_value.h"
@@ -59,11 +60,10 @@ std::u16string messageOf(RVInstance& instance, RVAttribute message, int row, std
     if (message->isLiteral())
         if (auto whole = rvExprCompile(instance, message->source, RootKind::Text, Split::Whole))
             message = whole;
-    std::int32_t before = std::exchange(instance.evaluation.row, row);
+    const AtRow at(instance, row);
     instance.evaluation.validationText = checked;
     std::u16string text = rvExprEvalStringAttr(instance, message);
     instance.evaluation.validationText = {};
-    instance.evaluation.row = before;
     return text;
 }
 

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <set>
+#include <span>
 
 #include "core/attributes/colors.h"
 #include "core/definition/describe_write.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
 #include "expr/depends.h"
@@ -176,6 +178,16 @@ class ControlScript {
         out_.close(u'}');
     }
 
+    // The script knows the English ones.
+    void writeNames(std::u16string_view member, std::span<const std::u16string> names,
+                    std::span<const std::u16string> inEnglish) {
+        if (std::ranges::equal(names, inEnglish)) return;
+        out_.name(member);
+        out_.open(u'[');
+        for (const std::u16string& name : names) out_.text(name);
+        out_.close(u']');
+    }
+
     void writeRegion() {
         const Regional& regional = settings().regional();
         out_.name(u"regional");
@@ -189,6 +201,11 @@ class ControlScript {
         out_.textMember(u"decimal", std::u16string_view(&regional.decimalMark, 1));
         if (regional.thousandMark != 0)
             out_.textMember(u"thousands", std::u16string_view(&regional.thousandMark, 1));
+        static const Regional english = Settings().regional();
+        writeNames(u"months", regional.months, english.months);
+        writeNames(u"shortMonths", regional.shortMonths, english.shortMonths);
+        writeNames(u"days", regional.days, english.days);
+        writeNames(u"shortDays", regional.shortDays, english.shortDays);
         out_.close(u'}');
     }
 
@@ -472,7 +489,7 @@ class RowScript {
         forEachRow(u"infos", [this](std::int32_t row, const RVRowRecord& record) {
             out_.number(record.id);
             if (!instance_.selectedRows.contains(record.id)) return;
-            instance_.evaluation.row = row;
+            const AtRow at(instance_, row);
             const auto color = static_cast<RVColor>(rvExprEvalIntAttr(instance_, instance_.detail->color));
             std::u16string name = u"transparent";
             if (instance_.detail->height > 0 && !isTransparent(color))

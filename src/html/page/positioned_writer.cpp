@@ -6,6 +6,7 @@
 #include "core/attributes/units.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "html/page/band_elements.h"
 #include "html/page/element_writer.h"
@@ -14,6 +15,7 @@
 #include "objects/column_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/shape_gobs.h"
+#include "paint/number_cell.h"
 #include "platform/settings.h"
 #include "xml/web_settings.h"
 
@@ -63,13 +65,12 @@ void PositionedWriter::openWithLook(ElementWriter& out, std::u16string_view elem
 }
 
 void PositionedWriter::writeBand(ElementWriter& out, const BandOnRow& shown) {
-    instance_.evaluation.row = shown.row;
+    const AtRow at(instance_, shown.row);
     const int height = bandHeight(work_, places_, shown);
     const bool isEmpty = shown.band.objects().empty();
     if (height == 0 && (isEmpty || !work_.settings.gen.renderInZeroHeightBand)) return;
     if (&shown.band == instance_.detail.get())
         repeated_.markOnPage(shown.row, work_.settings.written().first);
-    instance_.evaluation.row = shown.row;
     appendNumber(look_ = u"position:relative;height:", height);
     look_.append(u"px").append(bandBackground(work_, shown));
     openWithLook(out, u"div");
@@ -97,7 +98,7 @@ void PositionedWriter::writeObjects(ElementWriter& out, const BandOnRow& shown, 
     const LayoutLine line{.firstRow = shown.row, .rowCount = shown.rowCount};
     for (const PlacedObject& placed : places_.place(shown.band, line)) {
         if (isBelowBand(shown.band, bandHeight, placed.rect)) continue;
-        instance_.evaluation.row = placed.row;
+        const AtRow at(instance_, placed.row);
         if (!isOnPage(work_, *placed.gob)) continue;
         width_ = std::max(width_, placed.rect.right);
         writeObject(out, placed, shown);
@@ -135,8 +136,9 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
                                                          : u";white-space:pre;line-height:";
         appendNumber(look_, content->lineIn(placed.rect.height()));
         look_ += u"px";
-        const bool clips = object.kind() != RVGobKind::Text ||
-                           settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false);
+        const bool clips = !showsNumber(instance_, object) &&
+                           (object.kind() != RVGobKind::Text ||
+                            settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false));
         if (clips) look_ += u";overflow:hidden";
     }
     openWithLook(out, u"div");

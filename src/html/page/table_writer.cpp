@@ -6,6 +6,7 @@
 #include "core/attributes/settings_of.h"
 #include "core/expression.h"
 #include "core/instance.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/edited_text.h"
 #include "html/markup.h"
@@ -118,7 +119,7 @@ void TableWriter::endTable() {
 
 void TableWriter::writeBand(const BandOnRow& shown) {
     if (!shown.hasObjects()) return;
-    instance_.evaluation.row = shown.row;
+    const AtRow at(instance_, shown.row);
     const bool isDetail = &shown.band == instance_.detail.get();
     if (isDetail) repeated_.markOnPage(shown.row, work_.settings.written().first);
     const std::u16string background = bandBackground(work_, shown);
@@ -163,7 +164,7 @@ void TableWriter::writeCell(const TableGrid::Cell& cell, const BandOnRow& shown)
     const auto behind = cell.shape ? fillColor(instance_, *cell.shape) : std::nullopt;
     bool isFirst = true;
     for (RVGob* object : cell.objects) {
-        instance_.evaluation.row = shown.rowOf(*object);
+        const AtRow at(instance_, shown.rowOf(*object));
         if (!isOnPage(work_, *object)) continue;
         auto content = cellContent(instance_, context_, *object);
         if (!content) continue;

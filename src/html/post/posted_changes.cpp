@@ -8,7 +8,7 @@
 
 #include "core/expression.h"
 #include "core/instance.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/edit_rules.h"
@@ -229,8 +229,7 @@ int PostedChanges::setValue(Place place, const PostedValue& value) {
 
 // Those through which people can change a column on a row.
 std::vector<const RVColumnGob*> PostedChanges::fieldsFor(int row, int column) const {
-    const EvaluationRowKept kept(instance_);
-    instance_.evaluation.row = row;
+    const AtRow at(instance_, row);
     std::vector<const RVColumnGob*> fields;
     for (const auto& object : instance_.detail->objects()) {
         if (object->kind() != RVGobKind::Column || object->tableColumn() != column) continue;
