@@ -306,6 +306,15 @@ TEST(PostedAction, ChecksWhatPeopleDid) {
     EXPECT_EQ(post(*open, u"", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((3 0 'Oslo'))))"), 0);
 }
 
+TEST(PostedAction, TellsWhatWasRefused) {
+    const std::u16string definition = people(u"1,\"Ann\"");
+    const std::size_t name = definition.find(u"name=name dbname");
+    auto instance = compile(definition.substr(0, name) + u"validation=\"gettext() <> 'x'\" " +
+                            u"validationmsg=\"'Not ' + gettext()\" " + definition.substr(name));
+    EXPECT_EQ(post(*instance, u"", "(p 0)(9 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"), -5);
+    EXPECT_EQ(instance->messageText, u"Not x");
+}
+
 TEST(PostedAction, RefusesTextsInOtherForms) {
     auto instance = compile(people(u"1,\"Ann\""));
     for (const char* context :
