@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <limits>
 #include <stdexcept>
 
 #include "core/definition/compile.h"
@@ -129,6 +130,18 @@ TEST(WebPage, CutsTextsAtTheirPlaceButNoNumbers) {
     };
     EXPECT_TRUE(isCut(">Ann<")) << shown;
     EXPECT_FALSE(isCut(">1<")) << shown;
+}
+
+TEST(WebPage, WritesNumbersAsScriptsReadThem) {
+    auto instance = compile(
+        u"rowvane(units=1 htmlrv=yes) detail(height=20) table(column=(type=number name=n dbname=\"n\") "
+        u"column=(type=decimal(0) name=d dbname=\"d\")) data(1,1152921504606846977) column(band=detail id=1 "
+        u"x=\"0\" "
+        u"y=\"0\" width=\"9\" height=\"9\" tabsequence=10) column(band=detail id=2 x=\"9\" y=\"0\" "
+        u"width=\"9\" "
+        u"height=\"9\") ");
+    rvItemSetTyped(*instance, {1, 1}, -std::numeric_limits<double>::infinity());
+    EXPECT_THAT(page(*instance), HasSubstr(",0,-Infinity,\"1152921504606846977\"]"));
 }
 
 TEST(WebPage, KeepsTheLinesOfTexts) {

@@ -256,6 +256,7 @@ test("A number that nobody changed keeps all its digits", async () => {
     await make("shop", articles.replace("type=long update=yes name=price", "type=decimal(0) update=yes name=price"));
     await open(await call("page", "shop"));
     await browser.click("[name=price_0]");
+    assert.strictEqual(await valueOf("price_0"), "1152921504606846977");
     await browser.press("Tab");
     assert.strictEqual(await valueOf("price_0"), "1152921504606846977");
 });
