@@ -200,7 +200,9 @@ std::string usage() {
         text += ending + format.name + "\n";
     }
     return text +
-           "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n";
+           "\nFor example:\n  rowvane sales.rv --database sales.db --argument 2025 --output sales.pdf\n"
+           "  rowvane --database sales.db --select 'SELECT name, city FROM customer' --output labels.pdf \\\n"
+           "      --style 'style(type=label) rowvane(label.rows=7 label.columns=3 label.sheet=yes)'\n";
 }
 
 Options readOptions(int count, char** words) {

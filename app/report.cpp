@@ -28,6 +28,7 @@ namespace {
 
 using std::filesystem::path;
 constexpr int errorLength = 256;
+constexpr int crosstabStyle = 4;  // as definitions have it
 // Web pages show all that paper has.
 const std::string asPrinted =
     " rowvane.htmlgen.rendergraph=yes rowvane.htmlgen.renderbackground=yes "
@@ -253,7 +254,9 @@ std::u16string Report::definitionFor(const std::string& select, const std::strin
     std::string reason = toUtf8(error);
     if (reason.find("data type") != reason.npos) reason += " Leave pictures and documents out of the select.";
     if (reason.starts_with("Style string"))
-        reason += " Its types are tabular, grid, form, label, group, crosstab and tree: 'style(type=grid)'.";
+        reason +=
+            " Its types are tabular, grid, form, label, group, crosstab, tree, graph and richtext: "
+            "'style(type=grid)'.";
     throw std::runtime_error(reason);
 }
 
@@ -328,6 +331,18 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
     if (transaction_ && rvTransactionCommit(transaction_.get(), error) != 0)
         throw std::runtime_error(toUtf8(error));
     passOnMessage();
+    tellWhatCrosstabLacks();
+}
+
+// Without one of its lists it shows nothing, and the library says nothing of that.
+void Report::tellWhatCrosstabLacks() {
+    if (rvInfoProcessType(control_.get()) != crosstabStyle) return;
+    for (const std::string list : {"columns", "rows", "values"}) {
+        const std::string expressions = property("rowvane.crosstab." + list);
+        if (!expressions.empty() && expressions != "?") continue;
+        std::cerr << "rowvane: The crosstab has no '" << list << "'.\n";
+        isComplete_ = false;
+    }
 }
 
 // Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. Those
@@ -386,8 +401,8 @@ void Report::retrieveFailed(const std::vector<std::string>& arguments) {
 
 void Report::open() {
     constexpr int scrollBar = 16, narrowest = 400, widest = 1200, height = 700;
-    constexpr int crosstab = 4, widthOfCrosstabs = 1000;  // their columns come with the rows
-    const int width = rvInfoProcessType(control_.get()) == crosstab
+    constexpr int widthOfCrosstabs = 1000;  // their columns come with the rows
+    const int width = rvInfoProcessType(control_.get()) == crosstabStyle
                           ? widthOfCrosstabs
                           : std::clamp(rvInfoGetRVWidth(control_.get()) + scrollBar, narrowest, widest);
     constexpr std::uint32_t style =

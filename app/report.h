@@ -58,6 +58,7 @@ class Report {
     std::string property(const std::string& name);
     // Prints what the library had to say though it went on.
     void passOnMessage();
+    void tellWhatCrosstabLacks();
     [[noreturn]] void retrieveFailed(const std::vector<std::string>& arguments);
     // The library's last message, or what else there is to say.
     [[noreturn]] void fail(const std::string& about, const std::string& otherwise,

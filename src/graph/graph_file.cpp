@@ -139,7 +139,7 @@ int importGraphData(BGRGraph& graph, ImportSource wanted) {
         if (name.starts_with(endOfFile)) return static_cast<int>(i);
         if (category.isNull() && graph.categoryAxis().dataType == BGRDataType::String)
             category = BGRValue(std::u16string());
-        if (category.isNull()) return -2;
+        if (category.isNull() || value.isNull()) return -2;
         graph.insertPoint(graph.createSeries(name), 0, category, value);
     }
     return answer == importStopped ? -2 : answer < 0 ? answer : static_cast<int>(count);

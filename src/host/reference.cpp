@@ -15,12 +15,15 @@ namespace rowvane {
 
 namespace {
 
-// What a value means, where neither its name nor its kind tells. "table.sort" is that of one statement alone.
-// A text that begins with a colon stands behind the kind, others in its place.
+// What a value means, where neither its name nor its kind tells. "table.sort" is that of one statement alone,
+// "graph.*.sort" one behind a prefix there; "format" is also that of "values.dispattr.format". A text that
+// begins with a colon stands behind the kind, others in its place.
 struct Meaning {
     std::u16string_view attribute;
     std::u16string_view text;
 };
+#define LINES u"0 none, 1 solid, 2 dashes, 3 dots, 4 and 5 dashes with one dot or two"
+#define TICKS u"1 none, 2 inside, 3 outside, 4 across the line"
 constexpr Meaning meanings[] = {
     {u"accelerator", u": the key that leads to it, together with Alt"},
     {u"action",
@@ -57,8 +60,50 @@ constexpr Meaning meanings[] = {
     {u"font.height", u"below 0 in points, otherwise in units of the report"},
     {u"font.weight", u"400 normal, 700 bold"},
     {u"format", u"a display format, \"#,##0.00\" or \"dd.mm.yyyy\""},
+    {u"graph.*.alignment", u"0 left, 1 right, 2 centred"},
+    {u"graph.*.autoscale", u"1 for an axis that fits the data, 0 for one from minimumvalue to maximumvalue"},
+    {u"graph.*.autosize", u"1 for a text as large as the graph allows, 0 for font.height"},
     {u"graph.category", u": its values stand along the axis, \"quarter\""},
+    {u"graph.depth", u": in 3D, in percent of the width: 10 to 500"},
+    {u"graph.*.displayeverynlabels", u": every so many ticks have a text, 0 as many as there is room for"},
+    {u"graph.*.displayexpression",
+     u": what is shown, \"category + '~n' + string(sumforcategory, '#,##0')\". It knows title, series, "
+     u"category, "
+     u"value; sumforgraph, sumforseries, sumforcategory; percentofgraph, percentofseries, percentofcategory, "
+     u"seriespercentofgraph, categorypercentofgraph, from 0 to 1; seriescount, categorycount, seriesnumber, "
+     u"categorynumber, graphtype; seriesaxislabel, categoryaxislabel, valuesaxislabel"},
+    {u"graph.*.droplines", u"lines from the points to the axis: " LINES},
+    {u"graph.elevation", u": in 3D, how far above one stands: -90 to 90 degrees"},
+    {u"graph.*.frame", u"of its wall in 3D: " LINES},
+    {u"graph.*.label", u": the title of the axis"},
+    {u"graph.*.majordivisions", u": so many parts between the ticks, 0 as it fits"},
+    {u"graph.*.majorgridline", u"lines across the graph: " LINES},
+    {u"graph.*.majortic", TICKS},
+    {u"graph.*.maximumvalue", u": where the axis ends, with autoscale=\"0\""},
+    {u"graph.*.maxvaldatetime", u": the same for dates and times"},
+    {u"graph.*.minimumvalue", u": where the axis begins, with autoscale=\"0\""},
+    {u"graph.*.minordivisions", u": so many parts between two ticks"},
+    {u"graph.*.minorgridline", u"lines between those, with minordivisions: " LINES},
+    {u"graph.*.minortic", TICKS},
+    {u"graph.*.minvaldatetime", u": the same for dates and times"},
+    {u"graph.*.originline", u"where 0 is: " LINES},
+    {u"graph.overlappercent", u": how far the bars of a category cover each other, 0 to 100"},
+    {u"graph.perspective", u": in 3D, 1 to 100"},
+    {u"graph.plotnulldata", u"1 for lines that go on over missing values"},
+    {u"graph.*.primaryline", u"the axis, which is gone with its texts without it: " LINES},
+    {u"graph.range", u"0 all rows, -1 those of the page, 1 those of the group of level 1"},
+    {u"graph.rotation", u": in 3D, how far the graph is turned: -90 to 90 degrees"},
+    {u"graph.*.roundto", u": the axis ends at a multiple of it, 0 as it fits"},
+    {u"graph.*.roundtounit",
+     u"what roundto counts for dates and times: 1 years, 2 months, 3 days, 4 hours, 5 minutes, 6 seconds, "
+     u"7 microseconds"},
+    {u"graph.*.scaletype", u"1 linear, 2 logarithmic, 3 natural logarithm"},
+    {u"graph.*.scalevalue", u": kept for programs, changes nothing"},
+    {u"graph.*.secondaryline", u"at the other side of the graph: " LINES},
     {u"graph.series", u": each of its values gets a colour, \"region\""},
+    {u"graph.*.shadebackedge", u"1 for a wall in the shade colour in 3D"},
+    {u"graph.*.sort", u"0 as the rows come, 1 up, 2 down"},
+    {u"graph.spacing", u": between two categories, in percent of a bar: 0 to 999"},
     {u"graph.values", u": what is measured, \"sum(amount for graph)\""},
     {u"graphtype",
      u": 1 area, 2 bars, 3 3D, 4 solid, 5 stacked, 6 solid stacked bars, 7 to 11 the same with columns, "
@@ -119,10 +164,23 @@ constexpr Meaning meanings[] = {
     {u"visible", u": 1 shown, 0 hidden"},
     {u"vtextalign", u"0 in the middle, 1 top, 2 bottom, 3 several lines"},
 };
+#undef LINES
+#undef TICKS
 
 const Meaning* findMeaning(std::u16string_view name) {
     const auto found = std::ranges::find(meanings, name, &Meaning::attribute);
     return found == std::end(meanings) ? nullptr : found;
+}
+
+// Of an attribute of a statement, without its prefixes as well: those tell to what it belongs.
+const Meaning* findMeaning(const std::u16string& statement, std::u16string_view name) {
+    for (std::size_t dot = 0; dot != name.npos; dot = name.find(u'.')) {
+        if (dot > 0) name.remove_prefix(dot + 1);
+        if (const Meaning* own = findMeaning(statement + (dot > 0 ? u".*." : u".") + std::u16string(name)))
+            return own;
+        if (const Meaning* meaning = findMeaning(name)) return meaning;
+    }
+    return nullptr;
 }
 
 std::u16string_view kindOf(RootKind kind) {
@@ -238,8 +296,7 @@ void appendAttributes(std::u16string& out, const Statement& statement) {
             line += takes(entry, object, u"\"0\"") ? u'"' + defaults[i] + u'"' : defaults[i];
             line.resize(std::max(line.size() + 2, width), u' ');
             if (isNeeded) line += u"needed: ";
-            const Meaning* meaning = findMeaning(around + u'.' + name);
-            if (!meaning) meaning = findMeaning(name);
+            const Meaning* meaning = findMeaning(around, name);
             if (!meaning && name.ends_with(u"color")) meaning = findMeaning(u"color");
             if (!meaning || meaning->text.starts_with(u':')) appendKind(line, attribute, takesNumbers);
             if (meaning) line += meaning->text;

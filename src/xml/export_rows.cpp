@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "core/instance.h"
-#include "core/rows/evaluation_row.h"
 #include "platform/text/text.h"
 #include "xml/metadata.h"
 #include "xml/row_writer.h"
@@ -76,7 +75,6 @@ class XmlFile {
 
 static Status writeRowsAsXml(RVInstance& instance, const XmlExport& wanted, std::u16string_view metaDataFile,
                              XmlWriter& out) {
-    EvaluationRowKept kept(instance);
     const XmlDocument& pattern = wanted.pattern;
     const bool hasSchema = wanted.metaData == MetaData::Schema, isWithin = !wanted.metaDataBeside;
     const bool hasType = wanted.metaData == MetaData::DocumentType;

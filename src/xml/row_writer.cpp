@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "core/instance.h"
-#include "core/rows/evaluation_row.h"
+#include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "layout/nested_report.h"
 #include "objects/report_gob.h"
@@ -29,7 +29,11 @@ struct Item {
 class RowWriter {
  public:
     RowWriter(RVInstance& instance, const XmlExport& wanted, XmlWriter& out)
-        : instance_(instance), wanted_(wanted), out_(out), root_(itemOf(wanted.pattern.root)) {
+        : instance_(instance),
+          at_(instance, 0),
+          wanted_(wanted),
+          out_(out),
+          root_(itemOf(wanted.pattern.root)) {
         levels_ = static_cast<int>(instance.groups.size());
         count_ = instance.style == RVPresentationStyle::Composite
                      ? 0
@@ -47,7 +51,7 @@ class RowWriter {
             if (next->isBand) break;
             path_.push_back(next);
         }
-        moveTo(0);
+        at_.moveTo(0);
         if (!bandInside(*path_.back())) {
             writeChildren(root_);
             return;
@@ -61,7 +65,7 @@ class RowWriter {
         for (int row = 0; row < count_;) {
             if (row > 0 && inGroups && instance_.groupBreaks.firstLevelThatBreaks(row) == 0) {
                 closePath(std::exchange(isFirstGroup, false));
-                moveTo(row);
+                at_.moveTo(row);
                 openPath();
             }
             row = writeBand(last, start, row, inGroups ? 1 : 0);
@@ -116,8 +120,6 @@ class RowWriter {
         return nullptr;
     }
 
-    void moveTo(int row) { instance_.evaluation.row = row; }
-
     // The elements around the rows, up to where these begin.
     void openPath() {
         for (std::size_t i = 0; i < path_.size(); ++i) {
@@ -133,7 +135,7 @@ class RowWriter {
 
     // What follows the rows inside these elements belongs to the first group, and stands in it alone.
     void closePath(bool isFirstGroup) {
-        moveTo(0);
+        at_.moveTo(0);
         for (std::size_t i = path_.size(); i-- > 1;) {
             out_.close();
             if (isFirstGroup && i > 1) writeBehind(i);
@@ -149,7 +151,7 @@ class RowWriter {
     int writeBand(const std::vector<Item>& items, std::size_t start, int row, int level) {
         int next = row;
         for (std::size_t i = start; i < items.size(); ++i) {
-            moveTo(std::max(row, next - 1));
+            at_.moveTo(std::max(row, next - 1));
             next = std::max(next, write(items[i], level));
         }
         return std::max(next, row + 1);
@@ -188,7 +190,7 @@ class RowWriter {
         const std::size_t band = level == noLevel ? item.children.size() : bandAt(item.children);
         int next = row;
         for (std::size_t i = 0; i < band; ++i) {
-            moveTo(std::max(row, next - 1));
+            at_.moveTo(std::max(row, next - 1));
             next = std::max(next, write(item.children[i], level));
         }
         if (band == item.children.size()) return next;
@@ -218,7 +220,6 @@ class RowWriter {
         wanted->metaData = wanted_.metaData;
         wanted->prefix = wanted_.prefix;
         wanted->uri = wanted_.uri;
-        const EvaluationRowKept kept(*child);
         RowWriter rows(*child, *wanted, out_);
         rows.writeContent();
         if (rows.failure_) failure_ = rows.failure_;
@@ -243,6 +244,7 @@ class RowWriter {
     }
 
     RVInstance& instance_;
+    const AtRow at_;
     const XmlExport& wanted_;
     XmlWriter& out_;
     const Item root_;

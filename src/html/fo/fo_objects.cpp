@@ -11,6 +11,7 @@
 #include "core/instance.h"
 #include "core/rows/table_block.h"
 #include "html/page/looks.h"
+#include "objects/button_actions.h"
 #include "objects/button_gob.h"
 #include "objects/column_gob.h"
 #include "objects/compute_gob.h"
@@ -388,14 +389,10 @@ void FoObjects::writePicture(std::u16string& out, const Block& block, std::u16st
 }
 
 void FoObjects::writeButton(std::u16string& out, const Block& block, const RVButtonGob& gob) const {
-    constexpr std::u16string_view actions[] = {u"",         u"Retrieve",  u"Retrieve",  u"",
-                                               u"PageNext", u"PagePrior", u"PageFirst", u"PageLast"};
-    const int action = rvExprEvalIntAttr(instance_, gob.action);
-    if (action == 3 || (action >= 8 && action <= 20)) return;
-    const std::u16string_view name =
-        action > 0 && action < static_cast<int>(std::size(actions)) ? actions[action] : std::u16string_view();
-    if (!name.empty() && gob.defaultPicture)
-        return writePicture(out, block, std::u16string(name).append(u".gif"), true);
+    const ButtonAction* action = buttonAction(rvExprEvalIntAttr(instance_, gob.action));
+    if (action && action->needs != ButtonAction::Needs::Nothing) return;
+    if (action && gob.defaultPicture)
+        return writePicture(out, block, std::u16string(action->name).append(u".gif"), true);
     const std::u16string picture =
         resolveResourceName(instance_, rvExprEvalStringAttr(instance_, gob.fileName));
     if (!picture.empty()) return writePicture(out, block, picture, true);

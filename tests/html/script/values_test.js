@@ -104,7 +104,8 @@ test("The edit mask in force tells how a text is typed", () => {
     const cases = [
         ["#,##0", "RV_IntParse('1,234')", 1234],
         ["#,##0", "RV_IntParse('1,x')", null],
-        ["##0.00", "RV_FloatParse('1234')", null],
+        ["##0.00", "RV_FloatParse('1234.56')", 1234.56],
+        ["##0.00", "RV_FloatParse('1.234')", null],
         ["0.0%", "RV_FloatParse('12.5%')", 0.125],
         ["[currency]", "RV_FloatParse('($1,234.50)')", -1234.5],
         ["[general] each", "RV_FloatParse('1.25e-03 each')", 0.00125],

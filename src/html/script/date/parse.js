@@ -80,7 +80,7 @@ function RV_readDatePart(section, token) {
 
 // Puts an hour from 1 to 12 into its half of the day.
 function RV_setHalfDay(parts, half) {
-    if (parts.hour > 12 || (parts.hour === 0 && !(half === "a" && parts.min > 0))) return false;
+    if (parts.hour > 12 || (parts.hour === 0 && half === "a" && !parts.min)) return false;
     parts.hour = (parts.hour % 12) + (half === "p" ? 12 : 0);
     return true;
 }

@@ -206,8 +206,8 @@ function RV_readNumber(text, section, isNegative) {
     const places = {
         whole({count, isGrouped}) {
             takeSign();
-            // Percentages are typed a hundred times as large.
-            let left = section.kind === "percent" ? 1000 : count;
+            // Only places between other signs are counted: a number may have more digits than its format.
+            let left = section.kind === "mask" ? count : 1000;
             for (; left > 0 && /^\d/.test(typed.rest); --left) {
                 takeDigits(1);
                 if (isGrouped && section.kind !== "mask") typed.take(RV_thousandsChar);
