@@ -4,6 +4,7 @@
 #include "core/definition/describe.h"
 #include "core/definition/modify.h"
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/retrieve/retrieve.h"
 #include "data/update/update.h"
@@ -174,6 +175,7 @@ TEST_F(Documents, MayEndTheirControlWhileTheyAreDrawn) {
     registerDocumentServer(u"test", &own);
     RVInstance* instance = retrieved().release();
     const std::uint32_t id = server.endsWhenDrawn = instance->id;
+    const LibraryCall call;
     EXPECT_THROW(pixelAt(*instance, {50, 10}), InstanceGone);
     EXPECT_EQ(findInstance(id), nullptr);
 }
