@@ -117,6 +117,20 @@ TEST(WebPage, HasInputsAndScriptOnlyWhereItIsEdited) {
     EXPECT_THAT(page(*instance), Not(HasSubstr("name=\"name_0\"")));
 }
 
+TEST(WebPage, CutsTextsAtTheirPlaceButNoNumbers) {
+    auto instance = compile(people(u"1,\"Ann\"", u"htmlgen(htmlversion=\"4.0\")"));
+    EXPECT_EQ(modifyProperties(*instance, u"rowvane.htmlgen.displayonly=yes"), u"");
+    const std::string shown = page(*instance);
+    const auto isCut = [&](std::string_view text) {
+        constexpr std::string_view before = "class=\"";
+        const std::size_t start = shown.rfind(before, shown.find(text)) + before.size();
+        const std::size_t look = shown.find('.' + shown.substr(start, shown.find('"', start) - start) + "{");
+        return shown.substr(look, shown.find('}', look) - look).find("overflow:hidden") != shown.npos;
+    };
+    EXPECT_TRUE(isCut(">Ann<")) << shown;
+    EXPECT_FALSE(isCut(">1<")) << shown;
+}
+
 TEST(WebPage, KeepsTheLinesOfTexts) {
     EXPECT_THAT(page(*compile(people(u"1,\"a~nb\",2,\"c\"", u"htmlgen(objectname=\"p\")"))),
                 AllOf(HasSubstr(">a\nb</textarea>"), HasSubstr("value=\"c\"")));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <span>
 
 #include "core/attributes/colors.h"
 #include "core/definition/describe_write.h"
@@ -177,6 +178,16 @@ class ControlScript {
         out_.close(u'}');
     }
 
+    // The script knows the English ones.
+    void writeNames(std::u16string_view member, std::span<const std::u16string> names,
+                    std::span<const std::u16string> inEnglish) {
+        if (std::ranges::equal(names, inEnglish)) return;
+        out_.name(member);
+        out_.open(u'[');
+        for (const std::u16string& name : names) out_.text(name);
+        out_.close(u']');
+    }
+
     void writeRegion() {
         const Regional& regional = settings().regional();
         out_.name(u"regional");
@@ -190,6 +201,11 @@ class ControlScript {
         out_.textMember(u"decimal", std::u16string_view(&regional.decimalMark, 1));
         if (regional.thousandMark != 0)
             out_.textMember(u"thousands", std::u16string_view(&regional.thousandMark, 1));
+        static const Regional english = Settings().regional();
+        writeNames(u"months", regional.months, english.months);
+        writeNames(u"shortMonths", regional.shortMonths, english.shortMonths);
+        writeNames(u"days", regional.days, english.days);
+        writeNames(u"shortDays", regional.shortDays, english.shortDays);
         out_.close(u'}');
     }
 
