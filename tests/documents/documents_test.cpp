@@ -9,6 +9,7 @@
 #include "data/retrieve/retrieve.h"
 #include "data/update/update.h"
 #include "documents/activation.h"
+#include "layout/control_setup.h"
 #include "objects/ole_gob.h"
 #include "paint/painter.h"
 #include "platform/database/database.h"
@@ -48,7 +49,7 @@ RVDocumentServer functions(RVDocumentRowsForm rows = RV_ROWS_NONE) {
     own.draw = [](void*, const RVPixels* pixels, std::int32_t) {
         for (int i = 0; i < pixels->width * pixels->height; ++i)
             pixels->pixels[i] = 0xFF000000 | static_cast<std::uint32_t>(server.contents.back()) << 16;
-        if (RVInstance* instance = findInstance(server.endsWhenDrawn)) delete instance;
+        if (RVInstance* instance = findInstance(server.endsWhenDrawn)) endControl(instance);
         return 1;
     };
     own.create = [](void* context, RVDocumentHandle place, const char16_t* name, const char16_t*) -> void* {
