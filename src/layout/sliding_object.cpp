@@ -167,7 +167,7 @@ void RVSlidingObject::placeRows(Placed& placed, const RVBand& band, const Layout
         int offset = rowInBand(*gob);
         if (offset > 0 && offset >= line.rowCount) continue;  // the last line may be shorter
         std::int32_t row = line.firstRow + offset;
-        const AtRow at(instance_, row);
+        at.moveTo(row);
         if (gob->visible && rvExprEvalIntAttr(instance_, gob->visible) == 0) continue;
         Rect rect = designedRect(instance_, *gob);
         placed.designed.push_back(rect);
@@ -275,27 +275,31 @@ void RVSlidingObject::fitOnPages(Placed& placed, std::size_t object, const PageP
 
 void RVSlidingObject::moveToNextPage(Placed& placed, std::size_t object, const PagePlace& page) {
     const Rect& designed = placed.designed[object];
-    Rect& rect = placed.objects[object].rect;
-    const int end = page.pageEnd(rect.top);
-    Move move{.from = designed.top, .pageEnd = end, .by = end - rect.top};
-    rect = rect.movedBy(0, move.by);
+    const int end = page.pageEnd(placed.objects[object].rect.top);
+    // What stands on the same line goes along, but for what is cut anyway.
+    std::vector<std::size_t> moved{object}, frames;
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {
         const Rect& other = placed.designed[i];
+        const PlacedObject& beside = placed.objects[i];
         const bool isPlaced = other.top < designed.top || (other.top == designed.top && i < object);
-        PlacedObject& beside = placed.objects[i];
         if (!isPlaced || beside.rect.top >= end) continue;
         const bool isReport = beside.gob->kind() == RVGobKind::Report && beside.gob->heightAutosize;
-        const bool isText = placed.lineHeights[i] > 0;
-        const bool isCutAnyway = isReport || (isText && page.cuts(beside.rect.top, beside.rect.bottom));
-        if (!isCutAnyway && (other.top + other.bottom) / 2 >= designed.top) {
-            // It stands on the same line.
-            beside.rect = beside.rect.movedBy(0, move.by);
-            move.from = std::min(move.from, other.top);
-        } else if (looksWellInParts(*beside.gob) && other.bottom > designed.top &&
-                   hasFixedPlace(*beside.gob)) {
-            beside.rect.bottom += move.by;  // a frame stays around what it held
-        }
+        const bool isCutText = placed.lineHeights[i] > 0 && page.cuts(beside.rect.top, beside.rect.bottom);
+        const bool isOnLine =
+            (other.top + other.bottom) / 2 >= designed.top && other.height() <= 2 * designed.height();
+        if (isOnLine && !isReport && !isCutText)
+            moved.push_back(i);
+        else if (looksWellInParts(*beside.gob) && other.bottom > designed.top && hasFixedPlace(*beside.gob))
+            frames.push_back(i);
     }
+    Move move{.from = designed.top, .pageEnd = end, .by = 0};
+    for (std::size_t i : moved) {
+        move.from = std::min(move.from, placed.designed[i].top);
+        move.by = std::max(move.by, end - placed.objects[i].rect.top);
+    }
+    for (std::size_t i : moved) placed.objects[i].rect = placed.objects[i].rect.movedBy(0, move.by);
+    // A frame stays around what it held.
+    for (std::size_t i : frames) placed.objects[i].rect.bottom += move.by;
     placed.moves.push_back(move);
 }
 
@@ -326,8 +330,7 @@ int RVSlidingObject::reportHeight(const Placed& placed, std::size_t object, cons
 std::optional<int> RVSlidingObject::slideUpY(const Placed& placed, std::size_t object) const {
     const PlacedObject& sliding = placed.objects[object];
     const Rect& own = placed.designed[object];
-    const PlacedObject* lowest = nullptr;
-    const Rect* lowestDesigned = nullptr;
+    std::optional<Reach> lowest;
     for (std::size_t i = 0; i < placed.objects.size(); ++i) {
         const PlacedObject& other = placed.objects[i];
         const Rect& designed = placed.designed[i];
@@ -335,16 +338,12 @@ std::optional<int> RVSlidingObject::slideUpY(const Placed& placed, std::size_t o
         if (sliding.gob->slideUp == SlideUp::DirectlyAbove &&
             (endsLeftOf(other, designed, sliding, own) || endsLeftOf(sliding, own, other, designed)))
             continue;
-        if (lowest && !reachesFurther({other.rect.bottom, designed.bottom, other.rect.height() == 0},
-                                      {lowest->rect.bottom, lowestDesigned->bottom}))
-            continue;
-        lowest = &other;
-        lowestDesigned = &designed;
+        const Reach reach{other.rect.bottom, designed.bottom, other.rect.height() == 0};
+        if (!lowest || reachesFurther(reach, *lowest)) lowest = reach;
     }
     if (!lowest) return std::nullopt;
     // An empty object gives up the space below it as well.
-    if (lowest->rect.height() == 0) return lowest->rect.bottom;
-    return own.top + lowest->rect.bottom - lowestDesigned->bottom;
+    return lowest->isEmpty ? lowest->end : own.top + lowest->end - lowest->designedEnd;
 }
 
 int RVSlidingObject::slideLeftX(const Placed& placed, std::size_t object) const {

@@ -40,8 +40,8 @@ class RVSlidingObject {
  public:
     RVSlidingObject(RVInstance& instance, RVPaintContext& context) : instance_(instance), context_(context) {}
 
-    // In drawing order. Changes the evaluation row: whoever goes on evaluates an object for the row that it
-    // shows. Good until the same band is placed again.
+    // In drawing order. Whoever evaluates an object does so for the row that it shows. Good until the same
+    // band is placed again.
     const std::vector<PlacedObject>& place(const RVBand& band, std::int32_t row, const PagePlace& page = {}) {
         return place(band, LayoutLine{.firstRow = row}, page);
     }

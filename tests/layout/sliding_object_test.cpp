@@ -108,7 +108,7 @@ TEST(SlidingObject, MovesToTheNextPageWhatLooksBadInParts) {
         EXPECT_EQ(places(*instance, 0, atFoot),
                   "frame 0,0-200,57 a 0,0-50,10 b 0,21-50,31 beside 60,20-110,25 c 0,37-50,47 "
                   "slides 60,37-110,47 ");
-        EXPECT_EQ(places(*instance, 0).substr(0, 15), "frame 0,0-200,50");
+        EXPECT_EQ(places(*instance, 0).substr(0, 16), "frame 0,0-200,50");
     }
 
     // Texts are cut between their lines, here after the second.
@@ -116,7 +116,7 @@ TEST(SlidingObject, MovesToTheNextPageWhatLooksBadInParts) {
         u"rowvane(units=1) detail(height=10 height.autosize=yes) text(band=detail name=a x=\"0\" "
         u"y=\"0\" width=\"50\" height=\"10\" height.autosize=yes font.height=\"9\" "
         u"text=\"~tfill('a ', 2 * a)\")",
-        {15});
+        std::vector<double>{15});
     EXPECT_EQ(places(*text, 0), "a 0,0-50,27 ");
     EXPECT_EQ(places(*text, 0, atFoot), "a 0,0-50,29 ");
 }

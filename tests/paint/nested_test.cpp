@@ -342,9 +342,9 @@ TEST_F(Nested, TrailersAndSummaryAreCutWhereTheyStand) {
         u"report(band=summary x=\"0\" y=\"0\" width=\"200\" height=\"40\" height.autosize=yes "
         u"dataobject=\"employees\" nest_arguments=((\"3\")))");
     EXPECT_THAT(pages(*instance, 121),
-                ElementsAre("16 Sales, 56 Empty, 96 Lab, ", "28 Cid, 48 Dora, 68 Eve, "));
+                ElementsAre("16 Sales, 56 Empty, ", "16 Lab, 66 Cid, 86 Dora, 106 Eve, "));
     EXPECT_THAT(pages(*instance, 101),
-                ElementsAre("16 Sales, 56 Empty, ", "16 Lab, 68 Cid, ", "28 Dora, 48 Eve, "));
+                ElementsAre("16 Sales, 56 Empty, ", "16 Lab, 66 Cid, 86 Dora, ", "26 Eve, "));
 }
 
 TEST_F(Nested, BoxesShowAsManyRowsAsTheyWereMadeFor) {

@@ -139,7 +139,7 @@ TEST_F(Printing, FollowsItsSettings) {
 
 TEST_F(Printing, TakesThePaperOfTheSettingsWhereNoneIsNamed) {
     settings().set(u"intl", u"iPaperSize", u"9");
-    constexpr int widthOfA4 = 4661;
+    constexpr int widthOfA4 = 4961;
     EXPECT_EQ(printer({})->canvas().device().width, widthOfA4);
     EXPECT_NE(printer({.dmFields = DM_PAPERSIZE, .dmPaperSize = 1})->canvas().device().width, widthOfA4);
     settings().reset();
