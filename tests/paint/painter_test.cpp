@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "data/query/query_criteria.h"
 #include "data/query/query_mode.h"
 #include "layout/control_setup.h"
@@ -263,7 +266,7 @@ TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
             return {.found = Found::Yes, .returnType = Number};
         }
         Value vmFunctionInvoke(const Function&, std::span<const Value>) override {
-            report.reset();
+            LibraryCall::end(std::move(report));
             return 1.0;
         }
     } host;
@@ -278,6 +281,7 @@ TEST(Painter, StopsWhenAFunctionOfTheHostDestroysTheReport) {
     view.size = {100, 100};
     view.layOut();
     RecordingCanvas canvas;
+    const LibraryCall call;
     EXPECT_THROW(RVPainter(view, canvas).paint({0, 0, 100, 100}), InstanceGone);
     EXPECT_EQ(canvas.describe(), "");
 }
