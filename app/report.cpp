@@ -19,7 +19,9 @@
 #include "interruption.h"
 #include "outline.h"
 #include "password.h"
+#include "rowvane/definition_walk.h"
 #include "rowvane/graph.h"
+#include "select_report.h"
 #include "text.h"
 
 namespace {
@@ -43,8 +45,19 @@ std::string readAll(const std::string& name) {
 }
 
 void writeFile(const std::string& name, const std::string& content) {
-    std::ofstream file(name, std::ios::binary);
-    if (!(file << content).flush()) throw std::runtime_error(name + ": " + std::strerror(errno));
+    char16_t error[errorLength] = {};
+    if (rvSaveText(toUtf16(name).c_str(), toUtf16(content).c_str(), RV_UTF8, error) != 0)
+        throw std::runtime_error(toUtf8(error));
+}
+
+// As a statement; empty without any.
+std::string rowsOfDefinition(RVHandle control) {
+    RVInfoWalker* walker = rvInfoBegin(control);
+    RVInfoTable table = {};
+    const bool hasRows = rvInfoTable(walker, &table) == 1 && table.data;
+    const std::string rows = hasRows ? toUtf8(table.data) : "";
+    rvInfoEnd(walker);
+    return rows;
 }
 
 std::u16string readDefinition(const std::string& name) {
@@ -102,50 +115,6 @@ std::vector<std::string> properties(const std::string& request) {
     }
     if (!one.empty()) all.push_back(one);
     return all;
-}
-
-struct Argument {
-    std::u16string name;
-    bool isList;
-};
-
-// Whether a text ends with "in (", so that a list of values follows.
-bool expectsList(std::u16string_view text) {
-    const auto endsWith = [&](std::u16string_view end) {
-        text = text.substr(0, text.find_last_not_of(u" \t\r\n") + 1);
-        if (text.size() < end.size()) return false;
-        for (std::size_t i = 0; i < end.size(); ++i)
-            if ((text[text.size() - end.size() + i] | 32) != (end[i] | 32)) return false;
-        text.remove_suffix(end.size());
-        return true;
-    };
-    return endsWith(u"(") && endsWith(u"in") && !text.empty() &&
-           std::u16string_view(u" \t\r\n)\"").find(text.back()) != text.npos;
-}
-
-// "city" for ":city", each once. Texts, names in quotes and comments hold none, and "::" is a type.
-std::vector<Argument> argumentsOf(const std::u16string& select) {
-    const auto isNameSign = [](char16_t sign) {
-        return sign > 127 || sign == u'_' || std::isalnum(static_cast<unsigned char>(sign));
-    };
-    std::vector<Argument> arguments;
-    for (std::size_t i = 0; i < select.size(); ++i) {
-        const std::u16string two = select.substr(i, 2);
-        if (select[i] == u'\'' || select[i] == u'"') {
-            i = std::min(select.find(select[i], i + 1), select.size());
-        } else if (two == u"--" || two == u"/*") {
-            i = std::min(select.find(two == u"--" ? u"\n" : u"*/", i + 2), select.size());
-        } else if (two == u"::") {
-            ++i;
-        } else if (select[i] == u':') {
-            std::size_t end = i + 1;
-            while (end < select.size() && isNameSign(select[end])) ++end;
-            const std::u16string name = select.substr(i + 1, end - i - 1);
-            if (!name.empty() && std::ranges::find(arguments, name, &Argument::name) == arguments.end())
-                arguments.push_back({name, expectsList(std::u16string_view(select).substr(0, i))});
-        }
-    }
-    return arguments;
 }
 
 // Not every driver has a state of its own for that.
@@ -208,6 +177,8 @@ Report::Report(const Options& options)
         return 1;
     };
     rvSetHostServices(this, &services);
+    // Programs that read the rows take numbers as they are.
+    isWritten_ = !options.select.empty() && (options.window || !options.outputs.empty());
     if (!options.select.empty())
         compile(options.select, definitionFor(options.select, options.style));
     else if (!options.library.empty())
@@ -220,6 +191,10 @@ Report::Report(const Options& options)
     // A computed field whose expression is wrong stays empty; the report is complete all the same.
     passOnMessage();
     isComplete_ = true;
+    constexpr int labels = 2;  // stand where their sheet has them
+    const bool hasMargins = options.style.find("margin") != std::string::npos;
+    if (isWritten_ && !hasMargins && rvInfoProcessType(control_.get()) != labels)
+        modify(marginsFor(rvInfoGetRVWidth(control_.get())));
 }
 
 void Report::compile(const std::string& name, const std::u16string& definition) {
@@ -264,9 +239,9 @@ void Report::passOnMessage() {
 }
 
 std::u16string Report::definitionFor(const std::string& select, const std::string& style) {
-    const std::vector<Argument> named = argumentsOf(toUtf16(select));
+    const std::vector<SelectArgument> named = argumentsOf(toUtf16(select));
     std::vector<RVDeclaredArgument> arguments;
-    for (const Argument& argument : named)
+    for (const SelectArgument& argument : named)
         arguments.push_back({argument.name.c_str(), RV_TEXT, argument.isList});
     char16_t error[errorLength] = {};
     const std::string usual = "style(type=tabular horizontal_spread=50) text(font.weight=700)";
@@ -350,6 +325,7 @@ void Report::retrieve(const std::vector<std::string>& arguments) {
         if (window_ && !isOpen()) return;
         retrieveFailed(arguments);
     }
+    if (isWritten_) formatAmounts();
     // A procedure that brings rows may also have written some.
     char16_t error[errorLength];
     if (transaction_ && rvTransactionCommit(transaction_.get(), error) != 0)
@@ -366,6 +342,31 @@ void Report::tellWhatCrosstabLacks() {
         if (!expressions.empty() && expressions != "?") continue;
         std::cerr << "rowvane: The crosstab has no '" << list << "'.\n";
         isComplete_ = false;
+    }
+}
+
+// Of a report that the library wrote. Now that the rows are there, it is known what amounts look like. Those
+// of a crosstab are totals in columns that come with the rows.
+void Report::formatAmounts() {
+    constexpr int crosstab = 4;
+    if (rvInfoProcessType(control_.get()) == crosstab) return;
+    const auto ofAll = [&](const std::string& expression) {
+        return std::atof(property("evaluate('" + expression + " for all)', 1)").c_str());
+    };
+    const auto format = [&](const std::string& object, double largest) {
+        if (const char* wanted = formatForAmounts(largest)) modify(object + ".format=\"" + wanted + "\"");
+    };
+    std::istringstream columns(property("rowvane.table.columns"));
+    for (std::string column; std::getline(columns, column, '\t');) {
+        const std::string type = property(column + ".coltype");
+        if (type != "number" && type != "real" && !type.starts_with("decimal(")) continue;
+        if (ofAll("sum(if(" + column + " = truncate(" + column + ", 0), 0, 1)") == 0) continue;
+        format(column, ofAll("max(abs(" + column + ")"));
+        std::istringstream objects(property("rowvane.objects"));
+        for (std::string object; std::getline(objects, object, '\t');)
+            if (property(object + ".type") == "compute" &&
+                property(object + ".expression").starts_with("sum(" + column + " for "))
+                format(object, ofAll("sum(abs(" + column + ")"));
     }
 }
 
@@ -497,7 +498,8 @@ void Report::write(const Output& output, const Options& options) {
     // The settings of a definition tell how its PDF is made.
     const bool isPdf = std::string_view(output.format->ending) == "pdf";
     if (options.graph) return writeGraph(name, saveAs, options);
-    if (saveAs == Format::definition) return writeFile(name, property("rowvane.syntax") + '\n');
+    if (saveAs == Format::definition)
+        return writeFile(name, property("rowvane.syntax") + rowsOfDefinition(control_.get()) + '\n');
     if (saveAs == Format::library) {
         const path entry = path(options.definition.empty() ? output.path : options.definition).stem();
         if (rvSaveLibrary(control_.get(), toUtf16(name).c_str(), entry.u16string().c_str()) != 1)
@@ -559,6 +561,7 @@ void Report::writePictures(const std::string& name) {
     modify("rowvane.print.filename=\"" + escaped + "\"");
     const std::vector<PageFile> before = laterPages(name);
     if (send(RV_MSG_PRINT) < 0) fail(name + ": ", "The pages can't be written.");
+    modify("rowvane.print.filename=\"\"");  // it doesn't belong to the definition
     passOnMessage();
     // They may belong to another report, so nobody takes them away.
     std::vector<PageFile> others = laterPages(name);

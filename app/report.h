@@ -51,6 +51,7 @@ class Report {
     // Whether the file begins with the names of the columns.
     bool hasHeadings(const std::string& file);
     std::u16string definitionFor(const std::string& select, const std::string& style);
+    void formatAmounts();
     void writeGraph(const std::string& name, int saveAs, const Options&);
     void writeWebPage(const std::string& name, int saveAs);
     void writePictures(const std::string& name);
@@ -73,6 +74,7 @@ class Report {
     bool isComplete_ = true;
     RVHandle window_ = nullptr;
     bool hasOwnRows_ = false;  // they came with the definition
+    bool isWritten_ = false;   // by the library, for a select
     std::u16string message_;   // the last one that was passed on
     std::unique_ptr<RVConnection, End> transaction_;
     std::unique_ptr<RVControl, End> control_;

@@ -21,6 +21,7 @@
 #include "data/arrange.h"
 #include "data/editing/current_cell.h"
 #include "data/retrieve/retrieve.h"
+#include "data/transaction.h"
 #include "documents/activation.h"
 #include "expr/depends.h"
 #include "layout/borders.h"
@@ -372,7 +373,7 @@ LResult RVRowvaneCtrl::resized(WParam kind, Size size) {
     resize(size);
     // There may be room for rows that haven't come yet. Otherwise nobody needs the new layout before it is
     // painted.
-    if (instance_.table->transaction.moreRows) fetchRowsAt(*this, verticalScrollPosition(*this));
+    if (isRetrieving(instance_)) fetchRowsAt(*this, verticalScrollPosition(*this));
     notifyOwner(instance_, RVNotifyCode::Resized, {kind, size.width, size.height});
     return 0;
 }

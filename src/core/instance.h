@@ -123,6 +123,7 @@ struct PrintRun {
     bool active = false;
     bool cancelled = false;  // it is to end
     DateTime moment;         // when it started
+    std::u16string missing;  // a line for each picture that can't be read
 };
 
 // Who hears what happens in a control.

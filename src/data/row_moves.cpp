@@ -67,7 +67,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
     if (!isPossible()) return refused;
     // Whoever hears of one control may end or change the other.
     for (RVInstance* control : {&source, &target}) {
-        const bool isAccepted = acceptText(*control);
+        const bool isAccepted = acceptAllTexts(*control);
         for (const RVInstance* each : {&source, &target}) stopIfEnded(*each);
         if (!isAccepted) return refused;
     }
@@ -102,15 +102,7 @@ int moveRows(RVInstance& source, RowRange range, RVInstance& target, int before,
 
     if (from == to) {
         if (!isPrimary(buffer)) return 0;
-        // The user stays on his row.
         if (moves) {
-            std::int32_t& current = source.table->currentRow;
-            if (current >= first && current < first + count) {
-                current += at - first;
-            } else {
-                if (current >= first + count) current -= count;
-                if (current >= at) current += count;
-            }
             rvGroupsRecalc(source);
             rowsReplaced(source);
             return 0;

@@ -7,6 +7,7 @@
 #include "core/notify.h"
 #include "core/program_call.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
 #include "platform/text/message_format.h"
 #include "platform/text/string_table.h"
 #include "platform/text/text.h"
@@ -20,6 +21,11 @@ namespace {
 bool isGiven(const DbLogin& login) {
     const bool isServer = !login.vendor.empty() && !equalCaseBlind(login.vendor, u"SQLite");
     return isServer || !login.database.empty() || !login.server.empty();
+}
+
+bool hasConnection(const RVInstance& instance) {
+    const RVTransaction& transaction = instance.table->transaction;
+    return transaction.bound || transaction.current || isGiven(transaction.login);
 }
 
 }  // namespace
@@ -83,6 +89,10 @@ bool isConnectionFree(RVInstance& instance) {
     return tellDatabaseError(instance, busy.code, busy.text);
 }
 
+RVInstance& connectedControl(RVInstance& instance) {
+    return hasConnection(instance) ? instance : rowsOwner(instance);
+}
+
 std::shared_ptr<Database> openTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     if (!isConnectionFree(instance)) return nullptr;
@@ -103,12 +113,11 @@ std::shared_ptr<Database> openTransaction(RVInstance& instance) {
 }
 
 bool hasTransaction(const RVInstance& instance) {
-    const RVTransaction& transaction = instance.table->transaction;
-    return transaction.bound || transaction.current || isGiven(transaction.login);
+    return hasConnection(instance) || hasConnection(rowsOwner(instance));
 }
 
 bool isRetrieving(const RVInstance& instance) {
-    const RVTransaction& transaction = instance.table->transaction;
+    const RVTransaction& transaction = rowsOwner(instance).table->transaction;
     return transaction.fetching || transaction.moreRows;
 }
 
@@ -116,6 +125,18 @@ void closeTransaction(RVInstance& instance) {
     RVTransaction& transaction = instance.table->transaction;
     transaction.closeCursor();
     transaction.current.reset();
+}
+
+Status commitTransaction(RVInstance& instance) {
+    const std::shared_ptr<Database> database = rowsOwner(instance).table->transaction.bound;
+    Status committed = database ? database->commit() : ok();
+    if (!committed) (void)database->rollback();
+    return committed;
+}
+
+Status rollbackTransaction(RVInstance& instance) {
+    const std::shared_ptr<Database> database = rowsOwner(instance).table->transaction.bound;
+    return database ? database->rollback() : ok();
 }
 
 DbType databaseType(RVColumnType type) {

@@ -37,8 +37,7 @@ void announce(RVInstance& instance, const RVGraphGob& gob) {
 ShownGraph& graphOf(RVInstance& instance, RVGraphGob& gob, Size size) {
     const RowSpan rows = rowsOfRange(instance, std::max(gob.range, rowsOfPage));
     const std::int32_t row = dependsOnRow(gob) ? instance.evaluation.row : -1;
-    ReportGraph::Source source{instance.table->log.now(), rows.first, rows.end, row,
-                               instance.showsDefinition};
+    ReportGraph::Source source{instance.table->now(), rows.first, rows.end, row, instance.showsDefinition};
     if (gob.made && gob.made->source == source) {
         if (gob.made->forDevice != instance.scalesForDevice) {
             gob.made->forDevice = instance.scalesForDevice;

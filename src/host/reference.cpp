@@ -111,7 +111,9 @@ constexpr Meaning meanings[] = {
     {u"grid.lines", u"0 always, 1 never, 2 on the screen, 3 on paper"},
     {u"group.by", u"expressions, (\"region\", \"year(day)\"): a new value starts a new group"},
     {u"group.level", u"its place among the groups, 1 for the outermost"},
-    {u"height.autosize", u": whether it is as high as what it shows; its band needs it, too"},
+    {u"height.autosize",
+     u": whether it is as high as what it shows. Its band needs it, too, and only grows: what shows nothing "
+     u"leaves its gap"},
     {u"htextalign", u"0 centred, 1 left, 2 right"},
     {u"initial", u": the value in new rows; also today, empty, spaces or null"},
     {u"key", u": whether it finds the row again when changes are saved"},
@@ -199,9 +201,10 @@ std::u16string_view kindOf(RootKind kind) {
     }
 }
 
-void appendKind(std::u16string& out, const Attribute& attribute) {
+void appendKind(std::u16string& out, const Attribute& attribute, bool takesNumbers) {
     for (const Choice& choice : attribute.choices) {
         if (&choice != &attribute.choices.front()) out += u", ";
+        if (takesNumbers) (out += numberText(choice.value)) += u' ';
         out += choice.word;
     }
     if (!attribute.choices.empty()) return;
@@ -253,18 +256,20 @@ void appendDefault(std::u16string& out, const Attribute& attribute, void* holder
         field);
 }
 
-// Only a reader knows it, who may take the value.
-bool standsInQuotes(const AttributeTable::Entry& entry, void* object) {
+// Only a reader knows whether it takes such a value.
+bool takes(const AttributeTable::Entry& entry, void* object, std::u16string_view value) {
     RVInstance report;
     report.table = makeOwned<RVTableBlock>();
-    RVSyntaxContext context(report, u"\"0\"", RVSyntaxContext::Mode::Definition);
-    return readAttribute(context, entry, object);
+    const std::u16string text = u"=" + std::u16string(value);
+    RVSyntaxContext context(report, text, RVSyntaxContext::Mode::Definition);
+    return readAttribute(context, entry.attribute->name, &entry, object);
 }
 
 void appendAttributes(std::u16string& out, const Statement& statement) {
     if (!statement.attributes) return;
     out += u'\n';
-    statement.attributes([&](std::u16string_view inside, const AttributeTable& table, void* object) {
+    statement.attributes([&](const StatementAttributes& attributes) {
+        const auto& [inside, table, object, needed] = attributes;
         constexpr std::size_t width = 36;
         std::u16string around = statement.keyword;
         if (!inside.empty()) {
@@ -280,13 +285,20 @@ void appendAttributes(std::u16string& out, const Statement& statement) {
             const Attribute& attribute = *entry.attribute;
             if (!attribute.inStatement) continue;
             std::u16string line = u"    ";
-            (line += toLower(attribute.name)) += u'=';
-            line += standsInQuotes(entry, object) ? u'"' + defaults[i] + u'"' : defaults[i];
-            line.resize(std::max(line.size() + 2, width), u' ');
             const std::u16string name = toLower(attribute.name);
+            // A Modify takes words where a definition has their numbers.
+            const bool takesNumbers =
+                !attribute.choices.empty() && !takes(entry, object, attribute.choices.front().word);
+            if (takesNumbers) defaults[i] = u"0";
+            const bool isNeeded = std::ranges::find(needed, name) != needed.end();
+            if (isNeeded) defaults[i] = u"\u2026";
+            (line += name) += u'=';
+            line += takes(entry, object, u"\"0\"") ? u'"' + defaults[i] + u'"' : defaults[i];
+            line.resize(std::max(line.size() + 2, width), u' ');
+            if (isNeeded) line += u"needed: ";
             const Meaning* meaning = findMeaning(around, name);
             if (!meaning && name.ends_with(u"color")) meaning = findMeaning(u"color");
-            if (!meaning || meaning->text.starts_with(u':')) appendKind(line, attribute);
+            if (!meaning || meaning->text.starts_with(u':')) appendKind(line, attribute, takesNumbers);
             if (meaning) line += meaning->text;
             (out += line) += u'\n';
         }
@@ -300,16 +312,34 @@ std::u16string reference() {
         u"# Definitions\n\n"
         u"A definition begins with `release 10.5;`. Its statements follow: `text(band=header text=\"Sales\" "
         u"x=\"0\")`.\n"
+        u"`table(\u2026)` stands before all objects and groups, since these name its columns.\n\n"
         u"Behind each attribute stands its default; where that has quotes, each value needs them. Numbers "
         u"and\n"
         u"texts of objects may depend on the row: a value, a tab (~t) and an expression,\n"
-        u"`color=\"0~tif(amount < 0, 255, 0)\"`. Each object needs a band, x, y, width and height.\n";
+        u"`color=\"0~tif(amount < 0, 255, 0)\"`.\n";
     for (const Statement& statement : statements()) {
         ((out += u"\n## ") += statement.keyword) += u"\n\n";
         (out += statement.meaning) += u'\n';
         appendAttributes(out, statement);
     }
-    out += u"\n# Functions of expressions\n\n";
+    out +=
+        u"\n# Display formats\n\n"
+        u"    #,##0.00                        a number: 0 a digit, # a digit unless it is a 0 in front, also "
+        u"%, "
+        u"0.00E+00\n"
+        u"    dd.mm.yyyy hh:mm:ss             a moment: d, dd, ddd, dddd, m to mmmm, yy, yyyy, h, m behind "
+        u"h, s, "
+        u"ff, am/pm\n"
+        u"    @@-@@@                          a text: @ any character\n"
+        u"    [general]  [currency]  [shortdate]  [longdate]  [time]\n"
+        u"                                    as the settings have it\n"
+        u"    'net' 0.00 \\m                   what is quoted, or follows a \\, stands as it is\n"
+        u"    0.00;[red]-0.00;'none';' '      up to four sections: positive, negative, zero, null. A moment "
+        u"or a "
+        u"text has\n"
+        u"                                    two: a value, null. An empty section is wrong; ' ' shows "
+        u"nothing\n"
+        u"\n# Functions of expressions\n\n";
     for (const RVBuiltinFunction& function : builtinFunctions()) {
         if (!function.meaning) continue;
         constexpr std::size_t width = 36;

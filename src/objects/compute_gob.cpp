@@ -120,8 +120,6 @@ Answer RVComputeGob::modify(RVSyntaxContext& context, std::u16string_view proper
 }
 
 bool RVComputeGob::complete(RVSyntaxContext& context) {
-    bool placed = place.x && place.y && place.height && place.width;
-    if (!expression || (!placed && context.instance.style != RVPresentationStyle::RichText)) return false;
     if (!format) format = rvGobDefaultFormat(valueType());
     if (number == 0) takeNumber(context.instance);
     return true;

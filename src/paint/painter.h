@@ -121,7 +121,7 @@ class RVPainter {
     // --- What they share
     int number(const RVAttribute&) const;
     std::u16string_view text(const RVAttribute&);  // good until the next call
-    TextLook textLook(const RVGob&);  // also where a row is highlighted
+    TextLook textLook(const RVGob&);               // also where a row is highlighted
     TextLook markedLook(const RVGob&);
     // An animated one moves on when its time has come, in a cell with every paint.
     void drawPicture(const RVGob&, const std::shared_ptr<Picture>&, Point);
@@ -133,7 +133,7 @@ class RVPainter {
 
     unsigned cellFlags(const TextLook&, const Rect&, unsigned flags) const;
     void drawText(const TextLook&, std::u16string_view, const Rect&, unsigned flags);
-    void fitDecimals(const RVAttribute& format, const TextLook&, const Rect&, unsigned flags);
+    void fitNumber(const RVGob&, const TextLook&, const Rect& place, unsigned& flags);
     void drawBorder(const RVGob&, BorderStyle, const Rect&, Color);
 
     bool showsOneRow() const { return view_.layout.rowsPerLine() <= 1; }

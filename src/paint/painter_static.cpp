@@ -43,7 +43,11 @@ std::shared_ptr<Picture> RVPainter::picture(std::u16string_view name, Size size,
         if (!isTransparent(color)) request.transparentColor = rvColorToRGB(color);
     }
     auto loaded = view_.pictures.load(request);
-    if (!loaded && instance_.printRun.active) instance_.messageText = file + u": This picture can't be read.";
+    if (loaded || !instance_.printRun.active) return loaded;
+    std::u16string& missing = instance_.printRun.missing;
+    const std::u16string line = file + u": This picture can't be read.";
+    if (missing.find(line) == missing.npos) missing += (missing.empty() ? u"" : u"\n") + line;
+    instance_.messageText = missing;
     return loaded;
 }
 

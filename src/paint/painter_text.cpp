@@ -7,12 +7,12 @@
 #include "objects/compute_gob.h"
 #include "objects/text_gob.h"
 #include "paint/cell_buttons.h"
+#include "paint/number_cell.h"
 #include "paint/painter.h"
 #include "platform/draw/picture.h"
 #include "platform/draw/text_layout.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
-#include "platform/values/number_digits.h"
 
 // Everything that shows a text.
 
@@ -78,32 +78,10 @@ unsigned RVPainter::cellFlags(const TextLook& look, const Rect& rect, unsigned f
     return (flags & ~DT_WORDBREAK) | DT_SINGLELINE | (instance_.printRun.active ? DT_VCENTER : 0u);
 }
 
-// A number without a format shows as many decimals as there is room for: without its first digits it would be
-// another one.
-void RVPainter::fitDecimals(const RVAttribute& format, const TextLook& look, const Rect& rect,
-                            unsigned flags) {
-    const char16_t mark = settings().regional().decimalMark;
-    const std::size_t point = text_.find(mark);
-    if (point == text_.npos || flags & DT_WORDBREAK) return;
-    int surplus = -rect.width();
-    for (char16_t unit : text_) surplus += look.font->glyph(unit).advance;
-    std::u16string buffer;
-    const std::u16string_view wanted = surplus > 0 ? rvExprTextAttr(instance_, format, buffer) : u"0";
-    if (!wanted.empty() && !equalCaseBlind(wanted, u"[general]")) return;
-
-    std::string digits;
-    for (char16_t unit : text_)
-        if (isDigit(unit))
-            digits += static_cast<char>(unit);
-        else if (unit != mark && unit != u'-')
-            return;
-    const bool isNegative = text_.front() == u'-';
-    NumberDigits number;
-    number.assign(digits, static_cast<int>(point) - isNegative, isNegative);
-    const int digitWidth = std::max(look.font->glyph(u'0').advance, 1);
-    number.round(std::max(number.decimals() - (surplus + digitWidth - 1) / digitWidth, 0));
-    text_.clear();
-    number.appendPlain(text_, mark);
+void RVPainter::fitNumber(const RVGob& gob, const TextLook& look, const Rect& place, unsigned& flags) {
+    const bool isTurned = look.font->description().escapement != 0;  // such a text goes on past its place
+    if (!instance_.showsDefinition && !isTurned && showsNumber(instance_, gob))
+        rowvane::fitNumber(text_, instance_, gob, *look.font, place, flags);
 }
 
 void RVPainter::drawText(const TextLook& look, std::u16string_view text, const Rect& rect, unsigned flags) {
@@ -213,12 +191,11 @@ void RVPainter::paintCell(const RVColumnGob& gob, const Rect& rect, std::int32_t
     }
     flags = cellFlags(look, rect, flags);
     if (isMask) flags = (flags & ~DT_WORDBREAK) | DT_SINGLELINE;
-    if (gob.editStyle == RVEditStyleKind::Edit && !gob.edit.codeTable &&
-        isNumber(instance_.table->column(gob.column).type))
-        fitDecimals(gob.format, look, rect, flags);
+    const Rect place = isMask ? drawMaskButtons(gob, rect, look) : rect;
+    fitNumber(gob, look, place, flags);
     if (instance_.tabsAsBlanks && !gob.rightToLeft && (gob.heightAutosize || flags & DT_JUSTIFY))
         for (std::size_t tab; (tab = text_.find(u'\t')) != text_.npos;) text_.replace(tab, 1, u"    ");
-    drawText(look, text_, isMask ? drawMaskButtons(gob, rect, look) : rect, flags);
+    drawText(look, text_, place, flags);
 }
 
 void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
@@ -234,9 +211,8 @@ void RVPainter::paintCompute(const RVComputeGob& gob, const Rect& rect) {
             drawPicture(gob, image, {rect.left, rect.top});
     } else {
         if (formatColor != 0 && !look.isMarked) look.color = rvColorToRGB(formatColor);
-        const unsigned flags = cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK);
-        const RootKind kind = gob.expression ? gob.expression->kind : RootKind::Text;
-        if (kind == RootKind::Number || kind == RootKind::Decimal) fitDecimals(gob.format, look, rect, flags);
+        unsigned flags = cellFlags(look, rect, DT_NOPREFIX | DT_WORDBREAK);
+        fitNumber(gob, look, rect, flags);
         drawText(look, text_, rect, flags);
     }
     drawBorder(gob, look.border, rect, look.borderColor);

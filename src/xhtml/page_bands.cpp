@@ -20,6 +20,7 @@
 #include "objects/groupbox_gob.h"
 #include "objects/report_gob.h"
 #include "objects/shape_gobs.h"
+#include "paint/number_cell.h"
 #include "platform/settings.h"
 #include "platform/text/text.h"
 #include "xhtml/page_scale.h"
@@ -323,8 +324,8 @@ CssRules::Style PageBands::styleOf(const RVGob& object, const CellContent& conte
     if (isText) look.add(u"line-height", styles_.units().text(content.lineIn(place.height())));
     if (sortedBy(object)) look.add(u"cursor", u"pointer");
     // A closed list shows as much as there is room for, as the open one does.
-    const bool clips = (clipsTexts_ || (isList(object) && !isField)) && !isButton && !content.isPicture &&
-                       !object.heightAutosize;
+    const bool clips = ((clipsTexts_ && !showsNumber(instance_, object)) || (isList(object) && !isField)) &&
+                       !isButton && !content.isPicture && !object.heightAutosize;
     if (clips) look.add(u"overflow", u"hidden");
     // The only line shows as much as it can.
     if (clips && content.font && place.height() < 2 * content.font->em())

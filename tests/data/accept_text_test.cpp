@@ -8,6 +8,7 @@
 #include "core/expression.h"
 #include "core/notify.h"
 #include "core/rowvane.h"
+#include "data/editing/current_cell.h"
 #include "data/editing/item.h"
 #include "data/editing/item_text.h"
 #include "platform/text/text.h"
@@ -123,7 +124,7 @@ struct Typing : testing::Test {
 
     void SetUp() override {
         ASSERT_TRUE(control) << toUtf8(fault);
-        control->table->currentRow = 0;
+        renumberCurrentRow(*control, 0);
         control->table->currentColumn = 1;
         forgetShown();
     }
@@ -210,7 +211,7 @@ TEST(TypedText, MeansTheValueBehindIt) {
         u"column(band=detail id=2 x=\"0\" y=\"0\" height=\"9\" width=\"9\")",
         &fault);
     ASSERT_TRUE(control) << toUtf8(fault);
-    control->table->currentRow = 0;
+    renumberCurrentRow(*control, 0);
     struct Case {
         int column;
         const char16_t *typed, *value;

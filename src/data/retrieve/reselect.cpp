@@ -1,6 +1,8 @@
 #include "core/instance.h"
 #include "core/notify.h"
 #include "core/rows/table_block.h"
+#include "data/exchange/sharing.h"
+#include "data/query/query_mode.h"
 #include "data/retrieve/result_columns.h"
 #include "data/row_events.h"
 #include "data/transaction.h"
@@ -59,9 +61,7 @@ void rvReselectApplyRow(RVUpdateContext& context, const std::vector<int>& column
     for (int column : columns) itemChanged(context.instance, context.index, column);
 }
 
-}  // namespace
-
-int reselectRow(RVInstance& instance, int number) {
+int reselect(RVInstance& instance, int number) {
     constexpr int failure = -1;
     RVTableBlock& table = *instance.table;
     const RVDataBuffer& rows = table.data().primary;
@@ -100,6 +100,13 @@ int reselectRow(RVInstance& instance, int number) {
         return fail({-3, stringOrNotice(text_id::RowChangedBeforeReselect)});
     rvReselectApplyRow(context, columns, cursor->row());
     return 1;
+}
+
+}  // namespace
+
+int reselectRow(RVInstance& instance, int number) {
+    RVInstance& owner = rowsOwner(instance);
+    return withDataShown(owner, [&] { return reselect(owner, number); });
 }
 
 }  // namespace rowvane

@@ -17,6 +17,7 @@
 #include "objects/compute_gob.h"
 #include "objects/shape_gobs.h"
 #include "paint/cell_buttons.h"
+#include "paint/number_cell.h"
 #include "platform/draw/text_layout.h"
 #include "platform/text/code_page.h"
 #include "platform/text/text.h"
@@ -266,8 +267,9 @@ int FoObjects::wrappedHeight(const Block& block) const {
     return block.place.height() * lines;
 }
 
-// As on paper: where there is no room for a second line, a text stays on one. Labels go on past their place.
-void FoObjects::setLines(Block& block, bool isLabel) const {
+// As on paper: where there is no room for a second line, a text stays on one. Labels and numbers go on past
+// their place.
+void FoObjects::setLines(Block& block, bool isCut) const {
     const CellContent& content = block.content;
     if (!content.font) return;
     const int line = content.font->metrics().height;
@@ -275,7 +277,7 @@ void FoObjects::setLines(Block& block, bool isLabel) const {
         measureText({.font = content.font}, content.text, block.place.width(), DT_WORDBREAK | DT_NOPREFIX);
     if (needed.height <= line) return;
     const bool hasOneLine = block.place.height() * 2 < line * 3;
-    block.isClipped = hasOneLine && !isLabel;
+    block.isClipped = hasOneLine && isCut;
     block.font += hasOneLine ? u" wrap-option=\"no-wrap\"" : u" linefeed-treatment=\"preserve\"";
 }
 
@@ -466,7 +468,12 @@ int FoObjects::write(std::u16string& out, const RVGob& gob, int top, RVColor ban
         else
             writeCheckBox(out, block, column);
     } else {
-        setLines(block, kind == RVGobKind::Text);
+        const bool isNumber = showsNumber(instance_, gob);
+        unsigned flags = DT_SINGLELINE;
+        if (isNumber && block.content.font)
+            fitNumber(block.content.text, instance_, gob, *block.content.font, block.place, flags,
+                      NoRoom::Itself);
+        setLines(block, kind != RVGobKind::Text && !isNumber);
         writeText(out, block, block.content.text);
     }
     return needed;

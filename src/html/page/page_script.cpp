@@ -1,7 +1,9 @@
 #include "html/page/page_script.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
+#include <span>
 
 #include "core/attributes/colors.h"
 #include "core/definition/describe_write.h"
@@ -10,6 +12,7 @@
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
+#include "data/exchange/sharing.h"
 #include "expr/depends.h"
 #include "html/page/expression_script.h"
 #include "html/page/page_work.h"
@@ -177,6 +180,16 @@ class ControlScript {
         out_.close(u'}');
     }
 
+    // The script knows the English ones.
+    void writeNames(std::u16string_view member, std::span<const std::u16string> names,
+                    std::span<const std::u16string> inEnglish) {
+        if (std::ranges::equal(names, inEnglish)) return;
+        out_.name(member);
+        out_.open(u'[');
+        for (const std::u16string& name : names) out_.text(name);
+        out_.close(u']');
+    }
+
     void writeRegion() {
         const Regional& regional = settings().regional();
         out_.name(u"regional");
@@ -190,6 +203,11 @@ class ControlScript {
         out_.textMember(u"decimal", std::u16string_view(&regional.decimalMark, 1));
         if (regional.thousandMark != 0)
             out_.textMember(u"thousands", std::u16string_view(&regional.thousandMark, 1));
+        static const Regional english = Settings().regional();
+        writeNames(u"months", regional.months, english.months);
+        writeNames(u"shortMonths", regional.shortMonths, english.shortMonths);
+        writeNames(u"days", regional.days, english.days);
+        writeNames(u"shortDays", regional.shortDays, english.shortDays);
         out_.close(u'}');
     }
 
@@ -392,7 +410,7 @@ class RowScript {
         out_.numberMember(u"modifiedCount", std::ranges::count_if(data.primary, [](const RVRowRecord* row) {
                               return row->isModified();
                           }));
-        out_.textMember(u"sort", sortText(table_.source.sort));
+        out_.textMember(u"sort", sortText(rowsOwner(instance_).table->source.sort));
         out_.flag(u"queryMode", instance_.queryMode);
         out_.flag(u"querySort", instance_.queryMode && table_.criteria->sorts);
         out_.textMember(u"context", context);
@@ -460,10 +478,15 @@ class RowScript {
 
     void writeValue(const CellValue& value, RVColumnType type) {
         if (auto* text = std::get_if<std::u16string_view>(&value)) return out_.text(*text);
+        if (auto* number = std::get_if<double>(&value); number && !std::isfinite(*number))
+            return out_.raw(std::isnan(*number) ? u"NaN" : *number < 0 ? u"-Infinity" : u"Infinity");
         value_.clear();
         appendPlainValue(value_, value, type);
         if (value_.empty()) return out_.raw(u"null");
-        if (std::holds_alternative<DateTime>(value))
+        // Numbers of scripts hold no more digits.
+        constexpr std::size_t mostDigits = 15;
+        const bool isLong = type == RVColumnType::Decimal && value_.size() > mostDigits;
+        if (isLong || std::holds_alternative<DateTime>(value))
             out_.text(value_);
         else
             out_.raw(value_);

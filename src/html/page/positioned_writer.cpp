@@ -15,6 +15,7 @@
 #include "objects/column_gob.h"
 #include "objects/groupbox_gob.h"
 #include "objects/shape_gobs.h"
+#include "paint/number_cell.h"
 #include "platform/settings.h"
 #include "xml/web_settings.h"
 
@@ -135,8 +136,9 @@ void PositionedWriter::writeContent(ElementWriter& out, const PlacedObject& plac
                                                          : u";white-space:pre;line-height:";
         appendNumber(look_, content->lineIn(placed.rect.height()));
         look_ += u"px";
-        const bool clips = object.kind() != RVGobKind::Text ||
-                           settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false);
+        const bool clips = !showsNumber(instance_, object) &&
+                           (object.kind() != RVGobKind::Text ||
+                            settings().flag(u"VodoDuvod Behavior", u"HTMLClipText", false));
         if (clips) look_ += u";overflow:hidden";
     }
     openWithLook(out, u"div");

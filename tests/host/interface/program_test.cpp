@@ -83,12 +83,35 @@ TEST_F(Program, WritesADefinitionForASelect) {
     const std::string select = "-d staff.db --select \"SELECT dept, amt FROM staff WHERE dept <> :without\" ";
     EXPECT_EQ(run(select + "--style 'style(type=group) group(1)' -a A -o made.rv -o made.csv"), "");
     EXPECT_EQ(status, 0);
-    EXPECT_EQ(run("made.rv -d staff.db -a A"), "B\t30\r\nZürich\t20.5\n");
+    EXPECT_EQ(run("made.rv -d staff.db -a A"), "B\t30.00\r\nZürich\t20.50\n") << "as amounts are written";
+    EXPECT_EQ(run(select + "-a A"), "Zürich\t20.5\r\nB\t30\n");
     EXPECT_EQ(run("-d staff.db -a 'A, B' -c 'SELECT amt FROM staff WHERE dept IN (:depts)'"), "10\r\n30\n");
     EXPECT_THAT(run(select + "--style 'style(type=bogus)' -o wrong.pdf"),
                 testing::HasSubstr("Style string 'style(type=bogus)' is not valid."));
     EXPECT_EQ(status, 1);
     EXPECT_FALSE(std::filesystem::exists(folder + "wrong.pdf"));
+}
+
+// Where the definition was, it is again, with the rows that stand in it; a full disk leaves it as it was.
+TEST_F(Program, ChangesADefinitionInItsPlace) {
+    std::ofstream(folder + "list.rv")
+        << "release 10.5; rowvane(units=1) detail(height=20) "
+           "table(column=(type=long name=a dbname=\"a\") sort=\"a D\") data(1,2,3) "
+           "column(band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\")";
+    const std::string before = content("list.rv");
+    const std::string change = "list.rv --modify 'a.width=\"70\"' --output list.rv";
+    EXPECT_EQ(std::system(("cd " + folder + " && (trap '' XFSZ; ulimit -f 0; " ROWVANE_PROGRAM " " + change +
+                           " 2>error.txt)")
+                              .c_str()) == 0,
+              false);
+    EXPECT_EQ(content("list.rv"), before);
+    EXPECT_EQ(run(change), "");
+    EXPECT_EQ(run("list.rv -q 'a.width rowvane.data'"), "70\n3\r\n2\r\n1\n");
+    EXPECT_EQ(run("list.rv -o reports.qfl"), "");
+    EXPECT_EQ(run("-L reports.qfl list"), "3\r\n2\r\n1\n");
+    std::ofstream(folder + "more.csv") << "7\n";
+    EXPECT_EQ(run("list.rv -i more.csv -o copy.rv"), "");
+    EXPECT_EQ(run("copy.rv"), "3\r\n2\r\n1\n");
 }
 
 TEST_F(Program, TellsHowToDoWithoutCriteria) {
@@ -309,8 +332,8 @@ TEST_F(Program, TellsWhatWentWrong) {
         {"", "Which definition?"},
         {"none.rv", "none.rv: No such file or directory"},
         {"wrong.rv",
-         "wrong.rv: Line 2  Column 14: incorrect syntax.\n    rowvane(unitz=1)\n                 ^\n'unitz' "
-         "has no place here"},
+         "wrong.rv: Line 2  Column 14: incorrect syntax. 'unitz' has no place here.\n    rowvane(unitz=1)\n"
+         "                 ^\n"},
         {"staff.db", "staff.db: This is a database; name it with --database."},
         {"staff.rv", "staff.rv: The rows are in a database"},
         {"staff.rv -d none.db", "none.db: No such file or directory"},

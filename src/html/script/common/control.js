@@ -105,13 +105,18 @@ var HTRV_RowvaneClass = class {
         this.renderFormat = settings.renderFormat ?? 0;
         this.bStylePositioning = settings.stylePositioning ?? false;
         this.selectedRowColor = settings.selectedRowColor ?? "";
-        const {shortDate, longDate, time, currency, negativeCurrency, decimal, thousands} = settings.regional ?? {};
+        const {shortDate, longDate, time, currency, negativeCurrency, decimal, thousands,
+            months, shortMonths, days, shortDays} = settings.regional ?? {};
         RV_shortDateFormat = shortDate ?? RV_shortDateFormat;
         RV_longDateFormat = longDate ?? RV_longDateFormat;
         RV_timeFormat = time ?? RV_timeFormat;
         RV_posCurrencyFormat = currency ?? RV_posCurrencyFormat;
         RV_negCurrencyFormat = negativeCurrency ?? RV_negCurrencyFormat;
         RV_decimalChar = decimal ?? RV_decimalChar;
+        RV_longMonthNames = months ?? RV_longMonthNames;
+        RV_shortMonthNames = shortMonths ?? RV_shortMonthNames;
+        RV_longDayNames = days ?? RV_longDayNames;
+        RV_shortDayNames = shortDays ?? RV_shortDayNames;
         if (settings.regional) RV_thousandsChar = thousands ?? "";
         this.cols = (settings.columns ?? []).map((column) => column && new HTRV_ColumnClass(column));
         for (const object of settings.objects ?? []) {

@@ -94,12 +94,22 @@ function RV_FormatNumber(format, value, control) {
     const sections = RV_readNumberFormat(format) ?? RV_readNumberFormat("[general]");
     // Zeros in the places of a null would pass for a value.
     if (value == null && !sections[3]) return "";
-    const digits = new RV_Digits(value ?? 0);
-    const own = sections[value == null ? 3 : digits.isZero ? 2 : digits.isNegative ? 1 : 0];
+    const digits = new RV_Digits(value ?? 0), isZero = digits.isZero;
+    if (digits.isNegative && RV_vanishes(sections[1] ?? sections[0], value)) digits.set("");
+    const own = sections[value == null ? 3 : isZero ? 2 : digits.isNegative ? 1 : 0];
     const section = own ?? sections[0];
     RV_setFormatColor(this, control, section);
     const trusted = typeof value === "number" ? 15 : Infinity;
     return RV_writeNumber(section, value == null ? null : digits, digits.isNegative && !own, trusted);
+}
+
+// Whether the number shows nothing but zeros, for which a sign would be wrong.
+function RV_vanishes(section, value) {
+    if (section.kind === "exponent" || section.kind === "general") return false;
+    const digits = new RV_Digits(value);
+    if (section.kind === "percent") digits.point += 2;
+    digits.round(section.decimals);
+    return digits.isZero;
 }
 
 function RV_writeNumber(section, digits, hasMinus, trusted) {
