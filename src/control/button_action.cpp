@@ -162,17 +162,10 @@ void rvButtonAction(RVInstance& instance, const RVButtonGob& button, std::int32_
     const bool tells = !button.suppressEvents;
     const bool isOnRow = button.band->kind() == RVBandKind::Detail;
     const std::u16string name = button.name;  // the button may go meanwhile
-    if (tells) {
-        instance.owner.notify.words[0] = row + 1;
-        instance.owner.notify.object = const_cast<RVButtonGob*>(&button);
-        if (notifyOwner(instance, RVNotifyCode::ButtonClicking) != 0) return;
-    }
+    if (tells && notifyOwner(instance, RVNotifyCode::ButtonClicking, {row + 1, &button}) != 0) return;
     const std::intptr_t result = ButtonPress(instance, isOnRow ? row + 1 : 0).run(action);
     if (!tells) return;
-    instance.owner.notify.words[0] = row + 1;
-    instance.owner.notify.words[1] = result;
-    instance.owner.notify.object = instance.findObject(name);
-    notifyOwner(instance, RVNotifyCode::ButtonClicked);
+    notifyOwner(instance, RVNotifyCode::ButtonClicked, {row + 1, result, instance.findObject(name)});
 }
 
 }  // namespace rowvane

@@ -6,6 +6,7 @@
 #include "core/control_view.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
@@ -42,6 +43,7 @@ void forAllMembers(RVInstance& instance, Changed changed, int row, Work work) {
     }
     std::uint32_t caller = instance.id;
     for (std::uint32_t id : allThatShow(instance)) {
+        const LibraryCall call;  // it may be younger than the one that changed the rows
         RVInstance* member = findInstance(id);
         if (!member || !member->table) continue;
         enterIntoLog(*member, row);

@@ -68,13 +68,9 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
     transaction.errorCode = code;
     transaction.errorText = text;
     transaction.statement = statement;
-    NotifyWords& notify = instance.owner.notify;
-    notify.text = text;
-    notify.words[0] = code;
-    notify.words[2] = reinterpret_cast<std::intptr_t>(transaction.statement.c_str());
-    notify.words[3] = static_cast<std::intptr_t>(transaction.updatedBuffer);
-    notify.words[4] = transaction.updatedRow;
-    std::int32_t answer = notifyOwner(instance, RVNotifyCode::DatabaseError);
+    std::int32_t answer =
+        notifyOwner(instance, RVNotifyCode::DatabaseError,
+                    {code, text, statement, transaction.updatedBuffer, transaction.updatedRow});
     transaction.statement.clear();
     if (answer == 0) show(instance, text);
     return false;

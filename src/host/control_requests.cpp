@@ -9,6 +9,7 @@
 #include "core/expression.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
+#include "core/program_call.h"
 #include "core/rows/table_block.h"
 #include "data/arrange.h"
 #include "data/editing/accept_text.h"
@@ -143,7 +144,7 @@ RVGraphHandle graphNamed(RVInstance& instance, std::u16string_view name, bool ma
     RVGob* object = instance.findObject(toLower(name));
     if (!object || object->kind() != RVGobKind::Graph) return nullptr;
     auto& gob = static_cast<RVGraphGob&>(*object);
-    if (make) {
+    if (make && !waitsForProgram(instance)) {
         const Size size{rvExprEvalIntAttr(instance, gob.place.width),
                         rvExprEvalIntAttr(instance, gob.place.height)};
         return handleOf(graphOf(instance, gob, size));

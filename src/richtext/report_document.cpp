@@ -4,6 +4,7 @@
 
 #include "core/attributes/colors.h"
 #include "core/definition/resource_name.h"
+#include "core/instance_registry.h"
 #include "core/rich_text.h"
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"

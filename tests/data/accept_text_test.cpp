@@ -76,8 +76,8 @@ TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
     std::int32_t answer = 0;
     control.owner.listener = [&](RVInstance& instance, RVNotifyCode code) {
         EXPECT_EQ(code, RVNotifyCode::ItemError);
-        EXPECT_EQ(instance.owner.notify.text, u"abc");
-        instance.owner.actionCode = answer;
+        EXPECT_EQ(instance.owner.text(2), u"abc");
+        instance.owner.answer(answer);
     };
     struct Case {
         std::int32_t answer;
@@ -88,7 +88,7 @@ TEST(ItemText, LetsTheOwnerDecideAboutWhatDoesNotFit) {
         answer = given;
         EXPECT_EQ(typed(control, 1, u"abc"), result) << given;
     }
-    control.owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.actionCode = 2; };
+    control.owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.answer(2); };
     EXPECT_EQ(typed(control, 1, u"12abc"), u"12") << "as far as it is a number";
 }
 
@@ -100,7 +100,7 @@ TEST(ItemText, IsRefusedWhenTheOwnerTakesTheColumnAway) {
     control->owner.eventWords[0] = 1u << 19;
     control->owner.listener = [](RVInstance& instance, RVNotifyCode) {
         EXPECT_EQ(modifyProperties(instance, u"table(column=(type=char(5) name=a dbname=\"a\"))"), u"");
-        instance.owner.actionCode = 2;  // takes it all the same
+        instance.owner.answer(2);  // takes it all the same
     };
     EXPECT_EQ(typed(*control, 2, u"abc"), u"refused");
 }
@@ -169,7 +169,7 @@ TEST_F(Typing, KeepsAValueThatTheOwnerDoesNotLetGo) {
     control->table->column(1).validation =
         rvExprCompile(*control, u"not isnull(gettext())", RootKind::Boolean, Split::Whole);
     control->owner.eventWords[0] = 1u << 19;
-    control->owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.actionCode = 3; };
+    control->owner.listener = [](RVInstance& instance, RVNotifyCode) { instance.owner.answer(3); };
     EXPECT_TRUE(type(u"null!"));
     EXPECT_EQ(name(), u"old");
 }
@@ -178,9 +178,9 @@ TEST_F(Typing, IsTheOwnersToRefuse) {
     control->owner.eventWords[0] = 1u << 21;
     std::int32_t answer = 0;
     control->owner.listener = [&](RVInstance& instance, RVNotifyCode) {
-        EXPECT_EQ(instance.owner.notify.text, u"longer");
-        EXPECT_EQ(instance.owner.notify.words[0], 1);
-        instance.owner.actionCode = answer;
+        EXPECT_EQ(instance.owner.text(2), u"longer");
+        EXPECT_EQ(instance.owner.words()[0], 1);
+        instance.owner.answer(answer);
     };
     answer = 2;
     EXPECT_TRUE(type(u"longer"));

@@ -58,28 +58,21 @@ void ownerKnowsCell(RVTableBlock& table) {
 }
 
 bool ownerAgrees(RVInstance& instance, int from, int to) {
-    NotifyWords& notify = instance.owner.notify;
-    notify.words[0] = from + 1;
-    notify.words[1] = to + 1;
-    return notifyOwner(instance, RVNotifyCode::RowFocusChanging) == 0;
+    return notifyOwner(instance, RVNotifyCode::RowFocusChanging, {from + 1, to + 1}) == 0;
 }
 
 void tellRow(RVInstance& instance) {
     ownerKnowsCell(*instance.table);
     // Not to an owner that goes on from there itself.
     if (std::exchange(instance.editing.tellsRowChanged, true)) return;
-    instance.owner.notify.words[0] = currentDataRow(instance) + 1;
-    notifyOwner(instance, RVNotifyCode::RowFocusChanged);
+    notifyOwner(instance, RVNotifyCode::RowFocusChanged, {currentDataRow(instance) + 1});
     instance.editing.tellsRowChanged = false;
 }
 
 void tellItem(RVInstance& instance) {
     ownerKnowsCell(*instance.table);
     const EditCell cell = currentCell(instance);
-    instance.owner.notify.words[0] = cell.row + 1;
-    instance.owner.notify.object = cell.object;
-    instance.owner.notify.words[2] = cell.column;
-    notifyOwner(instance, RVNotifyCode::ItemFocusChanged);
+    notifyOwner(instance, RVNotifyCode::ItemFocusChanged, {cell.row + 1, cell.object, cell.column});
 }
 
 }  // namespace

@@ -44,12 +44,8 @@ bool rvReselectBuildSelect(RVUpdateContext& context, const std::vector<int>& col
 void showOwner(RVUpdateContext& context) {
     std::u16string& shown = context.table.transaction.statement;
     shown = context.text;
-    NotifyWords& notify = context.instance.owner.notify;
-    notify.text = context.text;
-    notify.words[0] = 2;
-    notify.words[1] = static_cast<std::intptr_t>(StatementKind::Select);
-    notify.words[4] = context.index + 1;
-    notifyOwner(context.instance, RVNotifyCode::SqlPreview);
+    notifyOwner(context.instance, RVNotifyCode::SqlPreview,
+                {2, StatementKind::Select, context.text, 0, context.index + 1});
     context.text = std::exchange(shown, {});
 }
 

@@ -112,8 +112,8 @@ bool fetchRows(RVInstance& instance, int limit, Messages messages) {
         if (messages == Messages::Hold) continue;
         rowArrived(instance);
         if (!processMessages(id, transaction.cancelled) || !isShown()) break;
-        instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size());
-        if (notifyOwner(instance, RVNotifyCode::RowRetrieved) != 0 || !transaction.cursor) break;
+        if (notifyOwner(instance, RVNotifyCode::RowRetrieved, {rows.primary.size()}) != 0) break;
+        if (!transaction.cursor) break;
     }
     if (limit > 0)
         transaction.moreRows = false;
@@ -176,9 +176,8 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     }
 
     transaction.statement = statement->text;
-    instance.owner.notify.words[0] = instance.owner.notify.words[1] = 1;
-    instance.owner.notify.text = statement->text;
-    if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return true;  // no rows, as he wants
+    const std::int32_t answer = notifyOwner(instance, RVNotifyCode::SqlPreview, {1, 1, statement->text});
+    if (answer != 0) return true;  // no rows, as he wants
     statement->text = std::exchange(transaction.statement, {});
 
     auto failed = [&](const Error& error) { return selectFailed(instance, error); };
@@ -210,8 +209,7 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
 
 void endRetrieve(RVInstance& instance) {
     RowSet& rows = instance.table->data();
-    instance.owner.notify.words[0] = static_cast<std::intptr_t>(rows.primary.size() + rows.filtered.size());
-    notifyOwner(instance, RVNotifyCode::RetrieveEnd);
+    notifyOwner(instance, RVNotifyCode::RetrieveEnd, {rows.primary.size() + rows.filtered.size()});
 }
 
 void discardRows(RVInstance& instance) {

@@ -171,10 +171,7 @@ int update(RVInstance& instance, UpdateFlags flags, TypedText typed) {
     if (!done) counts = {};
     if (done) forgetBlobChanges(instance);
     if (done && flags == UpdateFlags::Reset) clearOriginalValues(instance);
-    instance.owner.notify.words[0] = counts.inserted;
-    instance.owner.notify.words[1] = counts.updated;
-    instance.owner.notify.words[2] = counts.deleted;
-    notifyOwner(instance, RVNotifyCode::UpdateEnd);
+    notifyOwner(instance, RVNotifyCode::UpdateEnd, {counts.inserted, counts.updated, counts.deleted});
     // Objects may show what is changed, or values that the database gave.
     rowsReplaced(instance);
     return done ? 0 : updateFailed;

@@ -65,19 +65,15 @@ class PostedAction {
         const bool showsCriteria =
             isKnown ? known->second.showsCriteria : instance_.queryMode && !changesData();
         if (showsCriteria != instance_.queryMode) rvQueryModeToggle(instance_);
-        int answer = 0;
         const bool repeats = isOther && !gen_.disableDataContext;
-        if (repeats) answer = sortAsOnPage();
+        const int sorted = repeats ? sortAsOnPage() : 0;
         ServedPages::RowIds newRows = isKnown ? known->second.newRows : ServedPages::RowIds();
         const std::uint64_t generation = instance_.table->data().generation();
         if (isKnown && known->second.rowsGeneration != generation)
             for (auto& [number, id] : newRows) id = 0;  // they came back with others, or are gone
         changes_.emplace(instance_, context_, std::move(newRows));
-        for (const bool isRecorded : {true, false}) {
-            if (isRecorded && !repeats) continue;
-            const int refusal = isRecorded ? changes_->replay() : changes_->apply();
-            if (answer == 0) answer = refusal;
-        }
+        if (repeats) changes_->replay();
+        changes_->apply();
         if (isOther)
             pages_.pages[context_.pageNumber] = {instance_.queryMode, changes_->newRows(), generation};
         if (context_.firstRow >= 0) pages_.firstRow = context_.firstRow;
@@ -91,7 +87,7 @@ class PostedAction {
         }
         pages_.wantsStyleSheet = context_.wantsStyleSheet;
         goToCell();
-        return answer;
+        return sorted != 0 ? sorted : changes_->refusal();
     }
 
     int run(std::u16string_view action) {
@@ -257,8 +253,7 @@ int performPostedAction(RVInstance& instance, std::u16string_view action, std::u
     if (!ignoresContext)
         if (int answer = work.takeOver(); answer != 0) return answer;
     if (action.empty()) return 0;
-    instance.owner.notify.text = action;
-    if (notifyOwner(instance, RVNotifyCode::WebAction) == 1) return refusedByOwner;
+    if (notifyOwner(instance, RVNotifyCode::WebAction, {action}) == 1) return refusedByOwner;
     return work.run(action);
 }
 
