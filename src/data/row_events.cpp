@@ -42,19 +42,11 @@ void forAllMembers(RVInstance& instance, Changed changed, int row, Work work) {
         return;
     }
     std::uint32_t caller = instance.id;
-    for (std::uint32_t id : allThatShow(instance)) {
-        const LibraryCall call;  // it may be younger than the one that changed the rows
-        RVInstance* member = findInstance(id);
-        if (!member || !member->table) continue;
-        enterIntoLog(*member, row);
+    forAllThatShow(instance, [&](RVInstance& member) {
+        enterIntoLog(member, row);
         // Each control has criteria of its own.
-        if (changed != whatIsShown(*member) || (changed != Changed::Data && id != caller)) continue;
-        try {
-            work(*member);
-        } catch (const InstanceGone&) {
-            // The others still have to hear of it.
-        }
-    }
+        if (changed == whatIsShown(member) && (changed == Changed::Data || member.id == caller)) work(member);
+    });
     if (!findInstance(caller)) throw InstanceGone{caller};
 }
 
@@ -103,8 +95,7 @@ void criterionChanged(RVInstance& instance, int row, int column) {
 
 void rowArrived(RVInstance& instance) {
     if (!instance.table->sharePrimary && instance.table->sharers.empty()) return rvGroupLastRow(instance);
-    for (std::uint32_t id : allThatShow(instance))
-        if (RVInstance* member = findInstance(id)) rvGroupLastRow(*member);
+    forAllThatShow(instance, rvGroupLastRow);
 }
 
 // All controls are up to date, with their cells where they belong, before the first owner hears of it: it may

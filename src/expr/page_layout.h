@@ -30,7 +30,7 @@ class RVPageLayout {
     virtual std::u16string_view pageCountMark() const { return {}; }
 };
 
-// Expressions of a report ask these pages while it lives; the program may end the control meanwhile.
+// Expressions of a report ask these pages while it lives.
 class PagesScope {
  public:
     PagesScope(RVInstance&, const RVPageLayout&);
@@ -39,7 +39,7 @@ class PagesScope {
     PagesScope& operator=(const PagesScope&) = delete;
 
  private:
-    const std::uint32_t id_;
+    RVInstance& instance_;
     const RVPageLayout* const before_;
 };
 // Everything stands on one page: also while rows are put into order, when nothing can be laid out.

@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "core/instance.h"
-#include "core/instance_registry.h"
 #include "core/rows/table_block.h"
 #include "expr/evaluator.h"
 #include "expr/page_layout.h"
@@ -26,10 +25,10 @@ int RowsPerPage::pageCount(int) const {
 }
 
 PagesScope::PagesScope(RVInstance& instance, const RVPageLayout& pages)
-    : id_(instance.id), before_(std::exchange(instance.evaluation.pages, &pages)) {}
+    : instance_(instance), before_(std::exchange(instance.evaluation.pages, &pages)) {}
 
 PagesScope::~PagesScope() {
-    if (RVInstance* instance = findInstance(id_)) instance->evaluation.pages = before_;
+    instance_.evaluation.pages = before_;
 }
 
 const RVPageLayout& onePage() {

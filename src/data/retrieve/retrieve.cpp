@@ -306,10 +306,7 @@ int rvTableRetrieve(RVInstance& instance, const RetrieveArguments* args, Message
 }
 
 bool rvRetrieveContinue(RVInstance& instance, MoreRows wanted) {
-    const std::uint32_t id = instance.id;
-    const bool fetched = fetchMore(rowsOwner(instance), wanted);
-    if (!findInstance(id)) throw InstanceGone{id};  // its own host heard of the rows
-    return fetched;
+    return fetchMore(rowsOwner(instance), wanted);
 }
 
 void rvRetrieveCloseCursor(RVInstance& instance) {
