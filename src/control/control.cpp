@@ -110,7 +110,6 @@ ReportView& RVRowvaneCtrl::view() {
         rvVisibleRowsCompute(view_);
     }
     keepScrollPositions(*this);
-    instance_.evaluation.pages = &view_.layout;
     isLayingOut_ = keepsFirstRow_ = false;
     work.isDone = true;
     return view_;
