@@ -12,6 +12,7 @@
 #include "core/rows/at_row.h"
 #include "core/rows/table_block.h"
 #include "data/editing/row_edit.h"
+#include "data/exchange/sharing.h"
 #include "expr/depends.h"
 #include "html/page/expression_script.h"
 #include "html/page/page_work.h"
@@ -409,7 +410,7 @@ class RowScript {
         out_.numberMember(u"modifiedCount", std::ranges::count_if(data.primary, [](const RVRowRecord* row) {
                               return row->isModified();
                           }));
-        out_.textMember(u"sort", sortText(table_.source.sort));
+        out_.textMember(u"sort", sortText(rowsOwner(instance_).table->source.sort));
         out_.flag(u"queryMode", instance_.queryMode);
         out_.flag(u"querySort", instance_.queryMode && table_.criteria->sorts);
         out_.textMember(u"context", context);
