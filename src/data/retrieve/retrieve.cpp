@@ -149,14 +149,14 @@ bool execute(RVInstance& instance, const RetrieveArguments& args, Messages messa
     *transaction.cancelled = false;
     transaction.processesMessages = messages == Messages::Process;
 
-    std::shared_ptr<Database> database = openTransaction(instance);
-    if (!database) return false;
     // The reports in a composite retrieve for themselves; they need a row to stand on.
     if (table.source.kind == RVTableSource::Kind::Unbound &&
         instance.style == RVPresentationStyle::Composite) {
         table.data().primary.push_back(table.data().newRow());
         return true;
     }
+    std::shared_ptr<Database> database = openTransaction(instance);
+    if (!database) return false;
     bool asks = false;
     for (int column = 1; column <= table.columnCount(); ++column)
         asks |= table.source.kind == RVTableSource::Kind::Retrieve && table.column(column).criteriaDialog;
