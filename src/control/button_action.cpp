@@ -83,7 +83,7 @@ class ButtonPress {
                 return ask(RV_MSG_SET_FILTER) < 0 ? 0 : ask(RV_MSG_FILTER);
             case RV_ACTION_CANCEL_RETRIEVE:
                 if (isRetrieving(instance_)) rvRetrieveCloseCursor(instance_);
-                if (instance_.table->rowCount() > 0) rollback();
+                if (instance_.table->rowCount() > 0) rollbackTransaction(instance_);
                 return 0;
             default:
                 return 0;
@@ -99,25 +99,9 @@ class ButtonPress {
         return answer;
     }
 
-    // On a connection of the host, who leaves it to the button to end the transaction. One of the control's
-    // own is committed by whoever uses it.
-    bool commit() {
-        const std::shared_ptr<Database> database = instance_.table->transaction.bound;
-        Status committed = database ? database->commit() : ok();
-        if (committed) return true;
-        (void)database->rollback();
-        return reportDatabaseError(instance_, text_id::NoChangesMade, committed.error(), {},
-                                   rvShowErrorDialog);
-    }
-
-    void rollback() {
-        if (const std::shared_ptr<Database> database = instance_.table->transaction.bound)
-            (void)database->rollback();
-    }
-
     std::intptr_t retrieve(bool letsMessagesThrough) {
         const std::intptr_t rows = ask(RV_MSG_RETRIEVE, letsMessagesThrough);
-        if (instance_.table->rowCount() > 0) commit();
+        if (instance_.table->rowCount() > 0) commitTransaction(instance_);
         return rows;
     }
 
@@ -128,8 +112,8 @@ class ButtonPress {
             return 0;
         }
         if (ask(RV_MSG_ACCEPT_TEXT) != RV_DONE) return failed;
-        if (ask(RV_MSG_UPDATE) == 0) return commit() ? done : failed;
-        rollback();
+        if (ask(RV_MSG_UPDATE) == 0) return commitTransaction(instance_) ? done : failed;
+        rollbackTransaction(instance_);
         // Without a database nothing was tried.
         return hasTransaction(instance_) ? failed : 0;
     }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "core/error_dialog.h"
 #include "core/instance.h"
 #include "core/instance_registry.h"
 #include "core/notify.h"
@@ -23,11 +24,35 @@ bool isGiven(const DbLogin& login) {
 
 }  // namespace
 
-FetchMark::FetchMark(RVInstance& instance)
-    : id_(instance.id), before_(std::exchange(instance.table->transaction.fetching, true)) {}
+bool commitTransaction(RVInstance& instance) {
+    const std::shared_ptr<Database> database = instance.table->transaction.bound;
+    const Status committed = database ? database->commit() : ok();
+    if (committed) return true;
+    (void)database->rollback();
+    return reportDatabaseError(instance, text_id::NoChangesMade, committed.error(), {}, rvShowErrorDialog);
+}
 
-FetchMark::~FetchMark() {
-    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.fetching = before_;
+void rollbackTransaction(RVInstance& instance) {
+    if (const std::shared_ptr<Database> database = instance.table->transaction.bound)
+        (void)database->rollback();
+}
+
+TransactionMark::TransactionMark(RVInstance& instance, bool RVTransaction::*mark)
+    : id_(instance.id), mark_(mark), before_(std::exchange(instance.table->transaction.*mark, true)) {}
+
+TransactionMark::~TransactionMark() {
+    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.*mark_ = before_;
+}
+
+ShownStatement::ShownStatement(RVInstance& instance, std::u16string_view text)
+    : id_(instance.id), before_(std::exchange(instance.table->transaction.statement, std::u16string(text))) {}
+
+ShownStatement::~ShownStatement() {
+    if (RVInstance* instance = findInstance(id_)) instance->table->transaction.statement = std::move(before_);
+}
+
+const std::u16string& ShownStatement::text() const {
+    return findInstance(id_)->table->transaction.statement;
 }
 
 void showMessage(RVInstance& instance, std::u16string_view text) {
@@ -61,15 +86,14 @@ bool tellDatabaseError(RVInstance& instance, int code, std::u16string text, std:
     RVTransaction& transaction = instance.table->transaction;
     transaction.errorCode = code;
     transaction.errorText = text;
-    transaction.statement = statement;
+    const ShownStatement shown(instance, statement);
     NotifyWords& notify = instance.owner.notify;
     notify.text = text;
     notify.words[0] = code;
-    notify.words[2] = reinterpret_cast<std::intptr_t>(transaction.statement.c_str());
+    notify.words[2] = reinterpret_cast<std::intptr_t>(shown.text().c_str());
     notify.words[3] = static_cast<std::intptr_t>(transaction.updatedBuffer);
     notify.words[4] = transaction.updatedRow;
     std::int32_t answer = notifyOwner(instance, RVNotifyCode::DatabaseError);
-    transaction.statement.clear();
     if (answer == 0) show(instance, text);
     return false;
 }

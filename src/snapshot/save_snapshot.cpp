@@ -77,6 +77,10 @@ Status writeOrigin(RVStorage& storage, RVInstance& instance) {
     RVRsmList& origins = instance.table->data().origins;
     if (origins.empty()) origins.push_back({.owner = newOwner()});
     if (origins.front().owner == 0) origins.front().owner = newOwner();
+    RowSet& rows = instance.table->data();
+    for (const RVDataBuffer* buffer : {&rows.primary, &rows.filtered})
+        for (RVRowRecord* row : *buffer)
+            if (row->isNew()) rows.markTold(*row);  // they have to hear when it goes
     ByteWriter out;
     out.writeULong(1);
     for (std::uint32_t word : {origins.front().owner, origins.front().changes, origins.front().changes})

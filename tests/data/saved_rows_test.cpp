@@ -115,10 +115,10 @@ TEST_F(SavedRows, DeletionsThatOthersHaveToHearOfAreSentOnce) {
     set(1, 2, u"y");
     update();
     EXPECT_EQ(stored(), "2 'y' 3 'c' ");
-    // Until they have heard, the row can come back: as a new one.
-    ASSERT_EQ(rvRowsMove(*report, {1, 1, 1}, *report, 1, 0, RowTransfer::Move), 0);
-    update();
-    EXPECT_EQ(stored(), "1 'a' 2 'y' 3 'c' ");
+    // Here nothing is left of it.
+    EXPECT_TRUE(report->table->data().deleted.empty());
+    EXPECT_EQ(rvWriteChangeBlob(*report).rows, 2);
+    EXPECT_EQ(rvWriteChangeBlob(*report).rows, 0);
 }
 
 // Others may hear of changes before the host knows whether they stay.

@@ -22,6 +22,7 @@ struct RVTransaction {
 
     // The statement that is being sent, while the owner looks at it and may put another in its place.
     std::u16string statement;
+    bool isUpdating = false;
     // The row that an update writes at the moment, from 1; 0 at any other time.
     int updatedRow = 0;
     RVBuffer updatedBuffer = RVBuffer::Primary;

@@ -77,13 +77,10 @@ int rvTableDeleteRow(RVInstance& instance, int number, RVBuffer code) {
     int index = number - 1;
     RVRowRecord* row = buffer[static_cast<std::size_t>(index)];
     buffer.erase(buffer.begin() + index);
-    if (row->isNew() || !table.source.canUpdate()) {
+    if (table.source.canUpdate())
+        rows.deleteRow(row);
+    else
         rows.destroyRow(row);
-    } else {
-        rows.markDeleted(*row);
-        rows.releaseBlobs(*row);  // the database needs only the key to delete them
-        rows.deleted.push_back(row);
-    }
     if (!primary) return 0;
     rowsRemoved(instance, index, 1, index);
     rvRetrieveContinue(instance, MoreRows::Some);  // there is room for another one

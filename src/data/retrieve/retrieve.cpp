@@ -174,11 +174,13 @@ bool execute(RVInstance& instance, const RVRetrieveArgs& args, Messages messages
         statement->text = std::move(*narrowed);
     }
 
-    transaction.statement = statement->text;
-    instance.owner.notify.words[0] = instance.owner.notify.words[1] = 1;
-    instance.owner.notify.text = statement->text;
-    if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return true;  // no rows, as he wants
-    statement->text = std::exchange(transaction.statement, {});
+    {
+        const ShownStatement shown(instance, statement->text);
+        instance.owner.notify.words[0] = instance.owner.notify.words[1] = 1;
+        instance.owner.notify.text = statement->text;
+        if (notifyOwner(instance, RVNotifyCode::SqlPreview) != 0) return true;  // no rows, as he wants
+        statement->text = shown.text();
+    }
 
     auto failed = [&](const Error& error) { return selectFailed(instance, error); };
     const FetchMark mark(instance);

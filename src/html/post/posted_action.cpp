@@ -67,8 +67,8 @@ class PostedAction {
         if (answer == 0) answer = changes_.apply(context_.done);
         if (context_.firstRow >= 0) gen_.firstRow = context_.firstRow;
         // The control of the page before may be gone; its files aren't.
-        const bool isSession = context_.xmlSession >> (pageNumberBits - 1) == 1 &&
-                               context_.xmlGeneration <= INT32_MAX;
+        const bool isSession =
+            context_.xmlSession >> (pageNumberBits - 1) == 1 && context_.xmlGeneration <= INT32_MAX;
         if (isSession && gen_.session == 0) {
             gen_.session = context_.xmlSession;
             gen_.pagesBefore = context_.xmlGeneration;
@@ -168,19 +168,11 @@ class PostedAction {
         return rvQuerySortToggle(instance_) ? 0 : RV_ERR_COLUMN;
     }
 
-    // On a connection of the host, who leaves that to pages.
-    bool commit() {
-        const std::shared_ptr<Database> database = instance_.table->transaction.bound;
-        const Status committed = database ? database->commit() : ok();
-        if (!committed) instance_.messageText = committed.error().text;
-        return static_cast<bool>(committed);
-    }
-
     // With the arguments of the last time; where there are none, the user is asked.
     int retrieveRows() {
         const RVRetrieveArgs args{instance_.table->source.argumentValues};
         const int rows = rvTableRetrieve(instance_, args.arguments.empty() ? nullptr : &args);
-        return rows > 0 && !commit() ? int{RV_ERR_ROW} : rows;
+        return rows > 0 && !commitTransaction(instance_) ? int{RV_ERR_ROW} : rows;
     }
     int retrieve() { return gen_.firstRow < 0 || instance_.queryMode ? 0 : retrieveRows(); }
 
@@ -206,12 +198,10 @@ class PostedAction {
         if (!rvAcceptText(instance_)) return RV_ERR_ROW;
         const int answer = rvUpdateRun(instance_);
         if (answer < 0) {
-            // The reason stands in the message already.
-            const std::shared_ptr<Database> database = instance_.table->transaction.bound;
-            if (database && !database->rollback()) return RV_ERR_ROW;
+            rollbackTransaction(instance_);
             return answer;
         }
-        if (!commit()) return RV_ERR_ROW;
+        if (!commitTransaction(instance_)) return RV_ERR_ROW;
         const int page = gen_.firstRow;
         retrieveRows();
         gen_.firstRow = page;
