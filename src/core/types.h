@@ -6,7 +6,6 @@
 
 #include "platform/values/datetime.h"
 #include "platform/values/decimal.h"
-#include "rowvane/codes.h"
 
 // The codes that definitions and stored files use, beside those of hosts. Their numbers are fixed.
 

@@ -18,6 +18,7 @@
 #include "objects/text_gob.h"
 #include "platform/draw/text_layout.h"
 #include "platform/text/text.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 

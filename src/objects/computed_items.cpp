@@ -10,6 +10,7 @@
 #include "expr/evaluate.h"
 #include "objects/compute_gob.h"
 #include "platform/text/text.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 

@@ -8,6 +8,7 @@
 #include "layout/borders.h"
 #include "objects/column_gob.h"
 #include "platform/text/text.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 

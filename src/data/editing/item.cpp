@@ -10,6 +10,7 @@
 #include "data/editing/edited_text.h"
 #include "data/editing/text_value.h"
 #include "data/row_events.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 

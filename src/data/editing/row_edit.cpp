@@ -12,6 +12,7 @@
 #include "data/row_events.h"
 #include "platform/clock.h"
 #include "platform/text/text.h"
+#include "rowvane/codes.h"
 
 namespace rowvane {
 
